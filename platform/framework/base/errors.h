@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdio>
+#include <exception>
+#include <functional>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+class VORNStopException : public std::exception {};           // what nobody may swallow
+class VORNAbortException : public VORNStopException {         // the user cancelled
+public:
+    char const* what() const noexcept override;
+};
+class VORNAllocException : public VORNStopException {         // memory ran out
+public:
+    char const* what() const noexcept override;
+};
+
+class Gk_Exception : public std::exception {
+public:
+    explicit Gk_Exception(char const* text);
+    char const* GetText() const;
+    char const* what() const noexcept override;               // the same text
+private:
+    std::string text_;
+};
+
+class Gk_ErrMgr {
+public:
+    static void checkAbort();                                 // throws VORNAbortException when the user has cancelled
+    static void doAssert(char const* source, int line);       // records, and RETURNS
+    static void trap();                                       // counts, and returns
+    static void raise(Gk_Exception const& error);             // throws a copy
+    struct Report { std::string source; int line; };
+    static std::vector<Report> GetReports();                  // the last 1000, oldest first
+    static long GetReportCount();
+    static long GetTrapCount();
+    static void ClearReports();
+    static void SetRaiseReturns(bool returns);
+};
+
+class VORNCallbackShared {
+public:
+    static bool IsAborted();                                  // the same poll: throws when cancelled, else answers false
+    static void RequestAbort(long polls = 0);                 // the next `polls` polls still pass, then all throw
+    static void ClearAbort();
+    static long GetPollCount();                               // polls since ClearAbort
+};
+
+class VORNError {
+public:
+    [[gnu::format(printf, 1, 2)]] static void Printf(char const* format, ...);
+    static void SetOutput(std::function<void(std::string const&)> output);   // an empty function restores stderr
+};
+
+#pragma GCC visibility pop

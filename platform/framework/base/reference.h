@@ -1,0 +1,45 @@
+#pragma once
+
+#include <atomic>
+
+#pragma GCC visibility push(default)
+
+class VORNReferenceCount {
+public:
+    VORNReferenceCount() noexcept = default;
+    VORNReferenceCount(VORNReferenceCount const&) noexcept {}                                // a copy counts from 0
+    VORNReferenceCount& operator=(VORNReferenceCount const&) noexcept { return *this; }      // keeps its own count
+    virtual ~VORNReferenceCount();                // callers override it
+    virtual void RaiseReference();
+    virtual void LowerReference();                // deletes the object when the count comes back to 0
+    virtual char const* GetName() const;          // "" unless overridden
+    int GetReferenceCount() const;
+private:
+    std::atomic<int> count_{0};
+};
+
+class VORNReferenceHandle {
+public:
+    explicit VORNReferenceHandle(VORNReferenceCount* object = nullptr);   // null: empty handle
+    VORNReferenceHandle(VORNReferenceHandle const& other);
+    VORNReferenceHandle(VORNReferenceHandle&& other) noexcept;            // leaves other empty; no count changes
+    VORNReferenceHandle& operator=(VORNReferenceHandle const& other);
+    VORNReferenceHandle& operator=(VORNReferenceHandle&& other) noexcept;
+    virtual ~VORNReferenceHandle();
+    virtual bool IsValid() const;                                         // holds an object
+    bool operator==(VORNReferenceHandle const& other) const;              // the same object
+    bool operator<(VORNReferenceHandle const& other) const;               // by the object's address
+protected:
+    VORNReferenceCount* object() const;
+private:
+    VORNReferenceCount* object_;
+};
+
+template <class T> class VORNHandleOf : public VORNReferenceHandle {      // what every typed handle stands on
+public:
+    VORNHandleOf(T* object = nullptr) : VORNReferenceHandle(object) {}
+    T* operator->() const { return static_cast<T*>(object()); }
+    operator T*() const { return static_cast<T*>(object()); }
+};
+
+#pragma GCC visibility pop

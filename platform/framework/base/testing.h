@@ -1,0 +1,7 @@
+#pragma once
+
+#pragma GCC visibility push(default)
+
+void vornResetBase();
+
+#pragma GCC visibility pop

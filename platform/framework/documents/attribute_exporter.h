@@ -1,0 +1,68 @@
+#pragma once
+
+#include "platform/framework/base/result.h"
+#include "platform/framework/base/text.h"
+#include "platform/framework/documents/identifier.h"
+
+#pragma GCC visibility push(default)
+
+enum VORN_Attribute_Line_Font : int {};      enum VORN_Attribute_Line_Cap : int {};        // codes pass through;
+enum VORN_Attribute_Line_Join : int {};      enum VORN_Attribute_Fill_Pattern : int {};    // 0 is none
+enum VORN_Attribute_Pen_Pattern : int {};    enum VORN_Attribute_Overlap_Control : int {};
+
+class VORNAttributeExporter {                                        // not reference-counted
+public:
+    virtual ~VORNAttributeExporter() = default;
+    virtual bool       IsCorvaneExporter();                          // false
+    virtual QEBIResult GetColor(VORNIdentifier const& id, double* rgba);                // four doubles
+    virtual QEBIResult GetLayer(VORNIdentifier const& id, int& number);
+    virtual QEBIResult GetName(VORNIdentifier const& id, VORNString& name);
+    virtual QEBIResult GetThickness(VORNIdentifier const& id, double& thickness);
+    virtual QEBIResult GetPick(VORNIdentifier const& id, bool& pickable);
+    virtual QEBIResult GetShow(VORNIdentifier const& id, bool& visible);
+    virtual QEBIResult GetSuppressed(VORNIdentifier const& id, bool& suppressed);
+    virtual QEBIResult GetId(VORNIdentifier const& id, VORNString& value);
+    virtual QEBIResult GetId(VORNIdentifier const& id, int& value);
+    virtual QEBIResult GetCurrentState(VORNIdentifier const& id, bool& current) const;
+    virtual QEBIResult GetLineStyle(VORNIdentifier const& id, VORN_Attribute_Line_Font& font,
+                                    VORN_Attribute_Line_Cap& cap1, VORN_Attribute_Line_Cap& cap2,
+                                    VORN_Attribute_Line_Join& join,
+                                    VORN_Attribute_Line_Cap& cap3, VORN_Attribute_Line_Cap& cap4);
+    virtual QEBIResult GetLineWeight(VORNIdentifier const& id, int& weight);
+    virtual QEBIResult GetFillPattern(VORNIdentifier const& id, VORN_Attribute_Fill_Pattern& pattern);
+    virtual QEBIResult GetPenPattern(VORNIdentifier const& id, VORN_Attribute_Pen_Pattern& pattern);
+    virtual QEBIResult GetOverlapControl(VORNIdentifier const& id, VORN_Attribute_Overlap_Control& control);
+    virtual QEBIResult GetMaterialProperties(VORNIdentifier const& id, VORNString& text);
+    virtual QEBIResult GetPlaneUnboundedness(VORNIdentifier const& id, bool& unbounded);
+    virtual QEBIResult GetAlias(VORNIdentifier const& id, VORNIdentifier& publisher, VORNIdentifier& context,
+                                int& count, VORNString*& names);
+    virtual QEBIResult ReleaseAlias(int& count, VORNString*& names);
+    virtual QEBIResult GetNativePointer(VORNIdentifier const& id, void*& sourceObject);
+    virtual QEBIResult GetBlink(VORNIdentifier const& id, char& blink);
+    virtual QEBIResult GetLayerColor(VORNIdentifier const& id, double* rgba) const;
+    virtual QEBIResult GetSetColor(VORNIdentifier const& id, double* rgba) const;
+    virtual QEBIResult GetPlimsaId(VORNIdentifier const& id, int& value);
+    virtual QEBIResult GetPlimsaFaceId(VORNIdentifier const& id, int& value);
+    virtual QEBIResult GetStepProductId(VORNIdentifier const& id, VORNString& value);
+    virtual QEBIResult GetOrvexLornMockupSolid(VORNIdentifier const& id, bool& value);
+    virtual QEBIResult GetVdaPSETIdentifier(VORNIdentifier const& id, VORNString& value) const;
+    virtual QEBIResult GetVdaMDIIdentifier(VORNIdentifier const& id, VORNString& value) const;
+    virtual QEBIResult GetPID(VORNIdentifier const& id, unsigned long& value);
+    virtual QEBIResult GetPName(VORNIdentifier const& id, VORNString& value);
+    virtual QEBIResult GetAlias2(VORNIdentifier const& id, VORNString& alias);
+    virtual QEBIResult GetSurfaceUnboundedness(VORNIdentifier const& id, bool& unbounded);
+    virtual QEBIResult GetLayerName(VORNIdentifier const& id, VORNString& name) const;
+    virtual QEBIResult GetLayerState(VORNIdentifier const& id, bool& current) const;
+    virtual QEBIResult GetLayerColor(int layer, double* rgba) const;
+    virtual QEBIResult GetLayerName(int layer, VORNString& name) const;
+    virtual QEBIResult GetLayerState(int layer, bool& current) const;
+    virtual QEBIResult GetLineType(VORNIdentifier const& id, int& type);
+    virtual QEBIResult GetID(VORNIdentifier const& id, int& value);
+};
+
+class VORNUMBAttributeExporter : public VORNAttributeExporter {      // base of the framework family's own exporters
+public:
+    bool IsCorvaneExporter() override;                               // true
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <variant>
+
+#include "platform/framework/base/result.h"
+#include "platform/framework/base/reference.h"
+#include "platform/framework/base/text.h"
+#include "platform/framework/base/points.h"
+#include "platform/framework/base/morphs.h"
+#include "platform/framework/base/parameters.h"
+#include "platform/framework/base/boxes.h"
+#include "platform/framework/geometry/handles.h"
+#include "platform/framework/geometry/derivatives.h"
+#include "platform/framework/geometry/bspline_nets.h"
+#include "platform/framework/geometry/approximation.h"
+#include "platform/framework/geometry/surface_definitions.h"
+
+#pragma GCC visibility push(default)
+
+template <class T> class VORNDynamicArray;    // only named here
+class Gk_SurfaceCallback3;
+
+class Gk_BaseSurface3 : public VORNReferenceCount {       // base of Ko_BaseSurface
+ public:
+  virtual Gk_BaseSurface3Handle clone() const = 0;                                          // O
+  virtual int GetGkSurfaceType3() const = 0;                                                // O  Gk_SurfaceType3::Enum
+  virtual bool IsRightHandedUV() const = 0;                                                 // O
+  virtual bool isDefined() const;                                                           // true
+  virtual bool isAnalytic() const = 0;                                                      // O
+  virtual VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat) const = 0;                // O
+  virtual VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat) const = 0;           // O
+  virtual VORNPoint2D invertNewton(VORNPoint3D const& point, VORNPoint2D const& guess, Gk_Flat3* flat) const;
+  virtual Gk_Domain uPrincipalRange() const = 0;                                            // O  [0, period] or [0, 0]
+  virtual Gk_Domain vPrincipalRange() const = 0;                                            // O
+  virtual VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;  // O
+  virtual VORNBSplineNetDef3D bspline(Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;                       // O
+  virtual VORNBSplineNetDef3D bspline(Gk_Span const& span) const;                           // the first form, record dropped
+  virtual QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const = 0;         // O
+  virtual void apply(VORNMorph3D const& morph) = 0;                                         // O
+  virtual void traverse(Gk_SurfaceCallback3* callback) const = 0;                           // O
+  virtual void* getSnapper() const;                                                         // O  null
+  virtual void snapToPoint(VORNPoint3D& point) const;
+  virtual VORNDynamicArray<Gk_SurfacePole> getPoles() const = 0;                            // O
+  virtual void dump(VORNStreamFormatter& out) const;                                        // writes nothing
+  virtual void* GetPersistentIdentifier() const;                                            // O  null
+  virtual Gk_Span GetSpan() const;                                                          // two empty domains
+  virtual Gk_Span getSpanForAllFaces() const;                                               // GetSpan()
+};
+
+class Gk_SurfaceCallback3 {
+ public:
+  Gk_BiLinMap map;                            // from the surface's parameters to the definition's
+  Gk_Span span;
+  virtual ~Gk_SurfaceCallback3() = default;
+  virtual void doCallback(Gk_Plane3Def const& plane, bool rightHanded);                     // nothing, as all of these
+  virtual void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded);
+  virtual void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded);
+  virtual void doCallback(Gk_Cone3Def const& cone, bool rightHanded);
+  virtual void doCallback(Gk_Torus3Def const& torus, bool rightHanded);
+  virtual void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded);
+  virtual void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded);
+  virtual void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded);
+  virtual void doDefaultCallback(Gk_BaseSurface3 const* surface);
+};
+
+class Gk_Surface3 : public VORNReferenceCount {
+ public:
+  static Gk_Surface3Handle Create(Gk_BaseSurface3Handle const& base, bool sense, Gk_BiLinMap const& map);
+  Gk_Surface3Handle Copy() const;
+  void* GetNativePointer() const;             // this
+  Gk_BaseSurface3Handle const& base() const;
+  bool sense() const;                         // false: used with the opposite normal
+  Gk_BiLinMap const& map() const;
+  VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat = nullptr) const;
+  VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat = nullptr) const;
+  void traverse(Gk_SurfaceCallback3* callback) const;
+};
+
+struct Gk_SurfaceRecorder3 : Gk_SurfaceCallback3 {        // keeps the definition that it is called with
+  std::variant<std::monostate, Gk_Plane3Def, VORNBSplineNetDef3D, Gk_Ellipsoid3Def, Gk_Cone3Def, Gk_Torus3Def,
+               Gk_SpunSurface3Def, Gk_SweptSurface3Def, Gk_OffsetSurface3Def, Gk_BaseSurface3 const*> definition;
+  bool rightHanded = true;
+  int calls = 0;
+  void doCallback(Gk_Plane3Def const& plane, bool rightHanded) override;
+  void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded) override;
+  void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded) override;
+  void doCallback(Gk_Cone3Def const& cone, bool rightHanded) override;
+  void doCallback(Gk_Torus3Def const& torus, bool rightHanded) override;
+  void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded) override;
+  void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded) override;
+  void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded) override;
+  void doDefaultCallback(Gk_BaseSurface3 const* surface) override;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/parameter.h"
+#include "platform/kernel/bspline/knots.h"
+
+#pragma GCC visibility push(default)
+
+enum bs_form : int { bs_open = 0, bs_closed = 1, bs_periodic = 2 };
+
+struct bs_curve_data : detail::spline_row {
+    int form = bs_open;
+    bool rational = false;                // as given, also when all weights are 1
+    std::vector<double> starts;           // for nearest_on_curve, made at the first search
+    QEBposition point(int i) const;
+    double weight(int i) const;
+    void changed();                       // after every edit: regroup(), drop starts
+};
+struct bs_surface_data {
+    detail::knot_line u, v;
+    std::vector<double> poles;            // (wx, wy, wz, w), point (i, j) at 4 * (i * nv() + j)
+    int form_u = bs_open, form_v = bs_open;
+    int pole_u = 0, pole_v = 0;           // 0 none, 1 low end, 2 high end, 3 both; callers write them
+    bool rational_u = false, rational_v = false;
+    std::vector<QEBpar_pos> starts;       // for nearest_on_surface
+    int nu() const;
+    int nv() const;
+    QEBposition point(int i, int j) const;
+    double weight(int i, int j) const;
+    detail::spline_row row_u() const;     // the surface as one wide row along u, along v
+    detail::spline_row row_v() const;
+    void set_row_u(detail::spline_row);
+    void set_row_v(detail::spline_row);
+    void changed();
+};
+
+struct bs_curve {                         // what both kinds of curve are made of
+    bs_curve() = default;                 // without data
+    explicit bs_curve(bs_curve_data);
+    bs_curve_data* get_cur() const;       // the record itself, editable; null without data
+private:
+    std::unique_ptr<bs_curve_data> data_;
+};
+struct bs2_curve_def : bs_curve { using bs_curve::bs_curve; };        // u in x, v in y, z = 0
+struct bs3_curve_def : bs_curve { using bs_curve::bs_curve; };
+struct bs3_surf_def {
+    bs3_surf_def() = default;
+    explicit bs3_surf_def(bs_surface_data);
+    bs_surface_data* get_sur() const;
+private:
+    std::unique_ptr<bs_surface_data> data_;
+};
+using bs2_curve = bs2_curve_def*;
+using bs3_curve = bs3_curve_def*;
+using bs3_surface = bs3_surf_def*;
+
+#pragma GCC visibility pop

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "platform/kernel/runtime/optional_ref.h"
+#include "platform/kernel/runtime/undo.h"
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/geometry/parameter.h"
+
+#pragma GCC visibility push(default)
+
+namespace detail {
+using curve_eval   = std::function<void(double t, QEBposition&, QEBvector& d1, QEBvector& d2)>;
+using surface_eval = std::function<void(QEBpar_pos const&, QEBposition&, QEBvector* first, QEBvector* second)>;
+
+double     nearest_on_curve(curve_eval const&, QEBinterval const& range, double period, std::vector<double> const& starts,
+                            QEBposition const&, optional_ref<double const> guess = NULL_REF);
+QEBpar_pos nearest_on_surface(surface_eval const&, QEBpar_box const& range, QEBpar_vec const& periods,
+                              std::vector<QEBpar_pos> const& starts, QEBposition const&,
+                              optional_ref<QEBpar_pos const> guess = NULL_REF);
+double     arc_length(curve_eval const&, std::vector<double> const& breaks, double from, double to);
+
+struct foot_target {                      // a surface as the walker sees it
+    std::function<QEBpar_pos(QEBposition const&, optional_ref<QEBpar_pos const> guess)> foot;
+    std::function<QEBposition(QEBpar_pos const&)> point;
+    std::function<int(QEBpar_pos const&)> free_direction;    // on a pole 1 = u is free, 2 = v is free; else 0
+    QEBpar_box range;
+    QEBpar_vec periods;                   // 0: not periodic
+};
+class foot_walker {
+public:
+    explicit foot_walker(foot_target);
+    QEBpar_pos step(QEBposition const&);                     // next foot, unwrapped
+    QEBpar_vec home_shift(QEBpar_pos const&) const;          // whole periods that bring it into the range
+};
+}
+
+#pragma GCC visibility pop

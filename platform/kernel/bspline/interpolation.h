@@ -1,0 +1,44 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/bspline/knots.h"
+#include "platform/kernel/bspline/definitions.h"
+
+#pragma GCC visibility push(default)
+
+namespace detail {
+void solve_banded(std::vector<double>& matrix, int rows, int reach, std::vector<double>& values, int width);
+
+struct row_ends { double const* low = nullptr; double const* high = nullptr; };    // end derivatives, `width` doubles, or none
+spline_row interpolate(std::vector<double> const& parameters, std::vector<double> const& values, int width, row_ends = {});
+
+using row_function = std::function<void(double t, double* value)>;
+using row_miss = std::function<double(double t, double const* value, double const* fitted)>;
+struct row_fit {
+    double low = 0, high = 0;
+    int width = 3;
+    std::vector<double> breaks;           // inner parameters where the tangent jumps
+    row_ends ends;
+    double tolerance = 0;
+    row_miss miss;                        // none: the distance between the two
+};
+spline_row fit_row(row_function const&, row_fit const&, double& achieved);
+bs_curve_data curve_of(spline_row const&, int first_column, int columns);
+
+struct net_borders {                      // derivatives at the border of a grid
+    std::vector<QEBvector> du_low, du_high;     // nv each
+    std::vector<QEBvector> dv_low, dv_high;     // nu each
+    QEBvector twists[4];                  // (low, low), (low, high), (high, low), (high, high)
+};
+bs_surface_data interpolate_net(std::vector<double> const& u, std::vector<double> const& v,
+                                std::vector<QEBposition> const& points, net_borders const* = nullptr);
+using net_function = std::function<void(double u, double v, QEBposition&, QEBvector* du, QEBvector* dv, QEBvector* duv)>;
+struct net_fit { QEBinterval u, v; std::vector<double> breaks_u, breaks_v; double tolerance = 0; };
+bs_surface_data fit_net(net_function const&, net_fit const&, double& achieved);
+}
+
+#pragma GCC visibility pop

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/geometry/parameter.h"
+#include "platform/kernel/geometry/box.h"
+#include "platform/kernel/bspline/definitions.h"
+#include "platform/kernel/geometry/curve.h"
+#include "platform/kernel/geometry/surface.h"
+
+#pragma GCC visibility push(default)
+
+struct curve_curve_int : kernel_object {  // two curves, or one with itself, at one point
+    curve_curve_int* next = nullptr;
+    double param1 = 0, param2 = 0;
+    QEBposition point;
+    int kind = 1;                         // 1 crossing, 0 touch (tangents parallel)
+};
+struct curve_surf_int : kernel_object {
+    curve_surf_int* next = nullptr;
+    double param = 0;
+    QEBpar_pos uv;
+    QEBposition point;
+    int kind = 1;
+};
+struct surf_surf_int : kernel_object {    // one branch
+    surf_surf_int* next = nullptr;
+    curve* cur = nullptr;
+};
+curve_curve_int* bs3_curve_self_int(bs3_curve_def*);
+curve_curve_int* d3_cu_cu_int(curve const&, QEBinterval const&, curve const&, QEBinterval const&, double tol);
+curve_surf_int*  d3_cu_sf_int(curve const&, QEBinterval const&, surface const&, QEBbox const&, double tol);
+surf_surf_int*   d3_sf_sf_int(surface const&, surface const&, QEBbox const&, double fit, QEBposition const* help = nullptr,
+                              int completeness = 6, int = 0, double = 0.0, double = 0.0, int = 0);
+void delete_surf_surf_ints(surf_surf_int*);
+void sg_delete_ss_list(surf_surf_int*);                              // the same under its other name
+
+struct ssi_chart_point {                  // eleven doubles
+    double position[3], uv1[2], uv2[2], tangent[3], parameter;
+};
+struct ssi_chart_terminator { char kind = 0; ssi_chart_point terminal{}, adjacent{}; };
+struct ssi_chart_seed {
+    std::int32_t interiorCount = 0;
+    ssi_chart_point* interiorPoints = nullptr;
+    ssi_chart_terminator startTerminator, endTerminator;
+};
+struct curve_surf_surf_int_options {
+    int has_guide_point = 0;
+    QEBposition guide_point;
+    int has_box = 0;
+    QEBbox box;
+    int has_guide_direction = 0;
+    QEBvector guide_direction;
+    double fit_tolerance = 0;
+    ssi_chart_seed const* chart_seed = nullptr;
+};
+outcome api_curve_surf_surf_int(surface const*, surface const*, QEBposition const& start, QEBposition const& end,
+                                int& count, curve**& curves, double& unused, curve_surf_surf_int_options*, TolmOptions const* = nullptr);
+
+namespace detail {
+struct trace_point { QEBposition p; QEBpar_pos uv1, uv2; QEBvector tangent; };
+bool onto_both(surface const&, surface const&, QEBposition const& origin, QEBvector const& normal, trace_point&);
+std::vector<trace_point> trace(surface const&, surface const&, trace_point start, int sense, QEBbox const&, QEBposition const* stop);
+curve* curve_through(surface const&, surface const&, std::vector<trace_point> const&, double low, double high);
+}
+
+#pragma GCC visibility pop

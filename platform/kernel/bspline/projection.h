@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/geometry/parameter.h"
+#include "platform/kernel/bspline/definitions.h"
+#include "platform/kernel/bspline/feet.h"
+#include "platform/kernel/geometry/curve.h"
+#include "platform/kernel/geometry/surface.h"
+
+#pragma GCC visibility push(default)
+
+bs2_curve_def* fit_pcurve_bs2(curve const&, QEBinterval const& range, surface const&, double tol,
+                              double& space_fit, double& parameter_fit, QEBpar_vec& shift);
+bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def*, double low, double high, bs3_surf_def*, double tol);
+double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
+                                 curve const& measured, QEBinterval const& measured_range, int = 0);
+double curve_surface_gap(curve const&, QEBinterval const&, surface const&);
+void initialize_fit_arrays(curve const&, surface const&, double& fit_tol, int, int,
+                           QEBposition*& on_curve, QEBposition*& on_surface, QEBvector*& tangents, QEBpar_pos*& uv,
+                           double*& parameters, double*& distances, QEBpar_dir*& directions, int*& ignore,
+                           int& count, int& status, double);
+
+namespace detail {
+foot_target target_of(surface const&);
+foot_target target_of(bs3_surf_def const*);
+bs_curve_data fit_on_surface(curve_eval const&, QEBinterval const&, std::vector<double> const& breaks, foot_target const&,
+                             double tol, double& achieved);
+}
+
+#pragma GCC visibility pop

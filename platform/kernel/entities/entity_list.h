@@ -1,0 +1,50 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "platform/kernel/runtime/memory.h"
+
+#pragma GCC visibility push(default)
+
+class ENTITY;
+inline constexpr ENTITY* LIST_ENTRY_DELETED = nullptr;      // how a removed entry reads
+
+class ENTITY_LIST : public kernel_object {
+public:
+    int  add(ENTITY* entity, int check = 1);                // its position, old or new; -1: nothing added
+    void add(ENTITY_LIST const& others, int check = 1);     // all of them, in order
+    int  remove(ENTITY const* entity);                      // the position it had, or -1
+    void put_back(int position, ENTITY* entity);            // fills the gap of a removal
+    void clear();
+
+    int     lookup(ENTITY const* entity) const;             // its first position, or -1
+    int     count() const;                                  // gaps included
+    int     iteration_count() const;                        // gaps left out
+    ENTITY* operator[](int position) const;                 // null for a gap and outside
+
+    void    init() const;                                   // next() then gives the first entry
+    ENTITY* first() const;                                  // the first entry; next() then gives the second
+    ENTITY* next() const;                                   // null at the end
+
+    class walk {                                            // for (ENTITY* entity : list)
+    public:
+        ENTITY* operator*() const;
+        walk&   operator++();
+        bool    operator==(std::default_sentinel_t) const;
+    private:
+        friend class ENTITY_LIST;
+        ENTITY_LIST const* m_list = nullptr;
+        int                m_position = 0;
+    };
+    walk begin() const;
+    std::default_sentinel_t end() const;
+
+private:
+    std::vector<ENTITY*>                   m_entries;
+    std::unordered_map<ENTITY const*, int> m_positions;     // used from 16 entries on
+    int                                    m_gaps = 0;
+    mutable int                            m_cursor = -1;
+};
+
+#pragma GCC visibility pop

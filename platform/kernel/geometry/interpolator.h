@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/kernel/runtime/optional_ref.h"
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/box.h"
+#include "platform/kernel/bspline/definitions.h"
+#include "platform/kernel/geometry/intcurve.h"
+
+#pragma GCC visibility push(default)
+
+struct point_slot { QEBposition pos; QEBunit_vector dir; double size = 1.0; };
+struct point_data { double param = 0.0; point_slot data; };
+
+class curve_interp {                                   // callers derive from it
+public:
+    curve_interp(int n, QEBposition const* points, QEBvector const* derivs, double tol, int = 0);
+    virtual ~curve_interp();
+    virtual void     true_point(double t, point_data& record) const;     // overridden: puts record on the true curve
+    virtual int_cur* make_int_cur();                                     // overridden
+    virtual int      proj_cur() const;                                   // 0
+    virtual int      check_and_fix_middle_uv(point_data const&, point_data const&, point_data&, int);   // 1
+    void fit(optional_ref<QEBbox const> region = NULL_REF);
+    bs3_curve_def* obj_bs(int = 0);                                      // the caller's; null before fit
+protected:
+    int          count = 0;                            // below 0: a periodic curve of -count points
+    double*      params = nullptr;
+    QEBposition* points = nullptr;
+    QEBvector*   derivs = nullptr;                     // all three belong to the derived class
+};
+
+#pragma GCC visibility pop

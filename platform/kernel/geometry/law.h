@@ -1,0 +1,85 @@
+#pragma once
+
+#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/interval.h"
+
+#pragma GCC visibility push(default)
+
+class surface;
+int new_law_id();                                      // a fresh number
+class law_data : public kernel_object {                // counted like a law
+public:
+    virtual ~law_data();
+    void add() const;
+    void remove() const;
+};
+class law : public kernel_object {
+public:
+    law();                                             // one use, the maker's
+    virtual law*  deriv(int which) const = 0;          // new, or null; callers override it
+    virtual       ~law();
+    virtual void  evaluate(double const* x, double* y) const = 0;
+    virtual bool  isa(int type) const;
+    virtual int   type() const = 0;
+    virtual char const* class_name() = 0;
+    virtual int   return_dim() const = 0;
+    virtual int   take_dim() const = 0;
+    virtual int   date() const;
+    virtual bool  same(law const*) const;              // default: the same object
+    virtual char const* string() const;                // default: ""
+    virtual law*  deep_copy() const;                   // default: this, one use more
+    virtual law*  make_one(law_data* data) const;      // default: null
+    virtual bool  constant() const;                    // default: false
+    virtual bool  linear() const;                      // default: constant()
+    static int    id();
+    void add() const;
+    void remove() const;                               // drops one use; the last deletes
+};
+class unary_data_law : public law {                    // callers derive from it
+public:
+    explicit unary_data_law(law_data* data = nullptr);
+    law_data* data() const;
+};
+class constant_law : public law {
+public:
+    explicit constant_law(double);
+    static int id();
+
+    law* deriv(int which) const override;
+    void evaluate(double const* x, double* y) const override;
+    int type() const override;
+    char const* class_name() override;
+    int return_dim() const override;
+    int take_dim() const override;
+};
+class vector_law : public law {
+public:
+    explicit vector_law(QEBvector const&);             // a unit vector too
+    static int id();
+
+    law* deriv(int which) const override;
+    void evaluate(double const* x, double* y) const override;
+    int type() const override;
+    char const* class_name() override;
+    int return_dim() const override;
+    int take_dim() const override;
+};
+class surface_law_data : public law_data {
+public:
+    surface_law_data(surface const&, QEBinterval const& u, QEBinterval const& v);   // copies the surface
+};
+class surface_law : public unary_data_law {            // (u, v) -> point; deriv gives partial derivatives
+public:
+    explicit surface_law(surface_law_data*);
+    static int id();
+
+    law* deriv(int which) const override;
+    void evaluate(double const* x, double* y) const override;
+    int type() const override;
+    char const* class_name() override;
+    int return_dim() const override;
+    int take_dim() const override;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/kernel/geometry/interval.h"
+
+#pragma GCC visibility push(default)
+
+using QEBparameter = double;
+struct QEBpar_vec {
+    double du = 0.0, dv = 0.0;
+    double len() const;
+    double len_sq() const;
+};
+struct QEBpar_dir : QEBpar_vec { };                    // of unit length
+struct QEBpar_pos { double u = 0.0, v = 0.0; };
+QEBpar_vec operator-(QEBpar_pos const&, QEBpar_pos const&);
+QEBpar_pos operator+(QEBpar_pos const&, QEBpar_vec const&);
+double     dot(QEBpar_vec const&, QEBpar_vec const&);
+
+class QEBpar_box {
+public:
+    QEBpar_box();                                      // empty
+    QEBpar_box(QEBinterval const& u, QEBinterval const& v);
+    QEBpar_box(QEBpar_pos const& low, QEBpar_pos const& high);
+    explicit QEBpar_box(QEBpar_pos const&);            // one point
+    QEBinterval u_range() const;
+    QEBinterval v_range() const;
+    QEBpar_pos  low() const;
+    QEBpar_pos  mid() const;
+    QEBpar_pos  high() const;
+    bool is_empty() const;
+    bool operator>>(QEBpar_box const& inner) const;    // left contains right
+    bool operator>>(QEBpar_pos const&) const;
+    QEBpar_box& operator|=(QEBpar_box const&);
+    QEBpar_box& operator|=(QEBpar_pos const&);
+    QEBpar_box  operator|(QEBpar_box const&) const;
+};
+
+struct QEBpar_transf {                                 // u' = u_scale * u + u_offset, v likewise
+    int    identity = 1;
+    double u_scale = 1.0, v_scale = 1.0, u_offset = 0.0, v_offset = 0.0;
+    QEBpar_transf() = default;
+    QEBpar_transf(int identity, double u_scale, double v_scale, double u_offset, double v_offset);
+    explicit QEBpar_transf(QEBpar_vec const& shift);   // sets the flag itself
+};
+QEBpar_pos operator*(QEBpar_pos const&, QEBpar_transf const&);
+
+#pragma GCC visibility pop

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/kernel/geometry/position.h"
+
+#pragma GCC visibility push(default)
+
+class QEBmatrix {
+public:
+    QEBmatrix();                                       // identity
+    QEBmatrix(double m00, double m01, double m02,
+              double m10, double m11, double m12,
+              double m20, double m21, double m22);     // row by row
+    double*       operator[](int row);                 // m[row][column]
+    double const* operator[](int row) const;
+    double determinant() const;
+    int    is_identity() const;                        // within QEBresmch
+    QEBmatrix& operator*=(double const&);
+};
+QEBmatrix operator*(QEBmatrix const&, QEBmatrix const&);
+
+class QEBtransf {
+public:
+    QEBtransf();                                       // identity
+    QEBtransf(QEBmatrix const& affine, QEBvector const& translation, double scale,
+              int rotate, int reflect, int shear);     // keeps what it is given
+    QEBmatrix const& affine() const;
+    QEBvector const& translation() const;
+    double scaling() const;
+    int rotate() const;
+    int reflect() const;
+    int shear() const;
+    double factor() const;                             // |scale| * cube root of |det|: what lengths are multiplied by
+    bool   mirrors() const;                            // sign of scale^3 * det below 0
+    bool   is_similarity() const;                      // turn, even scale, move, mirror; not singular
+    QEBtransf  inverse() const;
+    QEBtransf& operator*=(QEBtransf const& then);      // this one first, then the argument
+};
+QEBposition    operator*(QEBposition const&, QEBtransf const&);
+QEBvector      operator*(QEBvector const&, QEBtransf const&);         // not moved
+QEBunit_vector operator*(QEBunit_vector const&, QEBtransf const&);    // turned or mirrored only
+QEBtransf restore_transf(QEBmatrix const&, QEBvector const&, double scale,
+                         int rotate, int reflect, int shear);
+QEBtransf translate_transf(QEBvector const&);
+QEBtransf scale_transf(double sx, double sy, double sz);
+QEBtransf rotation_transf(double angle, QEBposition const& root, QEBunit_vector const& axis);
+
+#pragma GCC visibility pop

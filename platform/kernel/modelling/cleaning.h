@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/entities/entity.h"
+#include "platform/kernel/entities/solid.h"
+
+#pragma GCC visibility push(default)
+
+outcome api_remove_no_merge_attrib(ENTITY_LIST const&, TolmOptions const* = nullptr);
+outcome api_clean_entity(ENTITY*, TolmOptions const* = nullptr);
+outcome api_clean_list_of_entities(ENTITY_LIST const& edges, TolmOptions const* = nullptr);
+outcome api_clean_body(BODY*, TolmOptions const* = nullptr);
+outcome api_minimize_entities(ENTITY_LIST const&, TolmOptions const* = nullptr);   // success, nothing done
+outcome api_ct_remove(ENTITY_LIST const&, TolmOptions const* = nullptr);           // no cellular topology exists: success
+double  determine_sliver_tolerance(BODY*);
+outcome api_detect_short_edges (BODY*, ENTITY_LIST&, double tol, int mode, TolmOptions const* = nullptr);
+outcome api_detect_sliver_faces(BODY*, ENTITY_LIST&, double tol, int mode, TolmOptions const* = nullptr);
+
+#pragma GCC visibility pop

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/bspline/definitions.h"
+#include "platform/kernel/entities/entity.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/solid.h"
+
+#pragma GCC visibility push(default)
+
+void    trim_edge_geom(EDGE*);
+void    trim_face(FACE*, char const* = nullptr);
+void    trim_body_faces(BODY*, char const* = nullptr);
+
+void    convert_to_spline(ENTITY*);
+outcome api_convert_to_spline(ENTITY*, ENTITY*& out, TolmOptions const* = nullptr);   // out = the entity itself
+void    sg_convert_to_spline_quintic_nub(ENTITY*, double tol);
+outcome api_accurate_bs3_approximation(FACE*, double tol, bs3_surf_def*& out, TolmOptions const* = nullptr);
+
+class simplify_options  { public: void set_simplification_tol(double); void set_do_curve_simplification(int); };
+outcome api_simplify_entity(ENTITY*&, simplify_options*, TolmOptions const* = nullptr);
+class resurface_options { public: void set_use_R10_algorithm(int); void set_resurface_hint(int); };
+outcome api_spline_resurface(FACE*& out, FACE*, resurface_options const&, TolmOptions const* = nullptr);
+
+#pragma GCC visibility pop

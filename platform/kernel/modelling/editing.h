@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/entities/entity.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/solid.h"
+
+#pragma GCC visibility push(default)
+
+outcome api_del_entity(ENTITY*, TolmOptions const* = nullptr);
+outcome api_delent    (ENTITY*, TolmOptions const* = nullptr);         // the same service
+outcome api_del_entity_list(ENTITY_LIST const&, TolmOptions const* = nullptr);
+outcome api_unhook_face(FACE*, BODY*& out, TolmOptions const* = nullptr);
+outcome api_remove_face(FACE*, TolmOptions const* = nullptr);          // out of its body and deleted
+void    sg_remove_face_from_body(FACE*, int = 1);                // the same, raising
+void    kf(FACE*, int = 1);
+outcome api_reverse_face(FACE*, TolmOptions const* = nullptr);
+outcome api_reverse_body(BODY*, TolmOptions const* = nullptr);
+void    reverse_loop(LOOP*);
+void    set_periphery_first_loop(FACE*);
+void    extract_loop(LOOP*, int = 0);                            // out of its face, whole
+void    remove_loop (LOOP*);                                     // out of its face and deleted
+void    sort_coedges(EDGE*);
+
+#pragma GCC visibility pop

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/entities/solid.h"
+
+#pragma GCC visibility push(default)
+
+void    separate_body_shells(BODY*);                             // in place: one shell a connected set
+void    separate_body_lumps (BODY*);                             // in place: shells regrouped into lumps
+outcome api_separate_body(BODY*, int& count, BODY**& bodies, TolmOptions const* = nullptr);
+
+outcome api_manifold_class(BODY*, ENTITY_LIST*& o1, ENTITY_LIST*& o2, ENTITY_LIST& o3, ENTITY_LIST& o4,
+                           ENTITY_LIST*& o5, ENTITY_LIST*& o6, TolmOptions const* = nullptr);
+enum UNSTITCH_NM_OPTION { unstitch_default = 0, unstitch_all = 1 };
+class unstitch_nm_options { public: void set_unstitch_nm_option(UNSTITCH_NM_OPTION); };
+outcome api_unstitch_nonmani(BODY*, BODY*& b1, BODY*& b2, BODY*& b3, BODY*& b4, unstitch_nm_options*, TolmOptions const* = nullptr);
+
+#pragma GCC visibility pop

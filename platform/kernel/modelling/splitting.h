@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/kernel/runtime/optional_ref.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/entities/entity.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/edge.h"
+
+#pragma GCC visibility push(default)
+
+EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, double edge_param, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);
+EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);   // both return the new edge
+outcome api_split_edge_at_disc(EDGE*, ENTITY_LIST& new_edges, int order, TolmOptions const* = nullptr);
+outcome api_split_edges_at_poles(ENTITY*, TolmOptions const* = nullptr);
+void    sg_split_edges_at_poles (ENTITY*);
+
+void    sg_split_face_at_parameter(FACE*, int is_u, double value);   // 1: along u = value, 0: along v = value
+outcome api_split_face(FACE*, int is_u, int, double value, TolmOptions const* = nullptr);
+outcome api_split_face_at_disc(FACE*, ENTITY_LIST& pieces, int order, TolmOptions const* = nullptr);
+outcome api_split_periodic_faces(ENTITY*, TolmOptions const* = nullptr);
+void    sg_split_periodic_faces (ENTITY*);
+
+#pragma GCC visibility pop

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/kernel/runtime/optional_ref.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/entities/entity.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/tolerant.h"
+
+#pragma GCC visibility push(default)
+
+class tolerize_options { public: void set_make_C2_pcurves(int); void set_pcurve_req_tol(double); };
+struct teo_data {};
+
+outcome api_get_edges_needing_tolerization(ENTITY_LIST const& edges, ENTITY_LIST& needy, double tol, TolmOptions const* = nullptr);
+double  calculate_edge_error(EDGE*, double tol, int, int);       // detail::edge_gap
+
+outcome api_replace_edge_with_tedge(EDGE*, TEDGE*& out, TolmOptions const* = nullptr);
+outcome api_replace_edge_with_tedge(EDGE*, TolmOptions const* = nullptr);
+bool    replace_edge_with_tedge(EDGE*, int, int, TEDGE*& out, optional_ref<double const> tol = NULL_REF, tolerize_options const* = nullptr);
+outcome api_replace_tedge_with_edge(TEDGE*, EDGE*& out, TolmOptions const* = nullptr);
+outcome api_replace_vertex_with_tvertex(VERTEX*, TVERTEX*& out, TolmOptions const* = nullptr);
+
+void    update_edge_tolerance  (EDGE*, int = 0);
+void    update_vertex_tolerance(VERTEX*, int = 0);
+void    update_tolerance       (ENTITY*, int = 0);               // all tolerant edges and vertices below
+
+void    check_edge_error(ENTITY_LIST const& edges, ENTITY_LIST& bad, ENTITY*& worst, optional_ref<double> worst_error, double tol, int,
+                         optional_ref<ENTITY_LIST> replacements, int, teo_data*);
+outcome api_check_edge_errors(ENTITY_LIST const& edges, ENTITY_LIST& bad, ENTITY*& worst, double& worst_error, double tol, int,
+                              ENTITY_LIST& replacements, TolmOptions const* = nullptr);
+void    check_vertex_error(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& worst, optional_ref<double> worst_error, double tol, int,
+                           optional_ref<ENTITY_LIST> replacements, int, optional_ref<int>, optional_ref<error_info_list>, teo_data*);
+outcome api_check_vertex_errors(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& worst, double& worst_error, double tol, int,
+                                ENTITY_LIST& replacements, TolmOptions const* = nullptr);
+
+class tm_check_result : public kernel_object { public: virtual ~tm_check_result(); virtual int type() const = 0; TCOEDGE* coedge() const; };
+class tcoedge_bs2_outside_sf  : public tm_check_result { public: static int id(); int type() const override; double param() const; };
+class tedge_tcoedge_ranges    : public tm_check_result { public: static int id(); int type() const override; };
+class tedge_tcoedge_bad_geom  : public tm_check_result { public: static int id(); int type() const override; };
+tm_check_result* tm_check_tcoedge_bs2_outside_sf(TCOEDGE*);      // the caller deletes a result; null = sound
+tm_check_result* tm_check_tedge_tcoedge_bad_geom(TCOEDGE*);
+
+bool stch_tti_error_present_in_tedge(TEDGE*, int& kind);
+int  stch_fix_tti(TEDGE*, int kind);                             // exactly 1 = fixed
+void stch_check_and_fix_tedges_in_entity(ENTITY*);
+
+namespace detail {
+double edge_gap  (EDGE const*);    // the largest curve_surface_gap (bspline) over the edge's faces
+double vertex_gap(VERTEX const*);  // vertex point to the ends of its edges' curves and its TCOEDGEs' 3-D curves
+double track_gap (TCOEDGE const*); // edge curve to S(pcurve) at equal parameters
+}
+
+#pragma GCC visibility pop

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <new>
+#include <type_traits>
+#include <typeinfo>
+
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/entry_check.h"
+
+#pragma GCC visibility push(default)
+
+enum class block_kind { plain = 1, logged = 2 };
+enum class trap_end { drop, raise_again };
+
+bool tolm_interrupted();                           // the user's interruption is pending
+void interrupt_kernel(bool pending = true);
+bool logging_opt_on();
+void set_logging(int on);
+int  trap_depth();                                 // blocks and traps open on this thread
+
+struct api_block_state {
+    outcome result;                                // set to a failure by the work: the block is undone
+    bool    early_exit = false;                    // set by the work: close without the interruption test
+};
+
+namespace detail {
+class block_frame {                                // board, logging, trap depth
+public:
+    block_frame(outcome const& result, block_kind kind);
+    ~block_frame();                                // closes them; undoes when result is a failure
+};
+class trap_frame { public: trap_frame(); ~trap_frame(); };              // trap depth alone
+
+template<class Work>
+void trap(outcome& result, Work&& work)
+{
+    try { work(); }
+    catch (tolm_exception const& error) { result = error.result(); }
+    catch (std::bad_alloc const& error) {
+        if (typeid(error) != typeid(std::bad_alloc)) throw;
+        result = outcome(qebtolm_mmgr_errmod.message_code(8));
+    }
+}
+void pass_on_interruption(outcome const& result);
+}
+
+template<class Work>
+outcome api_block(Work&& work, block_kind kind = block_kind::plain)
+{
+    api_block_state block;
+    {
+        detail::block_frame frame(block.result, kind);
+        detail::trap(block.result, [&] {
+            TOLMExceptionCheck("API");
+            if constexpr (std::is_invocable_v<Work&, api_block_state&>) work(block);
+            else work();
+        });
+    }
+    if (!block.early_exit) {
+        detail::pass_on_interruption(block.result);
+        problems_list_prop::process_result(block.result, static_cast<int>(kind));
+    }
+    return block.result;
+}
+
+struct no_clean_up { void operator()() const {} };
+
+template<class Work, class CleanUp = no_clean_up>
+outcome error_trap(Work&& work, trap_end end = trap_end::drop, CleanUp&& clean_up = CleanUp{})
+{
+    outcome result;
+    auto const finish = [&] {
+        if constexpr (std::is_invocable_v<CleanUp&, outcome const&>) clean_up(result);
+        else clean_up();
+    };
+    try {
+        detail::trap_frame frame;
+        detail::trap(result, work);
+    }
+    catch (...) { finish(); throw; }
+    finish();
+    detail::pass_on_interruption(result);
+    if (end == trap_end::raise_again) check_outcome(result);
+    return result;
+}
+
+namespace detail {
+template<class Passing>
+void pass_on() { try { throw; } catch (Passing const&) { throw; } catch (...) {} }      // the exception in the air
+}
+
+template<class... Passing, class Work>
+bool absorb_others(Work&& work)                    // false: an exception of no Passing type was dropped
+{
+    try { work(); return true; }
+    catch (...) { (detail::pass_on<Passing>(), ...); return false; }
+}
+
+template<class Work>
+outcome api_call(char const* function, Work&& work);        // the body of every api_ function
+
+#pragma GCC visibility pop

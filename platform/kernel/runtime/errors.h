@@ -1,0 +1,47 @@
+#pragma once
+
+#include <exception>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+struct error_info { std::string text; };
+using error_info_ptr  = std::shared_ptr<error_info const>;
+using error_info_list = std::vector<error_info_ptr>;
+
+class outcome {
+public:
+    outcome() = default;                                               // success
+    explicit outcome(int error_number, error_info_ptr info = {});
+    bool                  ok() const { return m_error_number == 0; }
+    int                   error_number() const { return m_error_number; }
+    error_info_ptr const& info() const { return m_info; }
+private:
+    int            m_error_number = 0;
+    error_info_ptr m_info;
+};
+
+class tolm_exception : public std::exception {
+public:
+    explicit tolm_exception(outcome result);
+    outcome const& result() const;
+    int            error_number() const;
+    char const*    what() const noexcept override;                     // message_text of the number
+};
+
+[[noreturn]] void sys_error(int error_number, error_info_ptr info = {});
+void check_outcome(outcome const& result);                             // raises a failure, else nothing
+
+class problems_list_prop {
+public:
+    struct problem { outcome result; int kind; std::thread::id thread; };
+
+    static void process_result(outcome const& result, int kind = 1, int flag = 0);
+    static std::vector<problem> problems();                            // oldest first
+    static void clear();
+};
+
+#pragma GCC visibility pop

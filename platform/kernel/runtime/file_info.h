@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "platform/kernel/runtime/errors.h"
+
+#pragma GCC visibility push(default)
+
+class FileInfo {
+public:
+    double units() const;                          // millimetres per model unit; negative: unknown
+    void   set_units(double units);
+    std::string const& product_id() const;
+    void   set_product_id(char const* text);
+    int    version() const;                        // release that wrote the model
+    void   set_version(int version);
+private:
+    double      m_units = -1.0;
+    int         m_version = 1600;
+    std::string m_product_id;
+};
+
+extern FileInfo* save_info;                        // the current one; may be null
+outcome api_get_file_info(FileInfo& info);
+outcome api_set_file_info(int mask, FileInfo const& info);     // 1 product text, 2 units
+
+#pragma GCC visibility pop

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/memory.h"
+
+#pragma GCC visibility push(default)
+
+class undoable;
+
+namespace detail {
+class keeper {                                 // where an entity is on record: an open board or a stream
+public:
+    virtual void forget(unsigned index) noexcept = 0;
+protected:
+    ~keeper() = default;
+};
+struct mark { keeper* where = nullptr; unsigned index = 0; };
+}
+
+class HISTORY_STREAM final : public kernel_object, private detail::keeper {
+public:
+    HISTORY_STREAM() = default;
+    ~HISTORY_STREAM() { prune(); }
+    HISTORY_STREAM(HISTORY_STREAM const&) = delete;
+    HISTORY_STREAM& operator=(HISTORY_STREAM const&) = delete;
+
+    void        take_over(HISTORY_STREAM& child);  // leaves the child empty
+    void        prune();                           // frees the dead entities it holds
+    std::size_t dead_entities() const;
+    int         finished_blocks() const;           // outermost blocks closed into it
+
+private:
+    friend class undoable;
+    friend class BULLETIN_BOARD;
+    void keep(undoable& dead);
+    void forget(unsigned index) noexcept override;
+
+    std::vector<undoable*> m_dead;                 // null: deleted since
+    int                    m_finished_blocks = 0;
+};
+
+HISTORY_STREAM* get_default_stream(bool create);   // of the calling thread; null: none, and none wanted
+void            set_default_stream(HISTORY_STREAM* stream);
+outcome         api_create_history(HISTORY_STREAM*& stream);
+
+#pragma GCC visibility pop

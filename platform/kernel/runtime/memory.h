@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+
+#pragma GCC visibility push(default)
+
+void* tolm_allocate(std::size_t size, int kind = 0, char const* source = nullptr, int line = 0);
+void  tolm_discard(void* memory, int kind = 0, std::size_t size = 0);     // null: nothing
+
+template<class T> T* tolm_array(std::size_t count);                       // value-initialised; T trivially destructible
+
+struct tolm_discarder { void operator()(void* memory) const { tolm_discard(memory); } };
+template<class T> using tolm_array_ptr = std::unique_ptr<T[], tolm_discarder>;
+
+struct kernel_object {                                                    // allocates its heirs on this heap
+    static void* operator new(std::size_t size)     { return tolm_allocate(size); }
+    static void* operator new[](std::size_t size)   { return tolm_allocate(size); }
+    static void  operator delete(void* memory)      { tolm_discard(memory); }
+    static void  operator delete[](void* memory)    { tolm_discard(memory); }
+};
+
+void initialize_mmgr_system();
+void terminate_mmgr_system();
+struct mmgr_start {                                                       // one counted start
+    mmgr_start()  { initialize_mmgr_system(); }
+    ~mmgr_start() { terminate_mmgr_system(); }
+};
+
+int  mmgr_starts();                                                       // starts without a stop yet
+long allocated_blocks();                                                  // given out and not yet discarded
+
+#pragma GCC visibility pop

@@ -1,0 +1,33 @@
+#pragma once
+
+#pragma GCC visibility push(default)
+
+struct message_list { char const* name; char const* text; };   // an array ends with {nullptr, nullptr}
+
+class message_module {
+public:
+    message_module(char const* module_name, message_list const* list);            // registers itself
+    constexpr message_module(int number, char const* name, message_list const* list)
+        : m_first(1000 * number), m_name(name), m_list(list) {}                   // the kernel's own only
+    ~message_module();                                                            // unregisters
+    message_module(message_module const&) = delete;
+    message_module& operator=(message_module const&) = delete;
+
+    int message_code(int index) const { return m_first + index; }
+
+private:
+    int                 m_first;
+    char const*         m_name;
+    message_list const* m_list;
+};
+
+extern message_module qebtolm_api_errmod;        // 1000: 0 general API failure
+extern message_module qebtolm_mmgr_errmod;       // 2000: 8 allocation failed
+extern message_module qebtolm_insanity_errmod;   // 3000: see below
+extern message_module qebtolm_splsur_errmod;     // 4000: 10 illegal offset surface
+extern message_module qebtolm_lists_errmod;      // 5000: 0 debug map out of step
+
+char const* message_name(int error_number);      // "" when no module knows the number
+char const* message_text(int error_number);
+
+#pragma GCC visibility pop

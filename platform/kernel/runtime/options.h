@@ -1,0 +1,64 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <variant>
+
+#pragma GCC visibility push(default)
+
+using option_value = std::variant<bool, int, double, std::string>;   // index = kind: 0 logical, 1 integer, 2 real, 3 text
+
+class option_header {
+public:
+    char const*                 name() const;
+    std::optional<option_value> value() const;     // none: the option holds no value
+    int                         as_int() const;    // a logical or integer value, else 0
+    double                      as_double() const; // a real value, else 0.0
+
+    void set(int value);
+    void set(double value);
+    void set(char const* value);
+    void reset();                                  // holds no value
+
+    void push(int value);
+    void push(double value);
+    void push(char const* value);
+    void pop();                                    // the value from before the last push
+};
+
+option_header* find_option(char const* name);      // null: unknown
+
+class pushed_option {                              // pushes now, pops at the end; an unknown option is skipped
+public:
+    template<class V> pushed_option(char const* name, V value) : m_option(find_option(name))
+    {
+        if (m_option) m_option->push(value);
+    }
+    ~pushed_option() { if (m_option) m_option->pop(); }
+    pushed_option(pushed_option const&) = delete;
+    pushed_option& operator=(pushed_option const&) = delete;
+private:
+    option_header* m_option;
+};
+
+class kept_option {                                // puts the present value back, as by set
+public:
+    explicit kept_option(char const* name);
+    ~kept_option();
+    kept_option(kept_option const&) = delete;
+    kept_option& operator=(kept_option const&) = delete;
+    option_header* operator->() const;
+    explicit operator bool() const;                // the kernel knows the option
+};
+
+class TolmJournal {};
+class TolmOptions {
+public:
+    TolmOptions() = default;
+    explicit TolmOptions(TolmJournal* journal) : m_journal(journal) {}
+    TolmJournal* journal() const { return m_journal; }
+private:
+    TolmJournal* m_journal = nullptr;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <typeinfo>
+#include <vector>
+
+#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/history.h"
+
+#pragma GCC visibility push(default)
+
+enum class roll_event {
+    given_back,                                    // this entity has its state from before the failed block again
+    left_over                                      // this entity was made in the failed block and lives on
+};
+
+class undoable : public kernel_object {            // ENTITY derives from it, and nothing else does
+public:
+    virtual undoable* make_copy() const = 0;
+    virtual void roll_notify(roll_event) {}
+    virtual ~undoable();
+
+    bool dead() const;
+    bool given_back() const;                       // true while roll_notify runs for the block that gave it back
+    HISTORY_STREAM* history() const { return get_default_stream(false); }
+    static long living();                          // entities of the process: not dead, not saved states
+
+protected:
+    undoable();                                    // on record as made in the open block
+    undoable(undoable const& original);            // a saved state: on no record, not counted
+    undoable& operator=(undoable const&) { return *this; }
+
+    void before_change();                          // first statement of whatever changes the entity
+    void mark_dead();                              // last statement of lose()
+    void record_step(std::function<void()> take_back);
+
+private:
+    friend class BULLETIN_BOARD;
+    friend class HISTORY_STREAM;
+    virtual void give_back_to(undoable& entity) const;      // only detail::saved_state overrides it
+
+    detail::mark  m_mark;
+    unsigned char m_state;                         // living, dead or a saved state; given back or not
+};
+
+namespace detail {
+template<class E>
+class saved_state final : public E {
+public:
+    explicit saved_state(E const& entity) : E(entity)
+    {
+        if constexpr (requires(E* copy) { entity.fixup_copy(copy); }) entity.fixup_copy(this);
+    }
+private:
+    void give_back_to(undoable& entity) const override
+    {
+        static_cast<E&>(entity) = static_cast<E const&>(*this);
+    }
+};
+[[noreturn]] void raise_no_own_make_copy(std::type_info const& type);
+}
+
+template<class E>
+E* save_state(E const& entity)
+{
+    if (typeid(entity) != typeid(E)) detail::raise_no_own_make_copy(typeid(entity));
+    return new detail::saved_state<E>(entity);
+}
+
+struct BULLETIN {                                  // one entity on one board
+    undoable*                 entity;              // null: deleted directly since
+    std::unique_ptr<undoable> saved;               // null: made in this block
+    detail::mark              outer;               // where it was on record before
+    bool                      was_dead;
+};
+
+class BULLETIN_BOARD final : private detail::keeper {       // the undo record of one open block
+public:
+    static BULLETIN_BOARD* current();              // the innermost of the calling thread, or null
+    static void open();
+    static void close(bool failed);
+    std::size_t count() const { return m_bulletins.size(); }
+
+private:
+    friend class undoable;
+    struct step { unsigned bulletin; std::function<void()> take_back; };
+    void forget(unsigned index) noexcept override;
+
+    std::vector<BULLETIN> m_bulletins;
+    std::vector<step>     m_steps;
+};
+
+#pragma GCC visibility pop

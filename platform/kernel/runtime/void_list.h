@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/kernel/runtime/memory.h"
+
+#pragma GCC visibility push(default)
+
+class VOID_LIST : public kernel_object {
+public:
+    int   add(void* item);                     // appended unless present; its position
+    int   lookup(void const* item) const;      // position or -1
+    int   count() const;
+    void* operator[](int position) const;      // null outside
+    std::vector<void*>::const_iterator begin() const;
+    std::vector<void*>::const_iterator end() const;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <tuple>
+
+#include "platform/kernel/entities/collection.h"
+
+#include "foundation/export.h"
+#include "PrivateInterfaces/ko_placed.h"
+
+// An assembly: its placed bodies, its placed sub-assemblies and its own transformation.
+EXPORTED_ENTITY_CLASS(KO_ASSEMBLY);
+class VORN_TOLM_EXPORT KO_ASSEMBLY : public ko_placed<KO_ASSEMBLY> {
+public:
+    EE_LIST*   partList       = nullptr;                       // of KO_PART
+    EE_LIST*   formationList  = nullptr;                       // of KO_FORMATION
+    TRANSFORM* transformation = nullptr;
+
+    KO_ASSEMBLY() = default;
+    KO_ASSEMBLY(EE_LIST* parts, EE_LIST* formations, QEBtransf const& where)
+        : partList(parts), formationList(formations), transformation(new TRANSFORM(where)) {}
+
+    TRANSFORM*& placement() { return transformation; }
+    static constexpr auto fields()
+    {
+        return std::tuple(part_field("part-list", &KO_ASSEMBLY::partList),
+                          part_field("formation-list", &KO_ASSEMBLY::formationList),
+                          part_field("transformation", &KO_ASSEMBLY::transformation));
+    }
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/kernel/entities/entity.h"
+#include "platform/kernel/entities/entity_class.h"
+#include "platform/kernel/entities/geometry_entities.h"
+
+// Base of the persisted assembly entities: each names one thing and has a TRANSFORM of its own that places it.
+//
+// They own nothing that they name. Losing or transforming one leaves the bodies, lists and sub-assemblies behind it
+// alone; Ko_AssemDeleteMgr deletes a whole structure. Self shows its TRANSFORM through placement().
+template <class Self>
+class ko_placed : public entity_class<Self, ENTITY> {
+public:
+    int  is_deepcopyable() const override { return 0; }
+    int  apply_transform(QEBtransf const& then, ENTITY_LIST& done, int, int) override;     // once a pass; always 1
+    void lose() override {}
+};

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/framework/base/morphs.h"
+#include "platform/framework/assembly/assembly_exporter.h"
+#include "platform/framework/assembly/assembly_importer.h"
+#include "platform/connector/tolm_document.h"
+
+#include "foundation/export.h"
+#include "foundation/hash_list.h"
+#include "foundation/hash_map.h"
+
+class QEBCOLLECTION;
+class QEBtransf;
+
+// Brings an assembly of any format into one kernel document, flat: bodies where they belong, and no tree.
+//
+// A component is one placement of a definition; a definition is a part or a sub-assembly. Each definition is
+// translated once, into a document of its own. Every component then gets copies of that document's entities, moved to
+// its place and named after it; the last component of a definition takes the entities themselves. A sub-assembly's
+// document is filled in the same way from its own components, so nesting goes away level by level.
+//
+// What fails is left out and the import goes on: a result tells of the last step only.
+class VORNFlatTolmAssemblyImporter : public VORNDefaultAssemblyImporter {
+public:
+    explicit VORNFlatTolmAssemblyImporter(VORNDocument* document);                 // a VORNTolmDocument, or null
+    VORNFlatTolmAssemblyImporter(VORNFlatTolmAssemblyImporter& other);             // a fresh importer into the same document
+    VORNFlatTolmAssemblyImporter& operator=(VORNFlatTolmAssemblyImporter const&) = delete;
+    ~VORNFlatTolmAssemblyImporter() override;
+
+    VORNRepType const& GetType() const override;
+
+    // What the framework calls, in this order
+    QEBIResult ProcessUserOptions() override;
+    QEBIResult SetExporterOptions(VORNExportRepresentation* exporter) override;
+    QEBIResult SetRequiredOptions(VORNOptions const& options) override;
+    QEBIResult DoImport(VORNExportRepresentation* exporter) override;              // 2: the assembly has no components
+    QEBIResult DoPostProcess() override;                                           // heals what the import added, when asked to
+
+    // The import
+    virtual QEBIResult ImportAssemblies(VORNAssemblyExporter* exporter);
+
+    // Survey: how often is each definition placed?
+    QEBIResult CollectAssemblyInformation();
+    QEBIResult CollectAssemblyInformation(VORNIdentifier const& subAssembly);
+    QEBIResult UpdateDefinitionRefCountMap(VORNIdentifier const& definition, bool& known);    // known: it was counted before
+    QEBIResult ShouldCopyDefinition(VORNIdentifier const& definition, bool& copy);            // false for the last placement
+    VORNHashList<VORNIdentifier> GetUniquePartDefinitionArray() const;
+
+    // Definitions: each becomes a kernel document
+    QEBIResult FindTargetDefinitionDoc(VORNIdentifier const& definition, VORNDocumentHandle& document);
+    QEBIResult AddTargetDefinitionDoc(VORNIdentifier const& definition, VORNDocumentHandle document);      // the first one stays
+    QEBIResult ImportComponentDefinition(VORNIdentifier const& definition, VORNDocumentHandle& document);
+    QEBIResult ImportSubAssembly(VORNIdentifier const& subAssembly, VORNDocumentHandle& document);
+    QEBIResult ImportPart(VORNIdentifier const& part, VORNDocumentHandle& document);
+
+    // For a batch of parts whose post-processing may still run. The caller deletes both wrappers, and gives back the
+    // context and the last handle; `source` stays null when nothing was handed over.
+    QEBIResult ImportPart(VORNIdentifier const& part, QEBIDocument*& source, VORNDocumentHandle& sourceDocument,
+                          QEBITolmDocument*& target, VORNConverter*& context, VORNDocumentHandle& toRelease);
+
+    // Components: a definition's entities are put in their place
+    QEBIResult GetComponentEntities(VORNDocumentHandle definition, VORNIdentifier& component, VORNAssemblyExporter* exporter,
+                                    bool copy, VORNMorph3D const& unitMorph, ENTITY_LIST& placed, bool isSubAssembly);
+    QEBIResult TransferAlias(VORNIdentifier const& publisher, ENTITY_LIST* entities);
+    void HandleSelectionSetOfCopiedBodyWCS(ENTITY* copy);                          // into the shared selection sets that match
+    void HandleLayersOfCopiedBodyWCS(ENTITY* original, ENTITY* copy);              // into the original's layers and sets
+
+    // Cut features: tool bodies of a sub-assembly and the bodies that they cut, as one collection. Nothing is cut here.
+    QEBIResult ImportFeaturesOf(VORNIdentifier const& subAssembly, VORNTolmDocument*& document);
+    QEBIResult ImportFeature(VORNIdentifier const& feature, ENTITY_LIST& tools);   // replaces the list
+    QEBIResult GetAffectedParts(VORNIdentifier const& feature, ENTITY_LIST& parts);
+    QEBIResult PopulateCutFeature(ENTITY_LIST& tools, ENTITY_LIST& affected, VORNTolmDocument*& document);
+    QEBIResult TransformCutFeature(QEBCOLLECTION* collection, VORNHashMap<ENTITY*, ENTITY*> const& copies,
+                                   QEBtransf const& transform, bool const& copy, VORNString const& name,
+                                   QEBCOLLECTION*& placed);
+    QEBIResult FixAllFeatures();                                                   // at the end: members join their collections
+
+private:
+    using EntityListHandle = std::shared_ptr<ENTITY_LIST>;                         // stays in place while its map grows
+
+    VORNTolmDocument*            _pTargetDocument   = nullptr;                     // none of the three is owned
+    VORNAssemblyExporter*        _pAssemblyExporter = nullptr;
+    VORNAssemblyFeatureExporter* _pFeatureExporter  = nullptr;                     // null: the assembly has no cut features
+    ENTITY_LIST _sharedSelectionSets;                                              // groups that all parts share
+    ENTITY_LIST _sharedLayers;
+    VORNHashMap<VORNIdentifier, VORNDocumentHandle> _targetDefinitionDocs;
+    VORNHashMap<VORNIdentifier, int> _definitionInstanceCounts;                    // placements that the assembly has
+    VORNHashMap<VORNIdentifier, int> _definitionPlacedCounts;                      // placements made so far
+    int         _partTranslationCount = 0;                                         // under the present root component
+    ENTITY_LIST _preExistingEntities;                                              // there before the import: never healed
+    VORNHashMap<VORNIdentifier, EntityListHandle> _componentEntities;              // what was placed for a component
+    VORNHashMap<QEBCOLLECTION*, EntityListHandle> _cutFeatureMembers;              // who joins in FixAllFeatures
+    VORNHashList<VORNIdentifier> _uniquePartDefinitions;
+    bool _bMultiThreaded = false;                                                  // parts are translated before anything is placed
+    VORNHashMap<VORNIdentifier, VORNDocumentHandle> _preImportedPartDocs;
+    static bool _bLastInstance;                                                    // the batch's last part is being translated
+};
+
+// The host's way in. Stores a new importer, count 0, and returns 0; without one null and VORN_E_FAIL.
+extern "C" VORN_TOLM_EXPORT long VORNCreateTolmAssemblyImporter(VORNDocument* document, VORNAssemblyImporter** out);

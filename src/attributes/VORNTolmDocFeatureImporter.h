@@ -1,0 +1,68 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/framework/documents/document_features.h"
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
+
+class QEBCOLLECTION;
+class QEBGROUP;
+class VORNTolmLayerFilterImporter;
+class VORNTolmLayerImporter;
+class WCS;
+
+// Brings into a kernel document what the source holds beside bodies: working coordinate systems, selection sets, layer
+// filters with their layers, associative groups and notes.
+//
+// DoImport makes them, DoPostProcess hands them to the document and counts them in the summary. Sets and groups get the
+// entities that the body import of the same conversion linked to the source's members, so that import comes first; a
+// member without a link is left out. Sets and layers that the document has already are added to, not doubled. The model
+// owns all that is made.
+class VORNTolmDocFeatureImporter : public VORNDocumentFeatureImporter {
+public:
+    explicit VORNTolmDocFeatureImporter(VORNDocument* document);               // a VORNTolmDocument
+    ~VORNTolmDocFeatureImporter() override;                                    // empties the groups in separatedBodies_
+
+    QEBIResult SetExporterOptions(VORNExportRepresentation* source) override;  // sets none; VORN_E_FAIL for null
+    QEBIResult DoImport(VORNExportRepresentation* source) override;            // 2: the source has none, notes apart
+    QEBIResult DoPostProcess() override;
+
+    // The steps of DoImport, in its order. It reads none of their results: what fails is left out.
+    QEBIResult Prepare();                                                      // finds the document's sets and layers
+    QEBIResult ImportLocalCoordinateSystems(VORNDocumentFeatureExporter*& source, VORNAttributeExporter*& attributes);
+    QEBIResult ImportSelectionSets(VORNDocumentFeatureExporter*& source, VORNAttributeExporter*& attributes,
+                                   VORNDocument*& sourceDocument);
+    QEBIResult ImportLayerFilters(VORNDocumentFeatureExporter*& source, VORNAttributeExporter*& attributes);
+    QEBIResult ImportGroups(VORNDocumentFeatureExporter*& source, VORNAttributeExporter*& attributes,
+                            VORNDocument*& sourceDocument);
+    QEBIResult ImportNotes(VORNDocumentFeatureExporter*& source);
+
+    // What the steps stand on.
+    QEBIResult     GetSelectionSet(VORNString const& name, QEBGROUP*& group) const;     // VORN_E_FAIL and null: none
+    QEBIResult     FillAllLayerFilters(VORNTolmLayerImporter*& layers);        // only after Prepare
+    QEBCOLLECTION* CreateCollections(VORNDocumentFeatureExporter*& source, VORNRepLinker*& links,
+                                     VORNIdentifier const& group);             // nested ones too; null: it would be empty
+
+    // What DoPostProcess will hand over.
+    VORNDynamicArray<QEBGROUP*>      GetSelectionSetList() const;
+    VORNDynamicArray<QEBCOLLECTION*> GetGroupList() const;
+    QEBIResult SetGroupList(VORNDynamicArray<QEBCOLLECTION*>& groups);
+    QEBIResult SetLayerFilterList(VORNDynamicArray<QEBGROUP*>& filters);       // VORN_E_FAIL before Prepare
+    QEBIResult SetSelectionSetList(VORNDynamicArray<QEBGROUP*>& sets);         // not supported: VORN_E_FAIL
+
+private:
+    VORNDynamicArray<QEBGROUP*>                  selectionSets_;
+    VORNDynamicArray<WCS*>                       systems_;
+    std::unique_ptr<VORNTolmLayerFilterImporter> layerFilters_;
+    std::unique_ptr<VORNTolmLayerImporter>       layers_;
+    ENTITY_LIST                                  separatedBodies_;             // groups of bodies that healing made of one
+    VORNDynamicArray<QEBCOLLECTION*>             groups_;                      // top level only
+    VORNDynamicArray<QEBCOLLECTION*>             notes_;
+};
+
+// The host's way in. Stores a new importer, count 0, and returns 0; without one null and VORN_E_FAIL.
+extern "C" VORN_TOLM_EXPORT long VORNCreateTolmDocFeatureImporter(VORNDocument* document,
+                                                                  VORNDocumentFeatureImporter** out);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "platform/framework/base/result.h"
+
+#include "foundation/dynamic_array.h"
+
+class QEBGROUP;
+class VORNAttributeExporter;
+class VORNDocumentFeatureExporter;
+class VORNString;
+class VORNTolmLayerImporter;
+
+// Makes the source's layer filters: kernel groups of layers, told apart by name. A filter of type 0 holds every layer.
+//
+//     filters.TransferLayerFilterExceptALL(source, attributes, layers);    // all filters, and the layers of the others
+//     filters.FillALLLayerFilter(layers);                                  // now that every layer is there
+class VORNTolmLayerFilterImporter {
+public:
+    VORNTolmLayerFilterImporter();
+    ~VORNTolmLayerFilterImporter();
+
+    QEBIResult TransferLayerFilterExceptALL(VORNDocumentFeatureExporter*& exporter, VORNAttributeExporter*& attributes,
+                                            VORNTolmLayerImporter*& layers);
+    QEBIResult FillALLLayerFilter(VORNTolmLayerImporter* layers);                   // the first of type 0 alone
+
+    // The filters known, in the order in which they came.
+    bool       setLayerFilterList(VORNDynamicArray<QEBGROUP*>& filters);            // copied; always true
+    QEBIResult GetNumberofLayerFilters(int& count) const;
+    QEBIResult GetIthLayerFilter(int i, QEBGROUP*& filter) const;                   // VORN_E_FAIL and null: outside
+    QEBGROUP*  GetLayerFilter(VORNString const& name) const;                        // null: none
+    VORNDynamicArray<QEBGROUP*> GetNewLayersCreated() const;                        // layers that only a filter names
+
+    // The steps.
+    QEBIResult createFilter(VORNDocumentFeatureExporter*& exporter, void*& source, QEBGROUP*& filter, bool& existed);
+    QEBIResult addLayersToTheFilter(VORNTolmLayerImporter* layers, QEBGROUP* filter);
+
+private:
+    VORNDynamicArray<QEBGROUP*> filters_;
+    VORNDynamicArray<QEBGROUP*> newLayers_;
+};

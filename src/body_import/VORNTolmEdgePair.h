@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/kernel/entities/edge.h"
+
+#include "body_import/VORNTolmEntityCatalogue.h"
+
+// A source edge and its kernel edge. Made when all coedges of the body are there.
+class VORNTolmEdgePair : public VORNTolmPairOf<EDGE> {
+public:
+    using VORNTolmPairOf::VORNTolmPairOf;
+    void initSecond() override;                                // the vertices, and the coedges as a ring of partners
+    void fixEntity() const override;                           // curve and aliases, when the faces have their surfaces
+};
+using VORNTolmEdgeCatalogue = VORNTolmCatalogueOf<VORNTolmEdgePair>;

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "platform/framework/base/parameters.h"
+#include "platform/framework/base/points.h"
+#include "platform/framework/base/reference.h"
+#include "platform/framework/documents/identifier.h"
+#include "platform/framework/geometry/handles.h"
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
+
+class Gk_ImportContext;
+class Ko_CurveTag;
+class Ko_PCurveTag;
+class Ko_SurfaceTag;
+class VORNBRepExporter;
+
+// What the contours and trims of one face have in common. Lives while the face is built.
+struct Ko_TrimImportContext {
+    bool                    _preferPCurves = false;            // of two curves that disagree, the parameter curve wins
+    Gk_BiLinMap             _parameterMap;                     // from the source surface's parameters to the kernel's
+    Gk_SurfApproxInfoHandle _approxInfo;
+    Ko_SurfaceTag*          _surface       = nullptr;
+    Gk_ImportContext*       _importContext = nullptr;
+};
+
+class Ko_JordonCntl;
+using Ko_JordonCntlHandle = VORNHandleOf<Ko_JordonCntl>;
+
+// A trim: one piece of a face's boundary, as a 3-D curve, a parameter curve or both, over one domain.
+//
+// Both run along the source coedge. They normally end up on an edge and its coedge, so the trim discards them only
+// when it is made their owner. Points come from the 3-D curve, or with `preferPCurve` from the parameter curve on
+// the surface; where that one is missing, from the other.
+class VORN_TOLM_EXPORT Ko_JordonCntl : public VORNReferenceCount {
+public:
+    explicit Ko_JordonCntl(Ko_TrimImportContext* context);     // which has a surface; not owned
+    ~Ko_JordonCntl() override;
+
+    bool seed(VORNIdentifier const& coedge, VORNBRepExporter* source);         // false: neither curve could be made
+    bool doMatch() const;                                      // the two curves agree in place and direction
+    VORNDynamicArray<Ko_JordonCntlHandle> repair();            // once: the smooth pieces in its place, itself the last
+
+    VORNPoint3D eval(double t, bool preferPCurve) const;
+    VORNPoint3D start(bool preferPCurve) const;
+    VORNPoint3D mid(bool preferPCurve) const;
+    VORNPoint3D end(bool preferPCurve) const;
+
+    bool isUnbounded() const;                                  // a straight line, or its ends lie apart
+    bool isDegenerate(bool byPCurve, double tolerance) const;  // the curve so chosen is missing, or smaller than that
+    bool isPole() const;                                       // start, middle and end are one point
+
+    void reverse();
+    void setOwner(bool owner) { _owner = owner; }
+    void cleanUp();                                            // discards an owner's curves
+
+    Ko_CurveTag*          cur() const { return _cur; }         // null when there is none, and so is pcur
+    Ko_PCurveTag*         pcur() const { return _pcur; }
+    Gk_Domain const&      getDomain() const { return _domain; }
+    Ko_TrimImportContext* getContext() const { return _context; }
+    void setCur(Ko_CurveTag* cur) { _cur = cur; }              // setting discards nothing
+    void setPcur(Ko_PCurveTag* pcur) { _pcur = pcur; }
+    void setDomain(Gk_Domain const& domain) { _domain = domain; }
+
+private:
+    Ko_SurfaceTag*        _surface = nullptr;
+    Ko_PCurveTag*         _pcur    = nullptr;
+    Ko_CurveTag*          _cur     = nullptr;
+    Gk_Domain             _domain;
+    Ko_TrimImportContext* _context;
+    bool                  _owner   = false;
+};

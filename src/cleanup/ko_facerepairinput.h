@@ -1,0 +1,18 @@
+#pragma once
+
+#include "cleanup/ko_faceregion.h"
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
+#include "foundation/hash_map.h"
+
+class Ko_FaceTag;
+
+// The faces of one body on their way through the loop repair: Ko_RepairLoops fills it, the agents move faces on.
+struct VORN_TOLM_EXPORT Ko_FaceRepairInput {
+    VORNDynamicArray<Ko_FaceTag*> goodFaces;
+    VORNDynamicArray<Ko_FaceTag*> badFaces;                    // what the agents work on
+    VORNDynamicArray<Ko_FaceTag*> unclassifiedFaces;           // their loops can't be sorted
+    VORNHashMap<Ko_FaceTag*, Ko_FaceRegionHandle> faceRegions;     // of all these, and of faces split off them
+
+    VORNDynamicArray<Ko_FaceTag*> getFaces() const;            // the three lists in this order; repeats stay
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "foundation/export.h"
+
+class FACE;
+class Ko_BodyTag;
+class Ko_EdgeTag;
+class Ko_FaceTag;
+
+// Removes sliver faces, small tolerant edges and degenerate spline faces from one body.
+//
+// Pipelines reach it through Ko_PostProcessUtil, which polls for cancellation and makes sure of the body first.
+class VORN_TOLM_EXPORT Ko_RemoveSmallElements {
+public:
+    enum TolCriterion : int {};                                // 0 or 1, without effect
+
+    explicit Ko_RemoveSmallElements(Ko_BodyTag* body) : body_(body) {}
+
+    // A four-sided sliver is a strip between two long straight edges. Its neighbour across one of them takes its place,
+    // and the strip's other three edges become tolerant.
+    void removeSliverFaces(double tolerance, bool useKernelTolerance);     // false: the smaller of the two
+    bool is4SidedSliver(Ko_FaceTag* face, double tolerance) const;         // null is none
+    bool remove4SidedSliverFace(Ko_FaceTag* face, double tolerance);       // false: no neighbour can; nothing changed
+
+    void removeSmallTolEdges(TolCriterion criterion);          // those that ko_doTolVerticesOverlap accepts
+
+    // Removes a spline face without extent in u or v. A closed one is split first, and then every face of the body is
+    // examined: faces listed before the call may be dead after it. False: the face is sound.
+    bool removeBadUVFace(FACE* face);
+
+private:
+    Ko_BodyTag* body_;
+};
+
+// Whether the tolerance of one of the edge's two vertices reaches along the whole edge.
+VORN_TOLM_EXPORT bool ko_doTolVerticesOverlap(Ko_EdgeTag* edge);

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "cleanup/ko_faceregion.h"
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
+
+class FACE;
+class Ko_BodyTag;
+class Ko_EdgeTag;
+class Ko_FaceTag;
+class Ko_LoopRepairAgent;
+struct Ko_FaceRepairInput;
+
+// Mends the faces of one body whose loops are misplaced or run the wrong way.
+//
+// Left alone are faces with more loops than the option for it allows, and those on a surface that has no region.
+//
+//     Ko_RepairLoops driver(body);
+//     if (driver.preconditionsMet) {
+//         Ko_FaceRepairInput input;
+//         driver.classify(input);
+//         driver.repair(input);
+//     }
+class VORN_TOLM_EXPORT Ko_RepairLoops {
+public:
+    explicit Ko_RepairLoops(Ko_BodyTag* body);                 // splits spherical faces that reach over the seam
+    explicit Ko_RepairLoops(Ko_FaceTag* face);                 // for this one alone
+    ~Ko_RepairLoops();
+    Ko_RepairLoops& operator=(Ko_RepairLoops&&) = delete;      // neither copied nor moved
+
+    bool preconditionsMet = false;                             // false: don't go on
+
+    bool                          classify(Ko_FaceRepairInput& input);     // into good, bad and unclassified ones. True
+    VORNDynamicArray<Ko_FaceTag*> repair(Ko_FaceRepairInput& input);       // the bad ones; gives all faces of the input
+
+    // Their steps.
+    void                setRepairAgents();
+    Ko_FaceRegionHandle createRegion(FACE* face) const;        // for its kind of surface; empty: there is none
+    Ko_FaceRegionHandle createSplineRegion(FACE* face) const;
+    void                splitSphericalFaces(Ko_BodyTag* body);
+
+private:
+    VORNDynamicArray<Ko_FaceTag*>         faces_;
+    VORNDynamicArray<Ko_LoopRepairAgent*> agents_;             // owned; the last one made starts the repair
+};
+
+// Whether a body's coedges are sound enough for its loops to be classified.
+class VORN_TOLM_EXPORT Ko_LoopClassifierPreConditions {
+public:
+    explicit Ko_LoopClassifierPreConditions(Ko_BodyTag* body) : body_(body) {}
+
+    bool validCoedgeSequences() const;                         // each ends at the vertex at which the next one starts
+    bool validCoedgeOrdering() const;                          // no edge has a bad ordering
+    bool hasBadOrdering(Ko_EdgeTag* edge) const;               // forward and reversed coedges differ by more than one
+
+private:
+    Ko_BodyTag* body_;
+};

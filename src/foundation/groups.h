@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/framework/base/result.h"
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
+
+class ENTITY_LIST;
+class QEBGROUP;
+
+// The first group with this label or ID. False: there is none, and `found` stays as it is.
+VORN_TOLM_EXPORT bool findGroupByName(char const* name, VORNDynamicArray<QEBGROUP*>& groups, QEBGROUP*& found);
+VORN_TOLM_EXPORT bool findGroupById(int id, VORNDynamicArray<QEBGROUP*>& groups, QEBGROUP*& found);
+
+// Deletes the entities of the list, all but its groups. The list itself stays as it is. Always 0.
+VORN_TOLM_EXPORT QEBIResult DeleteEntityListProperly(ENTITY_LIST& entities);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "foundation/export.h"
+
+class VORNDocument;
+
+// Makes the unit of the kernel's current file the framework's read unit.
+VORN_TOLM_EXPORT void setTolmReadFileUnit();
+
+// The other way: the kernel's file takes the document's unit. Without a document, a unit or a file: nothing.
+void setTolmFileUnit(VORNDocument* document);

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "foundation/export.h"
+
+class surface;
+
+// Whether both have the same shape and normals, whatever points and axes describe them. Only planes, cones, spheres,
+// tori and splines are compared. Near the tolerances the order counts: distances are measured from the first.
+VORN_TOLM_EXPORT bool ko_same_surfaces(surface const& first, surface const& second);

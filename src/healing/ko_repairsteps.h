@@ -1,0 +1,22 @@
+#pragma once
+
+#include "foundation/dynamic_array.h"
+
+class Ko_BodyTag;
+class Ko_FaceTag;
+class Ko_RepairWalk;
+
+// Steps that several pipelines take.
+
+// Pieces that hang together nowhere become bodies of their own and stand behind this one, without a turn. Point bodies
+// and empty entries are left alone.
+void ko_separate_pieces(Ko_RepairWalk& visit);
+
+void ko_repair_loops(Ko_BodyTag* body);                        // unless its coedges are in disorder
+VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
+void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff);      // they join, and a warning counts them
+
+int ko_remove_faces_without_surface(Ko_BodyTag* body);         // how many there were
+VORNDynamicArray<Ko_FaceTag*> ko_one_loop_faces(Ko_BodyTag const* body);
+
+void ko_report_repaired(int number);                           // tells the framework how far the repair has come
