@@ -1,0 +1,183 @@
+#include "platform/kernel/bspline/conversion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "platform/kernel/bspline/interpolation.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/sampling.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/runtime/entry_check.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+bool sound_range(double low, double high) { return std::isfinite(low) && std::isfinite(high) && low < high; }
+
+double or_resabs(double tolerance) { return tolerance > 0 ? tolerance : QEBresabs; }
+
+QEBvector one_sided_derivative(curve const& c, double t, int side)
+{
+    QEBvector slope;
+    QEBvector* slopes[] = {&slope};
+    c.evaluate(t, NULL_REF, slopes, 1, side);
+    return slope;
+}
+
+bs3_curve_def* line_of(straight const& line, double low, double high, optional_ref<double> achieved)
+{
+    achieved.set(0.0);
+    QEBposition const ends[] = {line.eval_position(low), line.eval_position(high)};
+    double const knots[] = {low, low, high, high};
+    return bs3_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, QEBresabs, 4, knots, QEBresnor);
+}
+
+bs3_curve_def* fitted(curve const& c, double low, double high, double tol, optional_ref<double> achieved)
+{
+    QEBvector const at_low = one_sided_derivative(c, low, 0);
+    QEBvector const at_high = one_sided_derivative(c, high, 1);
+    detail::row_fit fit;
+    fit.low = low;
+    fit.high = high;
+    fit.breaks = detail::breaks_of(c, low, high);
+    fit.ends = {&at_low.x, &at_high.x};
+    fit.tolerance = or_resabs(tol);
+
+    double error = 0.0;
+    auto const point = [&c](double t, double* value) {
+        QEBposition const p = c.eval_position(t);
+        value[0] = p.x, value[1] = p.y, value[2] = p.z;
+    };
+    detail::spline_row const row = detail::fit_row(point, fit, error);
+    auto result = std::make_unique<bs3_curve_def>(detail::curve_of(row, 0, 3));
+    bs3_curve_determine_form(result.get());
+    achieved.set(error);
+    return result.release();
+}
+
+// The curve's own B-spline, turned and cut: nothing is fitted.
+bs3_curve_def* own_spline(intcurve const& c, double low, double high, double tol, optional_ref<double> achieved)
+{
+    std::unique_ptr<bs3_curve_def> whole(bs3_curve_copy(c.cur()));
+    if (!whole) return nullptr;
+    if (c.reversed()) bs3_curve_reverse(whole.get());
+    return bs3_curve_subset(whole.get(), QEBinterval(low, high), tol, achieved);
+}
+
+bs3_surf_def* own_spline(spline const& s, double fit, optional_ref<double> achieved)
+{
+    bs3_surf_def* const own = s.sur(fit);
+    achieved.set(s.fitol());
+    return s.subsetted() ? bs3_surface_subset(own, s.param_range()) : bs3_surface_copy(own);
+}
+
+bs3_surf_def* bilinear(surface const& s, QEBpar_box const& over)
+{
+    QEBpar_pos const low = over.low(), high = over.high();
+    QEBposition const corners[] = {s.eval_position(low), s.eval_position({low.u, high.v}),
+                                   s.eval_position({high.u, low.v}), s.eval_position(high)};
+    double const u[] = {low.u, low.u, high.u, high.u};
+    double const v[] = {low.v, low.v, high.v, high.v};
+    int no_pole_u = 0, no_pole_v = 0;
+    return bs3_surface_from_ctrlpts(1, 0, bs_open, no_pole_u, 2, 1, 0, bs_open, no_pole_v, 2, corners, nullptr,
+                                    QEBresabs, 4, u, 4, v, QEBresnor);
+}
+
+std::vector<double> inner_kinks(double const* first, int count, QEBinterval const& range)
+{
+    std::vector<double> inside;
+    std::copy_if(first, first + count, std::back_inserter(inside),
+                 [&](double t) { return t > range.low() + QEBresnor && t < range.high() - QEBresnor; });
+    return inside;
+}
+
+bs3_surf_def* fitted(surface const& s, QEBpar_box const& over, double tol, optional_ref<double> achieved)
+{
+    int in_u = 0, in_v = 0;
+    double const* const kinks_u = s.discontinuities_u(in_u, 1);
+    double const* const kinks_v = s.discontinuities_v(in_v, 1);
+    detail::net_fit const fit{over.u_range(), over.v_range(), inner_kinks(kinks_u, in_u, over.u_range()),
+                              inner_kinks(kinks_v, in_v, over.v_range()), tol};
+    auto const point = [&s](double u, double v, QEBposition& p, QEBvector* du, QEBvector* dv, QEBvector* duv) {
+        QEBvector first[2], second[3];
+        s.eval({u, v}, p, du || dv ? first : nullptr, duv ? second : nullptr);
+        if (du) *du = first[0];
+        if (dv) *dv = first[1];
+        if (duv) *duv = second[1];
+    };
+    double error = 0.0;
+    auto result = std::make_unique<bs3_surf_def>(detail::fit_net(point, fit, error));
+    bs_surface_data& net = *result->get_sur();
+    net.pole_u = s.singular_at_u(over.low().u) + 2 * s.singular_at_u(over.high().u);
+    net.pole_v = s.singular_at_v(over.low().v) + 2 * s.singular_at_v(over.high().v);
+    bs3_surface_determine_form_u(result.get());
+    bs3_surface_determine_form_v(result.get());
+    achieved.set(error);
+    return result.release();
+}
+
+// Lets boundless directions run over [0, 1] and says how the surface's own parameters get there.
+QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box const& over)
+{
+    QEBpar_transf map;
+    if (!s.param_range_u().is_finite()) {
+        map.identity = 0;
+        map.u_scale = 1.0 / over.u_range().length();
+        map.u_offset = -over.low().u * map.u_scale;
+        bs3_surface_reparam_u(0.0, 1.0, net);
+    }
+    if (!s.param_range_v().is_finite()) {
+        map.identity = 0;
+        map.v_scale = 1.0 / over.v_range().length();
+        map.v_offset = -over.low().v * map.v_scale;
+        bs3_surface_reparam_v(0.0, 1.0, net);
+    }
+    return map;
+}
+
+} // namespace
+
+bs3_curve_def* bs3_curve_make_str(straight const& line, double low, double high, double, optional_ref<double> achieved)
+{
+    TOLMExceptionCheck("bs3_curve_make_str");
+    if (forced_answer("bs3_curve_make_str") || !sound_range(low, high)) return nullptr;
+    return line_of(line, low, high, achieved);
+}
+
+bs3_curve_def* bs3_curve_make_ell(ellipse const& c, double low, double high, double tol, optional_ref<double> achieved)
+{
+    TOLMExceptionCheck("bs3_curve_make_ell");
+    if (forced_answer("bs3_curve_make_ell") || !sound_range(low, high)) return nullptr;
+    return fitted(c, low, high, tol, achieved);
+}
+
+bs3_curve_def* bs3_curve_make_cur(curve const& c, double low, double high, double tol, optional_ref<double> achieved)
+{
+    TOLMExceptionCheck("bs3_curve_make_cur");
+    if (forced_answer("bs3_curve_make_cur") || !sound_range(low, high) || c.undefined()) return nullptr;
+    if (is_straight(&c)) return line_of(static_cast<straight const&>(c), low, high, achieved);
+    if (is_intcurve(&c)) return own_spline(static_cast<intcurve const&>(c), low, high, tol, achieved);
+    return fitted(c, low, high, tol, achieved);
+}
+
+bs3_surf_def* bs3_surface_make_sur(surface const& s, QEBbox const& box, double fit, optional_ref<double> achieved,
+                                   optional_ref<QEBpar_transf> map)
+{
+    TOLMExceptionCheck("bs3_surface_make_sur");
+    if (forced_answer("bs3_surface_make_sur")) return nullptr;
+    map.set(QEBpar_transf());
+    double const tol = std::min(or_resabs(fit), QEBresfit);
+    if (is_spline(&s)) return own_spline(static_cast<spline const&>(s), tol, achieved);
+
+    QEBpar_box const over = s.param_range(box);
+    if (!sound_range(over.low().u, over.high().u) || !sound_range(over.low().v, over.high().v)) return nullptr;
+    achieved.set(0.0);
+    bs3_surf_def* const net = is_plane(&s) ? bilinear(s, over) : fitted(s, over, tol, achieved);
+    if (net && map) *map = squeeze_boundless(s, net, over);
+    return net;
+}

@@ -1,0 +1,90 @@
+#include "platform/kernel/bspline/sampling.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace detail {
+
+curve_eval eval_of(curve const& c)
+{
+    return [&c](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { c.eval(t, p, d1, d2); };
+}
+
+namespace {
+
+// Adds `places` and their copies whole periods away, as far as they lie strictly between low and high.
+void add_inside(std::vector<double>& to, std::vector<double> const& places, double period, double low, double high)
+{
+    for (double place : places) {
+        if (period > 0) place += std::ceil((low - place) / period) * period;
+        for (; place < high; place += period) {
+            if (place > low + QEBresnor && place < high - QEBresnor) to.push_back(place);
+            if (!(period > 0)) break;
+        }
+    }
+    std::sort(to.begin(), to.end());
+    to.erase(std::unique(to.begin(), to.end()), to.end());
+}
+
+// Where one formula gives way to the next.
+std::vector<double> formula_ends(curve const& c, double low, double high)
+{
+    std::vector<double> places;
+    if (is_straight(&c)) return places;
+    if (is_intcurve(&c)) {
+        if (bs3_curve_def* own = static_cast<intcurve const&>(c).cur(); own && own->get_cur()) {
+            for (bs_knot_run const& run : own->get_cur()->runs) places.push_back(c.reversed() ? -run.knot : run.knot);
+            return places;
+        }
+    }
+    double const step = is_ellipse(&c) ? std::numbers::pi / 2 : (high - low) / 8;
+    for (double t = low + step; t < high; t += step) places.push_back(t);
+    return places;
+}
+
+} // namespace
+
+std::vector<double> breaks_of(curve const& c, double low, double high)
+{
+    int count = 0;
+    double const* first = c.discontinuities(count, 1);
+    std::vector<double> inside;
+    if (first) add_inside(inside, {first, first + count}, c.param_period(), low, high);
+    return inside;
+}
+
+std::vector<double> stations(curve const& c, double low, double high, int a_span)
+{
+    std::vector<double> ends;
+    add_inside(ends, formula_ends(c, low, high), is_intcurve(&c) ? c.param_period() : 0.0, low, high);
+    ends.push_back(high);
+
+    std::vector<double> result{low};
+    double from = low;
+    for (double to : ends) {
+        for (int i = 1; i < a_span; ++i) result.push_back(from + (to - from) * i / a_span);
+        result.push_back(to);
+        from = to;
+    }
+    return result;
+}
+
+QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box)
+{
+    if (asked.is_finite() && c.periodic()) return asked;
+    QEBinterval const own = asked.is_finite() ? c.param_range() : c.param_range(box);
+    bool const has_low = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::low_only;
+    bool const has_high = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::high_only;
+    double low = has_low ? asked.low() : own.low();
+    double high = has_high ? asked.high() : own.high();
+    if (own.type() == QEBinterval::bounded || own.type() == QEBinterval::low_only) low = std::max(low, own.low());
+    if (own.type() == QEBinterval::bounded || own.type() == QEBinterval::high_only) high = std::min(high, own.high());
+    return QEBinterval(low, high);
+}
+
+} // namespace detail

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/bspline/feet.h"
+#include "platform/kernel/geometry/curve.h"
+
+#pragma GCC visibility push(default)
+
+// How searches and fits look at a curve.
+namespace detail {
+curve_eval eval_of(curve const&);                                        // keeps a reference to the curve
+
+std::vector<double> breaks_of(curve const&, double low, double high);    // kinks strictly inside
+
+// Ascending parameters from low to high, `a_span` steps for each stretch of one formula: a line, a quarter of an
+// ellipse, a knot span. Between two neighbours the curve bends little.
+std::vector<double> stations(curve const&, double low, double high, int a_span);
+
+// The range as far as the curve has one: boundless ends are cut to what lies beside the box. Periodic curves keep
+// any range of up to a period.
+QEBinterval usable_range(curve const&, QEBinterval const&, QEBbox const&);
+}
+
+#pragma GCC visibility pop
