@@ -6,6 +6,9 @@
 
 #pragma GCC visibility push(default)
 
+// A box along the axes, possibly boundless or empty. An empty one adds nothing to a union.
+//
+// Containment takes the faces in and forgives `QEBresabs`: an edge's box must hold the edge's own vertices.
 class QEBbox {
 public:
     QEBbox();                                          // empty
@@ -26,6 +29,8 @@ public:
     QEBbox  operator|(QEBbox const&) const;
     QEBbox& operator*=(double);                        // scales the coordinates, so the middle moves
     QEBbox& operator+=(QEBvector const&);              // moves it
+private:
+    QEBposition m_low, m_high;
 };
 QEBbox enlarge_box(QEBbox const&, double by);          // every side moves out by this distance
 QEBbox operator*(QEBbox const&, QEBtransf const&);

@@ -4,6 +4,8 @@
 
 #pragma GCC visibility push(default)
 
+// Parameters of curves, and points, steps and boxes in the parameter plane of a surface.
+
 using QEBparameter = double;
 struct QEBpar_vec {
     double du = 0.0, dv = 0.0;
@@ -16,6 +18,7 @@ QEBpar_vec operator-(QEBpar_pos const&, QEBpar_pos const&);
 QEBpar_pos operator+(QEBpar_pos const&, QEBpar_vec const&);
 double     dot(QEBpar_vec const&, QEBpar_vec const&);
 
+// A rectangle of the parameter plane. An empty one adds nothing to a union and lies inside every other.
 class QEBpar_box {
 public:
     QEBpar_box();                                      // empty
@@ -33,8 +36,11 @@ public:
     QEBpar_box& operator|=(QEBpar_box const&);
     QEBpar_box& operator|=(QEBpar_pos const&);
     QEBpar_box  operator|(QEBpar_box const&) const;
+private:
+    QEBinterval m_u, m_v;
 };
 
+// A set identity flag means "no change", whatever the numbers say: whoever sets a number clears it.
 struct QEBpar_transf {                                 // u' = u_scale * u + u_offset, v likewise
     int    identity = 1;
     double u_scale = 1.0, v_scale = 1.0, u_offset = 0.0, v_offset = 0.0;

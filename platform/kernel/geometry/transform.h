@@ -15,9 +15,16 @@ public:
     double determinant() const;
     int    is_identity() const;                        // within QEBresmch
     QEBmatrix& operator*=(double const&);
+private:
+    double m_rows[3][3];
 };
 QEBmatrix operator*(QEBmatrix const&, QEBmatrix const&);
 
+// An affine map of model space.
+//
+// Points are row vectors: p' = p * (scale * affine) + translation, so the translation is not scaled. Matrix,
+// translation, scale and flags read back exactly as given, also odd or singular ones. The flags are hearsay: every
+// computation, `mirrors` too, looks at the numbers alone.
 class QEBtransf {
 public:
     QEBtransf();                                       // identity
@@ -32,8 +39,13 @@ public:
     double factor() const;                             // |scale| * cube root of |det|: what lengths are multiplied by
     bool   mirrors() const;                            // sign of scale^3 * det below 0
     bool   is_similarity() const;                      // turn, even scale, move, mirror; not singular
-    QEBtransf  inverse() const;
+    QEBtransf  inverse() const;                        // raises for a singular one
     QEBtransf& operator*=(QEBtransf const& then);      // this one first, then the argument
+private:
+    QEBmatrix m_affine;
+    QEBvector m_translation;
+    double    m_scale = 1.0;
+    int       m_rotate = 0, m_reflect = 0, m_shear = 0;
 };
 QEBposition    operator*(QEBposition const&, QEBtransf const&);
 QEBvector      operator*(QEBvector const&, QEBtransf const&);         // not moved
