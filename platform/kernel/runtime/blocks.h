@@ -7,6 +7,7 @@
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/entry_check.h"
+#include "platform/kernel/runtime/undo.h"
 
 #pragma GCC visibility push(default)
 
@@ -27,10 +28,22 @@ struct api_block_state {
 namespace detail {
 class block_frame {                                // board, logging, trap depth
 public:
-    block_frame(outcome const& result, block_kind kind);
+    block_frame(outcome const& result, block_kind kind, left_overs made = left_overs::live_on);
     ~block_frame();                                // closes them; undoes when result is a failure
+    block_frame(block_frame const&) = delete;
+    block_frame& operator=(block_frame const&) = delete;
+private:
+    outcome const& m_result;
+    left_overs     m_made;
+    bool           m_logging;                      // as it was outside
 };
-class trap_frame { public: trap_frame(); ~trap_frame(); };              // trap depth alone
+class trap_frame {                                 // trap depth alone
+public:
+    trap_frame();
+    ~trap_frame();
+    trap_frame(trap_frame const&) = delete;
+    trap_frame& operator=(trap_frame const&) = delete;
+};
 
 template<class Work>
 void trap(outcome& result, Work&& work)
@@ -43,6 +56,7 @@ void trap(outcome& result, Work&& work)
     }
 }
 void pass_on_interruption(outcome const& result);
+void pass_on_planned_error(outcome const& result); // when a test wants this api_ function to raise
 }
 
 template<class Work>
@@ -97,7 +111,23 @@ bool absorb_others(Work&& work)                    // false: an exception of no 
     catch (...) { (detail::pass_on<Passing>(), ...); return false; }
 }
 
+// The body of every api_ function: it does its work or changes nothing, and raises no kernel error.
 template<class Work>
-outcome api_call(char const* function, Work&& work);        // the body of every api_ function
+outcome api_call(char const* function, Work&& work)
+{
+    outcome result(qebtolm_api_errmod.message_code(0));     // stands while a foreign exception passes
+    bool    entered = false;
+    {
+        detail::block_frame frame(result, block_kind::plain, detail::left_overs::deleted);
+        detail::trap(result, [&] {
+            TOLMExceptionCheck(function);
+            entered = true;
+            work();
+            result = outcome();
+        });
+    }
+    if (!entered) detail::pass_on_planned_error(result);
+    return result;
+}
 
 #pragma GCC visibility pop

@@ -30,6 +30,8 @@ public:
     outcome const& result() const;
     int            error_number() const;
     char const*    what() const noexcept override;                     // message_text of the number
+private:
+    outcome m_result;
 };
 
 [[noreturn]] void sys_error(int error_number, error_info_ptr info = {});

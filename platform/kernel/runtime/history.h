@@ -11,19 +11,23 @@
 class undoable;
 
 namespace detail {
+class keeper;
+struct mark { keeper* where = nullptr; unsigned index = 0; };
+
 class keeper {                                 // where an entity is on record: an open board or a stream
 public:
-    virtual void forget(unsigned index) noexcept = 0;
+    virtual void  forget(unsigned index) noexcept = 0;
+    virtual mark* outer(unsigned index) noexcept = 0;           // the entity's record before this one; null: none can be
 protected:
     ~keeper() = default;
 };
-struct mark { keeper* where = nullptr; unsigned index = 0; };
 }
+
 
 class HISTORY_STREAM final : public kernel_object, private detail::keeper {
 public:
     HISTORY_STREAM() = default;
-    ~HISTORY_STREAM() { prune(); }
+    ~HISTORY_STREAM();
     HISTORY_STREAM(HISTORY_STREAM const&) = delete;
     HISTORY_STREAM& operator=(HISTORY_STREAM const&) = delete;
 
@@ -37,6 +41,7 @@ private:
     friend class BULLETIN_BOARD;
     void keep(undoable& dead);
     void forget(unsigned index) noexcept override;
+    detail::mark* outer(unsigned) noexcept override { return nullptr; }
 
     std::vector<undoable*> m_dead;                 // null: deleted since
     int                    m_finished_blocks = 0;

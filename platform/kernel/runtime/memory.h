@@ -1,14 +1,25 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
+#include <type_traits>
 
 #pragma GCC visibility push(default)
 
 void* tolm_allocate(std::size_t size, int kind = 0, char const* source = nullptr, int line = 0);
 void  tolm_discard(void* memory, int kind = 0, std::size_t size = 0);     // null: nothing
 
-template<class T> T* tolm_array(std::size_t count);                       // value-initialised; T trivially destructible
+
+template<class T>
+T* tolm_array(std::size_t count)                                          // value-initialised
+{
+    static_assert(std::is_trivially_destructible_v<T>, "tolm_discard runs no destructors");
+    if (count > SIZE_MAX / sizeof(T)) count = SIZE_MAX / sizeof(T);       // no such heap: the allocation fails
+    T* const array = static_cast<T*>(tolm_allocate(count * sizeof(T)));
+    std::uninitialized_value_construct_n(array, count);
+    return array;
+}
 
 struct tolm_discarder { void operator()(void* memory) const { tolm_discard(memory); } };
 template<class T> using tolm_array_ptr = std::unique_ptr<T[], tolm_discarder>;

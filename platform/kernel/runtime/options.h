@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <variant>
+#include <vector>
 
 #pragma GCC visibility push(default)
 
@@ -24,6 +25,19 @@ public:
     void push(double value);
     void push(char const* value);
     void pop();                                    // the value from before the last push
+
+    option_header(char const* name, option_value value);       // the kernel's own only
+
+private:
+    friend class kept_option;
+    friend option_header* find_option(char const* name);
+    void         replace(std::optional<option_value> value, bool keep_present);
+    option_value of_own_kind(int value) const;
+
+    char const*                              m_name;
+    bool                                     m_logical;
+    std::optional<option_value>              m_value;
+    std::vector<std::optional<option_value>> m_pushed;
 };
 
 option_header* find_option(char const* name);      // null: unknown
@@ -49,7 +63,16 @@ public:
     kept_option& operator=(kept_option const&) = delete;
     option_header* operator->() const;
     explicit operator bool() const;                // the kernel knows the option
+private:
+    option_header*              m_option;
+    std::optional<option_value> m_value;
 };
+
+namespace detail {                                 // for the test plan
+void                       hide_option(char const* name);
+std::vector<option_header> all_options();
+void                       put_options_back(std::vector<option_header> const& options);
+}
 
 class TolmJournal {};
 class TolmOptions {

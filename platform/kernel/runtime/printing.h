@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdio>
+#include <string>
+#include <unordered_map>
 
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/void_list.h"
@@ -10,17 +12,23 @@
 [[gnu::format(printf, 1, 2)]] void tolm_printf(char const* format, ...);
 [[gnu::format(printf, 2, 3)]] void tolm_fprintf(std::FILE* file, char const* format, ...);
 
+namespace detail { void capture_printing(std::string* text); }    // tolm_printf appends to it; null: no more
+
 class DEBUG_LIST : public kernel_object {
 public:
     explicit DEBUG_LIST(char const* class_name);
     int lookup(void const* entity, int add);   // its number, from 0; added when add is set, else -1
+
+private:
+    std::string                          m_class_name;
+    std::unordered_map<void const*, int> m_numbers;
 };
 
 struct debug_map {
     VOID_LIST lists;                           // position by position: a DEBUG_LIST*
     VOID_LIST keys;                            //   and a VOID_LIST* of class keys
 };
-extern debug_map dmap;
+extern debug_map& dmap;
 
 int debug_lookup(void const* class_key, char const* class_name, void const* entity, int add);
 

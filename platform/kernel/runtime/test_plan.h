@@ -1,8 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
+
+#include "platform/kernel/runtime/entry_check.h"
 
 #pragma GCC visibility push(default)
 
@@ -24,6 +27,11 @@ public:
     void hide_option(char const* name);            // find_option answers null
 
     std::string const& printed() const;            // what tolm_printf wrote since the plan began
+
+private:
+    struct state;
+    friend void detail::run_test_plan(char const* function);
+    std::unique_ptr<state> m_state;
 };
 
 #pragma GCC visibility pop

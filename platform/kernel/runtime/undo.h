@@ -22,8 +22,8 @@ public:
     virtual void roll_notify(roll_event) {}
     virtual ~undoable();
 
-    bool dead() const;
-    bool given_back() const;                       // true while roll_notify runs for the block that gave it back
+    bool dead() const { return is(dead_bit); }
+    bool given_back() const { return is(given_back_bit); }                  // true while roll_notify runs for the block that gave it back
     HISTORY_STREAM* history() const { return get_default_stream(false); }
     static long living();                          // entities of the process: not dead, not saved states
 
@@ -41,8 +41,12 @@ private:
     friend class HISTORY_STREAM;
     virtual void give_back_to(undoable& entity) const;      // only detail::saved_state overrides it
 
+    enum : unsigned char { dead_bit = 1, saved_bit = 2, given_back_bit = 4, left_over_bit = 8 };
+    bool is(unsigned char bit) const { return (m_state & bit) != 0; }
+    void set_dead(bool dead);
+
     detail::mark  m_mark;
-    unsigned char m_state;                         // living, dead or a saved state; given back or not
+    unsigned char m_state = 0;
 };
 
 namespace detail {
@@ -69,6 +73,8 @@ E* save_state(E const& entity)
     return new detail::saved_state<E>(entity);
 }
 
+namespace detail { enum class left_overs { live_on, deleted }; }      // what a failed block made
+
 struct BULLETIN {                                  // one entity on one board
     undoable*                 entity;              // null: deleted directly since
     std::unique_ptr<undoable> saved;               // null: made in this block
@@ -80,13 +86,21 @@ class BULLETIN_BOARD final : private detail::keeper {       // the undo record o
 public:
     static BULLETIN_BOARD* current();              // the innermost of the calling thread, or null
     static void open();
-    static void close(bool failed);
+    static void close(bool failed, detail::left_overs made = detail::left_overs::live_on);
     std::size_t count() const { return m_bulletins.size(); }
 
 private:
     friend class undoable;
     struct step { unsigned bulletin; std::function<void()> take_back; };
+
     void forget(unsigned index) noexcept override;
+    detail::mark* outer(unsigned index) noexcept override { return &m_bulletins[index].outer; }
+    unsigned      add(BULLETIN&& bulletin);
+    void          hand_outward();                  // all of it, after a success
+    void          hand_outward(BULLETIN& bulletin);
+    void          undo(detail::left_overs made);
+
+    BULLETIN_BOARD*       m_outer = nullptr;
 
     std::vector<BULLETIN> m_bulletins;
     std::vector<step>     m_steps;

@@ -14,6 +14,9 @@ public:
     void* operator[](int position) const;      // null outside
     std::vector<void*>::const_iterator begin() const;
     std::vector<void*>::const_iterator end() const;
+
+private:
+    std::vector<void*> m_items;
 };
 
 #pragma GCC visibility pop

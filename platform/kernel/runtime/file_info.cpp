@@ -1,0 +1,30 @@
+#include "platform/kernel/runtime/file_info.h"
+
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+constinit FileInfo own_record;
+}
+constinit FileInfo* save_info = &own_record;
+
+double FileInfo::units() const { return m_units; }
+void FileInfo::set_units(double units) { m_units = units; }
+std::string const& FileInfo::product_id() const { return m_product_id; }
+void FileInfo::set_product_id(char const* text) { m_product_id = text ? text : ""; }
+int FileInfo::version() const { return m_version; }
+void FileInfo::set_version(int version) { m_version = version; }
+
+outcome api_get_file_info(FileInfo& info) {
+    return api_call("api_get_file_info", [&] {
+        if (!save_info) sys_error(qebtolm_api_errmod.message_code(0));
+        info = *save_info;
+    });
+}
+
+outcome api_set_file_info(int mask, FileInfo const& info) {
+    return api_call("api_set_file_info", [&] {
+        if (!save_info) save_info = &own_record;
+        if (mask & 1) save_info->set_product_id(info.product_id().c_str());
+        if (mask & 2) save_info->set_units(info.units());
+    });
+}

@@ -1,0 +1,110 @@
+#include "platform/kernel/runtime/threads.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+constinit std::atomic<int> wanted_threads{1};
+
+// One queue for the process. Threads start with the first item and end when it is empty and the pool closes.
+class thread_pool {
+public:
+    ~thread_pool() { join(); }
+
+    void add(std::function<void()> item) {
+        std::lock_guard const lock(m_mutex);
+        while (static_cast<int>(m_threads.size()) < wanted_threads) m_threads.emplace_back([this] { serve(); });
+        m_items.push_back(std::move(item));
+        m_changed.notify_all();
+    }
+
+    // Called with the count of open items of one work object, which falls under the lock only.
+    void wait_for_none(std::atomic<int> const& open_items) {
+        std::unique_lock lock(m_mutex);
+        m_changed.wait(lock, [&] { return open_items == 0; });
+    }
+
+    void one_less(std::atomic<int>& open_items) {
+        std::lock_guard const lock(m_mutex);
+        --open_items;
+        m_changed.notify_all();
+    }
+
+    void join() {
+        {
+            std::lock_guard const lock(m_mutex);
+            m_closing = true;
+            m_changed.notify_all();
+        }
+        for (std::thread& thread : m_threads) thread.join();
+        m_threads.clear();
+        m_closing = false;
+    }
+
+private:
+    void serve() {
+        std::unique_lock lock(m_mutex);
+        for (;;) {
+            m_changed.wait(lock, [&] { return m_closing || !m_items.empty(); });
+            if (m_items.empty()) return;
+            std::function<void()> const item = std::move(m_items.front());
+            m_items.pop_front();
+            lock.unlock();
+            item();
+            lock.lock();
+        }
+    }
+
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::deque<std::function<void()>> m_items;
+    std::vector<std::thread> m_threads;
+    bool m_closing = false;
+};
+
+// Built at the first use, after the work objects of the loaded libraries, and so joined before they go.
+thread_pool& pool() {
+    static thread_pool the_pool;
+    return the_pool;
+}
+
+void process_guarded(thread_work_base& work, void* item) {
+    detail::trap_frame const frame; // leaves an interruption pending
+    try {
+        work.process(item);
+    } catch (...) { // an item's failure is the item's affair
+    }
+}
+
+} // namespace
+
+void thread_work_base::run(void* item) {
+    if (wanted_threads == 1) {
+        process_guarded(*this, item);
+        return;
+    }
+    ++m_open_items;
+    pool().add([this, item] {
+        process_guarded(*this, item);
+        pool().one_less(m_open_items);
+    });
+}
+
+void thread_work_base::sync() {
+    if (m_open_items) pool().wait_for_none(m_open_items);
+}
+
+int thread_count() { return wanted_threads; }
+
+void set_thread_count(int count) {
+    if (wanted_threads > 1) pool().join();
+    wanted_threads = std::max(count, 1);
+}

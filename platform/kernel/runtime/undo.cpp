@@ -1,0 +1,180 @@
+#include "platform/kernel/runtime/undo.h"
+
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <unordered_set>
+#include <utility>
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/messages.h"
+
+namespace {
+
+thread_local BULLETIN_BOARD* innermost = nullptr;
+constinit std::atomic<long> living_entities{0};
+
+// What failed blocks made and nobody may name any more. It belongs to the process, so leak checkers must reach it.
+class left_over_set {
+public:
+    void add(undoable* entity) {
+        std::lock_guard const lock(m_mutex);
+        m_entities.insert(entity);
+    }
+    void remove(undoable* entity) {
+        std::lock_guard const lock(m_mutex);
+        m_entities.erase(entity);
+    }
+
+private:
+    std::mutex m_mutex;
+    std::unordered_set<undoable*> m_entities;
+};
+
+left_over_set& left_overs() {
+    static auto& set = *new left_over_set;
+    return set;
+}
+
+} // namespace
+
+undoable::undoable() {
+    if (innermost) innermost->add({this, nullptr, {}, false});
+    living_entities.fetch_add(1, std::memory_order_relaxed);
+}
+
+undoable::undoable(undoable const&) : m_state(saved_bit) {}
+
+undoable::~undoable() {
+    if (is(saved_bit)) return;
+    if (m_mark.where) m_mark.where->forget(m_mark.index);
+    if (is(left_over_bit)) left_overs().remove(this);
+    set_dead(true);
+}
+
+long undoable::living() { return living_entities.load(std::memory_order_relaxed); }
+
+void undoable::set_dead(bool dead) {
+    if (dead == is(dead_bit)) return;
+    m_state ^= dead_bit;
+    living_entities.fetch_add(dead ? -1 : 1, std::memory_order_relaxed);
+}
+
+void undoable::before_change() {
+    if (!innermost || m_mark.where == innermost || is(saved_bit)) return;
+    innermost->add({this, std::unique_ptr<undoable>(make_copy()), m_mark, dead()});
+}
+
+void undoable::mark_dead() {
+    if (dead() || is(saved_bit)) return;
+    before_change();
+    set_dead(true);
+    if (!innermost) get_default_stream(true)->keep(*this);
+}
+
+void undoable::record_step(std::function<void()> take_back) {
+    before_change();
+    if (innermost && innermost->m_bulletins[m_mark.index].saved)
+        innermost->m_steps.push_back({m_mark.index, std::move(take_back)});
+}
+
+void undoable::give_back_to(undoable&) const {}
+
+void detail::raise_no_own_make_copy(std::type_info const& type) {
+    sys_error(qebtolm_api_errmod.message_code(0),
+              std::make_shared<error_info>(std::string("no make_copy of its own: ") + type.name()));
+}
+
+BULLETIN_BOARD* BULLETIN_BOARD::current() { return innermost; }
+
+void BULLETIN_BOARD::open() {
+    auto* const board = new BULLETIN_BOARD;
+    board->m_outer = innermost;
+    innermost = board;
+}
+
+void BULLETIN_BOARD::close(bool failed, detail::left_overs made) {
+    std::unique_ptr<BULLETIN_BOARD> const board(std::exchange(innermost, innermost->m_outer));
+    if (failed)
+        board->undo(made);
+    else
+        board->hand_outward();
+    HISTORY_STREAM* const stream = get_default_stream(false);
+    if (!innermost && stream) ++stream->m_finished_blocks;
+}
+
+unsigned BULLETIN_BOARD::add(BULLETIN&& bulletin) {
+    unsigned const index = static_cast<unsigned>(m_bulletins.size());
+    m_bulletins.push_back(std::move(bulletin));
+    m_bulletins.back().entity->m_mark = {this, index};
+    return index;
+}
+
+void BULLETIN_BOARD::forget(unsigned index) noexcept {
+    BULLETIN& bulletin = m_bulletins[index];
+    bulletin.entity = nullptr;
+    if (bulletin.outer.where) bulletin.outer.where->forget(bulletin.outer.index);
+}
+
+// The record of a block that went well becomes part of the next outer block's, where that has none of its own.
+void BULLETIN_BOARD::hand_outward() {
+    for (BULLETIN& bulletin : m_bulletins) {
+        if (!bulletin.entity) continue;
+        if (m_outer && bulletin.outer.where == m_outer)
+            bulletin.entity->m_mark = bulletin.outer;
+        else
+            hand_outward(bulletin);
+    }
+    if (!m_outer) return;
+    for (step& each : m_steps) {
+        undoable const* const entity = m_bulletins[each.bulletin].entity;
+        if (!entity) continue;
+        unsigned const place = entity->m_mark.index;
+        if (m_outer->m_bulletins[place].saved) m_outer->m_steps.push_back({place, std::move(each.take_back)});
+    }
+}
+
+void BULLETIN_BOARD::hand_outward(BULLETIN& bulletin) {
+    undoable& entity = *bulletin.entity;
+    if (m_outer) {
+        m_outer->add(std::move(bulletin));
+        return;
+    }
+    entity.m_mark = bulletin.outer;
+    if (entity.dead() && !entity.m_mark.where) get_default_stream(true)->keep(entity);
+}
+
+void BULLETIN_BOARD::undo(detail::left_overs made) {
+    for (auto each = m_steps.rbegin(); each != m_steps.rend(); ++each)
+        if (m_bulletins[each->bulletin].entity) each->take_back();
+
+    std::vector<undoable*> given_back, left_over;
+    for (BULLETIN& bulletin : m_bulletins) {
+        if (!bulletin.entity) continue;
+        undoable& entity = *bulletin.entity;
+        if (!bulletin.saved) {
+            left_over.push_back(&entity);
+            if (made == detail::left_overs::live_on)
+                hand_outward(bulletin);
+            else
+                entity.m_mark = {};
+            continue;
+        }
+        bulletin.saved->give_back_to(entity);
+        entity.set_dead(bulletin.was_dead);
+        entity.m_mark = bulletin.outer;
+        entity.m_state |= undoable::given_back_bit;
+        given_back.push_back(&entity);
+    }
+
+    if (made == detail::left_overs::deleted)
+        for (undoable* const entity : std::exchange(left_over, {})) delete entity;
+    for (undoable* const entity : given_back) entity->roll_notify(roll_event::given_back);
+    for (undoable* const entity : left_over) {
+        if (entity->dead()) continue;
+        left_overs().add(entity);
+        entity->m_state |= undoable::left_over_bit;
+        entity->roll_notify(roll_event::left_over);
+    }
+    for (undoable* const entity : given_back) entity->m_state &= ~undoable::given_back_bit;
+}
