@@ -5,21 +5,30 @@
 
 #pragma GCC visibility push(default)
 
-class VORNAffine3D {                                          // 3 x 3, the identity at first
+namespace detail {
+template <int N> class affine_of {                            // N x N numbers, the identity at first
 public:
-    VORNAffine3D();
+    static constexpr int dimension = N;
+    affine_of();
     double GetElement(int row, int column) const;
-    void SetRow(int row, double const values[3]);
+    void SetRow(int row, double const* values);
     bool IsIdentity() const;                                  // exactly
 private:
-    double rows_[3][3];
+    double rows_[N][N];
 };
+extern template class affine_of<2>;
+extern template class affine_of<3>;
+}
+class VORNAffine2D : public detail::affine_of<2> {};
+class VORNAffine3D : public detail::affine_of<3> {};
 
+// A motion with a uniform scale: a point p goes to factor * (A p) + t, with p as a column.
+// Scale and linear part stay apart, so that a scale that went in comes out again.
 class VORNMorph {
 public:
     virtual void setScale(double factor);
-    virtual QEBIResult Inverse(VORNMorph& result) const = 0;
-    virtual QEBIResult Multiply(VORNMorph const& next, VORNMorph& result) const = 0;
+    virtual QEBIResult Inverse(VORNMorph& result) const = 0;                         // fails when nothing leads back
+    virtual QEBIResult Multiply(VORNMorph const& next, VORNMorph& result) const = 0; // result: this one first, then next
     virtual bool isEqual(VORNMorph const& other) const = 0;   // every number within Gk_Def::FuzzReal
     double scaleFactor() const { return scale_; }
 protected:
@@ -30,20 +39,27 @@ protected:
     double scale_;
 };
 
-class VORNMorph3D : public VORNMorph {
+namespace detail {
+template <class Point, class Affine> class morph_of : public VORNMorph {
 public:
-    VORNMorph3D();                                            // identity
-    explicit VORNMorph3D(double factor);                      // uniform scale
-    VORNMorph3D(VORNAffine3D const& linear, VORNPoint3D const& translation, double factor = 1.0);
+    morph_of() : VORNMorph(1.0) {}                            // identity
+    explicit morph_of(double factor) : VORNMorph(factor) {}   // uniform scale
+    morph_of(Affine const& linear, Point const& translation, double factor = 1.0)
+        : VORNMorph(factor), affine_(linear), translation_(translation) {}
     QEBIResult Inverse(VORNMorph& result) const override;
     QEBIResult Multiply(VORNMorph const& next, VORNMorph& result) const override;
     bool isEqual(VORNMorph const& other) const override;
-    virtual VORNPoint3D const& GetTranslation() const;
-    virtual VORNAffine3D const& GetAffine() const;
-    VORNPoint3D const& translation() const { return GetTranslation(); }
+    virtual Point const& GetTranslation() const { return translation_; }
+    virtual Affine const& GetAffine() const { return affine_; }
+    Point const& translation() const { return GetTranslation(); }
 private:
-    VORNAffine3D affine_;
-    VORNPoint3D translation_;
+    Affine affine_;
+    Point translation_;
 };
+extern template class morph_of<VORNPoint2D, VORNAffine2D>;
+extern template class morph_of<VORNPoint3D, VORNAffine3D>;
+}
+class VORNMorph2D : public detail::morph_of<VORNPoint2D, VORNAffine2D> { using morph_of::morph_of; };
+class VORNMorph3D : public detail::morph_of<VORNPoint3D, VORNAffine3D> { using morph_of::morph_of; };
 
 #pragma GCC visibility pop

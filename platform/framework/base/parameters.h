@@ -4,6 +4,9 @@
 
 #pragma GCC visibility push(default)
 
+// The linear map t -> scale * t + shift of one parameter.
+//
+// The flags are data of their own: callers turn a map round by hand, always scale, shift and isReversed together.
 struct Gk_LinMap {
     double scale = 1.0;
     double shift = 0.0;
@@ -46,6 +49,7 @@ private:
     Gk_LinMapExt first_, second_;
 };
 
+// A range of parameters. Either end may be unbounded; "no domain at all" is [0, 0] without limits.
 class Gk_Domain {
 public:
     enum EndCondn { Unbounded = 0, LowBounded = 1, HighBounded = 2, Bounded = 3 };    // one bit an end
@@ -59,18 +63,19 @@ public:
     bool isFinite() const;                                    // both ends bounded
     double length() const;                                    // high - low, whatever the condition
     double locate(double fraction) const;                     // exact at 0 and 1 (std::lerp)
-    double principalParam(double t) const;
+    double principalParam(double t) const;                    // t moved into the domain by whole lengths
     bool isContained(double t) const;                         // ends included, within the tolerance
     bool isInside(double t) const;                            // and at neither end within the tolerance
     bool isOnEnd(double t) const;                             // at an end within the tolerance
     bool isContained(Gk_Domain const& other) const;           // other lies in this one
     bool isInside(Gk_Domain const& other) const;              // strictly
     bool isSame(Gk_Domain const& other, double tolerance) const;                      // below 0: this one's tolerance
-    Gk_Domain intersection(Gk_Domain const& other) const;
-    void apply(Gk_LinMap const& map);                         // in place
+    Gk_Domain intersection(Gk_Domain const& other) const;     // no common part: no length, at this one's nearer end
+    void apply(Gk_LinMap const& map);                         // in place; low stays below high
     Gk_Domain operator-() const;                              // [-high, -low]
 private:
-    EndCondn ends_; double low_, high_, tolerance_;
+    EndCondn ends_;
+    double low_, high_, tolerance_;
 };
 
 class Gk_Span {                                               // u first, then v
