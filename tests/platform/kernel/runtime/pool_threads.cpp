@@ -1,0 +1,52 @@
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <stdexcept>
+
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "platform/kernel/runtime/threads.h"
+
+namespace {
+
+class document {
+public:
+    HISTORY_STREAM stream;
+    int value = 0;
+};
+
+class doubling : public thread_work_base {
+public:
+    std::atomic<int> failures{0};
+
+private:
+    void process(void* item) override {
+        auto& each = *static_cast<document*>(item);
+        set_default_stream(&each.stream);
+        api_block([&] { each.value *= 2; });
+        set_default_stream(nullptr);
+        if (each.value % 20 == 0) {
+            ++failures;
+            sys_error(1);
+        }
+    }
+};
+
+} // namespace
+
+TEST(ThreadsTest, EveryItemIsDoneWithOneThreadOrSeveral) {
+    for (int threads : {1, 4}) {
+        kernel_test_plan const plan;
+        set_thread_count(threads);
+        doubling work;
+        std::vector<document> documents(200);
+        for (int round = 0; round < 3; ++round) {
+            for (int i = 0; i < 200; ++i) documents[i].value = i;
+            for (document& each : documents) work.run(&each);
+            work.sync();
+            for (int i = 0; i < 200; ++i) ASSERT_EQ(documents[i].value, 2 * i);
+        }
+        EXPECT_EQ(work.failures, 60);
+        EXPECT_EQ(documents[0].stream.finished_blocks(), 3);
+    }
+}
