@@ -10,13 +10,30 @@
 
 #pragma GCC visibility push(default)
 
+// The links of a model: how to walk them and how to change them. No other code sets a topology link.
+//
+// In a sound model next and previous are inverse and a lone coedge is its own neighbour; the partners of an edge
+// form a ring, null for a single coedge; every coedge of a loop names it. In a wire the links circle the ends that
+// meet at a vertex: previous where a coedge starts, next where it ends. A vertex names one edge a fan, which is a set
+// of edges joined by partners and by neighbours in a loop. Models on their way in may break all of this: the walks
+// accept it.
 namespace detail {
+void need(void const* argument);                     // a null argument is the general failure
+[[noreturn]] void fail();                            // raises it
+
 // Walks. They end at null, at the start or at anything seen before, skip the dead, and stand links that change meanwhile.
+std::vector<COEDGE*> ring(COEDGE* first);            // along next
 std::vector<COEDGE*> ring(LOOP const*);              // loop order from the start coedge
 std::vector<COEDGE*> ring(EDGE const*);              // the edge's first coedge, then its partners
 std::vector<COEDGE*> ring(WIRE const*);              // closure over next, then previous
 std::vector<COEDGE*> around(VERTEX const*);          // every coedge that starts or ends there, fan by fan
 std::vector<EDGE*>   edges_at(VERTEX const*);        // the referenced edges and those of around()
+std::vector<std::vector<EDGE*>> fans(VERTEX const*); // the same edges, a list a fan
+std::vector<LUMP*>   chain(LUMP* first);             // the given one and those behind it
+std::vector<SHELL*>  chain(SHELL* first);
+std::vector<FACE*>   chain(FACE* first);
+std::vector<LOOP*>   chain(LOOP* first);
+std::vector<WIRE*>   chain(WIRE* first);
 
 // Parameters. range_between is declared in entities' edge.h.
 double      curve_param (EDGE const*, double edge_param);
@@ -30,16 +47,21 @@ void unlink     (COEDGE* c);                         // closes the gap, moves th
 void join_edge  (COEDGE* c, EDGE* e, int sense);     // leaves the old edge, enters e's partner ring
 void leave_edge (COEDGE* c);                         // one coedge left: its partner is null; e->coedge() moves on or is null
 void move_end   (EDGE* e, VERTEX* from, VERTEX* to); // both ends when closed; references of both vertices settled
-void settle     (VERTEX*);                           // exactly one edge reference a fan, the earliest kept
+void settle     (VERTEX*, std::vector<EDGE*> const& also = {});  // exactly one edge reference a fan, the earliest kept
 void attach_face(SHELL*, FACE*);                     // last in the shell's list
 void detach_face(FACE*);                             // emptied shells and lumps leave their chain, unless the only one
+void detach     (LOOP*);                             // each out of its list, whole; nothing when it does not stand there
+void detach     (WIRE*);
+void detach     (SHELL*);
+void detach     (LUMP*);
 void touch      (ENTITY* changed);                   // forgets cached boxes and loop classifications, upwards to the body
 
-// The two Euler edits inside one face, and the two replacements.
-LOOP* add_edge (COEDGE* a, COEDGE* b, EDGE* e);
-LOOP* drop_edge(EDGE* e);
-void  replace  (EDGE* old, EDGE* now);
-void  replace  (VERTEX* old, VERTEX* now);
+// The two Euler edits inside one face, and the replacements: the new one stands exactly where the old one stood.
+LOOP* add_edge (COEDGE* a, COEDGE* b, EDGE* e);      // from the start of a to the start of b; the new loop, or null when two became one
+LOOP* drop_edge(EDGE* e);                            // the inverse; a free vertex and an emptied loop go along
+void  replace  (COEDGE* old, COEDGE* now);           // on the same edge, with the same pcurve
+void  replace  (EDGE* old, EDGE* now);               // the new one brings its curve and range
+void  replace  (VERTEX* old, VERTEX* now);           // the new one brings its point
 }
 
 #pragma GCC visibility pop

@@ -1,0 +1,185 @@
+#include <algorithm>
+
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+
+namespace detail {
+namespace {
+
+void couple(COEDGE* first, COEDGE* second) {
+    first->set_next(second);
+    second->set_previous(first);
+}
+
+void give_to(LOOP* loop, std::vector<COEDGE*> const& ring) {
+    for (COEDGE* coedge : ring)
+        if (coedge->owner() != loop) coedge->set_owner(loop);
+}
+
+// A loop whose coedges another one took over.
+void lose_emptied(LOOP* loop, LOOP* heir) {
+    loop->set_start(nullptr);
+    detach(loop);
+    if (heir) merge_attrib(heir, loop);
+    loop->lose();
+}
+
+LOOP* new_loop_behind(LOOP* loop, COEDGE* start) {
+    LOOP* const made = new LOOP(start, loop->next());
+    made->set_face(loop->face());
+    loop->set_next(made);
+    return made;
+}
+
+bool contains(std::vector<COEDGE*> const& ring, COEDGE* coedge) {
+    return std::find(ring.begin(), ring.end(), coedge) != ring.end();
+}
+
+// The references of a vertex, with the new edge where the old one stood and nowhere else.
+void exchange_reference(VERTEX* vertex, EDGE* old, EDGE* now) {
+    if (!vertex) return;
+    std::vector<EDGE*> references;
+    for (int i = 0; EDGE* edge = vertex->edge(i); ++i) references.push_back(edge);
+    for (EDGE* edge : references) vertex->delete_edge(edge);
+    std::erase(references, now);
+    std::replace(references.begin(), references.end(), old, now);
+    for (EDGE* edge : references) vertex->add_edge(edge);
+}
+
+} // namespace
+
+LOOP* add_edge(COEDGE* a, COEDGE* b, EDGE* e) {
+    auto const new_coedge = [&]() -> COEDGE* { return is_TEDGE(e) ? new TCOEDGE : new COEDGE; };
+    COEDGE* const along = new_coedge();
+    COEDGE* const against = new_coedge();
+    join_edge(along, e, 0);
+    join_edge(against, e, 1);
+
+    COEDGE* const before_a = a->previous();
+    COEDGE* const before_b = b->previous();
+    couple(before_a, along);
+    couple(along, b);
+    couple(before_b, against);
+    couple(against, a);
+    if (a == b) couple(along, along); // a closed edge that leaves and returns in one corner bounds what is on its left
+
+    LOOP* const kept = a->loop();
+    LOOP* const other = b->loop();
+    LOOP* made = nullptr;
+    if (kept == other) {
+        std::vector<COEDGE*> const rest = ring(along);
+        bool const kept_is_along = contains(rest, kept->start());
+        give_to(kept, kept_is_along ? rest : std::vector<COEDGE*>{against});
+        made = new_loop_behind(kept, kept_is_along ? against : along);
+        touch(made);
+    } else {
+        give_to(kept, ring(along));
+        lose_emptied(other, kept);
+    }
+    settle(e->start(), {e});
+    settle(e->end(), {e});
+    touch(kept);
+    return made;
+}
+
+LOOP* drop_edge(EDGE* e) {
+    std::vector<COEDGE*> const sides = ring(e);
+    if (sides.size() != 2) fail();
+    COEDGE* const c = sides[0];
+    COEDGE* const d = sides[1];
+    LOOP* kept = c->loop();
+    LOOP* other = d->loop();
+    if (!kept || !other || kept->face() != other->face()) fail();
+    if (other->next() == kept) std::swap(kept, other);
+
+    // Who arrives where one side began goes on behind the other side.
+    COEDGE* const behind_c = d->next();
+    COEDGE* const behind_d = c->next();
+    auto const goes = [&](COEDGE* coedge) { return coedge == c || coedge == d; };
+    auto const onwards = [&](COEDGE* coedge) {
+        for (int sides_passed = 0; goes(coedge) && sides_passed < 2; ++sides_passed)
+            coedge = coedge == c ? behind_c : behind_d;
+        return goes(coedge) ? nullptr : coedge;
+    };
+    VERTEX* const ends[] = {e->start(), e->end()};
+    std::vector<EDGE*> const neighbours[] = {edges_at(ends[0]), edges_at(ends[1])};
+    COEDGE* const before_c = c->previous();
+    COEDGE* const before_d = d->previous();
+    COEDGE* const start = kept->start();
+    COEDGE* const rests[] = {onwards(c), onwards(d)};
+    if (!goes(before_c)) couple(before_c, rests[0]);
+    if (!goes(before_d)) couple(before_d, rests[1]);
+    for (COEDGE* side : {c, d}) {
+        couple(side, side);
+        side->set_owner(nullptr);
+    }
+
+    LOOP* made = nullptr;
+    COEDGE* const first = onwards(start) ? onwards(start) : rests[0] ? rests[0] : rests[1];
+    if (!first) {
+        if (other != kept) lose_emptied(other, nullptr);
+        lose_emptied(kept, nullptr);
+    } else {
+        if (first != start) kept->set_start(first);
+        std::vector<COEDGE*> const rest = ring(first);
+        give_to(kept, rest);
+        if (other != kept)
+            lose_emptied(other, kept);
+        else
+            for (COEDGE* second : rests)
+                if (second && !made && !contains(rest, second)) made = new_loop_behind(kept, second);
+        touch(kept);
+    }
+
+    c->lose();
+    d->lose();
+    e->lose();
+    for (int i = 0; i < (ends[0] == ends[1] ? 1 : 2); ++i) {
+        if (!ends[i]) continue;
+        settle(ends[i], neighbours[i]);
+        if (!ends[i]->edge()) ends[i]->lose();
+    }
+    return made;
+}
+
+void replace(EDGE* old, EDGE* now) {
+    VERTEX* const start = old->start();
+    VERTEX* const end = old->end();
+    for (VERTEX* own : {now->start(), now->end()})
+        if (own && own != start && own != end) own->delete_edge(now);
+    if (now->start() != start) now->set_start(start);
+    if (now->end() != end) now->set_end(end);
+    exchange_reference(start, old, now);
+    if (end != start) exchange_reference(end, old, now);
+
+    std::vector<COEDGE*> const coedges = ring(old);
+    std::vector<COEDGE*> const own = ring(now);
+    if (!coedges.empty()) {
+        COEDGE* const last = coedges.back();
+        if (!own.empty()) {
+            last->set_partner(own.front());
+            own.back()->set_partner(coedges.front());
+        }
+        now->set_coedge(coedges.front());
+        for (COEDGE* coedge : coedges) coedge->set_edge(now);
+        old->set_coedge(nullptr);
+    }
+    merge_attrib(now, old);
+    old->lose();
+}
+
+void replace(VERTEX* old, VERTEX* now) {
+    for (EDGE* edge : edges_at(old)) {
+        if (edge->start() == old) edge->set_start(now);
+        if (edge->end() == old) edge->set_end(now);
+    }
+    while (EDGE* edge = old->edge()) {
+        old->delete_edge(edge);
+        now->add_edge(edge);
+    }
+    merge_attrib(now, old);
+    old->lose();
+}
+
+} // namespace detail

@@ -1,0 +1,283 @@
+#include "platform/kernel/modelling/queries.h"
+
+#include <algorithm>
+
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// The kinds from the top down. Loops and wires stand side by side: both own coedges.
+enum class kind { none, body, lump, shell, face, loop, wire, coedge, edge, vertex };
+
+kind kind_of(ENTITY const* entity) {
+    static struct {
+        int const& type;
+        kind value;
+    } const kinds[] = {{COEDGE_TYPE, kind::coedge}, {EDGE_TYPE, kind::edge},   {VERTEX_TYPE, kind::vertex},
+                       {FACE_TYPE, kind::face},     {LOOP_TYPE, kind::loop},   {BODY_TYPE, kind::body},
+                       {LUMP_TYPE, kind::lump},     {SHELL_TYPE, kind::shell}, {WIRE_TYPE, kind::wire}};
+    int const type = entity && !entity->dead() ? entity->identity(1) : 0;
+    for (auto const& known : kinds)
+        if (known.type == type) return known.value;
+    return kind::none;
+}
+
+// Collects the entities of one kind below, at or above a given one.
+class walker {
+public:
+    walker(kind wanted, ENTITY_LIST& out) : m_wanted(wanted), m_out(out) {}
+
+    void from(ENTITY* entity) {
+        kind const here = kind_of(entity);
+        if (here == kind::none) return;
+        if (here <= m_wanted) return down(entity, here);
+        if (here == kind::vertex) {
+            auto* const vertex = static_cast<VERTEX*>(entity);
+            if (m_wanted == kind::edge)
+                add_all(detail::edges_at(vertex));
+            else
+                up_all(detail::around(vertex));
+        } else if (here == kind::edge)
+            up_all(detail::ring(static_cast<EDGE*>(entity)));
+        else
+            up(entity);
+    }
+
+private:
+    template <class Entity>
+    void add_all(std::vector<Entity*> const& entities) {
+        for (Entity* entity : entities) m_out.add(entity);
+    }
+
+    void up_all(std::vector<COEDGE*> const& coedges) {
+        for (COEDGE* coedge : coedges) up(coedge);
+    }
+
+    void up(ENTITY* entity) {
+        while (kind_of(entity) > m_wanted) entity = entity->owner();
+        if (kind_of(entity) == m_wanted) m_out.add(entity);
+    }
+
+    void down(ENTITY* entity, kind here) {
+        if (here == m_wanted) {
+            m_out.add(entity);
+            return;
+        }
+        switch (here) {
+        case kind::body: {
+            auto* const body = static_cast<BODY*>(entity);
+            each(detail::chain(body->lump()), kind::lump);
+            each(detail::chain(body->wire()), kind::wire);
+            break;
+        }
+        case kind::lump:
+            each(detail::chain(static_cast<LUMP*>(entity)->shell()), kind::shell);
+            break;
+        case kind::shell: {
+            auto* const shell = static_cast<SHELL*>(entity);
+            each(detail::chain(shell->face()), kind::face);
+            each(detail::chain(shell->wire()), kind::wire);
+            break;
+        }
+        case kind::face:
+            each(detail::chain(static_cast<FACE*>(entity)->loop()), kind::loop);
+            break;
+        case kind::loop:
+            each(detail::ring(static_cast<LOOP*>(entity)), kind::coedge);
+            break;
+        case kind::wire:
+            each(detail::ring(static_cast<WIRE*>(entity)), kind::coedge);
+            break;
+        case kind::coedge: {
+            auto* const coedge = static_cast<COEDGE*>(entity);
+            if (m_wanted == kind::edge)
+                add_living(coedge->edge());
+            else
+                add_ends(coedge->start(), coedge->end());
+            break;
+        }
+        case kind::edge: {
+            auto* const edge = static_cast<EDGE*>(entity);
+            add_ends(edge->start(), edge->end());
+            break;
+        }
+        default:
+            break;
+        }
+    }
+
+    template <class Part>
+    void each(std::vector<Part*> const& parts, kind here) {
+        if (here > m_wanted || (here == kind::face && m_wanted == kind::wire)) return;
+        for (Part* part : parts) down(part, here);
+    }
+
+    void add_living(ENTITY* entity) {
+        if (entity && !entity->dead()) m_out.add(entity);
+    }
+
+    void add_ends(VERTEX* start, VERTEX* end) {
+        add_living(start);
+        add_living(end);
+    }
+
+    kind m_wanted;
+    ENTITY_LIST& m_out;
+};
+
+outcome query(char const* function, kind wanted, ENTITY* from, ENTITY_LIST& out) {
+    return api_call(function, [&] {
+        detail::need(from);
+        walker(wanted, out).from(from);
+    });
+}
+
+template <class Test>
+bool has_surface(FACE const* face, Test test) {
+    return face && face->geometry() && test(face->geometry()->equation());
+}
+
+QEBposition placed(QEBposition const& point, optional_ref<QEBtransf const> transf) {
+    return transf ? point * *transf : point;
+}
+
+} // namespace
+
+outcome api_get_lumps(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_lumps", kind::lump, from, out);
+}
+outcome api_get_shells(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_shells", kind::shell, from, out);
+}
+outcome api_get_faces(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_faces", kind::face, from, out);
+}
+outcome api_get_loops(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_loops", kind::loop, from, out);
+}
+outcome api_get_wires(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_wires", kind::wire, from, out);
+}
+outcome api_get_coedges(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_coedges", kind::coedge, from, out);
+}
+outcome api_get_edges(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_edges", kind::edge, from, out);
+}
+outcome api_get_vertices(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE, TolmOptions const*) {
+    return query("api_get_vertices", kind::vertex, from, out);
+}
+
+void get_faces(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE) { walker(kind::face, out).from(from); }
+void get_edges(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE) { walker(kind::edge, out).from(from); }
+void get_vertices(ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE) { walker(kind::vertex, out).from(from); }
+
+void sg_q_edges_around_vertex(VERTEX* vertex, ENTITY_LIST& out) {
+    TOLMExceptionCheck("sg_q_edges_around_vertex");
+    walker(kind::edge, out).from(vertex);
+}
+
+void sg_q_coedges_around_vertex(VERTEX* vertex, ENTITY_LIST* out) {
+    TOLMExceptionCheck("sg_q_coedges_around_vertex");
+    if (out) walker(kind::coedge, *out).from(vertex);
+}
+
+outcome api_get_entity_id(ENTITY* entity, int& id, TolmOptions const*) {
+    return api_call("api_get_entity_id", [&] {
+        detail::need(entity);
+        id = entity->number();
+    });
+}
+
+QEBtransf get_owner_transf(ENTITY* entity) {
+    while (entity && kind_of(entity) != kind::body) entity = entity->owner();
+    auto const* const body = static_cast<BODY*>(entity);
+    return body && body->transform() ? body->transform()->value() : QEBtransf();
+}
+
+int is_closed_solid_body(ENTITY* entity) {
+    if (kind_of(entity) != kind::body) return 0;
+    ENTITY_LIST shells;
+    walker(kind::shell, shells).from(entity);
+    int faces = 0;
+    for (ENTITY* part : shells) {
+        auto* const shell = static_cast<SHELL*>(part);
+        if (!shell->is_closed()) return 0;
+        for (FACE* face : detail::chain(shell->face())) {
+            if (face->sides() != 0) return 0;
+            ++faces;
+        }
+    }
+    return faces > 0;
+}
+
+int is_wire_body(ENTITY* entity) {
+    if (kind_of(entity) != kind::body) return 0;
+    ENTITY_LIST faces, wires;
+    walker(kind::face, faces).from(entity);
+    if (faces.count() > 0) return 0;
+    walker(kind::wire, wires).from(entity);
+    return wires.count() > 0;
+}
+
+bool is_planar_face(FACE const* face) { return has_surface(face, is_plane); }
+bool is_conical_face(FACE const* face) { return has_surface(face, is_cone); }
+bool is_cylindrical_face(FACE const* face) { return has_surface(face, is_cylinder); }
+bool is_spline_face(FACE const* face) { return has_surface(face, is_spline); }
+
+QEBposition coedge_start_pos(COEDGE* coedge, optional_ref<QEBtransf const> transf) {
+    return coedge ? placed(coedge->start_position(), transf) : QEBposition();
+}
+
+QEBposition coedge_mid_pos(COEDGE* coedge, optional_ref<QEBtransf const> transf) {
+    if (!coedge || !coedge->edge()) return {};
+    if (is_TCOEDGE(coedge))
+        if (CURVE const* track = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); track && track->equation())
+            return placed(track->equation()->eval_position(coedge->param_range().mid_pt()), transf);
+    return placed(coedge->edge()->middle_position(), transf);
+}
+
+QEBposition edge_start_pos(EDGE* edge, optional_ref<QEBtransf const> transf) {
+    return edge ? placed(edge->start_position(), transf) : QEBposition();
+}
+
+QEBposition edge_end_pos(EDGE* edge, optional_ref<QEBtransf const> transf) {
+    return edge ? placed(edge->end_position(), transf) : QEBposition();
+}
+
+void sg_get_params(EDGE* edge, double& start, double& end) {
+    TOLMExceptionCheck("sg_get_params");
+    if (!edge) return;
+    QEBinterval const range = edge->param_range();
+    curve const* const equation = edge->geometry() ? edge->geometry()->equation() : nullptr;
+    auto const parameter = [&](VERTEX const* vertex, double edge_param) {
+        QEBparameter const guess = detail::curve_param(edge, edge_param);
+        return equation && vertex && vertex->geometry() ? equation->param(vertex->geometry()->coords(), guess) : guess;
+    };
+    double const at_start = parameter(edge->start(), range.low());
+    end = parameter(edge->end(), range.high());
+    start = at_start;
+}
+
+QEBunit_vector into_face(COEDGE* coedge, double edge_param, QEBposition const& position,
+                         optional_ref<QEBtransf const> transf) {
+    EDGE const* const edge = coedge ? coedge->edge() : nullptr;
+    FACE const* const face = coedge && coedge->loop() ? coedge->loop()->face() : nullptr;
+    if (!edge || !edge->geometry() || !edge->geometry()->equation() || !face || !face->geometry()) return {};
+
+    QEBposition const point = transf ? position * transf->inverse() : position;
+    curve const& equation = *edge->geometry()->equation();
+    // Some callers have the parameter of the curve in hand, not the edge's: the position tells.
+    double t = detail::curve_param(edge, edge_param);
+    if (equation.eval_position(t).distance_to_point(point) > QEBresfit) t = equation.param(point);
+
+    QEBvector along = equation.eval_deriv(t);
+    if (edge->sense() != coedge->sense()) along = -along;
+    QEBvector normal = face->geometry()->equation()->unit_normal(point);
+    if (face->sense()) normal = -normal;
+    QEBunit_vector const left = normalise(normal * along);
+    return transf ? left * *transf : left;
+}
