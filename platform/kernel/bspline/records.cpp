@@ -1,0 +1,388 @@
+#include "platform/kernel/bspline/records.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/kernel/runtime/numbers.h"
+#include "platform/kernel/runtime/printing.h"
+
+namespace detail {
+
+std::optional<std::vector<double>> tidy_knots(int degree, int poles, int count, double const* knots, double tol) {
+    if (degree < 1 || poles <= degree || count != poles + degree + 1 || !knots) return {};
+    tol = tolerance_or(tol, QEBresnor);
+    std::vector<double> tidy(knots, knots + count);
+    for (int i = 0; i < count; ++i) {
+        if (!std::isfinite(tidy[i])) return {};
+        if (i == 0) continue;
+        if (tidy[i] < tidy[i - 1] - tol) return {};
+        if (tidy[i] - tidy[i - 1] < tol) tidy[i] = tidy[i - 1];
+    }
+    return tidy;
+}
+
+std::optional<std::vector<double>> weighted_poles(int count, QEBposition const* points, double const* weights) {
+    if (count < 1 || !points) return {};
+    std::vector<double> poles;
+    poles.reserve(std::size_t(count) * 4);
+    for (int i = 0; i < count; ++i) {
+        double weight = weights ? weights[i] : 1.0;
+        QEBposition const& p = points[i];
+        if (!std::isfinite(p.x) || !std::isfinite(p.y) || !std::isfinite(p.z)) return {};
+        if (!std::isfinite(weight) || weight <= 0) return {};
+        poles.insert(poles.end(), {p.x * weight, p.y * weight, p.z * weight, weight});
+    }
+    return poles;
+}
+
+std::optional<bs_curve_data> make_record(int degree, int rational, int form, int count, QEBposition const* points,
+                                         double const* weights, int knot_count, double const* knots, double knot_tol) {
+    auto tidy = tidy_knots(degree, count, knot_count, knots, knot_tol);
+    if (!tidy) return {};
+    auto poles = weighted_poles(count, points, rational ? weights : nullptr);
+    if (!poles) return {};
+    bs_curve_data record;
+    record.degree = degree;
+    record.knots = std::move(*tidy);
+    record.poles = std::move(*poles);
+    record.rational = rational != 0;
+    record.form = form;
+    if (!clamp_ends(record)) return {};
+    return record;
+}
+
+place wrapped(knot_line const& line, int form, double t, int side) {
+    double low = line.low(), high = line.high();
+    if (form != bs_periodic) return {t, 0};
+    bool inside = side < 0 ? t > low && t <= high : side > 0 ? t >= low && t < high : t >= low && t <= high;
+    if (inside || !std::isfinite(t)) return {t, 0};
+    double period = high - low;
+    double turns = side < 0 ? std::ceil((t - low) / period) - 1 : std::floor((t - low) / period);
+    return {std::clamp(t - turns * period, low, high), static_cast<int>(turns)};
+}
+
+void evaluate(bs_curve_data const& curve, double t, int side, QEBposition& position, QEBvector* derivatives,
+              int count) {
+    scratch room(std::size_t(count + 1) * 4);
+    double* value = room;
+    evaluate(curve, t, side, count, value);
+    double scale = curve.rational ? 1 / value[3] : 1.0;
+    position = QEBposition(value[0] * scale, value[1] * scale, value[2] * scale);
+    for (int order = 1; order <= count; ++order) {
+        double const* v = value + 4 * order;
+        QEBvector result(v[0], v[1], v[2]);
+        if (curve.rational) {
+            // The product rule on weight * curve, solved for the highest derivative.
+            result -= QEBvector(position.x, position.y, position.z) * v[3];
+            double binomial = 1;
+            for (int k = 1; k < order; ++k) {
+                binomial = binomial * (order - k + 1) / k;
+                result -= derivatives[order - k - 1] * (binomial * value[4 * k + 3]);
+            }
+            result *= scale;
+        }
+        derivatives[order - 1] = result;
+    }
+}
+
+QEBunit_vector end_tangent(bs_curve_data const& curve, bool high) {
+    QEBposition end;
+    QEBvector derivative;
+    evaluate(curve, high ? curve.high() : curve.low(), 0, end, &derivative, 1);
+    int last = curve.count() - 1;
+    for (int i = 1; derivative.len() <= QEBresmch && i <= last; ++i) {
+        derivative = high ? end - curve.point(last - i) : curve.point(i) - end;
+    }
+    return normalise(derivative);
+}
+
+void join_scaled(spline_row& first, spline_row second) {
+    double scale = first.poles[first.poles.size() - first.width + 3] / second.poles[3];
+    if (scale != 1) {
+        for (double& value : second.poles) value *= scale;
+    }
+    join(first, std::move(second));
+}
+
+namespace {
+
+void move_poles(spline_row& row, QEBvector const& by) {
+    if (by.len_sq() == 0) return;
+    for (std::size_t i = 0; i < row.poles.size(); i += 4) {
+        for (int c = 0; c < 3; ++c) row.poles[i + c] += by[c] * row.poles[i + 3];
+    }
+}
+
+} // namespace
+
+std::optional<spline_row> subset(spline_row const& whole, int& form, QEBinterval const& asked, QEBvector const& turn) {
+    double low = whole.low(), high = whole.high(), period = high - low;
+    double from = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::low_only ? asked.low() : low;
+    double to = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::high_only ? asked.high() : high;
+    if (form != bs_periodic) {
+        from = std::max(from, low);
+        to = std::min(to, high);
+    }
+    to = std::min(to, from + period);
+    if (!(to - from > QEBresnor)) return {};
+    if (to - from < period - QEBresnor) form = bs_open;
+    if (std::abs(from - low) < QEBresnor && std::abs(to - high) < QEBresnor) return whole;
+
+    spline_row piece = whole;
+    double turns = std::floor((from - low + QEBresnor) / period);
+    double start = std::max(from - turns * period, low), end = start + (to - from);
+    if (end <= high + QEBresnor) {
+        cut(piece, start, end);
+    } else {
+        spline_row rest = whole;
+        move_poles(rest, turn);
+        cut(rest, low, end - period);
+        if (high - start > QEBresnor) {
+            cut(piece, start, high);
+            join_scaled(piece, std::move(rest));
+        } else {
+            piece = std::move(rest);
+        }
+    }
+    if (turns != 0) move_poles(piece, turn * turns);
+    if (turns != 0 || end > high) map_range(piece, from, to);
+    return piece;
+}
+
+std::optional<bs_curve_data> subset(bs_curve_data const& whole, QEBinterval const& asked, QEBvector const& turn) {
+    bs_curve_data piece;
+    piece.form = whole.form;
+    piece.rational = whole.rational;
+    auto row = subset(whole, piece.form, asked, turn);
+    if (!row) return {};
+    static_cast<spline_row&>(piece) = std::move(*row);
+    return piece;
+}
+
+int form_of(spline_row const& row) {
+    auto near = [&](double const* a, double const* b) {
+        for (int i = 0; i < row.width; i += 4) {
+            QEBposition p(a[i] / a[i + 3], a[i + 1] / a[i + 3], a[i + 2] / a[i + 3]);
+            QEBposition q(b[i] / b[i + 3], b[i + 1] / b[i + 3], b[i + 2] / b[i + 3]);
+            if (p.distance_to_point(q) > QEBresabs) return false;
+        }
+        return true;
+    };
+    int count = row.count(), degree = row.degree;
+    double const* first = row.poles.data();
+    double const* last = first + std::ptrdiff_t(count - 1) * row.width;
+    if (!near(first, last)) return bs_open;
+
+    // An end derivative is the step to the neighbour pole, in the measure of the end span and of the weights.
+    double low_scale = degree / (row.knots[degree + 1] - row.low());
+    double high_scale = degree / (row.high() - row.knots[count - 1]);
+    for (int i = 0; i < row.width; i += 4) {
+        auto derivative = [&](double const* end, double const* neighbour, double scale) {
+            QEBvector step;
+            double ratio = neighbour[i + 3] / end[i + 3];
+            for (int c = 0; c < 3; ++c) {
+                step[c] = (neighbour[i + c] / neighbour[i + 3] - end[i + c] / end[i + 3]) * ratio * scale;
+            }
+            return step;
+        };
+        QEBvector start = derivative(first, first + row.width, low_scale);
+        QEBvector end = -derivative(last, last - row.width, high_scale);
+        if (!same_vector(start, end, QEBresabs)) return bs_closed;
+    }
+    return bs_periodic;
+}
+
+namespace {
+
+// Grows the bounds by the control polygon of a Bezier piece, halved first as often as `halvings` says.
+class hull {
+public:
+    hull(int degree) : degree_(degree), room_(std::size_t(degree + 1) * 4 * 4) {}
+    double* piece() { return room_; }
+
+    void add_piece(int halvings) { add(room_, halvings); }
+    QEBbox box() const { return {low_, high_}; }
+
+private:
+    void add(double* poles, int halvings) {
+        if (halvings == 0) {
+            for (int i = 0; i <= degree_; ++i, poles += 4) {
+                for (int c = 0; c < 3; ++c) {
+                    double value = poles[c] / poles[3];
+                    low_[c] = std::min(low_[c], value);
+                    high_[c] = std::max(high_[c], value);
+                }
+            }
+            return;
+        }
+        // The first half goes into the room behind; the second half replaces the piece.
+        double* half = poles + std::ptrdiff_t(degree_ + 1) * 4;
+        for (int step = 0; step <= degree_; ++step) {
+            std::copy_n(poles, 4, half + std::ptrdiff_t(step) * 4);
+            for (int i = 0; i < (degree_ - step) * 4; ++i) poles[i] = 0.5 * (poles[i] + poles[i + 4]);
+        }
+        add(half, halvings - 1);
+        add(poles, halvings - 1);
+    }
+
+    int degree_;
+    scratch room_;
+    QEBposition low_{HUGE_VAL, HUGE_VAL, HUGE_VAL}, high_{-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+};
+
+} // namespace
+
+QEBbox box_of(bs_curve_data const& curve, QEBinterval const& range) {
+    double low = range.low(), high = range.high();
+    if (low > high) return {};
+    if (curve.form == bs_periodic && (low < curve.low() || high > curve.high())) {
+        auto piece = subset(curve, range);
+        return piece ? box_of(*piece, {piece->low(), piece->high()}) : box_of(curve, {curve.low(), curve.high()});
+    }
+    int degree = curve.degree;
+    hull all(degree);
+    scratch arguments(degree);
+    int last = span_at(curve, high, -1);
+    for (int span = span_at(curve, low); span <= last; ++span) {
+        double from = std::max(low, curve.knots[span]), to = std::min(high, curve.knots[span + 1]);
+        if (from > to || curve.knots[span] == curve.knots[span + 1]) continue;
+        for (int j = 0; j <= degree; ++j) {
+            std::fill_n(static_cast<double*>(arguments), degree - j, from);
+            std::fill_n(arguments + (degree - j), j, to);
+            blossom(curve, span, arguments, all.piece() + std::ptrdiff_t(j) * 4);
+        }
+        all.add_piece(degree > 1 ? 3 : 0);
+    }
+    return all.box();
+}
+
+namespace {
+
+// A curve beside a knot, measured along its arc, so that only the shape counts and not the parameter.
+struct arc_shape {
+    QEBposition point;
+    QEBvector tangent, curvature, rate;
+};
+
+arc_shape shape_at(bs_curve_data const& curve, double t, int side) {
+    arc_shape shape;
+    QEBvector d[3];
+    evaluate(curve, t, side, shape.point, d, 3);
+    double speed = d[0].len();
+    if (speed == 0) return shape;
+    QEBvector tangent = shape.tangent = d[0] * (1 / speed);
+    double pull = dot(tangent, d[1]);
+    shape.curvature = (d[1] - tangent * pull) * (1 / (speed * speed));
+    QEBvector turning = shape.curvature * speed;
+    double pull_rate = dot(turning, d[1]) + dot(tangent, d[2]);
+    shape.rate = (d[2] - tangent * pull_rate - turning * pull) * (1 / (speed * speed * speed)) -
+                 shape.curvature * (2 * pull / (speed * speed));
+    return shape;
+}
+
+// Differences below a hundredth do not count, nor does bending that cannot be seen over the length of the curve.
+bool jumps(QEBvector const& before, QEBvector const& behind, double smallest) {
+    return (behind - before).len() > 0.01 * std::max({before.len(), behind.len(), smallest});
+}
+
+// The lowest order (1 to 3) in which a curve of that size breaks at an inner knot; 0 when it goes on smoothly.
+int break_order(bs_curve_data const& curve, bs_knot_run const& run, double size) {
+    int degree = curve.degree;
+    int enough = degree < 3 ? degree : std::max(degree - 2, 2);
+    if (run.multiplicity < enough) return 0;
+    arc_shape before = shape_at(curve, run.knot, -1), behind = shape_at(curve, run.knot, 1);
+    if (run.multiplicity >= degree) {
+        if (before.point.distance_to_point(behind.point) > QEBresabs) return 1;
+        if ((behind.tangent - before.tangent).len() > 0.001) return 1;
+    }
+    if (degree >= 3 && run.multiplicity >= degree - 1 && jumps(before.curvature, behind.curvature, 0.01 / size))
+        return 2;
+    if (degree >= 4 && jumps(before.rate, behind.rate, 0.01 / (size * size))) return 3;
+    return 0;
+}
+
+} // namespace
+
+std::vector<double> breaks_of(bs_curve_data const& curve, int order) {
+    std::vector<double> breaks;
+    double size = 0;
+    for (bs_knot_run const& run : curve.runs) {
+        if (run.knot <= curve.low() || run.knot >= curve.high()) continue;
+        if (size == 0) size = box_of(curve, {curve.low(), curve.high()}).diagonal();
+        if (break_order(curve, run, size) == order) breaks.push_back(run.knot);
+    }
+    return breaks;
+}
+
+void reparameterise(bs_curve_data& curve, double low, double high) {
+    if (!(low < high) || !std::isfinite(low) || !std::isfinite(high)) return;
+    map_range(curve, low, high);
+    curve.changed();
+}
+
+void set_pole(bs_curve_data& curve, int index, QEBposition const& point, double weight) {
+    if (index < 0 || index >= curve.count()) return;
+    if (!curve.rational) weight = 1;
+    double* pole = &curve.poles[std::size_t(index) * 4];
+    for (int c = 0; c < 3; ++c) pole[c] = point[c] * weight;
+    pole[3] = weight;
+    curve.changed();
+}
+
+void transform_poles(std::vector<double>& poles, QEBtransf const& transform) {
+    for (std::size_t i = 0; i < poles.size(); i += 4) {
+        double weight = poles[i + 3];
+        QEBposition moved = QEBposition(poles[i] / weight, poles[i + 1] / weight, poles[i + 2] / weight) * transform;
+        for (int c = 0; c < 3; ++c) poles[i + c] = moved[c] * weight;
+    }
+}
+
+double* new_array(std::vector<double> const& values) {
+    double* array = tolm_array<double>(values.size());
+    std::copy(values.begin(), values.end(), array);
+    return array;
+}
+
+QEBposition* new_points(std::vector<double> const& poles) {
+    QEBposition* points = tolm_array<QEBposition>(poles.size() / 4);
+    for (std::size_t i = 0; i < poles.size(); i += 4) {
+        double weight = poles[i + 3];
+        points[i / 4] = QEBposition(poles[i] / weight, poles[i + 1] / weight, poles[i + 2] / weight);
+    }
+    return points;
+}
+
+double* new_weights(std::vector<double> const& poles) {
+    double* weights = tolm_array<double>(poles.size() / 4);
+    for (std::size_t i = 0; i < poles.size(); i += 4) weights[i / 4] = poles[i + 3];
+    return weights;
+}
+
+void print_curve(bs_curve_data const* curve, char const* leader, char const* name, std::FILE* file) {
+    if (!leader) leader = "";
+    if (!curve) {
+        tolm_fprintf(file, "%s%s: none\n", leader, name);
+        return;
+    }
+    print_line(*curve, curve->form, leader, name, file);
+    print_poles(curve->poles, leader, file);
+}
+
+void print_line(knot_line const& line, int form, char const* leader, char const* name, std::FILE* file) {
+    static char const* const forms[] = {"open", "closed", "periodic"};
+    char const* form_name = form >= bs_open && form <= bs_periodic ? forms[form] : "of unknown form";
+    tolm_fprintf(file, "%s%s: degree %d, %d poles, %s\n", leader, name, line.degree, line.count(), form_name);
+    for (bs_knot_run const& run : line.runs) {
+        tolm_fprintf(file, "%s  knot %.15g x %d\n", leader, run.knot, run.multiplicity);
+    }
+}
+
+void print_poles(std::vector<double> const& poles, char const* leader, std::FILE* file) {
+    for (std::size_t i = 0; i < poles.size(); i += 4) {
+        double weight = poles[i + 3];
+        tolm_fprintf(file, "%s  pole %zu: %.15g %.15g %.15g, weight %.15g\n", leader, i / 4, poles[i] / weight,
+                     poles[i + 1] / weight, poles[i + 2] / weight, weight);
+    }
+}
+
+} // namespace detail
