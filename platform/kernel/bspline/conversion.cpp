@@ -21,24 +21,21 @@ bool sound_range(double low, double high) { return std::isfinite(low) && std::is
 
 double or_resabs(double tolerance) { return tolerance > 0 ? tolerance : QEBresabs; }
 
-QEBvector one_sided_derivative(curve const& c, double t, int side)
-{
+QEBvector one_sided_derivative(curve const& c, double t, int side) {
     QEBvector slope;
     QEBvector* slopes[] = {&slope};
     c.evaluate(t, NULL_REF, slopes, 1, side);
     return slope;
 }
 
-bs3_curve_def* line_of(straight const& line, double low, double high, optional_ref<double> achieved)
-{
+bs3_curve_def* line_of(straight const& line, double low, double high, optional_ref<double> achieved) {
     achieved.set(0.0);
     QEBposition const ends[] = {line.eval_position(low), line.eval_position(high)};
     double const knots[] = {low, low, high, high};
     return bs3_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, QEBresabs, 4, knots, QEBresnor);
 }
 
-bs3_curve_def* fitted(curve const& c, double low, double high, double tol, optional_ref<double> achieved)
-{
+bs3_curve_def* fitted(curve const& c, double low, double high, double tol, optional_ref<double> achieved) {
     QEBvector const at_low = one_sided_derivative(c, low, 0);
     QEBvector const at_high = one_sided_derivative(c, high, 1);
     detail::row_fit fit;
@@ -61,23 +58,20 @@ bs3_curve_def* fitted(curve const& c, double low, double high, double tol, optio
 }
 
 // The curve's own B-spline, turned and cut: nothing is fitted.
-bs3_curve_def* own_spline(intcurve const& c, double low, double high, double tol, optional_ref<double> achieved)
-{
+bs3_curve_def* own_spline(intcurve const& c, double low, double high, double tol, optional_ref<double> achieved) {
     std::unique_ptr<bs3_curve_def> whole(bs3_curve_copy(c.cur()));
     if (!whole) return nullptr;
     if (c.reversed()) bs3_curve_reverse(whole.get());
     return bs3_curve_subset(whole.get(), QEBinterval(low, high), tol, achieved);
 }
 
-bs3_surf_def* own_spline(spline const& s, double fit, optional_ref<double> achieved)
-{
+bs3_surf_def* own_spline(spline const& s, double fit, optional_ref<double> achieved) {
     bs3_surf_def* const own = s.sur(fit);
     achieved.set(s.fitol());
     return s.subsetted() ? bs3_surface_subset(own, s.param_range()) : bs3_surface_copy(own);
 }
 
-bs3_surf_def* bilinear(surface const& s, QEBpar_box const& over)
-{
+bs3_surf_def* bilinear(surface const& s, QEBpar_box const& over) {
     QEBpar_pos const low = over.low(), high = over.high();
     QEBposition const corners[] = {s.eval_position(low), s.eval_position({low.u, high.v}),
                                    s.eval_position({high.u, low.v}), s.eval_position(high)};
@@ -88,16 +82,14 @@ bs3_surf_def* bilinear(surface const& s, QEBpar_box const& over)
                                     QEBresabs, 4, u, 4, v, QEBresnor);
 }
 
-std::vector<double> inner_kinks(double const* first, int count, QEBinterval const& range)
-{
+std::vector<double> inner_kinks(double const* first, int count, QEBinterval const& range) {
     std::vector<double> inside;
     std::copy_if(first, first + count, std::back_inserter(inside),
                  [&](double t) { return t > range.low() + QEBresnor && t < range.high() - QEBresnor; });
     return inside;
 }
 
-bs3_surf_def* fitted(surface const& s, QEBpar_box const& over, double tol, optional_ref<double> achieved)
-{
+bs3_surf_def* fitted(surface const& s, QEBpar_box const& over, double tol, optional_ref<double> achieved) {
     int in_u = 0, in_v = 0;
     double const* const kinks_u = s.discontinuities_u(in_u, 1);
     double const* const kinks_v = s.discontinuities_v(in_v, 1);
@@ -122,8 +114,7 @@ bs3_surf_def* fitted(surface const& s, QEBpar_box const& over, double tol, optio
 }
 
 // Lets boundless directions run over [0, 1] and says how the surface's own parameters get there.
-QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box const& over)
-{
+QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box const& over) {
     QEBpar_transf map;
     if (!s.param_range_u().is_finite()) {
         map.identity = 0;
@@ -142,22 +133,21 @@ QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box 
 
 } // namespace
 
-bs3_curve_def* bs3_curve_make_str(straight const& line, double low, double high, double, optional_ref<double> achieved)
-{
+bs3_curve_def* bs3_curve_make_str(straight const& line, double low, double high, double,
+                                  optional_ref<double> achieved) {
     TOLMExceptionCheck("bs3_curve_make_str");
     if (forced_answer("bs3_curve_make_str") || !sound_range(low, high)) return nullptr;
     return line_of(line, low, high, achieved);
 }
 
-bs3_curve_def* bs3_curve_make_ell(ellipse const& c, double low, double high, double tol, optional_ref<double> achieved)
-{
+bs3_curve_def* bs3_curve_make_ell(ellipse const& c, double low, double high, double tol,
+                                  optional_ref<double> achieved) {
     TOLMExceptionCheck("bs3_curve_make_ell");
     if (forced_answer("bs3_curve_make_ell") || !sound_range(low, high)) return nullptr;
     return fitted(c, low, high, tol, achieved);
 }
 
-bs3_curve_def* bs3_curve_make_cur(curve const& c, double low, double high, double tol, optional_ref<double> achieved)
-{
+bs3_curve_def* bs3_curve_make_cur(curve const& c, double low, double high, double tol, optional_ref<double> achieved) {
     TOLMExceptionCheck("bs3_curve_make_cur");
     if (forced_answer("bs3_curve_make_cur") || !sound_range(low, high) || c.undefined()) return nullptr;
     if (is_straight(&c)) return line_of(static_cast<straight const&>(c), low, high, achieved);
@@ -166,8 +156,7 @@ bs3_curve_def* bs3_curve_make_cur(curve const& c, double low, double high, doubl
 }
 
 bs3_surf_def* bs3_surface_make_sur(surface const& s, QEBbox const& box, double fit, optional_ref<double> achieved,
-                                   optional_ref<QEBpar_transf> map)
-{
+                                   optional_ref<QEBpar_transf> map) {
     TOLMExceptionCheck("bs3_surface_make_sur");
     if (forced_answer("bs3_surface_make_sur")) return nullptr;
     map.set(QEBpar_transf());

@@ -10,16 +10,27 @@
 
 namespace detail {
 
-curve_eval eval_of(curve const& c)
-{
+std::vector<double> finite_ends(QEBinterval const& range) {
+    std::vector<double> ends;
+    if (range.is_finite() || range.type() == QEBinterval::low_only) ends.push_back(range.low());
+    if (range.is_finite() || range.type() == QEBinterval::high_only) ends.push_back(range.high());
+    return ends;
+}
+
+double inner_value(QEBinterval const& range) {
+    if (range.is_finite()) return range.mid_pt();
+    if (range.type() == QEBinterval::low_only) return range.low() + 1.0;
+    return range.type() == QEBinterval::high_only ? range.high() - 1.0 : 0.0;
+}
+
+curve_eval eval_of(curve const& c) {
     return [&c](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { c.eval(t, p, d1, d2); };
 }
 
 namespace {
 
 // Adds `places` and their copies whole periods away, as far as they lie strictly between low and high.
-void add_inside(std::vector<double>& to, std::vector<double> const& places, double period, double low, double high)
-{
+void add_inside(std::vector<double>& to, std::vector<double> const& places, double period, double low, double high) {
     for (double place : places) {
         if (period > 0) place += std::ceil((low - place) / period) * period;
         for (; place < high; place += period) {
@@ -32,8 +43,7 @@ void add_inside(std::vector<double>& to, std::vector<double> const& places, doub
 }
 
 // Where one formula gives way to the next.
-std::vector<double> formula_ends(curve const& c, double low, double high)
-{
+std::vector<double> formula_ends(curve const& c, double low, double high) {
     std::vector<double> places;
     if (is_straight(&c)) return places;
     if (is_intcurve(&c)) {
@@ -49,8 +59,7 @@ std::vector<double> formula_ends(curve const& c, double low, double high)
 
 } // namespace
 
-std::vector<double> breaks_of(curve const& c, double low, double high)
-{
+std::vector<double> breaks_of(curve const& c, double low, double high) {
     int count = 0;
     double const* first = c.discontinuities(count, 1);
     std::vector<double> inside;
@@ -58,8 +67,7 @@ std::vector<double> breaks_of(curve const& c, double low, double high)
     return inside;
 }
 
-std::vector<double> stations(curve const& c, double low, double high, int a_span)
-{
+std::vector<double> stations(curve const& c, double low, double high, int a_span) {
     std::vector<double> ends;
     add_inside(ends, formula_ends(c, low, high), is_intcurve(&c) ? c.param_period() : 0.0, low, high);
     ends.push_back(high);
@@ -74,8 +82,7 @@ std::vector<double> stations(curve const& c, double low, double high, int a_span
     return result;
 }
 
-QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box)
-{
+QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
     if (asked.is_finite() && c.periodic()) return asked;
     QEBinterval const own = asked.is_finite() ? c.param_range() : c.param_range(box);
     bool const has_low = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::low_only;

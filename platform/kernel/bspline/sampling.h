@@ -8,8 +8,11 @@
 
 #pragma GCC visibility push(default)
 
-// How searches and fits look at a curve.
+// How searches and fits look at curves and ranges.
 namespace detail {
+std::vector<double> finite_ends(QEBinterval const&);                     // none, one or two
+double inner_value(QEBinterval const&);                                  // somewhere inside, also without ends
+
 curve_eval eval_of(curve const&);                                        // keeps a reference to the curve
 
 std::vector<double> breaks_of(curve const&, double low, double high);    // kinks strictly inside

@@ -1,0 +1,285 @@
+#include "platform/kernel/bspline/projection.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <optional>
+
+#include "platform/kernel/bspline/interpolation.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/sampling.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/bspline/surface_trail.h"
+#include "platform/kernel/runtime/entry_check.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace detail {
+
+namespace {
+
+struct collapsed_border { // a parameter line that is one point
+    int free_direction;
+    double parameter;
+    double reach; // in parameters: what lies farther off belongs to another part of the surface
+    QEBposition point;
+};
+
+double reach_of(QEBinterval const& range) { return range.is_finite() ? 0.01 * range.length() : 1.0; }
+
+// `at_u(u)`: the whole line of this u is one point; `at_v` likewise.
+template <class AtU, class AtV>
+std::function<int(QEBpar_pos const&)> free_direction_of(foot_target const& target, AtU at_u, AtV at_v) {
+    std::vector<collapsed_border> borders;
+    QEBinterval const u = target.range.u_range(), v = target.range.v_range();
+    for (double end : finite_ends(u))
+        if (at_u(end)) borders.push_back({2, end, reach_of(u), target.point({end, inner_value(v)})});
+    for (double end : finite_ends(v))
+        if (at_v(end)) borders.push_back({1, end, reach_of(v), target.point({inner_value(u), end})});
+
+    return [borders = std::move(borders), point = target.point](QEBpar_pos const& uv) {
+        for (collapsed_border const& b : borders) {
+            double const fixed = b.free_direction == 1 ? uv.v : uv.u;
+            if (std::abs(fixed - b.parameter) < b.reach && point(uv).distance_to_point(b.point) < pole_size())
+                return b.free_direction;
+        }
+        return 0;
+    };
+}
+
+bs_curve_data straight_line(QEBinterval const& range, QEBpar_pos const& from, QEBpar_pos const& to) {
+    bs_curve_data line;
+    line.degree = 1;
+    line.knots = {range.low(), range.low(), range.high(), range.high()};
+    line.poles = {from.u, from.v, 0.0, 1.0, to.u, to.v, 0.0, 1.0};
+    line.changed();
+    return line;
+}
+
+// Parameter lines and all lines on planes come out exact.
+std::optional<bs_curve_data> straight_fit(surface_trail const& trail, foot_target const& target,
+                                          QEBinterval const& range, double tol, double& achieved) {
+    QEBpar_pos const from = trail.known().begin()->second, to = trail.known().rbegin()->second;
+    double worst = 0.0;
+    for (auto const& [t, uv] : trail.known()) {
+        double const share = (t - range.low()) / range.length();
+        QEBpar_pos const on_line{from.u + share * (to.u - from.u), from.v + share * (to.v - from.v)};
+        worst = std::max(worst, target.point(on_line).distance_to_point(target.point(uv)));
+        if (!(worst <= tol)) return std::nullopt;
+    }
+    achieved = worst;
+    return straight_line(range, from, to);
+}
+
+} // namespace
+
+foot_target target_of(surface const& s) {
+    foot_target target;
+    target.range = s.param_range();
+    target.periods = {s.param_period_u(), s.param_period_v()};
+    target.point = [&s](QEBpar_pos const& uv) { return s.eval_position(uv); };
+    target.foot = [&s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) { return s.param(p, guess); };
+    target.free_direction = free_direction_of(
+        target, [&s](double u) { return s.singular_at_u(u); }, [&s](double v) { return s.singular_at_v(v); });
+    return target;
+}
+
+foot_target target_of(bs3_surf_def const* s) {
+    foot_target target;
+    target.range = bs3_surface_range(s);
+    target.periods = {bs3_surface_periodic_u(s) ? target.range.u_range().length() : 0.0,
+                      bs3_surface_periodic_v(s) ? target.range.v_range().length() : 0.0};
+    target.point = [s](QEBpar_pos const& uv) {
+        QEBposition p;
+        bs3_surface_eval(uv, s, p);
+        return p;
+    };
+    target.foot = [s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
+        return bs3_surface_invert(p, s, guess);
+    };
+    auto const collapsed = [](QEBinterval const& range, int code) {
+        return [=](double end) { return (code & (end == range.low() ? 1 : 2)) != 0; };
+    };
+    target.free_direction = free_direction_of(target, collapsed(target.range.u_range(), bs3_surface_poles_u(s)),
+                                              collapsed(target.range.v_range(), bs3_surface_poles_v(s)));
+    return target;
+}
+
+bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
+                             foot_target const& target, double tol, double& achieved) {
+    surface_trail trail(curve, range, target, tol);
+    std::vector<double> const bridge_ends = trail.bridge_ends();
+    if (bridge_ends.empty())
+        if (auto line = straight_fit(trail, target, range, tol, achieved)) return *line;
+
+    row_fit fit;
+    fit.low = range.low();
+    fit.high = range.high();
+    fit.width = 2;
+    fit.breaks = breaks;
+    fit.breaks.insert(fit.breaks.end(), bridge_ends.begin(), bridge_ends.end());
+    std::sort(fit.breaks.begin(), fit.breaks.end());
+    fit.tolerance = tol;
+    fit.miss = [&target](double, double const* foot, double const* fitted) {
+        return target.point({foot[0], foot[1]}).distance_to_point(target.point({fitted[0], fitted[1]}));
+    };
+    auto const foot = [&trail](double t, double* value) {
+        QEBpar_pos const uv = trail.at(t);
+        value[0] = uv.u, value[1] = uv.v;
+    };
+    return curve_of(fit_row(foot, fit, achieved), 0, 2);
+}
+
+} // namespace detail
+
+namespace {
+
+double or_resabs(double tolerance) { return tolerance > 0 ? tolerance : QEBresabs; }
+
+bool misses(curve const& c, QEBinterval const& range) {
+    QEBinterval const own = c.param_range();
+    return !c.periodic() && own.is_finite() &&
+           (range.low() > own.high() - QEBresnor || range.high() < own.low() + QEBresnor);
+}
+
+// A length on the surface as a distance in parameters, where the surface moves slowest.
+double in_parameters(double length, surface const& s, QEBpar_pos const& uv) {
+    QEBposition p;
+    QEBvector first[2];
+    s.eval(uv, p, first);
+    double const slowest = std::min(first[0].len(), first[1].len());
+    return slowest > QEBresmch ? length / slowest : length;
+}
+
+// The nearest point of `c` over `range`; `near` is where the last one was found, and becomes this one's place.
+QEBposition nearest_within(curve const& c, QEBinterval const& range, QEBposition const& p, double& near) {
+    QEBposition foot;
+    double at = near;
+    c.point_perp(p, foot, NULL_REF, near, at);
+    near = at;
+    if (!range.is_finite() || range >> at) return foot;
+    if (double const period = c.param_period(); period > 0) {
+        at += std::ceil((range.low() - at) / period) * period;
+        if (range >> at) return foot;
+    }
+    QEBposition const low = c.eval_position(range.low()), high = c.eval_position(range.high());
+    return p.distance_to_point(low) < p.distance_to_point(high) ? low : high;
+}
+
+QEBpar_dir direction_on(surface const& s, QEBpar_pos const& uv, QEBvector const& tangent) {
+    QEBposition p;
+    QEBvector d[2];
+    s.eval(uv, p, d);
+    double const uu = dot(d[0], d[0]), mixed = dot(d[0], d[1]), vv = dot(d[1], d[1]);
+    double const along_u = dot(d[0], tangent), along_v = dot(d[1], tangent);
+    QEBpar_dir direction;
+    direction.du = along_u * vv - along_v * mixed;
+    direction.dv = along_v * uu - along_u * mixed;
+    if (double const length = direction.len(); length > 0) direction.du /= length, direction.dv /= length;
+    return direction;
+}
+
+double clamped(double value, QEBinterval const& range) {
+    return range.is_finite() && !range.is_empty() ? std::clamp(value, range.low(), range.high()) : value;
+}
+
+} // namespace
+
+bs2_curve_def* fit_pcurve_bs2(curve const& c, QEBinterval const& range, surface const& s, double tol, double& space_fit,
+                              double& parameter_fit, QEBpar_vec& shift) {
+    TOLMExceptionCheck("fit_pcurve_bs2");
+    if (forced_answer("fit_pcurve_bs2") || c.undefined()) return nullptr;
+    if (!range.is_finite() || !(range.low() < range.high()) || misses(c, range)) return nullptr;
+
+    detail::foot_target const target = detail::target_of(s);
+    double achieved = 0.0;
+    auto fitted = std::make_unique<bs2_curve_def>(detail::fit_on_surface(
+        detail::eval_of(c), range, detail::breaks_of(c, range.low(), range.high()), target, or_resabs(tol), achieved));
+    if (!(achieved <= QEBresfit)) return nullptr;
+
+    QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
+    space_fit = std::max(space_fit, achieved);
+    parameter_fit = std::max(parameter_fit, in_parameters(achieved, s, middle));
+    shift = detail::foot_walker(target).home_shift(middle);
+    return fitted.release();
+}
+
+bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def* c, double low, double high, bs3_surf_def* s, double tol) {
+    TOLMExceptionCheck("bs2_curve_for_curve_on_surf");
+    if (forced_answer("bs2_curve_for_curve_on_surf")) return nullptr;
+    if (!c || !c->get_cur() || !s || !s->get_sur() || !(low < high)) return nullptr;
+    QEBinterval const own = bs3_curve_range(c);
+    if (!bs3_curve_periodic(c) && (low > own.high() - QEBresnor || high < own.low() + QEBresnor)) return nullptr;
+
+    std::vector<double> breaks = bs3_curve_discontinuities(c, 1);
+    std::erase_if(breaks, [&](double t) { return t <= low + QEBresnor || t >= high - QEBresnor; });
+    auto const eval = [c](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { bs3_curve_eval(t, c, p, d1, d2); };
+    detail::foot_target const target = detail::target_of(s);
+    double achieved = 0.0;
+    auto fitted = std::make_unique<bs2_curve_def>(
+        detail::fit_on_surface(eval, QEBinterval(low, high), breaks, target, or_resabs(tol), achieved));
+    if (!(achieved <= QEBresfit)) return nullptr;
+
+    QEBpar_pos const middle = bs2_curve_position((low + high) / 2, fitted.get());
+    bs2_curve_par_trans(fitted.get(), QEBpar_transf(detail::foot_walker(target).home_shift(middle)));
+    return fitted.release();
+}
+
+double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
+                                 curve const& measured, QEBinterval const&, int) {
+    constexpr int places = 33;
+    double worst = 0.0;
+    double near = other_range.is_finite() ? other_range.mid_pt() : 0.0;
+    for (int i = 0; i < places; ++i) {
+        QEBposition const p = measured.eval_position(over.interpolate(double(i) / (places - 1)));
+        worst = std::max(worst, p.distance_to_point(nearest_within(other, other_range, p, near)));
+    }
+    return worst;
+}
+
+double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s) {
+    constexpr int places = 20;
+    if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
+    detail::foot_walker walker(detail::target_of(s));
+    double worst = 0.0;
+    for (int i = 0; i < places; ++i) {
+        QEBposition const p = c.eval_position(range.interpolate(double(i) / (places - 1)));
+        worst = std::max(worst, p.distance_to_point(s.eval_position(walker.step(p))));
+    }
+    return worst;
+}
+
+void initialize_fit_arrays(curve const& c, surface const& s, double&, int, int, QEBposition*& on_curve,
+                           QEBposition*& on_surface, QEBvector*& tangents, QEBpar_pos*& uv, double*& parameters,
+                           double*& distances, QEBpar_dir*& directions, int*& ignore, int& count, int& status, double) {
+    TOLMExceptionCheck("initialize_fit_arrays");
+    constexpr int places = 7;
+    on_curve = tolm_array<QEBposition>(places);
+    on_surface = tolm_array<QEBposition>(places);
+    tangents = tolm_array<QEBvector>(places);
+    uv = tolm_array<QEBpar_pos>(places);
+    parameters = tolm_array<double>(places);
+    distances = tolm_array<double>(places);
+    directions = tolm_array<QEBpar_dir>(places);
+    ignore = tolm_array<int>(places);
+    count = 0;
+    status = 1;
+
+    QEBinterval const range = c.param_range();
+    if (c.undefined() || !range.is_finite() || range.is_empty()) return;
+    QEBinterval const in_u = s.param_range_u(), in_v = s.param_range_v();
+    detail::foot_target const target = detail::target_of(s);
+    for (int i = 0; i < places; ++i) {
+        parameters[i] = range.interpolate(double(i) / (places - 1));
+        c.eval(parameters[i], on_curve[i], tangents[i]);
+        // On the surface proper: a curve that overruns a patch then leaves the normal, which shows that it does not
+        // project cleanly.
+        QEBpar_pos const foot = s.param(on_curve[i]);
+        uv[i] = {clamped(foot.u, in_u), clamped(foot.v, in_v)};
+        on_surface[i] = s.eval_position(uv[i]);
+        distances[i] = on_curve[i].distance_to_point(on_surface[i]);
+        directions[i] = direction_on(s, uv[i], tangents[i]);
+        ignore[i] = target.free_direction(uv[i]) != 0;
+    }
+    count = places;
+}

@@ -1,0 +1,183 @@
+#include "platform/kernel/bspline/surface_trail.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "platform/kernel/bspline/sampling.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace detail {
+
+namespace {
+
+// How far from a pole, as a share of the curve's range, the free parameter is read off again.
+constexpr double clear_of_pole = 1e-4;
+
+double unwrapped(double value, double period, double beside) {
+    return period > 0 ? value - std::round((value - beside) / period) * period : value;
+}
+
+} // namespace
+
+double pole_size() { return 0.1 * QEBresabs; }
+
+surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol)
+    : m_curve(curve), m_range(range), m_target(target), m_walker(target) {
+    std::vector<station> const stations = path();
+    double const clear = clear_of_pole * m_range.length();
+    double from = m_range.low();
+    passage const* behind = nullptr;
+    std::vector<passage> const on_the_way = passages(stations);
+
+    auto const cover = [&](double to, passage const* ahead) {
+        if (to - from < 4 * clear) { // too short to read anything off: a curve that stays at the pole
+            walk(stations, from, to);
+            return;
+        }
+        walk(stations, behind ? from + clear : from, ahead ? to - clear : to);
+        if (behind) settle_end(from, clear, *behind);
+        if (ahead) settle_end(to, -clear, *ahead);
+    };
+    for (passage const& p : on_the_way) {
+        if (p.t <= m_range.low()) {
+            behind = &p;
+            continue;
+        }
+        if (p.t >= m_range.high()) break;
+        QEBposition unused;
+        QEBvector slope, second;
+        m_curve(p.t, unused, slope, second);
+        double const least = 1e-9 * std::max(m_range.length(), std::abs(p.t));
+        double const half = std::clamp(0.25 * tol / std::max(slope.len(), QEBresmch), least, clear);
+        cover(p.t - half, &p);
+        m_bridges.push_back({p.t - half, p.t + half});
+        from = p.t + half;
+        behind = &p;
+    }
+    bool const ends_on_pole = !on_the_way.empty() && on_the_way.back().t >= m_range.high();
+    cover(m_range.high(), ends_on_pole ? &on_the_way.back() : nullptr);
+}
+
+QEBposition surface_trail::position(double t) const {
+    QEBposition p;
+    QEBvector d1, d2;
+    m_curve(t, p, d1, d2);
+    return p;
+}
+
+// Places so close that the curve hardly leaves the chord between two of them; only then is half a period a safe bound
+// for a step. The test looks at an odd fraction of the way, or a step of whole turns would pass for a straight one.
+std::vector<surface_trail::station> surface_trail::path() const {
+    constexpr int steps = 16;
+    constexpr double probe = 0.382;
+    double const shortest = m_range.length() / 4096;
+    std::vector<station> result{{m_range.low(), position(m_range.low())}};
+    for (int i = 1; i <= steps; ++i) {
+        double const goal = m_range.interpolate(double(i) / steps);
+        while (result.back().t < goal) {
+            auto const [t, p] = result.back();
+            station next{goal, position(goal)};
+            while (next.t - t > shortest) {
+                QEBvector const chord = next.p - p;
+                QEBvector const bow = position(t + probe * (next.t - t)) - (p + chord * probe);
+                if (bow.len() <= 0.25 * chord.len() + QEBresabs) break;
+                next.t = t + (next.t - t) / 2;
+                next.p = position(next.t);
+            }
+            result.push_back(next);
+        }
+    }
+    return result;
+}
+
+std::vector<surface_trail::pole> surface_trail::poles() const {
+    std::vector<pole> result;
+    QEBinterval const u = m_target.range.u_range(), v = m_target.range.v_range();
+    for (double end : finite_ends(u)) {
+        QEBpar_pos const uv{end, inner_value(v)};
+        if (m_target.free_direction(uv) == 2) result.push_back({2, end, m_target.point(uv)});
+    }
+    for (double end : finite_ends(v)) {
+        QEBpar_pos const uv{inner_value(u), end};
+        if (m_target.free_direction(uv) == 1) result.push_back({1, end, m_target.point(uv)});
+    }
+    return result;
+}
+
+// Where the curve runs through a pole, ascending.
+std::vector<surface_trail::passage> surface_trail::passages(std::vector<station> const& stations) const {
+    std::vector<passage> result;
+    for (pole const& where : poles()) {
+        auto const meets = [&](double t) { return position(t).distance_to_point(where.point) < pole_size(); };
+        bool const at_low = meets(m_range.low()), at_high = meets(m_range.high());
+        if (at_low) result.push_back({m_range.low(), where});
+        if (at_high) result.push_back({m_range.high(), where});
+        for (std::size_t i = 1; i < stations.size(); ++i) {
+            station const &a = stations[i - 1], &b = stations[i];
+            double const to_a = a.p.distance_to_point(where.point), to_b = b.p.distance_to_point(where.point);
+            if (to_a + to_b > 2 * a.p.distance_to_point(b.p) + QEBresabs) continue;
+            double const t =
+                nearest_on_curve(m_curve, QEBinterval(a.t, b.t), 0.0, {a.t, (a.t + b.t) / 2, b.t}, where.point);
+            // What lies beside an end of the curve or beside the last passage is the same meeting.
+            double const apart = clear_of_pole * m_range.length();
+            bool const known = std::any_of(result.begin(), result.end(),
+                                           [&](passage const& p) { return std::abs(p.t - t) < 4 * apart; });
+            if (!known && meets(t)) result.push_back({t, where});
+        }
+    }
+    std::sort(result.begin(), result.end(), [](passage const& a, passage const& b) { return a.t < b.t; });
+    return result;
+}
+
+void surface_trail::walk(std::vector<station> const& stations, double low, double high) {
+    m_known[low] = m_walker.step(position(low));
+    for (station const& s : stations)
+        if (s.t > low && s.t < high) m_known[s.t] = m_walker.step(s.p);
+    if (high > low) m_known[high] = m_walker.step(position(high));
+}
+
+// The foot at t, on or right beside a pole. Its free parameter continues, straight, what two places further inside
+// show.
+void surface_trail::settle_end(double t, double inwards, passage const& at) {
+    QEBpar_pos const near = m_known.at(t + inwards);
+    QEBpar_pos const far = continued(t + 2 * inwards, near);
+    QEBpar_pos uv = continued(t, near);
+    (at.where.free_direction == 1 ? uv.u : uv.v) =
+        at.where.free_direction == 1 ? 2 * near.u - far.u : 2 * near.v - far.v;
+    if (t == at.t) (at.where.free_direction == 1 ? uv.v : uv.u) = at.where.parameter;
+    m_known[t] = uv;
+}
+
+QEBpar_pos surface_trail::continued(double t, QEBpar_pos const& beside) const {
+    QEBpar_pos uv = m_target.foot(position(t), beside);
+    int const free = m_target.free_direction(uv);
+    uv.u = free == 1 ? beside.u : unwrapped(uv.u, m_target.periods.du, beside.u);
+    uv.v = free == 2 ? beside.v : unwrapped(uv.v, m_target.periods.dv, beside.v);
+    return uv;
+}
+
+QEBpar_pos surface_trail::at(double t) {
+    auto const above = m_known.lower_bound(t);
+    if (above != m_known.end() && above->first == t) return above->second;
+    if (above == m_known.begin()) return continued(t, above->second);
+    auto const below = std::prev(above);
+    if (above == m_known.end()) return continued(t, below->second);
+
+    for (bridge const& b : m_bridges) {
+        if (t < b.from || t > b.to) continue;
+        QEBpar_pos const start = m_known.at(b.from), end = m_known.at(b.to);
+        double const share = (t - b.from) / (b.to - b.from);
+        return start + QEBpar_vec{share * (end.u - start.u), share * (end.v - start.v)};
+    }
+    auto const& nearest = t - below->first < above->first - t ? below : above;
+    return m_known[t] = continued(t, nearest->second);
+}
+
+std::vector<double> surface_trail::bridge_ends() const {
+    std::vector<double> ends;
+    for (bridge const& b : m_bridges) ends.insert(ends.end(), {b.from, b.to});
+    return ends;
+}
+
+} // namespace detail

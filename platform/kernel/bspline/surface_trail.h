@@ -1,0 +1,53 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/geometry/parameter.h"
+#include "platform/kernel/bspline/feet.h"
+
+#pragma GCC visibility push(default)
+
+namespace detail {
+double pole_size();               // nearer to a pole than this, rounding decides about the parameter that is free there
+
+// The way of a curve over a surface: for each curve parameter the foot on the surface, continuous over seams and poles.
+//
+// A pole is one point in space and a whole line in parameters. Where the curve starts or ends on one, the parameter that
+// is free there is carried on from inside. Where the curve passes one, the trail runs along that line within so short a
+// stretch that the curve moves less than the tolerance meanwhile: a bridge.
+//
+// The curve and the target must outlive the trail.
+class surface_trail {
+public:
+    surface_trail(curve_eval const&, QEBinterval const& range, foot_target const&, double tol);
+
+    QEBpar_pos at(double t);                                         // remembers what it found
+    std::map<double, QEBpar_pos> const& known() const { return m_known; }
+    std::vector<double> bridge_ends() const;                         // the trail has kinks there
+
+private:
+    struct station { double t; QEBposition p; };
+    struct pole { int free_direction; double parameter; QEBposition point; };
+    struct passage { double t; pole where; };
+    struct bridge { double from, to; };
+
+    QEBposition position(double t) const;
+    std::vector<station> path() const;
+    std::vector<pole> poles() const;
+    std::vector<passage> passages(std::vector<station> const&) const;
+    void walk(std::vector<station> const&, double low, double high);
+    void settle_end(double t, double inwards, passage const&);
+    QEBpar_pos continued(double t, QEBpar_pos const& beside) const;
+
+    curve_eval const& m_curve;
+    QEBinterval m_range;
+    foot_target const& m_target;
+    foot_walker m_walker;
+    std::map<double, QEBpar_pos> m_known;
+    std::vector<bridge> m_bridges;
+};
+}
+
+#pragma GCC visibility pop
