@@ -16,16 +16,34 @@
 
 #pragma GCC visibility push(default)
 
-class ps_polygon {                                               // a loop in the (u, v) plane of its face's surface, unwrapped
+// A loop in the (u, v) plane of its face's surface, unwrapped: where the loop crosses a seam, the polygon just goes on.
+//
+// Each coedge has a corner at both of its ends. The way from one coedge to the next has no length, or runs
+// along a pole past the material; the last corner leads to the first one, `turns` whole periods further on.
+class ps_polygon {
 public:
     explicit ps_polygon(LOOP*, int = 0);                         // raises without a surface or when a point cannot be inverted
     struct corner { QEBpar_pos uv; COEDGE* coedge; double edge_param; };
-    std::vector<corner> const& corners() const;
-    int       turns_u() const;                                   // whole periods travelled in one round
-    int       turns_v() const;
+    std::vector<corner> const& corners() const { return m_corners; }
+    int       turns_u() const { return m_turns_u; }              // whole periods travelled in one round
+    int       turns_v() const { return m_turns_v; }
     double    signed_area() const;                               // in uv units, positive = material inside
     loop_type get_type(int* detail = nullptr) const;
     int       side_of(QEBpar_pos const&) const;                  // a point_containment value
+
+    LOOP*          loop() const { return m_loop; }
+    surface const& surf() const { return *m_surface; }
+    QEBpar_vec     periods() const { return m_periods; }
+    int            left() const { return m_left; }               // 1: material lies left of the coedges in this plane, -1: right
+    corner         after(std::size_t i) const;                   // the corner that follows; behind the last the first, unwrapped
+    QEBpar_box     box() const;                                  // of the corners
+private:
+    LOOP*               m_loop;
+    surface const*      m_surface = nullptr;
+    std::vector<corner> m_corners;
+    QEBpar_vec          m_periods;
+    int                 m_turns_u = 0, m_turns_v = 0;
+    int                 m_left = 1;
 };
 enum point_containment { point_unknown = 0, point_inside = 1, point_boundary = 2, point_outside = 3 };
 
@@ -44,10 +62,24 @@ bool sg_point_on_boundary(QEBposition const&, FACE*, ENTITY*& boundary, double t
 bool       sg_get_face_par_box(FACE*, QEBpar_box& out);
 QEBpar_box sg_get_face_par_box(FACE*, QEBbox const& within);     // same; infinite sides clipped by the 3-D box
 
-class area_property { public: explicit area_property(double a = 0.0); double area() const; };
+class area_property {
+public:
+    explicit area_property(double a = 0.0) : m_area(a) {}
+    double area() const { return m_area; }
+private:
+    double m_area;
+};
 area_property ent_area_prop(ENTITY*, double accuracy, double& achieved, int = 0);
 outcome       api_ent_area(ENTITY*, double accuracy, double& area, double& achieved, TolmOptions const* = nullptr);
 
-namespace detail { std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const&); }  // loops of one surface, a group a face
+namespace detail {
+std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const&);                     // loops of one surface, a group a face
+
+std::vector<ps_polygon> polygons_of(FACE*);                                             // of its loops that have coedges
+int material_end(ps_polygon const&);         // of a loop that turns: 1 the material lies towards high u (v when it turns in u), -1 low
+int side_of(std::vector<ps_polygon> const&, QEBposition const&, QEBpar_pos const&);     // a point_containment value
+bool interior_point(std::vector<ps_polygon> const&, surface const&, QEBpar_pos& inside, int attempt);
+bool range_of(std::vector<ps_polygon> const&, surface const&, bool with_apex, QEBpar_box& out);
+}
 
 #pragma GCC visibility pop

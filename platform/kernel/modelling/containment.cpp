@@ -1,0 +1,388 @@
+// Where a point lies: against a loop, a face, the edges of a face and a body.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "platform/kernel/bspline/intersections.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+using corner = ps_polygon::corner;
+
+// The chords of a curved coedge leave it by less than this part of their length.
+double constexpr chord_error = 0.25;
+
+double distance_from_chord(QEBpar_pos const& p, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale) {
+    QEBpar_vec const chord{(b.u - a.u) * scale.du, (b.v - a.v) * scale.dv};
+    QEBpar_vec const way{(p.u - a.u) * scale.du, (p.v - a.v) * scale.dv};
+    double const length = chord.len_sq();
+    double const along = length > 0.0 ? std::clamp(dot(way, chord) / length, 0.0, 1.0) : 0.0;
+    return QEBpar_vec{way.du - along * chord.du, way.dv - along * chord.dv}.len();
+}
+
+QEBpar_pos between(QEBpar_pos const& a, QEBpar_pos const& b) { return {0.5 * (a.u + b.u), 0.5 * (a.v + b.v)}; }
+
+// Coedges with two corners are straight.
+bool is_curved(ps_polygon const& polygon, std::size_t i) {
+    auto const& corners = polygon.corners();
+    COEDGE const* coedge = corners[i].coedge;
+    return (i > 0 && corners[i - 1].coedge == coedge) || (i + 2 < corners.size() && corners[i + 2].coedge == coedge);
+}
+
+// A step of the polygon along a coedge, not from one coedge to the next.
+bool on_coedge(ps_polygon const& polygon, std::size_t i) {
+    return i + 1 < polygon.corners().size() && polygon.corners()[i + 1].coedge == polygon.corners()[i].coedge;
+}
+
+struct crossing {
+    double way; // from the point along the line
+    int sense;  // 1: the material lies before it, -1: behind it
+};
+
+// What a parameter line through a point meets of the loops, period copies included.
+//
+// Near the point the chords give way to the coedges themselves, so a point between chord and curve is judged rightly.
+class line_probe {
+public:
+    line_probe(QEBpar_pos const& point, bool along_u) : m_point(point), m_along_u(along_u) {}
+
+    void meet(ps_polygon const& polygon) {
+        m_polygon = &polygon;
+        m_track.reset();
+        double const period = across(polygon.periods());
+        for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
+            corner const a = polygon.corners()[i], b = polygon.after(i);
+            bool const curved = on_coedge(polygon, i) && is_curved(polygon, i);
+            double const reach = curved ? chord_error * (b.uv - a.uv).len() : 0.0;
+            double const low = std::min(across(a.uv), across(b.uv)) - reach;
+            double const high = std::max(across(a.uv), across(b.uv)) + reach;
+            if (period <= 0.0) {
+                meet(a, b, m_point, curved);
+                continue;
+            }
+            double const first = std::ceil((low - across(m_point)) / period - 1e-9);
+            double const last = std::floor((high - across(m_point)) / period + 1e-9);
+            for (double copy = first; copy <= last; ++copy) {
+                QEBpar_pos moved = m_point;
+                (m_along_u ? moved.v : moved.u) += copy * period;
+                meet(a, b, moved, curved);
+            }
+        }
+    }
+
+    std::vector<crossing> const& crossings() const { return m_crossings; }
+
+    // 0 when nothing decides. Crossings closer together than `gap` are one: at the tip of a notch they cancel out.
+    int side(double gap) {
+        std::sort(m_crossings.begin(), m_crossings.end(),
+                  [](crossing const& a, crossing const& b) { return std::abs(a.way) < std::abs(b.way); });
+        std::vector<bool> used(m_crossings.size());
+        for (std::size_t i = 0; i < m_crossings.size(); ++i) {
+            if (used[i]) continue;
+            int sum = 0;
+            for (std::size_t j = i; j < m_crossings.size(); ++j) {
+                if (std::abs(m_crossings[j].way) - std::abs(m_crossings[i].way) > gap) break;
+                if (used[j] || std::abs(m_crossings[j].way - m_crossings[i].way) > gap) continue;
+                used[j] = true;
+                sum += m_crossings[j].sense;
+            }
+            if (sum) return (m_crossings[i].way > 0.0) == (sum > 0) ? point_inside : point_outside;
+        }
+        return point_unknown;
+    }
+
+private:
+    double along(QEBpar_pos const& uv) const { return m_along_u ? uv.u : uv.v; }
+    double across(QEBpar_pos const& uv) const { return m_along_u ? uv.v : uv.u; }
+    double along(QEBpar_vec const& uv) const { return m_along_u ? uv.du : uv.dv; }
+    double across(QEBpar_vec const& uv) const { return m_along_u ? uv.dv : uv.du; }
+
+    void meet(corner const& a, corner const& b, QEBpar_pos point, bool curved) {
+        if (curved) {
+            double const period = along(m_polygon->periods());
+            if (period > 0.0) {
+                double const way = along(between(a.uv, b.uv)) - along(point);
+                (m_along_u ? point.u : point.v) += period * std::round(way / period);
+            }
+            if (!m_track || m_track->coedge() != a.coedge) m_track.emplace(a.coedge, m_polygon->surf());
+        }
+        meet(a, b, point, curved ? 30 : 0);
+    }
+
+    void meet(corner const& a, corner const& b, QEBpar_pos const& point, int depth) {
+        if (depth > 0 && distance_from_chord(point, a.uv, b.uv, {1.0, 1.0}) < chord_error * (b.uv - a.uv).len()) {
+            corner middle{{}, a.coedge, 0.5 * (a.edge_param + b.edge_param)};
+            middle.uv = m_track->at(m_track->edge_param(middle.edge_param), between(a.uv, b.uv));
+            meet(a, middle, point, depth - 1);
+            meet(middle, b, point, depth - 1);
+            return;
+        }
+        double const line = across(point), from = across(a.uv), to = across(b.uv);
+        if ((from <= line) == (to <= line)) return;
+        double const place = along(a.uv) + (line - from) / (to - from) * (along(b.uv) - along(a.uv));
+        int const sense = ((to > from) == m_along_u ? 1 : -1) * m_polygon->left();
+
+        double const period = along(m_polygon->periods());
+        double const way = place - along(m_point);
+        if (period <= 0.0) {
+            m_crossings.push_back({way, sense});
+            return;
+        }
+        double const ahead = way - period * std::floor(way / period);
+        m_crossings.push_back({ahead, sense});
+        m_crossings.push_back({ahead - period, sense});
+    }
+
+    QEBpar_pos m_point;
+    bool m_along_u;
+    ps_polygon const* m_polygon = nullptr;
+    std::optional<detail::coedge_track> m_track;
+    std::vector<crossing> m_crossings;
+};
+
+// The line runs across the loops that turn.
+bool probes_along_u(std::vector<ps_polygon> const& polygons) {
+    return std::none_of(polygons.begin(), polygons.end(),
+                        [](auto const& each) { return each.turns_u() && !each.turns_v(); });
+}
+
+bool on_border(ps_polygon const& polygon, QEBposition const& point, QEBpar_pos const& uv, QEBpar_vec const& scale) {
+    COEDGE const* tried = nullptr;
+    for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
+        corner const& a = polygon.corners()[i];
+        if (!on_coedge(polygon, i) || a.coedge == tried) continue;
+        QEBpar_pos const& b = polygon.corners()[i + 1].uv;
+        QEBpar_pos const near = uv + detail::whole_periods(between(a.uv, b) - uv, polygon.periods());
+        double const length = QEBpar_vec{(b.u - a.uv.u) * scale.du, (b.v - a.uv.v) * scale.dv}.len();
+        double const reach = 10.0 * QEBresabs + (is_curved(polygon, i) ? chord_error * length : 0.0);
+        if (distance_from_chord(near, a.uv, b, scale) > reach) continue;
+        tried = a.coedge;
+        if (detail::nearest_on_edge(a.coedge->edge(), point).distance <= QEBresabs) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+namespace detail {
+
+int side_of(std::vector<ps_polygon> const& polygons, QEBposition const& point, QEBpar_pos const& uv) {
+    if (polygons.empty()) return point_inside;
+    QEBposition there;
+    QEBvector d[2];
+    polygons.front().surf().eval(uv, there, d);
+    QEBpar_vec const scale{d[0].len(), d[1].len()};
+    bool const along_u = probes_along_u(polygons);
+    line_probe probe(uv, along_u);
+    for (ps_polygon const& polygon : polygons) {
+        if (on_border(polygon, point, uv, scale)) return point_boundary;
+        probe.meet(polygon);
+    }
+    double const speed = along_u ? scale.du : scale.dv;
+    if (int const side = probe.side(speed > QEBresabs ? 10.0 * QEBresabs / speed : 0.0)) return side;
+    bool const enclosed =
+        std::any_of(polygons.begin(), polygons.end(), [](auto const& each) { return each.get_type() == 1; });
+    return enclosed ? point_outside : point_inside;
+}
+
+// Lines at 1/2, 1/4, 3/4, 1/8 ... of the face; on each the middle of the widest stretch inside.
+bool interior_point(std::vector<ps_polygon> const& polygons, surface const& surf, QEBpar_pos& inside, int attempt) {
+    QEBpar_box box;
+    if (!range_of(polygons, surf, true, box)) return false;
+    double fraction = 0.0, digit = 0.5;
+    for (int n = attempt + 1; n > 0; n /= 2, digit *= 0.5) fraction += (n % 2) * digit;
+
+    bool const along_u = probes_along_u(polygons);
+    QEBinterval const along = along_u ? box.u_range() : box.v_range();
+    double const across = (along_u ? box.v_range() : box.u_range()).interpolate(fraction);
+    auto const place = [&](double way) {
+        return along_u ? QEBpar_pos{along.low() + way, across} : QEBpar_pos{across, along.low() + way};
+    };
+    line_probe probe(place(0.0), along_u);
+    for (ps_polygon const& polygon : polygons) probe.meet(polygon);
+
+    std::vector<double> stops{0.0, along.length()};
+    for (crossing const& each : probe.crossings())
+        if (each.way > 0.0 && each.way < along.length()) stops.push_back(each.way);
+    std::sort(stops.begin(), stops.end());
+    double widest = 0.0;
+    for (std::size_t i = 1; i < stops.size(); ++i) {
+        QEBpar_pos const uv = place(0.5 * (stops[i - 1] + stops[i]));
+        if (stops[i] - stops[i - 1] <= widest || side_of(polygons, surf.eval_position(uv), uv) != point_inside)
+            continue;
+        widest = stops[i] - stops[i - 1];
+        inside = uv;
+    }
+    return widest > 0.0;
+}
+
+} // namespace detail
+
+int ps_polygon::side_of(QEBpar_pos const& uv) const {
+    return detail::side_of({*this}, m_surface->eval_position(uv), uv);
+}
+
+int point_in_loop(QEBposition const& point, LOOP* loop, optional_ref<QEBtransf const> t,
+                  optional_ref<ps_polygon const> polygon, optional_ref<QEBpar_pos const> guess) {
+    TOLMExceptionCheck("point_in_loop");
+    if (auto const forced = forced_answer("point_in_loop"); forced && !forced->empty()) return forced->front();
+    if (!loop) return point_unknown;
+    std::vector<ps_polygon> const polygons{polygon ? *polygon : ps_polygon(loop)};
+    if (polygons.front().corners().empty()) return point_unknown;
+    QEBposition const here = t ? point * t->inverse() : point;
+    return detail::side_of(polygons, here, polygons.front().surf().param(here, guess));
+}
+
+int point_in_face(QEBposition const& point, FACE* face, optional_ref<QEBtransf const> t,
+                  optional_ref<QEBpar_pos const> guess, int, int) {
+    TOLMExceptionCheck("point_in_face");
+    if (auto const forced = forced_answer("point_in_face"); forced && !forced->empty()) return forced->front();
+    surface const* surf = face && face->geometry() ? face->geometry()->equation() : nullptr;
+    if (!surf) return point_unknown;
+    QEBposition const here = t ? point * t->inverse() : point;
+    if (QEBbox const* bound = face->boxes().get_ver_box(); bound && !(*bound >> here)) return point_outside;
+    return detail::side_of(detail::polygons_of(face), here, surf->param(here, guess));
+}
+
+bool sg_point_on_boundary(QEBposition const& point, FACE* face, ENTITY*& boundary, double tol, int) {
+    TOLMExceptionCheck("sg_point_on_boundary");
+    if (!face) return false;
+    COEDGE* nearest = nullptr;
+    double distance = tol;
+    for (LOOP* loop = face->loop(); loop; loop = loop->next())
+        for (COEDGE* coedge : detail::ring(loop)) {
+            if (!coedge->edge()) continue;
+            double const away = detail::nearest_on_edge(coedge->edge(), point).distance;
+            if (away > distance || (nearest && away == distance)) continue;
+            nearest = coedge;
+            distance = away;
+        }
+    if (!nearest) return false;
+    boundary = nearest;
+    for (VERTEX* vertex : {nearest->end(), nearest->start()})
+        if (vertex && vertex->geometry() && vertex->geometry()->coords().distance_to_point(point) <= tol)
+            boundary = vertex;
+    return true;
+}
+
+namespace {
+
+// Does the way from a point by `way` pass this box?
+bool passes(QEBbox const& box, QEBposition const& from, QEBvector const& way) {
+    double low = 0.0, high = 1.0;
+    for (int i = 0; i < 3; ++i) {
+        double const a = box.low()[i] - QEBresabs - from[i], b = box.high()[i] + QEBresabs - from[i];
+        if (way[i] == 0.0) {
+            if (a > 0.0 || b < 0.0) return false;
+            continue;
+        }
+        low = std::max(low, std::min(a / way[i], b / way[i]));
+        high = std::min(high, std::max(a / way[i], b / way[i]));
+    }
+    return low <= high;
+}
+
+// Which side of its nearest face a point is on, seen along a ray at an inner point of some face. A ray that meets
+// an edge or grazes a face tells nothing.
+//
+// Crossings are not counted: for a solid turned inside out everything far away is inside.
+class body_probe {
+public:
+    body_probe(std::vector<FACE*> const& faces, QEBposition const& point) : m_faces(faces), m_point(point) {}
+
+    bool on_face() const {
+        return std::any_of(m_faces.begin(), m_faces.end(), [&](FACE* face) {
+            QEBpar_pos uv;
+            return get_face_box(face) >> m_point && surf(face).test_point_tol(m_point, QEBresabs, NULL_REF, uv) &&
+                   detail::side_of(detail::polygons_of(face), m_point, uv) != point_outside;
+        });
+    }
+
+    point_containment side(FACE* target, int attempt) const {
+        QEBpar_pos uv;
+        if (!detail::interior_point(detail::polygons_of(target), surf(target), uv, attempt)) return point_unknown;
+        QEBposition const aim = surf(target).eval_position(uv);
+        QEBvector const way = aim - m_point;
+        double const length = way.len();
+        straight const ray(m_point, normalise(way));
+
+        double nearest = length + 10.0 * QEBresabs;
+        point_containment answer = point_unknown;
+        for (FACE* face : m_faces) {
+            if (!passes(get_face_box(face), m_point, way)) continue;
+            std::optional<std::vector<ps_polygon>> polygons;
+            curve_surf_int* hit =
+                d3_cu_sf_int(ray, {0.0, length + 10.0 * QEBresabs}, surf(face), get_face_box(face), QEBresabs);
+            while (hit) {
+                if (hit->param < nearest) {
+                    if (!polygons) polygons = detail::polygons_of(face);
+                    int const side = detail::side_of(*polygons, hit->point, hit->uv);
+                    if (side != point_outside) {
+                        nearest = hit->param;
+                        answer = side == point_boundary ? point_unknown : leaves(face, *hit, ray.direction);
+                    }
+                }
+                delete std::exchange(hit, hit->next);
+            }
+        }
+        return answer;
+    }
+
+private:
+    static surface const& surf(FACE* face) { return *face->geometry()->equation(); }
+
+    static point_containment leaves(FACE* face, curve_surf_int const& hit, QEBvector const& direction) {
+        double const outwards = dot(surf(face).unit_normal(hit.uv), direction) * (face->sense() ? -1.0 : 1.0);
+        if (hit.kind == 0 || std::abs(outwards) < 1e-6) return point_unknown;
+        return outwards > 0.0 ? point_inside : point_outside;
+    }
+
+    std::vector<FACE*> const& m_faces;
+    QEBposition m_point;
+};
+
+} // namespace
+
+outcome api_point_in_body(QEBposition const& point, BODY* body, point_containment& answer, int use_box,
+                          TolmOptions const*) {
+    return api_call("api_point_in_body", [&] {
+        if (auto const forced = forced_answer("api_point_in_body"); forced && !forced->empty()) {
+            answer = point_containment(forced->front());
+            return;
+        }
+        if (!body) sys_error(qebtolm_api_errmod.message_code(0));
+
+        QEBposition const here = body->transform() ? point * body->transform()->value().inverse() : point;
+        std::vector<FACE*> faces;
+        bool closed = true;
+        for (LUMP* lump = body->lump(); lump; lump = lump->next())
+            for (SHELL* shell = lump->shell(); shell; shell = shell->next()) {
+                closed &= !shell->face() || shell->is_closed();
+                for (FACE* face = shell->face(); face; face = face->next())
+                    if (face->geometry() && face->geometry()->equation()) faces.push_back(face);
+            }
+        if (!closed || faces.empty() || (use_box && !(get_body_box(body) >> here))) {
+            answer = point_outside;
+            return;
+        }
+        body_probe const probe(faces, here);
+        if (probe.on_face()) {
+            answer = point_boundary;
+            return;
+        }
+        point_containment side = point_unknown;
+        for (int attempt = 0; attempt < 32 && side == point_unknown; ++attempt)
+            side = probe.side(faces[attempt % faces.size()], attempt);
+        if (side == point_unknown) sys_error(qebtolm_api_errmod.message_code(0));
+        answer = side;
+    });
+}

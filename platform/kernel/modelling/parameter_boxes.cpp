@@ -1,0 +1,130 @@
+// The stretch of its surface's (u, v) range that a face covers.
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+using corner = ps_polygon::corner;
+
+double coordinate(QEBpar_pos const& uv, bool of_u) { return of_u ? uv.u : uv.v; }
+
+// The extreme of one coordinate between two places of a coedge, by golden section.
+QEBpar_pos summit(detail::coedge_track const& track, corner const& from, corner const& to, bool of_u, double sense) {
+    double constexpr ratio = 0.6180339887498949;
+    double a = track.edge_param(from.edge_param), b = track.edge_param(to.edge_param);
+    auto const at = [&](double t) { return track.at(t, from.uv); };
+    double p = b - ratio * (b - a), q = a + ratio * (b - a);
+    QEBpar_pos at_p = at(p), at_q = at(q);
+    for (int i = 0; i < 48; ++i) {
+        if (sense * coordinate(at_p, of_u) > sense * coordinate(at_q, of_u)) {
+            b = std::exchange(q, p);
+            at_q = at_p;
+            at_p = at(p = b - ratio * (b - a));
+        } else {
+            a = std::exchange(p, q);
+            at_p = at_q;
+            at_q = at(q = a + ratio * (b - a));
+        }
+    }
+    return at_p;
+}
+
+// The corners stand on the curves, but the extremes lie between them.
+QEBpar_box exact_box(ps_polygon const& polygon) {
+    QEBpar_box box = polygon.box();
+    auto const& corners = polygon.corners();
+    for (bool const of_u : {true, false})
+        for (double const sense : {-1.0, 1.0}) {
+            QEBinterval const range = of_u ? box.u_range() : box.v_range();
+            double const extreme = sense > 0.0 ? range.high() : range.low();
+            double const near = 1e-2 * range.length(); // more than a chord can hide
+            for (std::size_t i = 0; i < corners.size(); ++i) {
+                COEDGE* const coedge = corners[i].coedge;
+                std::size_t const before = i > 0 && corners[i - 1].coedge == coedge ? i - 1 : i;
+                std::size_t const behind = i + 1 < corners.size() && corners[i + 1].coedge == coedge ? i + 1 : i;
+                bool const curved = behind - before == 2 || (before < i && i > 1 && corners[i - 2].coedge == coedge) ||
+                                    (behind > i && i + 2 < corners.size() && corners[i + 2].coedge == coedge);
+                double const here = sense * coordinate(corners[i].uv, of_u);
+                if (!curved || here < sense * extreme - near || here < sense * coordinate(corners[before].uv, of_u) ||
+                    here < sense * coordinate(corners[behind].uv, of_u))
+                    continue;
+                box |=
+                    summit(detail::coedge_track(coedge, polygon.surf()), corners[before], corners[behind], of_u, sense);
+            }
+        }
+    return box;
+}
+
+// Across its turn a ring alone reaches as far as its surface closes behind it.
+void reach_pole(QEBpar_box& box, ps_polygon const& ring, surface const& surf) {
+    bool const of_u = ring.turns_v() != 0;
+    for (detail::singular_line const& pole : detail::singular_lines(surf))
+        if (pole.of_u == of_u && pole.high == (detail::material_end(ring) > 0))
+            box |= of_u ? QEBpar_pos{pole.value, box.low().v} : QEBpar_pos{box.low().u, pole.value};
+}
+
+bool finite(QEBpar_box const& box) { return box.u_range().is_finite() && box.v_range().is_finite(); }
+
+} // namespace
+
+namespace detail {
+
+bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool with_apex, QEBpar_box& out) {
+    QEBpar_box const whole = surf.param_range();
+    QEBpar_vec const periods = periods_of(surf);
+    std::vector<ps_polygon const*> rings;
+    QEBpar_box box, holes;
+    for (ps_polygon const& polygon : polygons) {
+        loop_type const type = polygon.get_type();
+        if (type == 2) {
+            holes |= exact_box(polygon);
+            continue;
+        }
+        if (type != 1) rings.push_back(&polygon);
+        QEBpar_box next = exact_box(polygon);
+        if (type != 1 && rings.size() == 2 && material_end(*rings[0]) != material_end(*rings[1])) {
+            // On a surface that also closes across the turn, the band runs from the lower ring up to the next copy
+            // of the upper one.
+            bool const of_u = polygon.turns_v() != 0;
+            double const period = of_u ? periods.du : periods.dv;
+            double const way = coordinate(next.mid(), of_u) - coordinate(box.mid(), of_u);
+            double const sense = material_end(*rings[0]);
+            if (period > 0.0 && sense * way < 0.0)
+                next = QEBpar_box(next.low() + QEBpar_vec{of_u ? sense * period : 0.0, of_u ? 0.0 : sense * period},
+                                  next.high() + QEBpar_vec{of_u ? sense * period : 0.0, of_u ? 0.0 : sense * period});
+        }
+        box |= next;
+    }
+    if (rings.size() == 1 && (with_apex || !is_cone(&surf))) reach_pole(box, *rings[0], surf);
+    if (box.is_empty()) {
+        if (!finite(whole) && holes.is_empty()) return false;
+        out = finite(whole) ? whole : holes;
+        return true;
+    }
+    auto const all = [](QEBinterval const& range, double period) {
+        return period > 0.0 && range.length() > period * (1.0 - 1e-9);
+    };
+    out = QEBpar_box(all(box.u_range(), periods.du) ? whole.u_range() : box.u_range(),
+                     all(box.v_range(), periods.dv) ? whole.v_range() : box.v_range());
+    return true;
+}
+
+} // namespace detail
+
+bool sg_get_face_par_box(FACE* face, QEBpar_box& out) {
+    TOLMExceptionCheck("sg_get_face_par_box");
+    if (!face || !face->geometry() || !face->geometry()->equation()) return false;
+    return detail::range_of(detail::polygons_of(face), *face->geometry()->equation(), true, out);
+}
+
+QEBpar_box sg_get_face_par_box(FACE* face, QEBbox const& within) {
+    QEBpar_box box;
+    if (sg_get_face_par_box(face, box) || !face || !face->geometry() || !face->geometry()->equation()) return box;
+    return face->geometry()->equation()->param_range(within);
+}

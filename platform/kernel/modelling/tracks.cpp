@@ -1,0 +1,161 @@
+#include "platform/kernel/modelling/tracks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+
+namespace detail {
+namespace {
+
+// A vertex at a pole is placed no better than this, and so near to it the free coordinate means nothing.
+double pole_reach() { return 10.0 * QEBresabs; }
+
+QEBposition vertex_point(EDGE const* edge) {
+    VERTEX const* vertex = edge->start() ? edge->start() : edge->end();
+    return vertex && vertex->geometry() ? vertex->geometry()->coords() : QEBposition();
+}
+
+QEBpar_pos copy_near(QEBpar_pos const& uv, QEBpar_pos const& near, QEBpar_vec const& periods) {
+    return uv + whole_periods(near - uv, periods);
+}
+
+} // namespace
+
+curve const* shape_of(EDGE const* edge) {
+    CURVE const* entity = edge ? edge->geometry() : nullptr;
+    if (!entity || is_DEGENERATE(entity)) return nullptr;
+    curve const* shape = entity->equation();
+    return shape && !shape->undefined() ? shape : nullptr;
+}
+
+edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
+    curve const* shape = shape_of(edge);
+    if (!shape) return {point.distance_to_point(vertex_point(edge)), edge->start_param()};
+
+    QEBinterval range = edge->param_range();
+    if (edge->sense()) range.negate();
+    QEBposition foot;
+    double t = 0.0;
+    shape->point_perp(point, foot, NULL_REF, NULL_REF, t);
+    if (double const period = shape->param_period(); period > 0.0 && range.is_finite())
+        t += period * std::ceil((range.low() - t) / period - QEBresnor);
+
+    edge_foot best{point.distance_to_point(foot), t};
+    if (range.is_finite() && !(range >> t)) {
+        best.distance = INFINITY;
+        for (double const end : {range.low(), range.high()}) {
+            double const distance = point.distance_to_point(shape->eval_position(end));
+            if (distance < best.distance) best = {distance, end};
+        }
+    }
+    if (edge->sense()) best.edge_param = -best.edge_param;
+    return best;
+}
+
+QEBpar_vec periods_of(surface const& surf) {
+    auto const length = [](QEBinterval const& range) { return range.is_finite() ? range.length() : 0.0; };
+    QEBpar_vec periods;
+    periods.du = surf.periodic_u() ? surf.param_period_u() : surf.closed_u() ? length(surf.param_range_u()) : 0.0;
+    periods.dv = surf.periodic_v() ? surf.param_period_v() : surf.closed_v() ? length(surf.param_range_v()) : 0.0;
+    return periods;
+}
+
+QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods) {
+    return {periods.du > 0.0 ? periods.du * std::round(way.du / periods.du) : 0.0,
+            periods.dv > 0.0 ? periods.dv * std::round(way.dv / periods.dv) : 0.0};
+}
+
+std::vector<singular_line> singular_lines(surface const& surf) {
+    std::vector<singular_line> lines;
+    if (is_plane(&surf) || is_cylinder(&surf)) return lines;
+
+    QEBpar_box const range = surf.param_range();
+    auto const place = [](QEBinterval const& free) { return free.is_finite() ? free.mid_pt() : 0.0; };
+    for (bool const of_u : {true, false}) {
+        QEBinterval const fixed = of_u ? range.u_range() : range.v_range();
+        double const other = place(of_u ? range.v_range() : range.u_range());
+        for (bool const high : {false, true}) {
+            int const boundless_side = high ? QEBinterval::low_only : QEBinterval::high_only;
+            if (fixed.type() == QEBinterval::boundless || fixed.type() == boundless_side) continue;
+            double const value = high ? fixed.high() : fixed.low();
+            if (of_u ? surf.singular_at_u(value) : surf.singular_at_v(value))
+                lines.push_back({of_u, high, value,
+                                 surf.eval_position(of_u ? QEBpar_pos{value, other} : QEBpar_pos{other, value})});
+        }
+    }
+    return lines;
+}
+
+singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos const& uv, QEBposition const& point) {
+    // Both ends of a torus that touches itself in one point lie there: the nearer parameter decides.
+    singular_line const* found = nullptr;
+    double nearest = INFINITY;
+    for (singular_line const& line : lines) {
+        double const away = std::abs((line.of_u ? uv.u : uv.v) - line.value);
+        if (line.point.distance_to_point(point) > pole_reach() || away >= nearest) continue;
+        found = &line;
+        nearest = away;
+    }
+    return found;
+}
+
+coedge_track::coedge_track(COEDGE* coedge, surface const& surf) : coedge_track(coedge, surf, singular_lines(surf)) {}
+
+coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<singular_line> const& poles)
+    : m_coedge(coedge), m_surface(surf), m_poles(poles), m_periods(periods_of(surf)), m_range(coedge_range(coedge)) {
+    if (PCURVE const* own = coedge->geometry()) m_pcurve = own->equation();
+    EDGE const* edge = coedge->edge();
+    m_curve = shape_of(edge);
+    m_against = m_curve && edge->sense() != coedge->sense();
+    if (!m_curve || !is_TCOEDGE(coedge)) return;
+    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation()) {
+        m_curve = own->equation();
+        m_against = false;
+    }
+}
+
+double coedge_track::edge_param(double t) const { return m_coedge->sense() ? -t : t; }
+
+QEBposition coedge_track::position(double t) const {
+    return m_curve ? m_curve->eval_position(m_against ? -t : t) : vertex_point(m_coedge->edge());
+}
+
+QEBpar_pos coedge_track::foot(double t, optional_ref<QEBpar_pos const> near) const {
+    QEBpar_pos const uv = m_surface.param(position(t), near);
+    return near ? copy_near(uv, *near, m_periods) : uv;
+}
+
+QEBpar_pos coedge_track::at(double t, optional_ref<QEBpar_pos const> near) const {
+    if (m_pcurve.cur()) {
+        QEBpar_pos const uv = m_pcurve.eval_position(t);
+        return near ? copy_near(uv, *near, m_periods) : uv;
+    }
+    QEBpar_pos uv = foot(t, near);
+    singular_line const* pole = m_curve ? line_at(m_poles, uv, position(t)) : nullptr;
+    if (!pole) return uv;
+
+    // Two places a little further inside, carried on straight.
+    double const step = (t < m_range.mid_pt() ? 1e-4 : -1e-4) * m_range.length();
+    QEBpar_pos const first = foot(t + step, near);
+    QEBpar_pos const second = foot(t + 2.0 * step, first);
+    (pole->of_u ? uv.v : uv.u) = pole->of_u ? 2.0 * first.v - second.v : 2.0 * first.u - second.u;
+    return uv;
+}
+
+int coedge_track::pieces() const {
+    if (m_pcurve.cur()) {
+        bs_curve_data const* data = m_pcurve.cur()->get_cur();
+        return data && data->degree == 1 && data->count() == 2 ? 1 : 16;
+    }
+    if (!m_curve) return 1;
+    if (is_straight(m_curve)) return is_plane(&m_surface) ? 1 : 4;
+    if (!is_intcurve(m_curve)) return 16;
+    bs3_curve_def const* spline = static_cast<intcurve const*>(m_curve)->cur();
+    int const spans = spline && spline->get_cur() ? static_cast<int>(spline->get_cur()->runs.size()) - 1 : 0;
+    return std::clamp(2 * spans, 16, 64);
+}
+
+} // namespace detail

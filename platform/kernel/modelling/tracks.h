@@ -1,0 +1,64 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/kernel/runtime/optional_ref.h"
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/geometry/parameter.h"
+#include "platform/kernel/geometry/curve.h"
+#include "platform/kernel/geometry/surface.h"
+#include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/entities/edge.h"
+
+#pragma GCC visibility push(default)
+
+namespace detail {
+// An edge in space.
+curve const* shape_of(EDGE const*);                  // null for an edge without curve and for one that is a single point
+struct edge_foot { double distance, edge_param; };
+edge_foot nearest_on_edge(EDGE const*, QEBposition const&);      // between its ends; without a curve its vertex
+
+// The (u, v) plane of a surface. A closed direction counts as periodic here: both ends are one line.
+QEBpar_vec periods_of(surface const&);               // 0: neither
+QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods);      // the nearest sum of periods
+
+struct singular_line {                               // a parameter line that is one point: apex, pole, collapsed side
+    bool        of_u;                                // u is fixed on it and v is free; else the other way round
+    bool        high;                                // the high end of the range
+    double      value;
+    QEBposition point;
+};
+std::vector<singular_line> singular_lines(surface const&);
+singular_line const* line_at(std::vector<singular_line> const&, QEBpar_pos const&, QEBposition const&);     // null: none there
+
+// A coedge as it runs over a surface: by its pcurve when it has one, else by the feet of its curve.
+//
+// Parameters are the coedge's own, ascending over range(). At a pole the free coordinate is the one with
+// which the coedge arrives there, so a meridian stays straight up to its end.
+class coedge_track {
+public:
+    coedge_track(COEDGE*, surface const&);
+    coedge_track(COEDGE*, surface const&, std::vector<singular_line> const&);
+    COEDGE*            coedge() const { return m_coedge; }
+    bool               is_point() const { return !m_curve && !m_pcurve.cur(); }
+    QEBinterval const& range() const { return m_range; }
+    double             edge_param(double t) const;
+    QEBposition        position(double t) const;
+    QEBpar_pos         at(double t, optional_ref<QEBpar_pos const> near = NULL_REF) const;     // the copy nearest to `near`
+    int                pieces() const;               // samples that show its shape; 1: surely straight in (u, v)
+private:
+    QEBpar_pos foot(double t, optional_ref<QEBpar_pos const> near) const;
+
+    COEDGE*                    m_coedge;
+    surface const&             m_surface;
+    std::vector<singular_line> m_poles;
+    QEBpar_vec                 m_periods;
+    curve const*               m_curve = nullptr;
+    bool                       m_against = false;    // the curve runs against the coedge
+    pcurve                     m_pcurve;
+    QEBinterval                m_range;
+};
+}
+
+#pragma GCC visibility pop
