@@ -75,7 +75,7 @@ double swept(EDGE const* edge, QEBposition const& origin, QEBvector const& norma
 double plane_area(FACE* face, surface const& surf, double accuracy) {
     std::unordered_map<EDGE*, int> runs;
     std::vector<EDGE*> edges;
-    for (LOOP* loop = face->loop(); loop; loop = loop->next())
+    for (LOOP* loop : detail::chain(face->loop()))
         for (COEDGE* coedge : detail::ring(loop)) {
             if (!coedge->edge()) continue;
             if (runs.find(coedge->edge()) == runs.end()) edges.push_back(coedge->edge());
@@ -287,7 +287,7 @@ outcome api_ent_area(ENTITY* entity, double accuracy, double& area, double& achi
             area = forced->front();
             return;
         }
-        if (!entity) sys_error(qebtolm_api_errmod.message_code(0));
+        detail::need(entity);
         double reached = 0.0;
         double const found = area_of(entity, accuracy, reached);
         area = found;

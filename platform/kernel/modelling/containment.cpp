@@ -258,7 +258,7 @@ bool sg_point_on_boundary(QEBposition const& point, FACE* face, ENTITY*& boundar
     if (!face) return false;
     COEDGE* nearest = nullptr;
     double distance = tol;
-    for (LOOP* loop = face->loop(); loop; loop = loop->next())
+    for (LOOP* loop : detail::chain(face->loop()))
         for (COEDGE* coedge : detail::ring(loop)) {
             if (!coedge->edge()) continue;
             double const away = detail::nearest_on_edge(coedge->edge(), point).distance;
@@ -359,15 +359,15 @@ outcome api_point_in_body(QEBposition const& point, BODY* body, point_containmen
             answer = point_containment(forced->front());
             return;
         }
-        if (!body) sys_error(qebtolm_api_errmod.message_code(0));
+        detail::need(body);
 
         QEBposition const here = body->transform() ? point * body->transform()->value().inverse() : point;
         std::vector<FACE*> faces;
         bool closed = true;
-        for (LUMP* lump = body->lump(); lump; lump = lump->next())
-            for (SHELL* shell = lump->shell(); shell; shell = shell->next()) {
+        for (LUMP* lump : detail::chain(body->lump()))
+            for (SHELL* shell : detail::chain(lump->shell())) {
                 closed &= !shell->face() || shell->is_closed();
-                for (FACE* face = shell->face(); face; face = face->next())
+                for (FACE* face : detail::chain(shell->face()))
                     if (face->geometry() && face->geometry()->equation()) faces.push_back(face);
             }
         if (!closed || faces.empty() || (use_box && !(get_body_box(body) >> here))) {
@@ -382,7 +382,7 @@ outcome api_point_in_body(QEBposition const& point, BODY* body, point_containmen
         point_containment side = point_unknown;
         for (int attempt = 0; attempt < 32 && side == point_unknown; ++attempt)
             side = probe.side(faces[attempt % faces.size()], attempt);
-        if (side == point_unknown) sys_error(qebtolm_api_errmod.message_code(0));
+        if (side == point_unknown) detail::fail();
         answer = side;
     });
 }

@@ -32,7 +32,7 @@ public:
 
     std::vector<corner> corners(optional_ref<QEBpar_pos const> near) {
         QEBinterval const range = m_track.range();
-        if (!range.is_finite()) sys_error(qebtolm_api_errmod.message_code(0));
+        if (!range.is_finite()) detail::fail();
         int const pieces = m_track.pieces();
         std::vector<corner> samples{sample(range.low(), near)};
         for (int i = 1; i <= pieces; ++i)
@@ -163,7 +163,7 @@ std::vector<stretch> stretches_of(LOOP* loop, surface const& surf, joiner const&
 ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
     FACE const* face = loop ? loop->face() : nullptr;
     m_surface = face && face->geometry() ? face->geometry()->equation() : nullptr;
-    if (!m_surface) sys_error(qebtolm_api_errmod.message_code(0));
+    detail::need(m_surface);
     m_left = (m_surface->left_handed() ? -1 : 1) * (face->sense() ? -1 : 1);
     joiner const join(*m_surface, m_left);
     m_periods = join.periods();
@@ -267,7 +267,7 @@ loop_type get_loop_type(LOOP* loop, int* detail) {
 
 outcome api_loop_type(LOOP* loop, loop_type& type, int* detail, TolmOptions const*) {
     return api_call("api_loop_type", [&] {
-        if (!loop) sys_error(qebtolm_api_errmod.message_code(0));
+        detail::need(loop);
         auto const forced = forced_answer("api_loop_type");
         type = forced && !forced->empty() ? forced->front() : get_loop_type(loop, detail);
     });
@@ -275,7 +275,7 @@ outcome api_loop_type(LOOP* loop, loop_type& type, int* detail, TolmOptions cons
 
 outcome api_loop_external(LOOP* loop, int& external, TolmOptions const*) {
     return api_call("api_loop_external", [&] {
-        if (!loop) sys_error(qebtolm_api_errmod.message_code(0));
+        detail::need(loop);
         loop_type const type = get_loop_type(loop);
         external = type != 0 && type != 2;
     });
@@ -285,7 +285,7 @@ namespace detail {
 
 std::vector<ps_polygon> polygons_of(FACE* face) {
     std::vector<ps_polygon> polygons;
-    for (LOOP* loop = face->loop(); loop; loop = loop->next()) {
+    for (LOOP* loop : detail::chain(face->loop())) {
         ps_polygon polygon(loop);
         if (!polygon.corners().empty()) polygons.push_back(std::move(polygon));
     }
@@ -434,18 +434,17 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
             if (forced->size() > 5 && forced->at(5)) sys_error(forced->at(5));
             return;
         }
-        if (!face || !face->geometry() || !face->geometry()->equation()) sys_error(qebtolm_api_errmod.message_code(0));
+        if (!face || !face->geometry() || !face->geometry()->equation()) detail::fail();
 
         int found[5] = {};
         bool readable = true;
-        for (LOOP* loop = face->loop(); loop; loop = loop->next()) {
+        for (LOOP* loop : detail::chain(face->loop())) {
             loop_type const type = type_of(loop, nullptr);
             int const slots[] = {4, 0, 1, 3, 2, 4, 4}; // by type: rings round a cylinder are counted third
             ++found[slots[type]];
             readable &= type != 0;
         }
         std::copy_n(found, 5, counts);
-        if (!readable || !bound_one_region(detail::polygons_of(face), *face->geometry()->equation()))
-            sys_error(qebtolm_api_errmod.message_code(0));
+        if (!readable || !bound_one_region(detail::polygons_of(face), *face->geometry()->equation())) detail::fail();
     });
 }

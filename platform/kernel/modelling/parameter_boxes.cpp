@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
