@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdio>
 #include <exception>
 #include <functional>
 #include <string>
@@ -8,7 +7,8 @@
 
 #pragma GCC visibility push(default)
 
-class VORNStopException : public std::exception {};           // what nobody may swallow
+// What nobody may swallow: code that catches every exception lets this one pass first.
+class VORNStopException : public std::exception {};
 class VORNAbortException : public VORNStopException {         // the user cancelled
 public:
     char const* what() const noexcept override;
@@ -41,6 +41,8 @@ public:
     static void SetRaiseReturns(bool returns);
 };
 
+// The user's cancellation: one flag for the process, set by the host from any thread. It stays set, so that outer
+// loops stop too, until the host clears it. A poll never throws while another exception unwinds the stack.
 class VORNCallbackShared {
 public:
     static bool IsAborted();                                  // the same poll: throws when cancelled, else answers false

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <cstdio>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "platform/framework/base/result.h"
+#include "platform/framework/base/text.h"
 #include "platform/framework/base/files.h"
 
 #pragma GCC visibility push(default)
@@ -22,12 +22,34 @@ public:
     std::unique_ptr<QEBCEvent> Clone() const override { return std::make_unique<Self>(static_cast<Self const&>(*this)); }
 };
 
+namespace detail {
+// The line that an event describes itself with: its class, then the arguments, texts in quotes.
+class event_line {
+public:
+    explicit event_line(char const* className);
+    event_line& operator<<(std::string const& text);
+    event_line& operator<<(VORNString const& text);
+    event_line& operator<<(int number);
+    event_line& operator<<(double number);
+    event_line& operator<<(bool flag);
+    event_line& operator<<(QEBIResult result);                // 0 or hexadecimal
+    event_line& operator<<(void const*) = delete;             // would become a flag
+    operator std::string() const { return line_; }
+private:
+    std::string line_;
+};
+}
+
 class QEBCEventListener {                                     // the host's and the tests' ear
 public:
     virtual ~QEBCEventListener() = default;
     virtual void Notify(QEBCEvent const& event) = 0;
 };
 
+// Carries events to whoever listens, one at a time even when several threads fire.
+//
+// A listener may fire, add or remove listeners; it must not wait for another thread that fires. Its exceptions
+// leave Fire. The static Fire functions of the events build nothing while nobody listens.
 class QEBCEventBus {
 public:
     static void Fire(QEBCEvent const& event);                 // to every listener, in order of adding, before it returns
@@ -61,6 +83,7 @@ public:
     std::string Describe() const override;
 };
 
+// One object fired twice: open, then again after SetFinished().
 class QEBCConversionStageEvent : public QEBCEvent {
 public:
     QEBCConversionStageEvent(char const* name, int count, double weight, bool flag);
@@ -125,7 +148,12 @@ public:
     ~VORNEventRecorder() override;
     void Notify(QEBCEvent const& event) override;             // keeps a clone
     std::vector<std::string> GetLines() const;                // Describe() of each, in order
-    template <class Event> std::vector<Event> GetEvents() const;    // those of one class, in order
+    template <class Event> std::vector<Event> GetEvents() const {   // those of one class, in order
+        std::vector<Event> found;
+        for (auto const& event : events_)
+            if (auto const* const match = dynamic_cast<Event const*>(event.get())) found.push_back(*match);
+        return found;
+    }
     void Clear();
 private:
     std::vector<std::unique_ptr<QEBCEvent>> events_;

@@ -10,6 +10,7 @@
 
 #pragma GCC visibility push(default)
 
+// What an option holds. GetValue answers for the type that is held and otherwise leaves the caller's preset alone.
 class VORNValue {
 public:
     enum VORNValueType { NoValue = 0, Integer = 1, Double = 2, Boolean = 3, Text = 4 };    // 3 is fixed
@@ -60,18 +61,20 @@ private:
     mutable std::size_t cursor_ = 0;
 };
 
-struct VORNOptionUtils {                                      // null: false, 0, 0.0
+// Lenient readers: numbers and booleans convert into each other. Null and texts read as false, 0, 0.0.
+struct VORNOptionUtils {
     static bool GetBoolValue(VORNOption const* option);
     static int GetIntValue(VORNOption const* option);
     static double GetDoubleValue(VORNOption const* option);
 };
 
-class VORNInternalOptionManager {                             // the process-wide internal options, by path
+// The process-wide internal options, by path. An option stays where it is for ever: others keep pointers to it.
+class VORNInternalOptionManager {
 public:
     static VORNOption* GetOption(VORNString const& path);     // null when absent
     static VORNOption* SetOption(VORNString const& path, VORNValue const& value);    // makes it when absent
     static void RemoveOption(VORNString const& path);         // GetOption answers null afterwards
-    static VORNString MakePath(char const* translator, VORNString const& name);
+    static VORNString MakePath(char const* translator, VORNString const& name);      // "/translator/name"; a path stays
 };
 
 class VORNOptionKeeper {                                      // puts an option's value back on every way out
