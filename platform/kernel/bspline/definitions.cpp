@@ -7,18 +7,17 @@ namespace {
 
 QEBposition point_of(double const* pole) { return {pole[0] / pole[3], pole[1] / pole[3], pole[2] / pole[3]}; }
 
-// A grid of poles with its two directions exchanged.
-std::vector<double> transposed(std::vector<double> const& poles, int rows, int columns) {
+} // namespace
+
+std::vector<double> detail::transposed(std::vector<double> const& poles, std::size_t rows, std::size_t columns) {
     std::vector<double> result(poles.size());
-    for (int i = 0; i < rows; ++i) {
-        for (int j = 0; j < columns; ++j) {
-            std::copy_n(&poles[4 * (std::size_t(i) * columns + j)], 4, &result[4 * (std::size_t(j) * rows + i)]);
+    for (std::size_t i = 0; i < rows; ++i) {
+        for (std::size_t j = 0; j < columns; ++j) {
+            std::copy_n(&poles[4 * (i * columns + j)], 4, &result[4 * (j * rows + i)]);
         }
     }
     return result;
 }
-
-} // namespace
 
 QEBposition bs_curve_data::point(int i) const { return point_of(&poles[std::size_t(i) * width]); }
 double bs_curve_data::weight(int i) const { return poles[std::size_t(i) * width + 3]; }
@@ -34,7 +33,7 @@ QEBposition bs_surface_data::point(int i, int j) const { return point_of(&poles[
 double bs_surface_data::weight(int i, int j) const { return poles[4 * (std::size_t(i) * nv() + j) + 3]; }
 
 detail::spline_row bs_surface_data::row_u() const { return {u, 4 * nv(), poles}; }
-detail::spline_row bs_surface_data::row_v() const { return {v, 4 * nu(), transposed(poles, nu(), nv())}; }
+detail::spline_row bs_surface_data::row_v() const { return {v, 4 * nu(), detail::transposed(poles, nu(), nv())}; }
 
 void bs_surface_data::set_row_u(detail::spline_row row) {
     poles = std::move(row.poles);
@@ -43,7 +42,7 @@ void bs_surface_data::set_row_u(detail::spline_row row) {
 }
 
 void bs_surface_data::set_row_v(detail::spline_row row) {
-    poles = transposed(row.poles, row.count(), nu());
+    poles = detail::transposed(row.poles, row.count(), nu());
     v = std::move(row);
     changed();
 }

@@ -53,6 +53,10 @@ struct bs3_surf_def {
 private:
     std::unique_ptr<bs_surface_data> data_;
 };
+namespace detail {
+// A grid of poles, four doubles each, with its two directions exchanged.
+std::vector<double> transposed(std::vector<double> const& poles, std::size_t rows, std::size_t columns);
+}
 using bs2_curve = bs2_curve_def*;
 using bs3_curve = bs3_curve_def*;
 using bs3_surface = bs3_surf_def*;

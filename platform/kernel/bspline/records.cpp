@@ -285,11 +285,16 @@ bool jumps(QEBvector const& before, QEBvector const& behind, double smallest) {
     return (behind - before).len() > 0.01 * std::max({before.len(), behind.len(), smallest});
 }
 
+// Whether a knot stands often enough for any order that counts.
+bool may_break(knot_line const& line, bs_knot_run const& run) {
+    int enough = line.degree < 3 ? line.degree : std::max(line.degree - 2, 2);
+    return run.multiplicity >= enough && run.knot > line.low() && run.knot < line.high();
+}
+
 // The lowest order (1 to 3) in which a curve of that size breaks at an inner knot; 0 when it goes on smoothly.
 int break_order(bs_curve_data const& curve, bs_knot_run const& run, double size) {
     int degree = curve.degree;
-    int enough = degree < 3 ? degree : std::max(degree - 2, 2);
-    if (run.multiplicity < enough) return 0;
+    if (!may_break(curve, run)) return 0;
     arc_shape before = shape_at(curve, run.knot, -1), behind = shape_at(curve, run.knot, 1);
     if (run.multiplicity >= degree) {
         if (before.point.distance_to_point(behind.point) > QEBresabs) return 1;
@@ -303,12 +308,16 @@ int break_order(bs_curve_data const& curve, bs_knot_run const& run, double size)
 
 } // namespace
 
+bool may_break(knot_line const& line) {
+    return std::any_of(line.runs.begin(), line.runs.end(),
+                       [&](bs_knot_run const& run) { return may_break(line, run); });
+}
+
 std::vector<double> breaks_of(bs_curve_data const& curve, int order) {
     std::vector<double> breaks;
-    double size = 0;
+    if (!may_break(curve)) return breaks;
+    double size = box_of(curve, {curve.low(), curve.high()}).diagonal();
     for (bs_knot_run const& run : curve.runs) {
-        if (run.knot <= curve.low() || run.knot >= curve.high()) continue;
-        if (size == 0) size = box_of(curve, {curve.low(), curve.high()}).diagonal();
         if (break_order(curve, run, size) == order) breaks.push_back(run.knot);
     }
     return breaks;

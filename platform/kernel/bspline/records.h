@@ -46,6 +46,7 @@ std::optional<bs_curve_data> subset(bs_curve_data const&, QEBinterval const& ask
 
 int form_of(spline_row const&);                              // as the ends lie; on a wide row all poles must agree
 QEBbox box_of(bs_curve_data const&, QEBinterval const& range);
+bool may_break(knot_line const&);                            // a cheap look at the knots before the shape is asked
 std::vector<double> breaks_of(bs_curve_data const&, int order);
 
 void reparameterise(bs_curve_data&, double low, double high);

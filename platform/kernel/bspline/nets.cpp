@@ -1,0 +1,446 @@
+#include "platform/kernel/bspline/nets.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/kernel/bspline/records.h"
+#include "platform/kernel/runtime/numbers.h"
+#include "platform/kernel/runtime/printing.h"
+
+namespace {
+
+bs_surface_data* record_of(bs3_surf_def const* surface) { return surface ? surface->get_sur() : nullptr; }
+
+// One direction of a surface, so that what holds for both is written once.
+struct direction {
+    detail::knot_line bs_surface_data::*line;
+    int bs_surface_data::*form;
+    int bs_surface_data::*pole;
+    detail::spline_row (bs_surface_data::*row)() const;
+    void (bs_surface_data::*set_row)(detail::spline_row);
+};
+constexpr direction along_u{&bs_surface_data::u, &bs_surface_data::form_u, &bs_surface_data::pole_u,
+                            &bs_surface_data::row_u, &bs_surface_data::set_row_u};
+constexpr direction along_v{&bs_surface_data::v, &bs_surface_data::form_v, &bs_surface_data::pole_v,
+                            &bs_surface_data::row_v, &bs_surface_data::set_row_v};
+
+int form_in(bs3_surf_def const* surface, direction const& way) {
+    bs_surface_data const* record = record_of(surface);
+    return record ? record->*way.form : bs_open;
+}
+
+void set_form(bs3_surf_def* surface, direction const& way, int form) {
+    if (bs_surface_data* record = record_of(surface)) record->*way.form = form;
+}
+
+void determine_form(bs_surface_data& record, direction const& way) {
+    record.*way.form = detail::form_of((record.*way.row)());
+}
+
+// A direction is closed as asked only when its end rows meet.
+void settle_form(bs_surface_data& record, direction const& way, int asked, double tol) {
+    if (asked < bs_open || asked > bs_periodic) return determine_form(record, way);
+    record.*way.form = asked;
+    if (asked == bs_open) return;
+    detail::spline_row row = (record.*way.row)();
+    double const* first = row.poles.data();
+    double const* last = first + row.poles.size() - row.width;
+    for (int i = 0; i < row.width; i += 4) {
+        QEBposition start(first[i] / first[i + 3], first[i + 1] / first[i + 3], first[i + 2] / first[i + 3]);
+        QEBposition end(last[i] / last[i + 3], last[i + 1] / last[i + 3], last[i + 2] / last[i + 3]);
+        if (start.distance_to_point(end) > tol) record.*way.form = bs_open;
+    }
+}
+
+QEBinterval range_in(bs3_surf_def const* surface, direction const& way) {
+    bs_surface_data const* record = record_of(surface);
+    return record ? QEBinterval((record->*way.line).low(), (record->*way.line).high()) : QEBinterval();
+}
+
+void knots_in(bs3_surf_def const* surface, direction const& way, int& count, double*& knots) {
+    bs_surface_data const* record = record_of(surface);
+    count = record ? static_cast<int>((record->*way.line).knots.size()) : 0;
+    knots = record ? detail::new_array((record->*way.line).knots) : nullptr;
+}
+
+// Counted from the low end of the range, so the surplus copies of the end knots stay out of sight.
+double range_knot(bs3_surf_def const* surface, direction const& way, int index) {
+    bs_surface_data const* record = record_of(surface);
+    if (!record) return 0;
+    detail::knot_line const& line = record->*way.line;
+    return line.knots[std::clamp(index, 0, line.count() - line.degree) + line.degree];
+}
+
+void reparameterise(bs3_surf_def* surface, direction const& way, double low, double high) {
+    bs_surface_data* record = record_of(surface);
+    if (!record || !(low < high) || !std::isfinite(low) || !std::isfinite(high)) return;
+    detail::spline_row row = (record->*way.row)();
+    detail::map_range(row, low, high);
+    (record->*way.set_row)(std::move(row));
+}
+
+void raise_degree(bs_surface_data& record, direction const& way, int degree) {
+    if (degree <= (record.*way.line).degree) return;
+    detail::spline_row row = (record.*way.row)();
+    detail::raise_degree(row, degree);
+    (record.*way.set_row)(std::move(row));
+}
+
+bool cut_to(bs_surface_data& record, direction const& way, QEBinterval const& range) {
+    auto row = detail::subset((record.*way.row)(), record.*way.form, range);
+    if (!row) return false;
+    // An end that was cut off takes its pole along.
+    if (row->low() > (record.*way.line).low() + QEBresnor) record.*way.pole &= ~1;
+    if (row->high() < (record.*way.line).high() - QEBresnor) record.*way.pole &= ~2;
+    (record.*way.set_row)(std::move(*row));
+    return true;
+}
+
+// The line on which the other direction's parameter is fixed: exact, each pole mixed out of those across.
+bs_curve_data line_at(bs_surface_data const& record, direction const& way, double fixed) {
+    bool in_u = way.line == along_u.line;
+    direction const& other = in_u ? along_v : along_u;
+    detail::knot_line const& across = record.*other.line;
+    std::size_t step = in_u ? 4 * record.nv() : 4, step_across = in_u ? 4 : 4 * record.nv();
+    fixed = detail::wrapped(across, record.*other.form, fixed, 0).t;
+    int span = detail::span_at(across, fixed);
+    detail::scratch basis(across.degree + 1);
+    detail::basis_at(across, span, fixed, 0, basis);
+
+    bs_curve_data line;
+    static_cast<detail::knot_line&>(line) = record.*way.line;
+    line.poles.resize(std::size_t(line.count()) * 4);
+    for (int i = 0; i < line.count(); ++i) {
+        double const* pole = &record.poles[i * step + (span - across.degree) * step_across];
+        for (int j = 0; j <= across.degree; ++j, pole += step_across) {
+            for (int c = 0; c < 4; ++c) line.poles[4 * std::size_t(i) + c] += basis[j] * pole[c];
+        }
+    }
+    line.form = record.*way.form;
+    line.rational = record.rational_u || record.rational_v;
+    return line;
+}
+
+std::vector<double> breaks_in(bs3_surf_def const* surface, direction const& way, int order) {
+    bs_surface_data const* record = record_of(surface);
+    if (!record || !detail::may_break(record->*way.line)) return {};
+    detail::knot_line const& across = way.line == along_u.line ? record->v : record->u;
+
+    // A knot line counts with the lowest order in which it breaks anywhere.
+    std::vector<double> found, lower;
+    for (std::size_t i = 1; i < across.runs.size(); ++i) {
+        bs_curve_data line = line_at(*record, way, 0.5 * (across.runs[i - 1].knot + across.runs[i].knot));
+        for (int k = 1; k <= order; ++k) {
+            std::vector<double> breaks = detail::breaks_of(line, k);
+            std::vector<double>& all = k == order ? found : lower;
+            all.insert(all.end(), breaks.begin(), breaks.end());
+        }
+    }
+    std::sort(found.begin(), found.end());
+    found.erase(std::unique(found.begin(), found.end()), found.end());
+    std::erase_if(found, [&](double t) { return std::find(lower.begin(), lower.end(), t) != lower.end(); });
+    return found;
+}
+
+// Each span's own Bezier poles, side by side in one row: a hull much closer to the shape than the poles themselves.
+std::vector<double> bezier_poles(detail::spline_row row) {
+    std::vector<double> poles;
+    for (detail::spline_row const& piece : detail::bezier_pieces(std::move(row))) {
+        poles.insert(poles.end(), piece.poles.begin(), piece.poles.end());
+    }
+    return poles;
+}
+
+} // namespace
+
+void set_poles(QEBposition const* points, int nu, int nv, double tol, int& u_pole, int& v_pole) {
+    u_pole = v_pole = 0;
+    if (!points || nu < 1 || nv < 1) return;
+    auto collapsed = [&](int first, int step, int count) {
+        for (int i = 1; i < count; ++i) {
+            if (points[first].distance_to_point(points[first + i * step]) > tol) return false;
+        }
+        return true;
+    };
+    if (collapsed(0, 1, nv)) u_pole |= 1;
+    if (collapsed((nu - 1) * nv, 1, nv)) u_pole |= 2;
+    if (collapsed(0, nv, nu)) v_pole |= 1;
+    if (collapsed(nv - 1, nv, nu)) v_pole |= 2;
+}
+
+bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form, int& u_pole, int nu, int v_degree,
+                                       int v_rational, int v_form, int& v_pole, int nv, QEBposition const* points,
+                                       double const* weights, double point_tol, int u_knot_count, double const* u_knots,
+                                       int v_knot_count, double const* v_knots, double knot_tol) {
+    if (detail::answers_null("bs3_surface_from_ctrlpts")) return nullptr;
+    auto u_line = detail::tidy_knots(u_degree, nu, u_knot_count, u_knots, knot_tol);
+    auto v_line = detail::tidy_knots(v_degree, nv, v_knot_count, v_knots, knot_tol);
+    if (!u_line || !v_line) return nullptr;
+    auto poles = detail::weighted_poles(nu * nv, points, u_rational || v_rational ? weights : nullptr);
+    if (!poles) return nullptr;
+
+    bs_surface_data record;
+    record.u.degree = u_degree;
+    record.u.knots = std::move(*u_line);
+    record.v.degree = v_degree;
+    record.v.knots = std::move(*v_line);
+    record.poles = std::move(*poles);
+    record.rational_u = u_rational != 0;
+    record.rational_v = v_rational != 0;
+    for (direction const& way : {along_u, along_v}) {
+        detail::spline_row row = (record.*way.row)();
+        if (!detail::clamp_ends(row)) return nullptr;
+        (record.*way.set_row)(std::move(row));
+    }
+
+    point_tol = detail::tolerance_or(point_tol, QEBresabs);
+    settle_form(record, along_u, u_form, point_tol);
+    settle_form(record, along_v, v_form, point_tol);
+    int found_u, found_v;
+    tolm_array_ptr<QEBposition> net(detail::new_points(record.poles));
+    set_poles(net.get(), record.nu(), record.nv(), point_tol, found_u, found_v);
+    record.pole_u = u_pole |= found_u;
+    record.pole_v = v_pole |= found_v;
+    return new bs3_surf_def(std::move(record));
+}
+
+bs3_surf_def* bs3_surface_copy(bs3_surf_def const* surface) {
+    if (detail::answers_null("bs3_surface_copy") || !record_of(surface)) return nullptr;
+    return new bs3_surf_def(*record_of(surface));
+}
+
+void bs3_surface_delete(bs3_surf_def*& surface) { delete std::exchange(surface, nullptr); }
+
+QEBpar_box bs3_surface_range(bs3_surf_def const* surface) {
+    return record_of(surface) ? QEBpar_box(range_in(surface, along_u), range_in(surface, along_v)) : QEBpar_box();
+}
+
+QEBinterval bs3_surface_range_u(bs3_surf_def const* surface) { return range_in(surface, along_u); }
+QEBinterval bs3_surface_range_v(bs3_surf_def const* surface) { return range_in(surface, along_v); }
+
+int bs3_surface_degree_u(bs3_surf_def const* surface) { return record_of(surface) ? record_of(surface)->u.degree : 0; }
+int bs3_surface_degree_v(bs3_surf_def const* surface) { return record_of(surface) ? record_of(surface)->v.degree : 0; }
+int bs3_surface_rational_u(bs3_surf_def const* surface) { return record_of(surface) && record_of(surface)->rational_u; }
+int bs3_surface_rational_v(bs3_surf_def const* surface) { return record_of(surface) && record_of(surface)->rational_v; }
+int bs3_surface_closed_u(bs3_surf_def const* surface) { return form_in(surface, along_u) != bs_open; }
+int bs3_surface_closed_v(bs3_surf_def const* surface) { return form_in(surface, along_v) != bs_open; }
+int bs3_surface_periodic_u(bs3_surf_def const* surface) { return form_in(surface, along_u) == bs_periodic; }
+int bs3_surface_periodic_v(bs3_surf_def const* surface) { return form_in(surface, along_v) == bs_periodic; }
+int bs3_surface_poles_u(bs3_surf_def const* surface) { return record_of(surface) ? record_of(surface)->pole_u : 0; }
+int bs3_surface_poles_v(bs3_surf_def const* surface) { return record_of(surface) ? record_of(surface)->pole_v : 0; }
+
+void bs3_surface_to_array(bs3_surf_def const* surface, int& dimension, int& u_rational, int& v_rational, int& u_form,
+                          int& v_form, int& u_pole, int& v_pole, int& nu, int& nv, QEBposition*& points,
+                          double*& weights, int& u_degree, int& u_knot_count, double*& u_knots, int& v_degree,
+                          int& v_knot_count, double*& v_knots, int) {
+    dimension = 3;
+    u_rational = bs3_surface_rational_u(surface);
+    v_rational = bs3_surface_rational_v(surface);
+    u_form = form_in(surface, along_u);
+    v_form = form_in(surface, along_v);
+    u_pole = bs3_surface_poles_u(surface);
+    v_pole = bs3_surface_poles_v(surface);
+    u_degree = bs3_surface_degree_u(surface);
+    v_degree = bs3_surface_degree_v(surface);
+    bs3_surface_control_points(surface, nu, nv, points);
+    bs3_surface_weights(surface, nu, nv, weights);
+    knots_in(surface, along_u, u_knot_count, u_knots);
+    knots_in(surface, along_v, v_knot_count, v_knots);
+}
+
+void bs3_surface_control_points(bs3_surf_def const* surface, int& nu, int& nv, QEBposition*& points, int) {
+    bs_surface_data const* record = record_of(surface);
+    nu = bs3_surface_ncu(surface);
+    nv = bs3_surface_ncv(surface);
+    points = record ? detail::new_points(record->poles) : nullptr;
+}
+
+void bs3_surface_weights(bs3_surf_def const* surface, int& nu, int& nv, double*& weights, int) {
+    bs_surface_data const* record = record_of(surface);
+    nu = bs3_surface_ncu(surface);
+    nv = bs3_surface_ncv(surface);
+    weights = record && (record->rational_u || record->rational_v) ? detail::new_weights(record->poles) : nullptr;
+}
+
+void bs3_surface_knots_u(bs3_surf_def const* surface, int& count, double*& knots, int) {
+    knots_in(surface, along_u, count, knots);
+}
+
+void bs3_surface_knots_v(bs3_surf_def const* surface, int& count, double*& knots, int) {
+    knots_in(surface, along_v, count, knots);
+}
+
+int bs3_surface_ncu(bs3_surf_def const* surface, int) { return record_of(surface) ? record_of(surface)->nu() : 0; }
+int bs3_surface_ncv(bs3_surf_def const* surface, int) { return record_of(surface) ? record_of(surface)->nv() : 0; }
+
+int bs3_surface_nku(bs3_surf_def const* surface, int) {
+    return record_of(surface) ? static_cast<int>(record_of(surface)->u.knots.size()) : 0;
+}
+
+int bs3_surface_nkv(bs3_surf_def const* surface, int) {
+    return record_of(surface) ? static_cast<int>(record_of(surface)->v.knots.size()) : 0;
+}
+
+double bs3_surface_ij_knu(bs3_surf_def const* surface, int i, int, int) { return range_knot(surface, along_u, i); }
+double bs3_surface_ij_knv(bs3_surf_def const* surface, int, int j, int) { return range_knot(surface, along_v, j); }
+
+void bs3_surface_ij_ctrlpt(bs3_surf_def const* surface, int i, int j, QEBposition& point, double& weight,
+                           int& u_rational, int& v_rational, int) {
+    bs_surface_data const* record = record_of(surface);
+    u_rational = bs3_surface_rational_u(surface);
+    v_rational = bs3_surface_rational_v(surface);
+    if (!record || i < 0 || j < 0 || i >= record->nu() || j >= record->nv()) return;
+    point = record->point(i, j);
+    weight = record->weight(i, j);
+}
+
+double bs3_surface_knottol() { return QEBresnor; }
+
+void bs3_surface_debug(bs3_surf_def const* surface, char const* leader, FILE* file) {
+    bs_surface_data const* record = record_of(surface);
+    if (!leader) leader = "";
+    if (!record) {
+        tolm_fprintf(file, "%sB-spline surface: none\n", leader);
+        return;
+    }
+    detail::print_line(record->u, record->form_u, leader, "B-spline surface, u", file);
+    detail::print_line(record->v, record->form_v, leader, "B-spline surface, v", file);
+    detail::print_poles(record->poles, leader, file);
+}
+
+void bs3_surface_eval(QEBpar_pos const& at, bs3_surf_def const* surface, QEBposition& position, QEBvector* first,
+                      QEBvector* second, int quadrant) {
+    bs_surface_data const* record = record_of(surface);
+    if (!record) return;
+    int side_u = quadrant == 1 || quadrant == 2 ? -1 : 0, side_v = quadrant == 2 || quadrant == 3 ? -1 : 0;
+    double u = detail::wrapped(record->u, record->form_u, at.u, side_u).t;
+    double v = detail::wrapped(record->v, record->form_v, at.v, side_v).t;
+    int order = second ? 2 : first ? 1 : 0;
+
+    int pu = record->u.degree + 1, pv = record->v.degree + 1;
+    int span_u = detail::span_at(record->u, u, side_u), span_v = detail::span_at(record->v, v, side_v);
+    detail::scratch basis_u((order + 1) * pu), basis_v((order + 1) * pv);
+    detail::basis_at(record->u, span_u, u, order, basis_u);
+    detail::basis_at(record->v, span_v, v, order, basis_v);
+
+    // The weighted surface and its derivatives: S, Su, Sv, Suu, Suv, Svv.
+    double sums[6][4] = {};
+    for (int i = 0; i < pu; ++i) {
+        double const* pole = &record->poles[4 * (std::size_t(span_u - pu + 1 + i) * record->nv() + span_v - pv + 1)];
+        double across[3][4] = {};
+        for (int j = 0; j < pv; ++j, pole += 4) {
+            for (int dv = 0; dv <= order; ++dv) {
+                for (int c = 0; c < 4; ++c) across[dv][c] += basis_v[dv * pv + j] * pole[c];
+            }
+        }
+        for (int d = 0, term = 0; d <= order; ++d) {
+            for (int dv = 0; dv <= d; ++dv, ++term) {
+                for (int c = 0; c < 4; ++c) sums[term][c] += basis_u[(d - dv) * pu + i] * across[dv][c];
+            }
+        }
+    }
+
+    auto part = [&](int term) { return QEBvector(sums[term][0], sums[term][1], sums[term][2]); };
+    if (!record->rational_u && !record->rational_v) {
+        position = QEBposition(sums[0][0], sums[0][1], sums[0][2]);
+        for (int i = 0; first && i < 2; ++i) first[i] = part(1 + i);
+        for (int i = 0; second && i < 3; ++i) second[i] = part(3 + i);
+        return;
+    }
+    double scale = 1 / sums[0][3], wu = sums[1][3], wv = sums[2][3];
+    QEBvector s = part(0) * scale;
+    position = QEBposition(s.x, s.y, s.z);
+    if (order == 0) return;
+    QEBvector su = (part(1) - s * wu) * scale, sv = (part(2) - s * wv) * scale;
+    if (first) {
+        first[0] = su;
+        first[1] = sv;
+    }
+    if (!second) return;
+    second[0] = (part(3) - su * (2 * wu) - s * sums[3][3]) * scale;
+    second[1] = (part(4) - su * wv - sv * wu - s * sums[4][3]) * scale;
+    second[2] = (part(5) - sv * (2 * wv) - s * sums[5][3]) * scale;
+}
+
+bs3_curve_def* bs3_curve_u_param_line(bs3_surf_def const* surface, double v) {
+    if (detail::answers_null("bs3_curve_u_param_line") || !record_of(surface)) return nullptr;
+    return new bs3_curve_def(line_at(*record_of(surface), along_u, v));
+}
+
+bs3_curve_def* bs3_curve_v_param_line(bs3_surf_def const* surface, double u) {
+    if (detail::answers_null("bs3_curve_v_param_line") || !record_of(surface)) return nullptr;
+    return new bs3_curve_def(line_at(*record_of(surface), along_v, u));
+}
+
+void bs3_surface_set_open_u(bs3_surf_def* surface) { set_form(surface, along_u, bs_open); }
+void bs3_surface_set_open_v(bs3_surf_def* surface) { set_form(surface, along_v, bs_open); }
+void bs3_surface_set_closed_u(bs3_surf_def* surface) { set_form(surface, along_u, bs_closed); }
+void bs3_surface_set_closed_v(bs3_surf_def* surface) { set_form(surface, along_v, bs_closed); }
+void bs3_surface_set_periodic_u(bs3_surf_def* surface) { set_form(surface, along_u, bs_periodic); }
+void bs3_surface_set_periodic_v(bs3_surf_def* surface) { set_form(surface, along_v, bs_periodic); }
+
+void bs3_surface_determine_form_u(bs3_surf_def* surface) {
+    if (record_of(surface)) determine_form(*record_of(surface), along_u);
+}
+
+void bs3_surface_determine_form_v(bs3_surf_def* surface) {
+    if (record_of(surface)) determine_form(*record_of(surface), along_v);
+}
+
+bs3_surf_def* bs3_surface_subset(bs3_surf_def const* surface, QEBpar_box const& range) {
+    if (detail::answers_null("bs3_surface_subset") || !record_of(surface)) return nullptr;
+    bs_surface_data piece = *record_of(surface);
+    if (!cut_to(piece, along_u, range.u_range()) || !cut_to(piece, along_v, range.v_range())) return nullptr;
+    return new bs3_surf_def(std::move(piece));
+}
+
+void bs3_surface_reparam_u(double low, double high, bs3_surf_def* surface) {
+    reparameterise(surface, along_u, low, high);
+}
+
+void bs3_surface_reparam_v(double low, double high, bs3_surf_def* surface) {
+    reparameterise(surface, along_v, low, high);
+}
+
+void bs3_surface_raise_degree(bs3_surf_def* surface, int u_degree, int v_degree) {
+    if (!record_of(surface)) return;
+    raise_degree(*record_of(surface), along_u, u_degree);
+    raise_degree(*record_of(surface), along_v, v_degree);
+}
+
+void bs3_surface_trans(bs3_surf_def* surface, QEBtransf const& transform) {
+    bs_surface_data* record = record_of(surface);
+    if (!record) return;
+    detail::transform_poles(record->poles, transform);
+    record->changed();
+}
+
+QEBbox bs3_surface_box(bs3_surf_def const* surface, optional_ref<QEBpar_box const> range) {
+    if (!record_of(surface)) return {};
+    bs_surface_data piece = *record_of(surface);
+    if (range && !(cut_to(piece, along_u, range->u_range()) && cut_to(piece, along_v, range->v_range()))) return {};
+
+    detail::spline_row across{piece.v, 0, {}};
+    std::vector<double> poles = bezier_poles(piece.row_u());
+    std::size_t nv = piece.nv(), rows = poles.size() / (4 * nv);
+    across.width = static_cast<int>(4 * rows);
+    across.poles = detail::transposed(poles, rows, nv);
+    poles = bezier_poles(std::move(across));
+    QEBposition low(HUGE_VAL, HUGE_VAL, HUGE_VAL), high(-HUGE_VAL, -HUGE_VAL, -HUGE_VAL);
+    for (std::size_t i = 0; i < poles.size(); i += 4) {
+        for (int c = 0; c < 3; ++c) {
+            low[c] = std::min(low[c], poles[i + c] / poles[i + 3]);
+            high[c] = std::max(high[c], poles[i + c] / poles[i + 3]);
+        }
+    }
+    return {low, high};
+}
+
+std::vector<double> bs3_surface_discontinuities_u(bs3_surf_def const* surface, int order) {
+    return breaks_in(surface, along_u, order);
+}
+
+std::vector<double> bs3_surface_discontinuities_v(bs3_surf_def const* surface, int order) {
+    return breaks_in(surface, along_v, order);
+}
