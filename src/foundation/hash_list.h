@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <cstdint>
+
 #include "foundation/dynamic_array.h"
 
 class Gk_String;
@@ -35,6 +38,7 @@ public:
     static bool HashEqualFunction(K const& a, K const& b) { return a == b; }
 
 private:
+    void grow();
     bool Add(VORNDynamicArray<K>& keys, VORNDynamicArray<bool>& used, K const& key) const;   // no growth, no count
 
     VORNDynamicArray<K>    keys_;                              // a free slot holds the default key
@@ -45,3 +49,106 @@ private:
     unsigned               count_  = 0;
     int                    cursor_ = 0;
 };
+
+// An integer mix of three shifts up and three down, in 32 bits with wrap-around. The shifts down copy the sign bit.
+inline int vornHashValue(int key)
+{
+    std::uint32_t h = static_cast<std::uint32_t>(key);
+    auto const down = [&](int bits) { return static_cast<std::uint32_t>(static_cast<std::int32_t>(h) >> bits); };
+    h += ~(h << 15);
+    h ^= down(10);
+    h += h << 3;
+    h ^= down(6);
+    h += ~(h << 11);
+    h ^= down(16);
+    return static_cast<int>(h);
+}
+
+inline int vornHashValue(void const* key)
+{
+    return vornHashValue(static_cast<int>(static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(key))));
+}
+
+namespace detail {
+// The slot that holds the key, or the free one at which it belongs. At least one slot is free.
+template <class K>
+int vornSlotOf(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& used, K const& key,
+               int (*hash)(K const&), bool (*equal)(K const&, K const&))
+{
+    int const slots = used.count();
+    unsigned const start = static_cast<unsigned>(hash ? hash(key) : VORNHashList<K>::GetHashValue(key));
+    K const* const stored = keys.begin();
+    bool const* const taken = used.begin();
+    int slot = static_cast<int>(start % static_cast<unsigned>(slots));
+    while (taken[slot] && !(equal ? equal(key, stored[slot]) : VORNHashList<K>::HashEqualFunction(key, stored[slot])))
+        if (++slot == slots) slot = 0;
+    return slot;
+}
+
+// Whether one more entry needs more slots, counted as the containers always did: in single precision.
+inline bool vornIsFull(unsigned count, int slots, float loadFactor)
+{
+    return static_cast<float>(count + 1) > loadFactor * static_cast<float>(slots);
+}
+
+// The next used slot from the cursor on, which moves behind it; -1 at the end.
+inline int vornNextUsed(VORNDynamicArray<bool> const& used, int& cursor)
+{
+    while (cursor < used.count() && !used[cursor]) ++cursor;
+    return cursor < used.count() ? cursor++ : -1;
+}
+}
+
+template <class K>
+VORNHashList<K>::VORNHashList(int slots, float loadFactor, HashFunction hash, EqualFunction equal)
+    : keys_(std::max(slots, 1), K()), used_(std::max(slots, 1), false), hash_(hash), equal_(equal),
+      loadFactor_(std::clamp(loadFactor, 0.05f, 0.95f)) {}
+
+template <class K>
+bool VORNHashList<K>::Add(K const& key)
+{
+    if (detail::vornIsFull(count_, used_.count(), loadFactor_)) grow();
+    if (!Add(keys_, used_, key)) return false;
+    ++count_;
+    return true;
+}
+
+template <class K>
+void VORNHashList<K>::grow()
+{
+    int const slots = 2 * used_.count();
+    VORNDynamicArray<K>    keys(slots, K());
+    VORNDynamicArray<bool> used(slots, false);
+    for (int slot = 0; slot < used_.count(); ++slot)
+        if (used_[slot]) Add(keys, used, keys_[slot]);
+    keys_ = std::move(keys);
+    used_ = std::move(used);
+}
+
+template <class K>
+bool VORNHashList<K>::Add(VORNDynamicArray<K>& keys, VORNDynamicArray<bool>& used, K const& key) const
+{
+    int const slot = detail::vornSlotOf(keys, used, key, hash_, equal_);
+    if (used[slot]) return false;
+    keys[slot] = key;
+    return used[slot] = true;
+}
+
+template <class K>
+bool VORNHashList<K>::Contains(K const& key) const { return used_[detail::vornSlotOf(keys_, used_, key, hash_, equal_)]; }
+
+template <class K>
+void VORNHashList<K>::Clear()
+{
+    keys_  = VORNDynamicArray<K>(17, K());
+    used_  = VORNDynamicArray<bool>(17, false);
+    count_ = 0;
+}
+
+template <class K>
+bool VORNHashList<K>::Next(K& key)
+{
+    int const slot = detail::vornNextUsed(used_, cursor_);
+    if (slot >= 0) key = keys_[slot];
+    return slot >= 0;
+}

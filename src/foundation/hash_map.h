@@ -27,6 +27,7 @@ public:
     bool Next(K& key, V& value);
 
 private:
+    void grow();
     bool Add(VORNDynamicArray<K>& keys, VORNDynamicArray<V>& values, VORNDynamicArray<bool>& used,
              K const& key, V const& value) const;              // no growth, no count
 
@@ -39,3 +40,102 @@ private:
     unsigned               count_  = 0;
     int                    cursor_ = 0;
 };
+
+template <class K, class V>
+VORNHashMap<K, V>::VORNHashMap(int slots, float loadFactor, HashFunction hash, EqualFunction equal)
+    : keys_(std::max(slots, 1), K()), values_(std::max(slots, 1), V()), used_(std::max(slots, 1), false), hash_(hash),
+      equal_(equal), loadFactor_(std::clamp(loadFactor, 0.05f, 0.95f)) {}
+
+template <class K, class V>
+bool VORNHashMap<K, V>::Add(K const& key, V const& value)
+{
+    if (detail::vornIsFull(count_, used_.count(), loadFactor_)) grow();
+    if (!Add(keys_, values_, used_, key, value)) return false;
+    ++count_;
+    return true;
+}
+
+template <class K, class V>
+void VORNHashMap<K, V>::grow()
+{
+    int const slots = 2 * used_.count();
+    VORNDynamicArray<K>    keys(slots, K());
+    VORNDynamicArray<V>    values(slots, V());
+    VORNDynamicArray<bool> used(slots, false);
+    for (int slot = 0; slot < used_.count(); ++slot)
+        if (used_[slot]) Add(keys, values, used, keys_[slot], values_[slot]);
+    keys_   = std::move(keys);
+    values_ = std::move(values);
+    used_   = std::move(used);
+}
+
+template <class K, class V>
+bool VORNHashMap<K, V>::Add(VORNDynamicArray<K>& keys, VORNDynamicArray<V>& values, VORNDynamicArray<bool>& used,
+                            K const& key, V const& value) const
+{
+    int const slot = detail::vornSlotOf(keys, used, key, hash_, equal_);
+    if (used[slot]) return false;
+    keys[slot]   = key;
+    values[slot] = value;
+    return used[slot] = true;
+}
+
+template <class K, class V>
+V* VORNHashMap<K, V>::Find(K const& key)
+{
+    int const slot = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
+    return used_[slot] ? &values_[slot] : nullptr;
+}
+
+template <class K, class V>
+V const* VORNHashMap<K, V>::Find(K const& key) const { return const_cast<VORNHashMap*>(this)->Find(key); }
+
+template <class K, class V>
+bool VORNHashMap<K, V>::Get(K const& key, V& value) const
+{
+    V const* const found = Find(key);
+    if (found) value = *found;
+    return found != nullptr;
+}
+
+// Leaves no marker behind. Every entry of the run of used slots around the removed one is placed anew instead, so
+// that each is still reached from its own start slot.
+template <class K, class V>
+void VORNHashMap<K, V>::Remove(K const& key)
+{
+    int const slots   = used_.count();
+    int const removed = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
+    if (!used_[removed]) return;
+    used_[removed] = false;
+    --count_;
+
+    auto const before = [&](int slot) { return slot == 0 ? slots - 1 : slot - 1; };
+    auto const after  = [&](int slot) { return slot == slots - 1 ? 0 : slot + 1; };
+    int first = removed;
+    while (used_[before(first)]) first = before(first);
+    for (int slot = first; used_[slot] || slot == removed; slot = after(slot)) {
+        K const moved      = std::exchange(keys_[slot], K());
+        V const movedValue = std::exchange(values_[slot], V());
+        used_[slot]        = false;
+        if (slot != removed) Add(keys_, values_, used_, moved, movedValue);
+    }
+}
+
+template <class K, class V>
+void VORNHashMap<K, V>::Clear()
+{
+    keys_   = VORNDynamicArray<K>(17, K());
+    values_ = VORNDynamicArray<V>(17, V());
+    used_   = VORNDynamicArray<bool>(17, false);
+    count_  = 0;
+}
+
+template <class K, class V>
+bool VORNHashMap<K, V>::Next(K& key, V& value)
+{
+    int const slot = detail::vornNextUsed(used_, cursor_);
+    if (slot < 0) return false;
+    key   = keys_[slot];
+    value = values_[slot];
+    return true;
+}

@@ -60,16 +60,11 @@ int register_list(message_list const* list) {
 
 message_list const* list_of(int module) {
     switch (module) {
-    case 1:
-        return api_messages.data();
-    case 2:
-        return mmgr_messages.data();
-    case 3:
-        return insanity_messages.data();
-    case 4:
-        return splsur_messages.data();
-    case 5:
-        return lists_messages.data();
+    case 1: return api_messages.data();
+    case 2: return mmgr_messages.data();
+    case 3: return insanity_messages.data();
+    case 4: return splsur_messages.data();
+    case 5: return lists_messages.data();
     }
     registry& modules = registered();
     std::lock_guard const lock(modules.mutex);

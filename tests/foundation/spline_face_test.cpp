@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "foundation/debug_dumps.h"
+#include "foundation/spline_face.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/queries.h"
+
+#include "platform/kernel/bspline/conversion.h"
+
+namespace {
+
+constexpr double pi = 3.14159265358979323846;
+
+struct Shape {
+    char const* name;
+    bs3_surf_def* (*make)();
+    int edges, vertices, curveless;
+};
+
+bs3_surf_def* splineOf(surface const& shape, QEBpar_box const& box) { return bs3_surface_make_sur(shape, box); }
+
+Shape const shapes[] = {
+    {"patch",
+     [] {
+         return splineOf(plane(QEBposition(), QEBunit_vector(0, 0, 1)), {QEBpar_pos{0, 0}, QEBpar_pos{2, 1}});
+     },
+     4, 4, 0},
+    {"ball",
+     [] {
+         return splineOf(sphere(QEBposition(), 2.0), {QEBpar_pos{-pi / 2, -pi}, QEBpar_pos{pi / 2, pi}});
+     },
+     3, 2, 2},
+    {"ring",
+     [] {
+         return splineOf(torus(QEBposition(), QEBunit_vector(0, 0, 1), 5.0, 1.0),
+                         {QEBpar_pos{-pi, -pi}, QEBpar_pos{pi, pi}});
+     },
+     2, 1, 0},
+};
+
+} // namespace
+
+TEST(SplineFaceTest, TheLargestLoopHasSeamsAndPoles) {
+    for (Shape const& each : shapes) {
+        SCOPED_TRACE(each.name);
+        spline const shape(each.make());
+        BODY* const body = ko_makeSplineBody(&shape);
+        ASSERT_NE(body, nullptr);
+        ENTITY_LIST coedges, edges, vertices, problems;
+        api_get_coedges(body, coedges);
+        api_get_edges(body, edges);
+        api_get_vertices(body, vertices);
+        EXPECT_EQ(coedges.count(), 4);
+        EXPECT_EQ(edges.count(), each.edges);
+        EXPECT_EQ(vertices.count(), each.vertices);
+        int curveless = 0;
+        for (ENTITY* const edge : edges) curveless += !static_cast<EDGE*>(edge)->geometry();
+        EXPECT_EQ(curveless, each.curveless);
+        for (ENTITY* const coedge : coedges) EXPECT_NE(static_cast<COEDGE*>(coedge)->geometry(), nullptr);
+        api_check_entity(body, problems);
+        EXPECT_EQ(problems.count(), 0);
+        api_del_entity(body);
+    }
+    plane const flat(QEBposition(), QEBunit_vector(0, 0, 1));
+    EXPECT_EQ(ko_makeSplineBody(&flat), nullptr);
+    EXPECT_EQ(ko_makeSplineBody(static_cast<surface const*>(nullptr)), nullptr);
+}
+
+TEST(DebugDumpsTest, WriteAFileOrNothing) {
+    std::string const path = std::filesystem::temp_directory_path() / "spline_face_test.dump";
+    spline const shape(shapes[0].make());
+    SURFACE* const entity = make_surface(shape);
+    ko_dbg_save(entity, path.c_str());
+    EXPECT_GT(std::filesystem::file_size(path), 0u);
+    ko_debugBSSurface(path.c_str(), shape.sur());
+    EXPECT_GT(std::filesystem::file_size(path), 0u);
+    std::filesystem::remove(path);
+    ko_dbg_save(entity, "/no such folder/dump");
+    api_del_entity(entity);
+}
