@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "platform/kernel/geometry/position.h"
@@ -9,11 +10,33 @@
 
 #pragma GCC visibility push(default)
 
+// Small sound models, a line each, for the tests of every area. They own nothing: the kernel's history frees them.
+
+// Each index list is a face seen from outside, counter-clockwise. Equal index pairs share an edge, so two boxes that
+// touch are one table. A block lists its bottom first, its top second.
 BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::vector<int>> const& faces);
 BODY* make_block   (QEBposition const& low, QEBposition const& high);
+BODY* make_drilled_block(QEBposition const& low, QEBposition const& high, double radius);    // a round hole from top to bottom
+BODY* make_touching_blocks();                                        // two unit cubes that share one edge
+BODY* make_grid    (int faces);                                      // a corrugated sheet of so many square faces, in linear time
+
+// One seam and two discs; a top radius of 0 gives a cone with its apex as a vertex, equal radii give a cylinder.
 BODY* make_frustum (QEBposition const& base, QEBvector const& axis, double base_radius, double top_radius);
-BODY* make_sphere  (QEBposition const& centre, double radius);
-BODY* make_torus   (QEBposition const& centre, QEBunit_vector const& axis, double major, double minor);
-BODY* make_sheet   (surface const&, QEBpar_box const&);
+BODY* make_sphere  (QEBposition const& centre, double radius);      // one seam from pole to pole
+BODY* make_torus   (QEBposition const& centre, QEBunit_vector const& axis, double major, double minor);  // two seams, one vertex
+
+BODY* make_sheet   (surface const&, QEBpar_box const&);              // one double-sided face
+BODY* make_patch   ();                                               // a wavy B-spline, 10 x 10
+BODY* make_ring    ();                                               // a closed solid of one B-spline, periodic both ways
+BODY* make_swept   ();                                               // these three keep their construction
+BODY* make_spun    ();
+BODY* make_offset  ();
+
+BODY* make_wire    (std::vector<QEBposition> const& points, std::vector<std::pair<int, int>> const& lines);
+BODY* make_point   (QEBposition const& point);                       // a wire of one edge without a curve
+BODY* make_tolerant_block();                                         // one edge and its ends lie 0.0002 off their faces
+
+struct sample_body { char const* name; BODY* (*make)(); };
+std::vector<sample_body> const& sample_bodies();                     // one of each kind, for tests that hold for all
 
 #pragma GCC visibility pop

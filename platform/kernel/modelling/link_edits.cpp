@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/links.h"

@@ -43,6 +43,7 @@ QEBinterval coedge_range(COEDGE const*);             // a TCOEDGE's own; else th
 // Link edits. Each sets both sides of every link that it names.
 void link_after (COEDGE* at, COEDGE* c);             // c follows at and gets its owner
 void link_before(COEDGE* at, COEDGE* c);
+void link_wire  (std::vector<COEDGE*> const&, WIRE*);    // all of a wire's coedges at once, whatever links they had
 void unlink     (COEDGE* c);                         // closes the gap, moves the owner's start on, leaves c alone in itself
 void join_edge  (COEDGE* c, EDGE* e, int sense);     // leaves the old edge, enters e's partner ring
 void leave_edge (COEDGE* c);                         // one coedge left: its partner is null; e->coedge() moves on or is null

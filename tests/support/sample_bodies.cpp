@@ -1,0 +1,356 @@
+#include "tests/support/sample_bodies.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <numbers>
+#include <unordered_map>
+
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/runtime/errors.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+VERTEX* vertex_at(QEBposition const& point) { return new VERTEX(new APOINT(point)); }
+
+EDGE* line(VERTEX* from, VERTEX* to) {
+    QEBvector const way = to->geometry()->coords() - from->geometry()->coords();
+    straight const equation(from->geometry()->coords(), normalise(way));
+    return new EDGE(from, to, make_curve(equation), 0, 9, QEBinterval(0.0, way.len()));
+}
+
+EDGE* circle(QEBposition const& centre, QEBunit_vector const& normal, QEBvector const& radius) {
+    VERTEX* const vertex = vertex_at(centre + radius);
+    return new EDGE(vertex, vertex, make_curve(ellipse(centre, normal, radius, 1.0)), 0, 9, QEBinterval(0.0, 2 * pi));
+}
+
+FACE* face_of(surface const& equation, std::vector<std::vector<detail::loop_side>> const& loops, int sense = 0) {
+    FACE* const face = new FACE(nullptr, nullptr, make_surface(equation), sense);
+    LOOP* last = nullptr;
+    for (auto const& sides : loops) {
+        LOOP* const loop = detail::make_loop(sides);
+        loop->set_face(face);
+        if (last)
+            last->set_next(loop);
+        else
+            face->set_loop(loop);
+        last = loop;
+    }
+    return face;
+}
+
+BODY* body_of(std::vector<FACE*> const& faces) {
+    SHELL* const shell = new SHELL;
+    for (FACE* face : faces) detail::attach_face(shell, face);
+    return detail::body_of(shell);
+}
+
+// A constructor enters each edge at its vertices; a sound vertex keeps one edge a fan.
+void settle_all(std::vector<EDGE*> const& edges) {
+    for (EDGE* edge : edges)
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex->edge(1)) detail::settle(vertex);
+}
+
+QEBunit_vector normal_of(std::vector<QEBposition> const& points, std::vector<int> const& face) {
+    QEBvector sum;
+    QEBposition const& root = points[face[0]];
+    for (std::size_t i = 1; i + 1 < face.size(); ++i) sum += (points[face[i]] - root) * (points[face[i + 1]] - root);
+    return normalise(sum);
+}
+
+QEBunit_vector across(QEBvector const& axis) {
+    return normalise(std::fabs(axis.x) < 0.9 * axis.len() ? axis * QEBvector(1, 0, 0) * axis
+                                                          : axis * QEBvector(0, 1, 0));
+}
+
+spline wave() {
+    std::vector<QEBposition> points;
+    for (int i = 0; i < 5; ++i)
+        for (int j = 0; j < 5; ++j) points.emplace_back(2.5 * i, 2.5 * j, std::sin(1.3 * i) * std::cos(0.9 * j));
+    double const knots[] = {0, 0, 0, 0, 0.5, 1, 1, 1, 1};
+    int u_pole = 0, v_pole = 0;
+    return spline(bs3_surface_from_ctrlpts(3, 0, 0, u_pole, 5, 3, 0, 0, v_pole, 5, points.data(), nullptr, QEBresabs, 9,
+                                           knots, 9, knots, QEBresnor));
+}
+
+// A uniform net that goes round and then repeats its first three rows and columns closes with full smoothness.
+spline closed_net() {
+    constexpr int round = 8, count = round + 3;
+    std::vector<QEBposition> points;
+    for (int i = 0; i < count; ++i)
+        for (int j = 0; j < count; ++j) {
+            double const u = 2 * pi * (i % round) / round, v = 2 * pi * (j % round) / round;
+            double const reach = 5 + 2 * std::cos(v);
+            points.emplace_back(reach * std::cos(u), reach * std::sin(u), 2 * std::sin(v));
+        }
+    double knots[count + 4];
+    for (int i = 0; i < count + 4; ++i) knots[i] = i - 3;
+    int u_pole = 0, v_pole = 0;
+    return spline(bs3_surface_from_ctrlpts(3, 0, 2, u_pole, count, 3, 0, 2, v_pole, count, points.data(), nullptr,
+                                           QEBresabs, count + 4, knots, count + 4, knots, QEBresnor));
+}
+
+BODY* whole(surface const& equation) { return make_sheet(equation, equation.param_range()); }
+
+BODY* solid_of(surface const& closed_surface) { return body_of({make_face_spline(closed_surface)}); }
+
+} // namespace
+
+BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::vector<int>> const& faces) {
+    std::vector<VERTEX*> vertices;
+    for (QEBposition const& point : points) vertices.push_back(vertex_at(point));
+
+    std::vector<EDGE*> edges;
+    std::unordered_map<std::uint64_t, EDGE*> between;
+    auto const side = [&](int from, int to) -> detail::loop_side {
+        auto const [low, high] = std::minmax(from, to);
+        EDGE*& edge = between[static_cast<std::uint64_t>(low) << 32 | static_cast<std::uint64_t>(high)];
+        if (!edge) edges.push_back(edge = line(vertices[from], vertices[to]));
+        return {edge, edge->start() != vertices[from]};
+    };
+    std::vector<FACE*> made;
+    for (std::vector<int> const& face : faces) {
+        std::vector<detail::loop_side> sides;
+        for (std::size_t i = 0; i < face.size(); ++i) sides.push_back(side(face[i], face[(i + 1) % face.size()]));
+        made.push_back(face_of(plane(points[face[0]], normal_of(points, face)), {sides}));
+    }
+    settle_all(edges);
+    for (EDGE* edge : edges)
+        if (edge->coedge()->partner() && edge->coedge()->partner()->partner() != edge->coedge()) sort_coedges(edge);
+    return body_of(made);
+}
+
+BODY* make_block(QEBposition const& low, QEBposition const& high) {
+    std::vector<QEBposition> points;
+    for (double z : {low.z, high.z})
+        for (double y : {low.y, high.y})
+            for (double x : {low.x, high.x}) points.emplace_back(x, y, z);
+    return make_polyhedron(points,
+                           {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {1, 3, 7, 5}, {3, 2, 6, 7}, {2, 0, 4, 6}});
+}
+
+BODY* make_drilled_block(QEBposition const& low, QEBposition const& high, double radius) {
+    BODY* const body = make_block(low, high);
+    FACE* const bottom = body->lump()->shell()->face();
+    FACE* const top = bottom->next();
+
+    QEBposition const centre((low.x + high.x) / 2, (low.y + high.y) / 2, low.z);
+    QEBunit_vector const up(0, 0, 1);
+    QEBvector const out(radius, 0, 0);
+    EDGE* const low_rim = circle(centre, up, out);
+    EDGE* const high_rim = circle({centre.x, centre.y, high.z}, up, out);
+    EDGE* const seam = line(low_rim->start(), high_rim->start());
+    // The normal of a cylinder points away from its axis; the wall of a hole faces the axis.
+    FACE* const wall = face_of(cone(ellipse(centre, up, out, 1.0), 0.0, 1.0),
+                               {{{seam, 0}, {high_rim, 0}, {seam, 1}, {low_rim, 1}}}, 1);
+    detail::attach_face(body->lump()->shell(), wall);
+    for (auto const& [face, side] : {std::pair(bottom, detail::loop_side{low_rim, 0}), {top, {high_rim, 1}}}) {
+        LOOP* const hole = detail::make_loop({side});
+        hole->set_face(face);
+        face->loop()->set_next(hole);
+    }
+    settle_all({low_rim, high_rim});
+    return body;
+}
+
+BODY* make_touching_blocks() {
+    // The cubes [0, 1]^3 and [1, 2] x [1, 2] x [0, 1] share the edge between the points 3 and 7.
+    return make_polyhedron({{0, 0, 0},
+                            {1, 0, 0},
+                            {0, 1, 0},
+                            {1, 1, 0},
+                            {0, 0, 1},
+                            {1, 0, 1},
+                            {0, 1, 1},
+                            {1, 1, 1},
+                            {2, 1, 0},
+                            {1, 2, 0},
+                            {2, 2, 0},
+                            {2, 1, 1},
+                            {1, 2, 1},
+                            {2, 2, 1}},
+                           {{0, 2, 3, 1},
+                            {4, 5, 7, 6},
+                            {0, 1, 5, 4},
+                            {1, 3, 7, 5},
+                            {3, 2, 6, 7},
+                            {2, 0, 4, 6},
+                            {3, 9, 10, 8},
+                            {7, 11, 13, 12},
+                            {3, 8, 11, 7},
+                            {8, 10, 13, 11},
+                            {10, 9, 12, 13},
+                            {9, 3, 7, 12}});
+}
+
+BODY* make_grid(int faces) {
+    int const columns = std::max(1, static_cast<int>(std::sqrt(faces)));
+    int const rows = (faces + columns - 1) / columns;
+    std::vector<QEBposition> points;
+    for (int row = 0; row <= rows; ++row)
+        for (int column = 0; column <= columns; ++column) points.emplace_back(column, row, column % 2 ? 0.5 : 0.0);
+    std::vector<std::vector<int>> squares;
+    for (int i = 0; i < faces; ++i) {
+        int const corner = i / columns * (columns + 1) + i % columns;
+        squares.push_back({corner, corner + 1, corner + columns + 2, corner + columns + 1});
+    }
+    BODY* const body = make_polyhedron(points, squares);
+    for (FACE* face : detail::chain(body->lump()->shell()->face())) face->set_sides(1);
+    return body;
+}
+
+BODY* make_frustum(QEBposition const& base, QEBvector const& axis, double base_radius, double top_radius) {
+    QEBunit_vector const up = normalise(axis), out = across(axis);
+    double const slant = std::hypot(axis.len(), top_radius - base_radius);
+    cone const side(ellipse(base, up, out * base_radius, 1.0), (top_radius - base_radius) / slant, axis.len() / slant);
+
+    EDGE* const low_rim = circle(base, up, out * base_radius);
+    FACE* const bottom = face_of(plane(base, -up), {{{low_rim, 1}}});
+    if (top_radius == 0.0) {
+        EDGE* const seam = line(low_rim->start(), vertex_at(base + axis));
+        FACE* const mantle = face_of(side, {{{low_rim, 0}, {seam, 0}, {seam, 1}}});
+        settle_all({low_rim});
+        return body_of({mantle, bottom});
+    }
+    EDGE* const high_rim = circle(base + axis, up, out * top_radius);
+    EDGE* const seam = line(low_rim->start(), high_rim->start());
+    FACE* const mantle = face_of(side, {{{low_rim, 0}, {seam, 0}, {high_rim, 1}, {seam, 1}}});
+    FACE* const top = face_of(plane(base + axis, up), {{{high_rim, 0}}});
+    settle_all({low_rim, high_rim});
+    return body_of({mantle, bottom, top});
+}
+
+BODY* make_sphere(QEBposition const& centre, double radius) {
+    // The seam runs from the south pole to the north pole, where the longitude of the surface starts and ends.
+    ellipse const meridian(centre, QEBunit_vector(0, 1, 0), QEBvector(0, 0, -radius), 1.0);
+    EDGE* const seam = new EDGE(vertex_at(meridian.eval_position(0)), vertex_at(meridian.eval_position(pi)),
+                                make_curve(meridian), 0, 9, QEBinterval(0.0, pi));
+    return body_of({face_of(sphere(centre, radius), {{{seam, 0}, {seam, 1}}})});
+}
+
+BODY* make_torus(QEBposition const& centre, QEBunit_vector const& axis, double major, double minor) {
+    return solid_of(torus(centre, axis, major, minor));
+}
+
+BODY* make_sheet(surface const& equation, QEBpar_box const& box) {
+    FACE* const face = make_face_spline(equation, NULL_REF, NULL_REF, NULL_REF, NULL_REF, box);
+    face->set_sides(1);
+    return body_of({face});
+}
+
+BODY* make_patch() { return whole(wave()); }
+BODY* make_ring() { return solid_of(closed_net()); }
+
+BODY* make_swept() {
+    ellipse const arc({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(3, 0, 0), 0.5);
+    straight const path({0, 0, 0}, QEBunit_vector(0, 0.6, 0.8));
+    return whole(spline(new sum_spl_sur(arc, path, QEBinterval(0.0, pi), QEBinterval(0.0, 5.0))));
+}
+
+BODY* make_spun() {
+    ellipse const arc({4, 0, 0}, QEBunit_vector(0, -1, 0), QEBvector(2, 0, 0), 0.5);
+    QEBinterval const part(0.0, pi);
+    return whole(spline(new rot_spl_sur(arc, {0, 0, 0}, QEBunit_vector(0, 0, 1), part)));
+}
+
+BODY* make_offset() { return whole(spline(new off_spl_sur(wave(), 0.25))); }
+
+BODY* make_wire(std::vector<QEBposition> const& points, std::vector<std::pair<int, int>> const& lines) {
+    std::vector<VERTEX*> vertices;
+    for (QEBposition const& point : points) vertices.push_back(vertex_at(point));
+    std::vector<EDGE*> edges;
+    for (auto const& [from, to] : lines) edges.push_back(line(vertices[from], vertices[to]));
+    BODY* body = nullptr;
+    check_outcome(api_make_ewire(static_cast<int>(edges.size()), edges.data(), body));
+    return body;
+}
+
+BODY* make_point(QEBposition const& point) {
+    VERTEX* const vertex = vertex_at(point);
+    EDGE* edge = new EDGE(vertex, vertex, nullptr, 0);
+    BODY* body = nullptr;
+    check_outcome(api_make_ewire(1, &edge, body));
+    return body;
+}
+
+BODY* make_tolerant_block() {
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 10});
+    EDGE* const edge = body->lump()->shell()->face()->loop()->start()->edge();
+    straight beside = static_cast<straight const&>(*edge->geometry()->equation());
+    beside.root = beside.root + QEBvector(1, 1, 1) * (0.0002 / std::sqrt(3.0));
+
+    double const tolerance = 0.0003;
+    TEDGE* const tolerant = new TEDGE(edge->start(), edge->end(), make_curve(beside), 0, 9, edge->param_range());
+    tolerant->set_tolerance(tolerance);
+    detail::replace(edge, tolerant);
+    for (COEDGE* coedge : detail::ring(tolerant)) {
+        surface const& ground = *coedge->loop()->face()->geometry()->equation();
+        TCOEDGE* const now = new TCOEDGE;
+        detail::replace(coedge, now);
+        now->set_geometry(detail::straight_pcurve(ground, ground.param(now->start()->geometry()->coords()),
+                                                  ground.param(now->end()->geometry()->coords()), now->param_range()));
+    }
+    for (VERTEX* end : {tolerant->start(), tolerant->end()})
+        detail::replace(end, new TVERTEX(new APOINT(end->geometry()->coords()), tolerance));
+    return body;
+}
+
+std::vector<sample_body> const& sample_bodies() {
+    static std::vector<sample_body> const samples{
+        {"block",
+         [] {
+             return make_block({0, 0, 0}, {3, 4, 5});
+         }},
+        {"drilled block",
+         [] {
+             return make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+         }},
+        {"touching blocks", make_touching_blocks},
+        {"grid", [] { return make_grid(12); }},
+        {"cylinder",
+         [] {
+             return make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+         }},
+        {"frustum",
+         [] {
+             return make_frustum({0, 0, 0}, {3, 0, 4}, 2, 1);
+         }},
+        {"cone",
+         [] {
+             return make_frustum({0, 0, 0}, {0, 6, 0}, 2, 0);
+         }},
+        {"sphere",
+         [] {
+             return make_sphere({1, 1, 1}, 3);
+         }},
+        {"torus",
+         [] {
+             return make_torus({0, 0, 0}, QEBunit_vector(0, 0, 1), 5, 2);
+         }},
+        {"patch", make_patch},
+        {"ring", make_ring},
+        {"swept face", make_swept},
+        {"spun face", make_spun},
+        {"offset face", make_offset},
+        {"branched wire",
+         [] {
+             return make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}});
+         }},
+        {"point",
+         [] {
+             return make_point({1, 2, 3});
+         }},
+        {"tolerant block", make_tolerant_block}};
+    return samples;
+}
