@@ -12,7 +12,11 @@
 
 #pragma GCC visibility push(default)
 
-class tolerize_options { public: void set_make_C2_pcurves(int); void set_pcurve_req_tol(double); };
+class tolerize_options {                                         // accepted; the pcurves that are there serve as they are
+public:
+    void set_make_C2_pcurves(int) {}
+    void set_pcurve_req_tol(double) {}
+};
 struct teo_data {};
 
 outcome api_get_edges_needing_tolerization(ENTITY_LIST const& edges, ENTITY_LIST& needy, double tol, TolmOptions const* = nullptr);
@@ -37,10 +41,37 @@ void    check_vertex_error(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY
 outcome api_check_vertex_errors(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& worst, double& worst_error, double tol, int,
                                 ENTITY_LIST& replacements, TolmOptions const* = nullptr);
 
-class tm_check_result : public kernel_object { public: virtual ~tm_check_result(); virtual int type() const = 0; TCOEDGE* coedge() const; };
-class tcoedge_bs2_outside_sf  : public tm_check_result { public: static int id(); int type() const override; double param() const; };
-class tedge_tcoedge_ranges    : public tm_check_result { public: static int id(); int type() const override; };
-class tedge_tcoedge_bad_geom  : public tm_check_result { public: static int id(); int type() const override; };
+class tm_check_result : public kernel_object {
+public:
+    virtual ~tm_check_result() = default;
+    virtual int type() const = 0;                                // compared with the kinds' id()
+    TCOEDGE* coedge() const { return m_coedge; }
+protected:
+    explicit tm_check_result(TCOEDGE* coedge) : m_coedge(coedge) {}
+private:
+    TCOEDGE* m_coedge;
+};
+class tcoedge_bs2_outside_sf : public tm_check_result {          // the pcurve leaves the surface
+public:
+    explicit tcoedge_bs2_outside_sf(TCOEDGE* coedge, double param = 0.0) : tm_check_result(coedge), m_param(param) {}
+    static int id() { return 1; }
+    int        type() const override { return id(); }
+    double     param() const { return m_param; }                 // where it is farthest out
+private:
+    double m_param;
+};
+class tedge_tcoedge_ranges : public tm_check_result {            // the pcurve does not cover the coedge's range
+public:
+    explicit tedge_tcoedge_ranges(TCOEDGE* coedge) : tm_check_result(coedge) {}
+    static int id() { return 2; }
+    int        type() const override { return id(); }
+};
+class tedge_tcoedge_bad_geom : public tm_check_result {          // it strays from the edge's curve
+public:
+    explicit tedge_tcoedge_bad_geom(TCOEDGE* coedge) : tm_check_result(coedge) {}
+    static int id() { return 3; }
+    int        type() const override { return id(); }
+};
 tm_check_result* tm_check_tcoedge_bs2_outside_sf(TCOEDGE*);      // the caller deletes a result; null = sound
 tm_check_result* tm_check_tedge_tcoedge_bad_geom(TCOEDGE*);
 
@@ -48,6 +79,7 @@ bool stch_tti_error_present_in_tedge(TEDGE*, int& kind);
 int  stch_fix_tti(TEDGE*, int kind);                             // exactly 1 = fixed
 void stch_check_and_fix_tedges_in_entity(ENTITY*);
 
+// Three gaps, kept apart: a bad pcurve shows in track_gap alone and must not widen a tolerance.
 namespace detail {
 double edge_gap  (EDGE const*);    // the largest curve_surface_gap (bspline) over the edge's faces
 double vertex_gap(VERTEX const*);  // vertex point to the ends of its edges' curves and its TCOEDGEs' 3-D curves

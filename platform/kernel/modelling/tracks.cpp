@@ -31,6 +31,15 @@ curve const* shape_of(EDGE const* edge) {
     return shape && !shape->undefined() ? shape : nullptr;
 }
 
+std::unique_ptr<curve> curve_along(COEDGE* coedge) {
+    EDGE const* edge = coedge->edge();
+    if (is_TCOEDGE(coedge))
+        if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation())
+            return std::unique_ptr<curve>(own->equation()->copy_curve());
+    curve const* shape = shape_of(edge);
+    return std::unique_ptr<curve>(shape ? shape->copy_curve(NULL_REF, edge->sense() != coedge->sense()) : nullptr);
+}
+
 edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
     curve const* shape = shape_of(edge);
     if (!shape) return {point.distance_to_point(vertex_point(edge)), edge->start_param()};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
@@ -17,6 +18,7 @@ namespace detail {
 // An edge in space.
 curve const* shape_of(EDGE const*);                  // null for an edge without curve and for one that is a single point
 struct edge_foot { double distance, edge_param; };
+std::unique_ptr<curve> curve_along(COEDGE*);         // a copy that runs over coedge_range() in the coedge's direction; or null
 edge_foot nearest_on_edge(EDGE const*, QEBposition const&);      // between its ends; without a curve its vertex
 
 // The (u, v) plane of a surface. A closed direction counts as periodic here: both ends are one line.

@@ -1,0 +1,232 @@
+#include "platform/kernel/modelling/pcurves.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+surface const* surface_of(COEDGE const* coedge) {
+    FACE const* face = coedge->loop() ? coedge->loop()->face() : nullptr;
+    return face && face->geometry() ? face->geometry()->equation() : nullptr;
+}
+
+// An edge between two vertices waits for its curve; one with a single vertex is a point.
+bool has_shape(EDGE const* edge) { return detail::shape_of(edge) || edge->start() == edge->end(); }
+
+bool wants_pcurve(COEDGE const* coedge) {
+    if (!coedge || coedge->geometry() || !coedge->edge() || !has_shape(coedge->edge())) return false;
+    surface const* surf = surface_of(coedge);
+    return surf && (surf->parametric() == 1 || is_TCOEDGE(coedge));
+}
+
+// An importer gives a loop its curves one by one; until the last there is no polygon.
+std::optional<ps_polygon> polygon_of(LOOP* loop) {
+    std::vector<COEDGE*> const ring = detail::ring(loop);
+    bool const complete =
+        std::all_of(ring.begin(), ring.end(), [](COEDGE* each) { return each->edge() && has_shape(each->edge()); });
+    std::optional<ps_polygon> polygon;
+    if (complete) error_trap([&] { polygon.emplace(loop); });
+    return polygon;
+}
+
+std::unique_ptr<bs2_curve_def> straight_line(QEBinterval const& range, QEBpar_pos const& from, QEBpar_pos const& to) {
+    QEBposition const points[] = {{from.u, from.v, 0.0}, {to.u, to.v, 0.0}};
+    double const knots[] = {range.low(), range.low(), range.high(), range.high()};
+    return std::unique_ptr<bs2_curve_def>(bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, points, nullptr, 0.0, 4, knots, 0.0));
+}
+
+// A coedge's place in the polygon of its loop.
+QEBpar_pos place_in(ps_polygon const& polygon, COEDGE const* coedge, double edge_param) {
+    auto const& corners = polygon.corners();
+    ps_polygon::corner const* before = nullptr;
+    for (ps_polygon::corner const& each : corners) {
+        if (each.coedge != coedge) continue;
+        if (before && (before->edge_param <= edge_param) != (each.edge_param <= edge_param)) {
+            double const share = (edge_param - before->edge_param) / (each.edge_param - before->edge_param);
+            return {before->uv.u + share * (each.uv.u - before->uv.u),
+                    before->uv.v + share * (each.uv.v - before->uv.v)};
+        }
+        before = &each;
+    }
+    if (!before) detail::fail();
+    return before->uv;
+}
+
+// The end of the previous coedge's pcurve, where it says on which side of a seam this one goes on. At a pole it does
+// not.
+std::optional<QEBpar_pos> end_of_previous(COEDGE const* coedge, surface const& surf) {
+    COEDGE* const previous = coedge->previous();
+    if (!previous || previous == coedge || !previous->geometry() || !previous->edge()) return {};
+    pcurve const before = previous->geometry()->equation();
+    if (!before.cur()) return {};
+    QEBpar_pos const end = before.eval_position(detail::coedge_range(previous).high());
+    if (detail::line_at(detail::singular_lines(surf), end, surf.eval_position(end))) return {};
+    return end;
+}
+
+// On a seam: to the side that has the face on the coedge's left.
+QEBpar_vec onto_left_side(bs2_curve_def const* fitted, QEBinterval const& over, surface const& surf, int left) {
+    QEBpar_vec const periods = detail::periods_of(surf);
+    QEBpar_pos const from = bs2_curve_position(over.low(), fitted), to = bs2_curve_position(over.high(), fitted);
+    QEBpar_pos const middle = bs2_curve_position(over.mid_pt(), fitted);
+    auto const shift = [&](double a, double b, double c, double period, QEBinterval const& range, bool to_high) {
+        double const near = 1e-6 * period;
+        double const side = std::abs(a - range.high()) < near ? range.high() : range.low();
+        if (period <= 0.0 || std::abs(a - side) > near || std::abs(b - side) > near || std::abs(c - side) > near)
+            return 0.0;
+        return (to_high ? range.high() : range.low()) - side;
+    };
+    return {shift(from.u, middle.u, to.u, periods.du, surf.param_range_u(), (to.v - from.v) * left > 0.0),
+            shift(from.v, middle.v, to.v, periods.dv, surf.param_range_v(), (to.u - from.u) * left < 0.0)};
+}
+
+} // namespace
+
+namespace detail {
+
+PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
+    surface const* surf = surface_of(coedge);
+    need(surf);
+    QEBinterval const range = coedge_range(coedge);
+    std::unique_ptr<curve> const shape = curve_along(coedge);
+    std::unique_ptr<bs2_curve_def> fitted;
+    double fit = 0.0;
+    if (!shape) {
+        // A point at a pole runs along that side; anywhere else it stays where it is.
+        QEBpar_pos const here = loop ? QEBpar_pos() : surf->param(coedge->start_position());
+        QEBpar_pos from = here, to = here;
+        if (loop) {
+            auto const& corners = loop->corners();
+            auto const own = [&](ps_polygon::corner const& each) { return each.coedge == coedge; };
+            auto const first = std::find_if(corners.begin(), corners.end(), own);
+            if (first == corners.end()) fail();
+            from = first->uv;
+            to = std::find_if(corners.rbegin(), corners.rend(), own)->uv;
+        }
+        fitted = straight_line(range, from, to);
+    } else {
+        double in_parameters = 0.0;
+        QEBpar_vec shift;
+        fitted.reset(fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, shift));
+        need(fitted.get());
+        QEBpar_vec const periods = periods_of(*surf);
+        QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
+        if (loop) {
+            double const edge_param = coedge->sense() ? -range.mid_pt() : range.mid_pt();
+            shift = whole_periods(place_in(*loop, coedge, edge_param) - middle, periods);
+        } else if (auto const end = end_of_previous(coedge, *surf)) {
+            shift = whole_periods(*end - bs2_curve_position(range.low(), fitted.get()), periods);
+        } else {
+            bs2_curve_par_trans(fitted.get(), QEBpar_transf(shift));
+            int const left = (surf->left_handed() ? -1 : 1) * (coedge->loop()->face()->sense() ? -1 : 1);
+            shift = onto_left_side(fitted.get(), range, *surf, left);
+        }
+        bs2_curve_par_trans(fitted.get(), QEBpar_transf(shift));
+    }
+    return new PCURVE(pcurve(fitted.release(), fit, *surf));
+}
+
+} // namespace detail
+
+namespace {
+
+void add_to(COEDGE* coedge) {
+    if (!wants_pcurve(coedge)) return;
+    std::optional<ps_polygon> polygon;
+    if (!detail::shape_of(coedge->edge()) || !end_of_previous(coedge, *surface_of(coedge)))
+        polygon = polygon_of(coedge->loop());
+    coedge->set_geometry(detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
+    detail::touch(coedge);
+}
+
+} // namespace
+
+void sg_rm_pcurves_from_entity(ENTITY* entity, int keep_tolerant, int, int) {
+    TOLMExceptionCheck("sg_rm_pcurves_from_entity");
+    ENTITY_LIST coedges;
+    if (entity) check_outcome(api_get_coedges(entity, coedges));
+    for (ENTITY* each : coedges) {
+        COEDGE* const coedge = static_cast<COEDGE*>(each);
+        if (!coedge->geometry() || (keep_tolerant && is_TCOEDGE(coedge))) continue;
+        coedge->set_geometry(nullptr);
+        detail::touch(coedge);
+    }
+}
+
+void sg_add_pcurves_to_entity(ENTITY* entity, int) {
+    TOLMExceptionCheck("sg_add_pcurves_to_entity");
+    if (!entity) return;
+    if (is_COEDGE(entity)) return add_to(static_cast<COEDGE*>(entity));
+
+    // All of them are made before the first is set: a curve that cannot be fitted leaves the model as it was.
+    std::vector<std::pair<COEDGE*, std::unique_ptr<PCURVE>>> made;
+    ENTITY_LIST loops;
+    check_outcome(api_get_loops(entity, loops));
+    for (ENTITY* each : loops) {
+        LOOP* const loop = static_cast<LOOP*>(each);
+        std::vector<COEDGE*> coedges = detail::ring(loop);
+        std::erase_if(coedges, [](COEDGE* coedge) { return !wants_pcurve(coedge); });
+        if (coedges.empty()) continue;
+        std::optional<ps_polygon> const polygon = polygon_of(loop);
+        for (COEDGE* coedge : coedges)
+            made.emplace_back(coedge, detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
+    }
+    for (auto& [coedge, own] : made) {
+        coedge->set_geometry(own.release());
+        detail::touch(coedge);
+    }
+}
+
+void sg_add_pcurve_to_coedge(COEDGE* coedge, int, int, int, int) {
+    TOLMExceptionCheck("sg_add_pcurve_to_coedge");
+    add_to(coedge);
+}
+
+outcome api_simplify_pcurve(COEDGE* coedge, double tol, TolmOptions const*) {
+    return api_call("api_simplify_pcurve", [&] {
+        detail::need(coedge);
+        if (!coedge->geometry()) return;
+        pcurve const present = coedge->geometry()->equation();
+        bs2_curve_def const* spline = present.cur();
+        if (!spline || (spline->get_cur()->degree == 1 && spline->get_cur()->count() == 2)) return;
+
+        // The line must also run at the pcurve's own pace, or it would leave the edge.
+        int constexpr places = 64;
+        QEBinterval const range = present.param_range();
+        QEBpar_pos const from = present.eval_position(range.low()), to = present.eval_position(range.high());
+        for (int i = 1; i < places; ++i) {
+            double const share = double(i) / places;
+            QEBpar_pos const on_line{from.u + share * (to.u - from.u), from.v + share * (to.v - from.v)};
+            if ((present.eval_position(range.interpolate(share)) - on_line).len() > tol) return;
+        }
+        coedge->set_geometry(
+            new PCURVE(pcurve(straight_line(range, from, to).release(), present.fitol(), *present.surf())));
+    });
+}
+
+void stch_fix_coedge_pcurve_form(COEDGE* coedge) {
+    TOLMExceptionCheck("stch_fix_coedge_pcurve_form");
+    // A reference to the edge curve's own 2-D curve is left to the caller, who tells the two apart.
+    if (!coedge || !coedge->edge() || !coedge->geometry() || coedge->geometry()->index() != 0) return;
+    pcurve form = coedge->geometry()->equation();
+    QEBinterval const range = detail::coedge_range(coedge);
+    if (!form.cur() || !range.is_finite() || range.is_empty() || form.param_range() == range) return;
+    if (form.param_range() >> range)
+        form.trim(range);
+    else
+        form.reparam(range.low(), range.high());
+    coedge->geometry()->set_def(form);
+}

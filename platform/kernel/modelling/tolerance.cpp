@@ -1,0 +1,314 @@
+#include "platform/kernel/modelling/tolerance.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+QEBinterval curve_range(EDGE const* edge) {
+    QEBinterval range = edge->param_range();
+    return edge->sense() ? range.negate() : range;
+}
+
+// The surfaces of an edge's faces, each once.
+std::vector<surface const*> surfaces_at(EDGE const* edge) {
+    std::vector<surface const*> found;
+    for (COEDGE const* coedge : detail::ring(edge)) {
+        FACE const* face = coedge->loop() ? coedge->loop()->face() : nullptr;
+        surface const* surf = face && face->geometry() ? face->geometry()->equation() : nullptr;
+        if (surf && std::find(found.begin(), found.end(), surf) == found.end()) found.push_back(surf);
+    }
+    return found;
+}
+
+// Only the inner stretch counts here: callers look at the ends and the vertices themselves.
+bool strays_inside(EDGE const* edge, double tol) {
+    curve const* shape = detail::shape_of(edge);
+    if (!shape) return false;
+    int constexpr places = 16;
+    QEBinterval const range = curve_range(edge);
+    for (surface const* surf : surfaces_at(edge)) {
+        QEBpar_pos uv;
+        for (int i = 0; i < places; ++i) {
+            QEBposition const point = shape->eval_position(range.interpolate((i + 0.5) / places));
+            uv = i ? surf->param(point, uv) : surf->param(point);
+            if (point.distance_to_point(surf->eval_position(uv)) > tol) return true;
+        }
+    }
+    return false;
+}
+
+void make_tolerant(COEDGE* coedge) {
+    if (is_TCOEDGE(coedge)) return;
+    std::unique_ptr<curve> const along = detail::curve_along(coedge);
+    QEBinterval const range = detail::coedge_range(coedge);
+    TCOEDGE* const now = new TCOEDGE;
+    detail::replace(coedge, now);
+    now->set_param_range(range);
+    if (along) now->set_3D_curve(make_curve(*along));
+    // Without one later checks report the pcurve as missing, which is no reason to refuse the tolerance.
+    if (!now->geometry()) error_trap([&] { sg_add_pcurve_to_coedge(now); });
+}
+
+void widen_end(EDGE const* edge, VERTEX* vertex, double end_param) {
+    if (!vertex || !vertex->geometry() || is_TVERTEX(vertex)) return;
+    if (vertex->geometry()->coords().distance_to_point(edge->position_at(end_param)) <= QEBresabs) return;
+    TVERTEX* widened = nullptr;
+    check_outcome(api_replace_vertex_with_tvertex(vertex, widened));
+}
+
+TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
+    bool const done = is_TEDGE(edge);
+    if (!done && (!detail::shape_of(edge) || surfaces_at(edge).empty())) return nullptr;
+
+    TEDGE* now = done ? static_cast<TEDGE*>(edge) : nullptr;
+    if (!done) {
+        double const tolerance = tol ? *tol : std::max(detail::edge_gap(edge), QEBresabs);
+        now = new TEDGE(edge->start(), edge->end(), edge->geometry(), edge->sense(), 9, edge->param_range());
+        detail::replace(edge, now);
+        now->set_tolerance(tolerance);
+    }
+    // A plain coedge may have been put on a tolerant edge since.
+    for (COEDGE* coedge : detail::ring(now)) make_tolerant(coedge);
+    if (!done) {
+        widen_end(now, now->start(), now->start_param());
+        widen_end(now, now->end(), now->end_param());
+        detail::touch(now);
+    }
+    return now;
+}
+
+// Lists what exceeds the tolerance, and what took its place at the same index.
+template <class Entity, class Gap, class Replace>
+void check_errors(ENTITY_LIST const& asked, ENTITY_LIST& bad, ENTITY*& worst, optional_ref<double> worst_error,
+                  double tol, optional_ref<ENTITY_LIST> replacements, Gap const& gap, Replace const& replace) {
+    double largest = tol;
+    for (ENTITY* entity : asked) {
+        if (entity->dead()) continue;
+        Entity* const each = static_cast<Entity*>(entity);
+        double const error = gap(each);
+        if (!(error > tol)) continue;
+        ENTITY* const now = replacements ? replace(each) : nullptr;
+        if (replacements && !now) continue;
+        bad.add(each, 0);
+        if (replacements) replacements->add(now, 0);
+        if (error <= largest) continue;
+        largest = error;
+        worst = now ? now : each;
+        worst_error.set(error);
+    }
+}
+
+} // namespace
+
+namespace detail {
+
+double edge_gap(EDGE const* edge) {
+    curve const* shape = shape_of(edge);
+    double largest = 0.0;
+    if (!shape) return largest;
+    for (surface const* surf : surfaces_at(edge))
+        error_trap([&] { largest = std::max(largest, curve_surface_gap(*shape, curve_range(edge), *surf)); });
+    return largest;
+}
+
+double vertex_gap(VERTEX const* vertex) {
+    if (!vertex || !vertex->geometry()) return 0.0;
+    QEBposition const point = vertex->geometry()->coords();
+    double largest = 0.0;
+    auto const measure = [&](QEBposition const& end) { largest = std::max(largest, point.distance_to_point(end)); };
+    for (EDGE* edge : edges_at(vertex)) {
+        if (!shape_of(edge)) continue;
+        if (edge->start() == vertex) measure(edge->position_at(edge->start_param()));
+        if (edge->end() == vertex) measure(edge->position_at(edge->end_param()));
+        for (COEDGE* coedge : ring(edge)) {
+            if (!is_TCOEDGE(coedge)) continue;
+            if (coedge->start() == vertex) measure(coedge->start_position());
+            if (coedge->end() == vertex) measure(coedge->end_position());
+        }
+    }
+    return largest;
+}
+
+double track_gap(TCOEDGE const* coedge) {
+    PCURVE const* own = coedge->geometry();
+    EDGE const* edge = coedge->edge();
+    FACE const* face = coedge->loop() ? coedge->loop()->face() : nullptr;
+    surface const* surf = face && face->geometry() ? face->geometry()->equation() : nullptr;
+    if (!own || !surf || !shape_of(edge)) return 0.0;
+    pcurve const track = own->equation();
+    if (!track.cur()) return 0.0;
+
+    int constexpr places = 20;
+    QEBinterval const range = coedge_range(coedge);
+    double largest = 0.0;
+    for (int i = 0; i <= places; ++i) {
+        double const t = range.interpolate(double(i) / places);
+        QEBposition const point = edge->position_at(coedge->sense() ? -t : t);
+        largest = std::max(largest, point.distance_to_point(surf->eval_position(track.eval_position(t))));
+    }
+    return largest;
+}
+
+} // namespace detail
+
+double calculate_edge_error(EDGE* edge, double, int, int) { return detail::edge_gap(edge); }
+
+outcome api_get_edges_needing_tolerization(ENTITY_LIST const& edges, ENTITY_LIST& needy, double tol,
+                                           TolmOptions const*) {
+    return api_call("api_get_edges_needing_tolerization", [&] {
+        if (auto const forced = forced_answer("api_get_edges_needing_tolerization"); forced && !forced->empty()) {
+            if (forced->front()) needy.add(edges);
+            return;
+        }
+        ENTITY_LIST found;
+        for (ENTITY* entity : edges) {
+            if (!is_EDGE(entity) || entity->dead()) continue;
+            EDGE* const edge = static_cast<EDGE*>(entity);
+            if (strays_inside(edge, std::max(tol, edge->tolerance()))) found.add(edge);
+        }
+        needy.add(found);
+    });
+}
+
+bool replace_edge_with_tedge(EDGE* edge, int, int, TEDGE*& out, optional_ref<double const> tol,
+                             tolerize_options const*) {
+    TOLMExceptionCheck("replace_edge_with_tedge");
+    if (auto const forced = forced_answer("replace_edge_with_tedge"); forced && !forced->empty()) {
+        out = nullptr;
+        return forced->front() != 0;
+    }
+    TEDGE* const now = edge ? tolerant_form(edge, tol) : nullptr;
+    if (!now) return false;
+    out = now;
+    return true;
+}
+
+outcome api_replace_edge_with_tedge(EDGE* edge, TEDGE*& out, TolmOptions const*) {
+    int reported = 0;
+    outcome const result = api_call("api_replace_edge_with_tedge", [&] {
+        if (auto const forced = forced_answer("api_replace_edge_with_tedge"); forced && !forced->empty())
+            reported = forced->front();
+        out = nullptr;
+        detail::need(edge);
+        TEDGE* const now = tolerant_form(edge, NULL_REF);
+        detail::need(now);
+        out = now;
+    });
+    return result.ok() && reported ? outcome(reported) : result;
+}
+
+outcome api_replace_edge_with_tedge(EDGE* edge, TolmOptions const* options) {
+    TEDGE* now = nullptr;
+    return api_replace_edge_with_tedge(edge, now, options);
+}
+
+outcome api_replace_tedge_with_edge(TEDGE* edge, EDGE*& out, TolmOptions const*) {
+    return api_call("api_replace_tedge_with_edge", [&] {
+        detail::need(edge);
+        EDGE* const now = new EDGE(edge->start(), edge->end(), edge->geometry(), edge->sense(), 9, edge->param_range());
+        detail::replace(edge, now);
+        for (COEDGE* coedge : detail::ring(now))
+            if (is_TCOEDGE(coedge)) detail::replace(coedge, new COEDGE);
+        detail::touch(now);
+        out = now;
+    });
+}
+
+outcome api_replace_vertex_with_tvertex(VERTEX* vertex, TVERTEX*& out, TolmOptions const*) {
+    return api_call("api_replace_vertex_with_tvertex", [&] {
+        detail::need(vertex);
+        if (is_TVERTEX(vertex)) {
+            out = static_cast<TVERTEX*>(vertex);
+            return;
+        }
+        detail::need(vertex->geometry());
+        double const tolerance = std::max(detail::vertex_gap(vertex), QEBresabs);
+        TVERTEX* const now = new TVERTEX(vertex->geometry(), tolerance);
+        detail::replace(vertex, now);
+        out = now;
+    });
+}
+
+void update_edge_tolerance(EDGE* edge, int) {
+    if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(std::max(detail::edge_gap(edge), QEBresabs));
+}
+
+void update_vertex_tolerance(VERTEX* vertex, int) {
+    if (is_TVERTEX(vertex))
+        static_cast<TVERTEX*>(vertex)->set_tolerance(std::max(detail::vertex_gap(vertex), QEBresabs));
+}
+
+void update_tolerance(ENTITY* entity, int) {
+    ENTITY_LIST edges, vertices;
+    get_edges(entity, edges);
+    get_vertices(entity, vertices);
+    for (ENTITY* edge : edges) update_edge_tolerance(static_cast<EDGE*>(edge));
+    for (ENTITY* vertex : vertices) update_vertex_tolerance(static_cast<VERTEX*>(vertex));
+}
+
+void check_edge_error(ENTITY_LIST const& edges, ENTITY_LIST& bad, ENTITY*& worst, optional_ref<double> worst_error,
+                      double tol, int, optional_ref<ENTITY_LIST> replacements, int, teo_data*) {
+    check_errors<EDGE>(
+        edges, bad, worst, worst_error, tol, replacements,
+        [](EDGE* edge) { return is_TEDGE(edge) ? 0.0 : detail::edge_gap(edge); },
+        [](EDGE* edge) { return tolerant_form(edge, NULL_REF); });
+}
+
+void check_vertex_error(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& worst, optional_ref<double> worst_error,
+                        double tol, int, optional_ref<ENTITY_LIST> replacements, int, optional_ref<int>,
+                        optional_ref<error_info_list>, teo_data*) {
+    check_errors<VERTEX>(
+        vertices, bad, worst, worst_error, tol, replacements,
+        [](VERTEX* vertex) { return is_TVERTEX(vertex) ? 0.0 : detail::vertex_gap(vertex); },
+        [](VERTEX* vertex) {
+            TVERTEX* now = nullptr;
+            check_outcome(api_replace_vertex_with_tvertex(vertex, now));
+            return now;
+        });
+}
+
+namespace {
+
+// Runs a check on lists of its own, so that a failure leaves the caller's as they were.
+template <class Check>
+outcome checked(char const* function, ENTITY_LIST& bad, ENTITY*& worst, double& worst_error, ENTITY_LIST& replacements,
+                Check const& check) {
+    return api_call(function, [&] {
+        ENTITY_LIST found, made;
+        ENTITY* largest = worst;
+        double error = worst_error;
+        check(found, largest, error, made);
+        bad.add(found, 0);
+        replacements.add(made, 0);
+        worst = largest;
+        worst_error = error;
+    });
+}
+
+} // namespace
+
+outcome api_check_edge_errors(ENTITY_LIST const& edges, ENTITY_LIST& bad, ENTITY*& worst, double& worst_error,
+                              double tol, int, ENTITY_LIST& replacements, TolmOptions const*) {
+    return checked("api_check_edge_errors", bad, worst, worst_error, replacements,
+                   [&](ENTITY_LIST& found, ENTITY*& largest, double& error, ENTITY_LIST& made) {
+                       check_edge_error(edges, found, largest, error, tol, 0, made, 0, nullptr);
+                   });
+}
+
+outcome api_check_vertex_errors(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& worst, double& worst_error,
+                                double tol, int, ENTITY_LIST& replacements, TolmOptions const*) {
+    return checked("api_check_vertex_errors", bad, worst, worst_error, replacements,
+                   [&](ENTITY_LIST& found, ENTITY*& largest, double& error, ENTITY_LIST& made) {
+                       check_vertex_error(vertices, found, largest, error, tol, 0, made, 0, NULL_REF, NULL_REF,
+                                          nullptr);
+                   });
+}
