@@ -6,6 +6,7 @@
 
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
@@ -18,8 +19,6 @@
 namespace {
 
 bool sound_range(double low, double high) { return std::isfinite(low) && std::isfinite(high) && low < high; }
-
-double or_resabs(double tolerance) { return tolerance > 0 ? tolerance : QEBresabs; }
 
 QEBvector one_sided_derivative(curve const& c, double t, int side) {
     QEBvector slope;
@@ -43,7 +42,7 @@ bs3_curve_def* fitted(curve const& c, double low, double high, double tol, optio
     fit.high = high;
     fit.breaks = detail::breaks_of(c, low, high);
     fit.ends = {&at_low.x, &at_high.x};
-    fit.tolerance = or_resabs(tol);
+    fit.tolerance = detail::tolerance_or(tol, QEBresabs);
 
     double error = 0.0;
     auto const point = [&c](double t, double* value) {
@@ -135,21 +134,18 @@ QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box 
 
 bs3_curve_def* bs3_curve_make_str(straight const& line, double low, double high, double,
                                   optional_ref<double> achieved) {
-    TOLMExceptionCheck("bs3_curve_make_str");
-    if (forced_answer("bs3_curve_make_str") || !sound_range(low, high)) return nullptr;
+    if (detail::answers_null("bs3_curve_make_str") || !sound_range(low, high)) return nullptr;
     return line_of(line, low, high, achieved);
 }
 
 bs3_curve_def* bs3_curve_make_ell(ellipse const& c, double low, double high, double tol,
                                   optional_ref<double> achieved) {
-    TOLMExceptionCheck("bs3_curve_make_ell");
-    if (forced_answer("bs3_curve_make_ell") || !sound_range(low, high)) return nullptr;
+    if (detail::answers_null("bs3_curve_make_ell") || !sound_range(low, high)) return nullptr;
     return fitted(c, low, high, tol, achieved);
 }
 
 bs3_curve_def* bs3_curve_make_cur(curve const& c, double low, double high, double tol, optional_ref<double> achieved) {
-    TOLMExceptionCheck("bs3_curve_make_cur");
-    if (forced_answer("bs3_curve_make_cur") || !sound_range(low, high) || c.undefined()) return nullptr;
+    if (detail::answers_null("bs3_curve_make_cur") || !sound_range(low, high) || c.undefined()) return nullptr;
     if (is_straight(&c)) return line_of(static_cast<straight const&>(c), low, high, achieved);
     if (is_intcurve(&c)) return own_spline(static_cast<intcurve const&>(c), low, high, tol, achieved);
     return fitted(c, low, high, tol, achieved);
@@ -157,10 +153,9 @@ bs3_curve_def* bs3_curve_make_cur(curve const& c, double low, double high, doubl
 
 bs3_surf_def* bs3_surface_make_sur(surface const& s, QEBbox const& box, double fit, optional_ref<double> achieved,
                                    optional_ref<QEBpar_transf> map) {
-    TOLMExceptionCheck("bs3_surface_make_sur");
-    if (forced_answer("bs3_surface_make_sur")) return nullptr;
+    if (detail::answers_null("bs3_surface_make_sur")) return nullptr;
     map.set(QEBpar_transf());
-    double const tol = std::min(or_resabs(fit), QEBresfit);
+    double const tol = std::min(detail::tolerance_or(fit, QEBresabs), QEBresfit);
     if (is_spline(&s)) return own_spline(static_cast<spline const&>(s), tol, achieved);
 
     QEBpar_box const over = s.param_range(box);

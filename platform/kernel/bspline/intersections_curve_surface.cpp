@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "platform/kernel/bspline/dense_solve.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/runtime/entry_check.h"
@@ -205,8 +206,7 @@ private:
                 outer = at(low + golden * (high - low), inner.uv);
             }
         }
-        return std::min({a, b, inner, outer},
-                        [](sample const& x, sample const& y) { return x.distance < y.distance; });
+        return std::min({a, b, inner, outer}, [](sample const& x, sample const& y) { return x.distance < y.distance; });
     }
 
     void add_crossing(sample const& a, sample const& b, std::vector<hit>& found) const {
@@ -278,7 +278,7 @@ curve_surf_int* d3_cu_sf_int(curve const& c, QEBinterval const& asked, surface c
                              double tol) {
     TOLMExceptionCheck("d3_cu_sf_int");
     if (c.undefined() || box.is_empty()) return nullptr;
-    double const within = tol > 0 ? tol : QEBresabs;
+    double const within = detail::tolerance_or(tol, QEBresabs);
     QEBbox const region = enlarge_box(box, within);
     QEBinterval const range = searched_range(c, asked, region);
     if (!range.is_finite() || !(range.low() <= range.high())) return nullptr;

@@ -1,10 +1,10 @@
 #include "platform/kernel/bspline/intersections.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <functional>
 
+#include "platform/kernel/bspline/box_sweep.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
@@ -58,42 +58,19 @@ polyline make_polyline(detail::curve_eval eval, std::vector<double> const& stati
     return line;
 }
 
-// Sorts the chords along x and calls `near(i, j)` for each pair whose boxes come within `reach`. Without a second
-// line, pairs i < j of the first one.
-void sweep(polyline const& first, polyline const* second, double reach, std::function<void(int, int)> const& near) {
-    struct entry {
-        std::array<double, 3> low, high;
-        int line, index;
-    };
-    std::vector<entry> entries;
-    auto const add = [&](polyline const& line, int number) {
-        for (std::size_t i = 0; i < line.chords.size(); ++i) {
-            chord const& c = line.chords[i];
-            double const margin = c.bow + reach / 2;
-            entry e{{}, {}, number, int(i)};
-            for (int k = 0; k < 3; ++k) {
-                e.low[k] = std::min(c.a[k], c.b[k]) - margin;
-                e.high[k] = std::max(c.a[k], c.b[k]) + margin;
-            }
-            entries.push_back(e);
-        }
+// Calls `near(i, j)` for each pair of chords whose boxes come within `reach`. Without a second line, pairs i < j of the
+// first one.
+template <class Near>
+void for_close_chords(polyline const& first, polyline const* second, double reach, Near const& near) {
+    std::vector<detail::swept_box> boxes;
+    auto const add = [&](polyline const& line, int group) {
+        for (chord const& c : line.chords)
+            boxes.push_back(detail::box_around({c.a, c.b}, c.bow + reach / 2, group, int(&c - line.chords.data())));
     };
     add(first, 0);
     if (second) add(*second, 1);
-    std::sort(entries.begin(), entries.end(), [](entry const& a, entry const& b) { return a.low[0] < b.low[0]; });
-
-    std::vector<entry const*> open[2];
-    for (entry const& e : entries) {
-        int const other = second ? 1 - e.line : 0;
-        for (auto& list : open) std::erase_if(list, [&](entry const* o) { return o->high[0] < e.low[0]; });
-        for (entry const* o : open[other]) {
-            if (o->high[1] < e.low[1] || o->low[1] > e.high[1]) continue;
-            if (o->high[2] < e.low[2] || o->low[2] > e.high[2]) continue;
-            bool const in_order = second ? e.line == 0 : e.index < o->index;
-            in_order ? near(e.index, o->index) : near(o->index, e.index);
-        }
-        open[e.line].push_back(&e);
-    }
+    detail::sweep(std::move(boxes), second != nullptr,
+                  [&](detail::swept_box const& a, detail::swept_box const& b) { near(a.index, b.index); });
 }
 
 // Shares of the way along two chords at which they are nearest to each other.
@@ -288,7 +265,7 @@ curve_curve_int* d3_cu_cu_int(curve const& c1, QEBinterval const& asked1, curve 
                               double tol) {
     TOLMExceptionCheck("d3_cu_cu_int");
     if (c1.undefined() || c2.undefined()) return nullptr;
-    double const within = tol > 0 ? tol : QEBresabs;
+    double const within = detail::tolerance_or(tol, QEBresabs);
     QEBinterval range1 = reachable(c1, asked1, c2, asked2, within);
     QEBinterval range2 = reachable(c2, asked2, c1, range1, within);
     if (both_boundless_lines(c1, asked1, c2, asked2)) {
@@ -303,7 +280,7 @@ curve_curve_int* d3_cu_cu_int(curve const& c1, QEBinterval const& asked1, curve 
     polyline const line2 =
         make_polyline(detail::eval_of(c2), detail::stations(c2, range2.low(), range2.high(), a_span));
     meeting_list meetings(line1, line2, within);
-    sweep(line1, &line2, within, [&](int i, int j) {
+    for_close_chords(line1, &line2, within, [&](int i, int j) {
         search_pair(line1.chords[i], line2.chords[j], within,
                     [&](double s, double t) { meetings.add(settle(line1, line2, line1.range, line2.range, s, t)); });
     });
@@ -335,7 +312,7 @@ curve_curve_int* bs3_curve_self_int(bs3_curve_def* c) {
         return QEBinterval(piece.from - before, piece.to + after);
     };
     meeting_list meetings(line, line, QEBresabs);
-    sweep(line, nullptr, QEBresabs, [&](int i, int j) {
+    for_close_chords(line, nullptr, QEBresabs, [&](int i, int j) {
         if (j == i + 1 || (closes && i == 0 && j == last)) return;
         if (way[j] - way[i + 1] < 4 * QEBresabs) return;
         if (closes && way[i] + way[last + 1] - way[j + 1] < 4 * QEBresabs) return;

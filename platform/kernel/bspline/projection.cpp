@@ -8,6 +8,7 @@
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/bspline/surface_trail.h"
@@ -134,8 +135,6 @@ bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, 
 
 namespace {
 
-double or_resabs(double tolerance) { return tolerance > 0 ? tolerance : QEBresabs; }
-
 bool misses(curve const& c, QEBinterval const& range) {
     QEBinterval const own = c.param_range();
     return !c.periodic() && own.is_finite() &&
@@ -187,14 +186,14 @@ double clamped(double value, QEBinterval const& range) {
 
 bs2_curve_def* fit_pcurve_bs2(curve const& c, QEBinterval const& range, surface const& s, double tol, double& space_fit,
                               double& parameter_fit, QEBpar_vec& shift) {
-    TOLMExceptionCheck("fit_pcurve_bs2");
-    if (forced_answer("fit_pcurve_bs2") || c.undefined()) return nullptr;
+    if (detail::answers_null("fit_pcurve_bs2") || c.undefined()) return nullptr;
     if (!range.is_finite() || !(range.low() < range.high()) || misses(c, range)) return nullptr;
 
     detail::foot_target const target = detail::target_of(s);
     double achieved = 0.0;
-    auto fitted = std::make_unique<bs2_curve_def>(detail::fit_on_surface(
-        detail::eval_of(c), range, detail::breaks_of(c, range.low(), range.high()), target, or_resabs(tol), achieved));
+    auto fitted = std::make_unique<bs2_curve_def>(
+        detail::fit_on_surface(detail::eval_of(c), range, detail::breaks_of(c, range.low(), range.high()), target,
+                               detail::tolerance_or(tol, QEBresabs), achieved));
     if (!(achieved <= QEBresfit)) return nullptr;
 
     QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
@@ -205,8 +204,7 @@ bs2_curve_def* fit_pcurve_bs2(curve const& c, QEBinterval const& range, surface 
 }
 
 bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def* c, double low, double high, bs3_surf_def* s, double tol) {
-    TOLMExceptionCheck("bs2_curve_for_curve_on_surf");
-    if (forced_answer("bs2_curve_for_curve_on_surf")) return nullptr;
+    if (detail::answers_null("bs2_curve_for_curve_on_surf")) return nullptr;
     if (!c || !c->get_cur() || !s || !s->get_sur() || !(low < high)) return nullptr;
     QEBinterval const own = bs3_curve_range(c);
     if (!bs3_curve_periodic(c) && (low > own.high() - QEBresnor || high < own.low() + QEBresnor)) return nullptr;
@@ -216,8 +214,8 @@ bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def* c, double low, double 
     auto const eval = [c](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { bs3_curve_eval(t, c, p, d1, d2); };
     detail::foot_target const target = detail::target_of(s);
     double achieved = 0.0;
-    auto fitted = std::make_unique<bs2_curve_def>(
-        detail::fit_on_surface(eval, QEBinterval(low, high), breaks, target, or_resabs(tol), achieved));
+    auto fitted = std::make_unique<bs2_curve_def>(detail::fit_on_surface(
+        eval, QEBinterval(low, high), breaks, target, detail::tolerance_or(tol, QEBresabs), achieved));
     if (!(achieved <= QEBresfit)) return nullptr;
 
     QEBpar_pos const middle = bs2_curve_position((low + high) / 2, fitted.get());
