@@ -10,6 +10,7 @@
 
 #pragma GCC visibility push(default)
 
+// A line without ends, until it gets limits.
 class straight : public curve {
 public:
     QEBposition    root;
@@ -24,8 +25,13 @@ public:
     void negate() override;
     curve& operator*=(QEBtransf const&) override;
     void store(field_sink&) const override;
+protected:
     curve* clone() const override;
+    double nearest(QEBposition const&, optional_ref<double const> guess) const override;
+    double arc(double low, double high) const override;
 };
+// ellipse(t) = centre + cos(t + offset) * M + sin(t + offset) * ratio * (normal x M), M being `major` without its part
+// along the normal. A circle is a ratio of exactly 1.0. A zero major axis is legal: it is the line round a pole.
 class ellipse : public curve {
 public:
     QEBposition    centre;
@@ -37,6 +43,7 @@ public:
     ellipse(QEBposition const& centre, QEBunit_vector const& normal, QEBvector const& major,
             double ratio, double offset = 0.0);
     double GetMajorAxisLength() const;
+    void axes(QEBvector& at_0, QEBvector& at_quarter) const;    // centre to the points at the angles 0 and 90 degrees
 
     int type() const override;
     void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr, int n = 0, int side = 2) const override;
@@ -44,7 +51,12 @@ public:
     void negate() override;
     curve& operator*=(QEBtransf const&) override;
     void store(field_sink&) const override;
+protected:
     curve* clone() const override;
+    QEBinterval whole_range() const override;
+    double whole_period() const override;
+    double nearest(QEBposition const&, optional_ref<double const> guess) const override;
+    double arc(double low, double high) const override;
 };
 class degenerate_curve : public curve {                // one point over [0, 1]; type 0
 public:
@@ -57,7 +69,10 @@ public:
     void negate() override;
     curve& operator*=(QEBtransf const&) override;
     void store(field_sink&) const override;
+protected:
     curve* clone() const override;
+    QEBinterval whole_range() const override;
+    double nearest(QEBposition const&, optional_ref<double const> guess) const override;
 };
 
 #pragma GCC visibility pop

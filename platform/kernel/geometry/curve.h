@@ -8,9 +8,17 @@
 #include "platform/kernel/geometry/transform.h"
 #include "platform/kernel/geometry/box.h"
 #include "platform/kernel/geometry/store.h"
+#include "platform/kernel/geometry/limits.h"
 
 #pragma GCC visibility push(default)
 
+// A curve in space, as a value without topology: made with `new`, copied with `copy_curve`, deleted through this base.
+//
+// Parameters survive changes: a transform, a subset or a split keeps them, only `negate` turns them round (the new curve
+// at t is the old one at -t). Limits stand beside the shape; evaluation and feet ignore them and use the whole curve.
+//
+//     std::unique_ptr<curve> arc(circle.subset(QEBinterval(0.0, 1.0)));
+//     QEBposition end = arc->eval_position(arc->param_range().high());
 class curve : public kernel_object {
 public:
     virtual ~curve();
@@ -31,7 +39,7 @@ public:
     virtual double param_period() const;               // exactly 0.0 when not periodic
     bool periodic() const;
     virtual bool closed() const;                       // true for a periodic one too
-    void limit(QEBinterval const&);
+    void limit(QEBinterval const&);                    // boundless: no limits; a miss changes nothing
     void unlimit();
     virtual curve* subset(QEBinterval const&) const;   // null when the range misses the curve
     virtual curve* split(double t, optional_ref<QEBposition const> at = NULL_REF);
@@ -60,6 +68,12 @@ public:
     virtual void store(field_sink&) const = 0;
 protected:
     virtual curve* clone() const = 0;
+    // the whole curve, as if it had no limits
+    virtual QEBinterval whole_range() const;           // boundless unless a kind knows better
+    virtual double whole_period() const;
+    virtual double nearest(QEBposition const&, optional_ref<double const> guess) const;    // any copy of the parameter
+    virtual double arc(double low, double high) const;
+    detail::limits m_limits;
 };
 bool is_straight(curve const*);                        // false for null, here and below
 bool is_ellipse(curve const*);

@@ -12,6 +12,12 @@
 
 #pragma GCC visibility push(default)
 
+// The analytic surfaces. Callers set fields after construction, so nothing is cached from them, and odd data (a zero
+// radius, axes not at right angles) are kept; directions that are missing are chosen when the surface is evaluated.
+// Only a transform that keeps angles can be applied to them.
+
+// S(u, v) = root + u * U + v * V; U = `u_vector` without its part along the normal, V = normal x U (negated when
+// `v_reversed` is 1). Boundless, and the normal is the normal.
 class plane : public surface {
 public:
     QEBposition    root;
@@ -30,8 +36,18 @@ public:
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
     void store(field_sink&) const override;
+    using surface::unit_normal;
+    QEBunit_vector unit_normal(QEBpar_pos const&) const override;
+    int left_handed() const override;
+protected:
     surface* clone() const override;
+    QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
+private:
+    struct frame;
 };
+// S(u, v) = centre + |cosine| * h * N + (radius + s * h) * (cos v * m + ratio * sin v * (N x m)), h = `u_scale` * u along
+// the slope (negated when `u_reversed` is 1) and s = `sine` (negated when `cosine` is below 0). It ends at its apex. The
+// normal points away from the axis, and towards it when `cosine` is below 0.
 class cone : public surface {                          // cylinders included
 public:
     ellipse base;                                      // its normal is the axis
@@ -55,8 +71,20 @@ public:
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
     void store(field_sink&) const override;
+    using surface::unit_normal;
+    QEBunit_vector unit_normal(QEBpar_pos const&) const override;
+    int left_handed() const override;
+    bool singular_at_u(double u) const override;
+protected:
     surface* clone() const override;
+    QEBpar_box whole_range() const override;
+    QEBpar_vec whole_periods() const override;
+    QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
+private:
+    struct frame;
 };
+// S(u, v) = centre + |radius| * (cos u * (cos v * A + sin v * (P x A)) + sin u * P): u the latitude, v the longitude.
+// The normal points outwards, and inwards when the radius is below 0.
 class sphere : public surface {
 public:
     QEBposition    centre;
@@ -75,8 +103,21 @@ public:
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
     void store(field_sink&) const override;
+    using surface::unit_normal;
+    QEBunit_vector unit_normal(QEBpar_pos const&) const override;
+    int left_handed() const override;
+    bool singular_at_u(double u) const override;
+protected:
     surface* clone() const override;
+    QEBpar_box whole_range() const override;
+    QEBpar_vec whole_periods() const override;
+    QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
+private:
+    struct frame;
 };
+// S(u, v) = centre + (R + |r| * cos v) * (cos u * D + sin u * (N x D)) + |r| * sin v * N: u round the axis, v round the
+// tube. The normal points out of the tube, and into it when r is below 0. When the tube reaches the axis, v ends there:
+// 0 < R <= |r| gives the outer part (an apple), R < 0 the inner one (a lemon).
 class torus : public surface {
 public:
     QEBposition    centre;
@@ -99,7 +140,17 @@ public:
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
     void store(field_sink&) const override;
+    using surface::unit_normal;
+    QEBunit_vector unit_normal(QEBpar_pos const&) const override;
+    int left_handed() const override;
+    bool singular_at_v(double v) const override;
+protected:
     surface* clone() const override;
+    QEBpar_box whole_range() const override;
+    QEBpar_vec whole_periods() const override;
+    QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
+private:
+    struct frame;
 };
 
 #pragma GCC visibility pop

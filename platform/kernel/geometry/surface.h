@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/geometry/position.h"
@@ -8,10 +10,16 @@
 #include "platform/kernel/geometry/transform.h"
 #include "platform/kernel/geometry/box.h"
 #include "platform/kernel/geometry/store.h"
+#include "platform/kernel/geometry/limits.h"
 #include "platform/kernel/geometry/curve.h"
 
 #pragma GCC visibility push(default)
 
+// A surface in space, as a value without topology: made with `new`, copied with `copy_surf`, deleted through this base.
+//
+// `negate` turns the normal and nothing else, and a transform carries the normal along, so parameters, parameter curves
+// and the sense of faces stay valid. (Only a mirror turns the angle round the axis of a cone, sphere or torus.) Limits
+// stand beside the shape; evaluation and feet ignore them and use the whole surface.
 class surface : public kernel_object {
 public:
     virtual ~surface();
@@ -76,6 +84,14 @@ public:
     virtual void store(field_sink&) const = 0;
 protected:
     virtual surface* clone() const = 0;
+    // the whole surface, as if it had no limits
+    virtual QEBpar_box whole_range() const;            // boundless unless a kind knows better
+    virtual QEBpar_vec whole_periods() const;
+    virtual QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const;    // any copy of them
+    bool has_line_at_u(double u) const;                // inside the range and more than a point
+    bool has_line_at_v(double v) const;
+    bool same_kind(surface const&) const;
+    detail::limits m_limits_u, m_limits_v;
 };
 bool is_plane(surface const*);
 bool is_cone(surface const*);                          // cylinders too

@@ -1,0 +1,61 @@
+#include "platform/kernel/geometry/frames.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace detail {
+QEBvector without_part_along(QEBvector const& v, QEBunit_vector const& axis) { return v - dot(v, axis) * axis; }
+
+QEBunit_vector across(QEBunit_vector const& axis) {
+    double const cos_25_degrees = 0.906307787036650;
+    QEBvector const start = std::fabs(axis.x) > cos_25_degrees ? QEBvector(0.0, 1.0, 0.0) : QEBvector(1.0, 0.0, 0.0);
+    return normalise(without_part_along(start, axis));
+}
+
+QEBvector across(QEBunit_vector const& axis, QEBvector const& wanted) {
+    QEBvector const part = without_part_along(wanted, axis);
+    return part.len() > QEBresmch * wanted.len() ? part : across(axis);
+}
+
+void want_similarity(QEBtransf const& t) {
+    if (!t.is_similarity()) sys_error(qebtolm_api_errmod.message_code(0));
+}
+
+bool same_point(QEBposition const& a, QEBposition const& b) { return a.distance_to_point(b) <= QEBresabs; }
+bool same_length(double a, double b) { return std::fabs(a - b) <= QEBresabs; }
+bool same_direction(QEBvector const& a, QEBvector const& b) { return same_vector(a, b, QEBresnor); }
+bool same_number(double a, double b) { return std::fabs(a - b) <= QEBresnor; }
+
+QEBinterval arc_extent(double a, double b, QEBinterval const& angles) {
+    auto const at = [&](double t) { return a * std::cos(t) + b * std::sin(t); };
+    double least = std::min(at(angles.low()), at(angles.high())), most = std::max(at(angles.low()), at(angles.high()));
+    double const peak = std::atan2(b, a), size = std::hypot(a, b);
+    auto const reached = [&](double angle) {
+        return angle + full_turn * std::ceil((angles.low() - angle) / full_turn) <= angles.high();
+    };
+    if (reached(peak)) most = size;
+    if (reached(peak + 0.5 * full_turn)) least = -size;
+    return {least, most};
+}
+
+QEBbox box_of_extents(std::function<QEBinterval(QEBvector const&)> const& extent, optional_ref<QEBtransf const> t) {
+    QEBinterval sides[3];
+    for (int i = 0; i < 3; ++i) {
+        QEBvector direction;
+        direction[i] = 1.0;
+        double shift = 0.0;
+        if (t) {
+            QEBmatrix const& m = t->affine();
+            direction = QEBvector(m[0][i], m[1][i], m[2][i]) * t->scaling();
+            shift = t->translation()[i];
+        }
+        QEBinterval const side = extent(direction);
+        sides[i] = QEBinterval(side.low() + shift, side.high() + shift);
+    }
+    return {sides[0], sides[1], sides[2]};
+}
+} // namespace detail

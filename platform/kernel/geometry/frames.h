@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/kernel/runtime/optional_ref.h"
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/geometry/transform.h"
+#include "platform/kernel/geometry/box.h"
+
+#pragma GCC visibility push(default)
+
+// What the shapes built on an axis have in common: directions across the axis, and tight boxes.
+namespace detail {
+constexpr double full_turn = 6.283185307179586476925;
+
+QEBvector      without_part_along(QEBvector const&, QEBunit_vector const& axis);
+QEBunit_vector across(QEBunit_vector const& axis);          // the x axis laid across it; the y axis when it runs along x
+QEBvector      across(QEBunit_vector const& axis, QEBvector const& wanted);   // the part across it, or the default
+
+void want_similarity(QEBtransf const&);                     // raises for a transform that does not keep angles
+
+bool same_point(QEBposition const&, QEBposition const&);    // within QEBresabs
+bool same_length(double, double);
+bool same_direction(QEBvector const&, QEBvector const&);    // within QEBresnor
+bool same_number(double, double);
+
+QEBinterval arc_extent(double a, double b, QEBinterval const& angles);        // of a cos t + b sin t
+
+// The box of a moved shape out of its extent (of dot(point, direction)) along any direction. It is as tight under a
+// shear or mirror as without one.
+QEBbox box_of_extents(std::function<QEBinterval(QEBvector const& direction)> const& extent, optional_ref<QEBtransf const>);
+}
+
+#pragma GCC visibility pop
