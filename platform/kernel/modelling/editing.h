@@ -23,6 +23,12 @@ void    reverse_loop(LOOP*);
 void    set_periphery_first_loop(FACE*);
 void    extract_loop(LOOP*, int = 0);                            // out of its face, whole
 void    remove_loop (LOOP*);                                     // out of its face and deleted
-void    sort_coedges(EDGE*);
+void    sort_coedges(EDGE*);                             // partners by their angle about the edge at its middle
+
+namespace detail {
+VERTEX* twin(VERTEX const*);                              // of the same kind at the same place, with the attributes
+EDGE*   twin(EDGE const*, VERTEX* start, VERTEX* end);    // on a curve of its own, without coedges
+void    move_to (EDGE* twin, COEDGE*);                    // onto an edge of the same shape; a TCOEDGE keeps range and 3-D curve
+}
 
 #pragma GCC visibility pop

@@ -73,24 +73,16 @@ private:
             each(detail::chain(body->wire()), kind::wire);
             break;
         }
-        case kind::lump:
-            each(detail::chain(static_cast<LUMP*>(entity)->shell()), kind::shell);
-            break;
+        case kind::lump: each(detail::chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
         case kind::shell: {
             auto* const shell = static_cast<SHELL*>(entity);
             each(detail::chain(shell->face()), kind::face);
             each(detail::chain(shell->wire()), kind::wire);
             break;
         }
-        case kind::face:
-            each(detail::chain(static_cast<FACE*>(entity)->loop()), kind::loop);
-            break;
-        case kind::loop:
-            each(detail::ring(static_cast<LOOP*>(entity)), kind::coedge);
-            break;
-        case kind::wire:
-            each(detail::ring(static_cast<WIRE*>(entity)), kind::coedge);
-            break;
+        case kind::face: each(detail::chain(static_cast<FACE*>(entity)->loop()), kind::loop); break;
+        case kind::loop: each(detail::ring(static_cast<LOOP*>(entity)), kind::coedge); break;
+        case kind::wire: each(detail::ring(static_cast<WIRE*>(entity)), kind::coedge); break;
         case kind::coedge: {
             auto* const coedge = static_cast<COEDGE*>(entity);
             if (m_wanted == kind::edge)
@@ -104,8 +96,7 @@ private:
             add_ends(edge->start(), edge->end());
             break;
         }
-        default:
-            break;
+        default: break;
         }
     }
 
@@ -192,9 +183,17 @@ outcome api_get_entity_id(ENTITY* entity, int& id, TolmOptions const*) {
     });
 }
 
-QEBtransf get_owner_transf(ENTITY* entity) {
+BODY* detail::body_above(ENTITY* entity) {
     while (entity && kind_of(entity) != kind::body) entity = entity->owner();
-    auto const* const body = static_cast<BODY*>(entity);
+    return static_cast<BODY*>(entity);
+}
+
+TRANSFORM* detail::copied_transform(BODY const* body) {
+    return body && body->transform() ? new TRANSFORM(body->transform()->value()) : nullptr;
+}
+
+QEBtransf get_owner_transf(ENTITY* entity) {
+    BODY const* const body = detail::body_above(entity);
     return body && body->transform() ? body->transform()->value() : QEBtransf();
 }
 

@@ -9,6 +9,7 @@
 #include "platform/kernel/entities/entity.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/solid.h"
 
 #pragma GCC visibility push(default)
 
@@ -38,5 +39,10 @@ QEBposition edge_start_pos  (EDGE*,   optional_ref<QEBtransf const> = NULL_REF);
 QEBposition edge_end_pos    (EDGE*,   optional_ref<QEBtransf const> = NULL_REF);
 void        sg_get_params   (EDGE*, double& start, double& end);  // CURVE parameters of the two vertices; a missing one: that end of the range
 QEBunit_vector into_face    (COEDGE*, double edge_param, QEBposition const&, optional_ref<QEBtransf const> = NULL_REF);
+
+namespace detail {
+BODY*      body_above(ENTITY*);                                   // null: none
+TRANSFORM* copied_transform(BODY const*);                         // for another body at the same place; null: none
+}
 
 #pragma GCC visibility pop

@@ -1,0 +1,129 @@
+#include "platform/kernel/modelling/copying.h"
+
+#include <cmath>
+#include <unordered_set>
+
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/copy.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+ENTITY* copy_of(ENTITY* original, SCAN_TYPE how) {
+    detail::need(original);
+    ENTITY_LIST originals, copies;
+    originals.add(original);
+    copy_entities(originals, copies, how);
+    return copies[0];
+}
+
+bool singular(QEBtransf const& transf) {
+    double const determinant = transf.affine().determinant();
+    return !std::isfinite(determinant * transf.scaling()) || std::fabs(determinant) <= QEBresmch ||
+           transf.scaling() == 0.0;
+}
+
+// Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it.
+class shape_move {
+public:
+    shape_move(BODY* body, QEBtransf const& transf) : m_transf(transf) {
+        get_faces(body, m_faces);
+        get_edges(body, m_edges);
+        get_vertices(body, m_vertices);
+    }
+
+    void run() {
+        for (ENTITY* entity : m_faces) move_face(static_cast<FACE*>(entity));
+        for (ENTITY* entity : m_edges) move_edge(static_cast<EDGE*>(entity));
+        for (ENTITY* entity : m_vertices) move_vertex(static_cast<VERTEX*>(entity));
+        // Under a mirror the angle round an axis runs the other way: the pcurves there no longer fit.
+        if (m_transf.mirrors())
+            for (ENTITY* entity : m_faces) mirror_loops(static_cast<FACE*>(entity));
+        for (ENTITY* entity : m_faces) detail::touch(entity);
+    }
+
+private:
+    void move(ENTITY* shared) {
+        if (shared) shared->apply_transform(m_transf, m_done, 0, 0);
+    }
+
+    void move_face(FACE* face) {
+        move(face->geometry());
+        for (LOOP* loop : detail::chain(face->loop()))
+            for (COEDGE* coedge : detail::ring(loop)) {
+                move(coedge->geometry());
+                if (is_TCOEDGE(coedge)) move(static_cast<TCOEDGE*>(coedge)->get_3D_curve());
+            }
+        trans_attrib(face, m_transf);
+    }
+
+    void move_edge(EDGE* edge) {
+        move(edge->geometry());
+        if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(edge->tolerance() * m_transf.factor());
+        edge->boxes().set_box();
+        trans_attrib(edge, m_transf);
+    }
+
+    void move_vertex(VERTEX* vertex) {
+        move(vertex->geometry());
+        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_tolerance(vertex->tolerance() * m_transf.factor());
+        trans_attrib(vertex, m_transf);
+    }
+
+    void mirror_loops(FACE* face) {
+        surface const* const ground = face->geometry() ? face->geometry()->equation() : nullptr;
+        bool const angle_turns = is_cone(ground) || is_sphere(ground) || is_torus(ground);
+        for (LOOP* loop : detail::chain(face->loop())) reverse_loop(loop);
+        if (!angle_turns) return;
+        sg_rm_pcurves_from_entity(face);
+        sg_add_pcurves_to_entity(face);
+    }
+
+    QEBtransf const m_transf;
+    ENTITY_LIST m_faces, m_edges, m_vertices, m_done;
+};
+
+} // namespace
+
+outcome api_copy_body(BODY* body, BODY*& copy, TolmOptions const*) {
+    return api_call("api_copy_body", [&] { copy = static_cast<BODY*>(copy_of(body, scan_copy)); });
+}
+
+outcome api_copy_entity(ENTITY* entity, ENTITY*& copy, TolmOptions const*) {
+    return api_call("api_copy_entity", [&] { copy = copy_of(entity, scan_copy); });
+}
+
+outcome copy_single_entity(ENTITY* entity, ENTITY*& copy, TolmOptions const*) {
+    return api_call("copy_single_entity", [&] { copy = copy_of(entity, scan_copy_alone); });
+}
+
+outcome api_apply_transf(ENTITY* entity, QEBtransf const& transf, TolmOptions const*) {
+    return api_call("api_apply_transf", [&] {
+        detail::need(entity);
+        if (singular(transf)) detail::fail();
+        ENTITY_LIST done;
+        entity->apply_transform(transf, done, 0, 0);
+    });
+}
+
+outcome api_change_body_trans(BODY* body, TRANSFORM* now, int, TolmOptions const*) {
+    return api_call("api_change_body_trans", [&] {
+        detail::need(body);
+        QEBtransf shift = get_owner_transf(body);
+        if (now) {
+            if (singular(now->value())) detail::fail();
+            shift *= now->value().inverse();
+        }
+        shape_move(body, shift).run();
+        TRANSFORM* const old = body->transform();
+        body->set_transform(now);
+        if (old && old != now) old->lose();
+    });
+}
+
+outcome api_flatten_body(BODY* body, TolmOptions const*) { return api_change_body_trans(body, nullptr); }

@@ -1,0 +1,220 @@
+// The one deletion, behind lose() of everything that has parts and behind api_del_entity. It goes downwards: an edge
+// goes with its last coedge, a vertex with its last edge. Nobody is searched for who may name the entity.
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+class removal {
+public:
+    void take(BODY* body) {
+        m_owners.push_back(body);
+        take_all(detail::chain(body->lump()));
+        take_all(detail::chain(body->wire()));
+        if (TRANSFORM* transform = body->transform()) m_owners.push_back(transform);
+    }
+    void take(LUMP* lump) {
+        m_owners.push_back(lump);
+        take_all(detail::chain(lump->shell()));
+    }
+    void take(SHELL* shell) {
+        m_owners.push_back(shell);
+        take_all(detail::chain(shell->face()));
+        take_all(detail::chain(shell->wire()));
+    }
+    void take(FACE* face) {
+        m_owners.push_back(face);
+        take_all(detail::chain(face->loop()));
+    }
+    void take(LOOP* loop) {
+        m_owners.push_back(loop);
+        for (COEDGE* coedge : detail::ring(loop)) take(coedge);
+    }
+    void take(WIRE* wire) {
+        m_owners.push_back(wire);
+        for (COEDGE* coedge : detail::ring(wire)) take(coedge);
+    }
+    void take(COEDGE* coedge) {
+        if (m_going.insert(coedge).second) m_coedges.push_back(coedge);
+        if (coedge->edge()) take(coedge->edge());
+    }
+    void take(EDGE* edge) {
+        if (!edge->dead() && m_met.insert(edge).second) m_edges.push_back(edge);
+    }
+
+    // The edges at each vertex, as long as the links lead there: the only way may be an edge that goes.
+    void note_corners() {
+        for (EDGE* edge : m_edges)
+            for (VERTEX* vertex : {edge->start(), edge->end()}) {
+                if (!vertex || vertex->dead() || !m_met.insert(vertex).second) continue;
+                std::vector<EDGE*> edges = detail::edges_at(vertex);
+                if (std::find(edges.begin(), edges.end(), edge) == edges.end()) edges.push_back(edge);
+                m_corners.push_back({vertex, std::move(edges)});
+            }
+    }
+
+    // With keep_edges the edges and vertices stay, also those that nothing uses any more.
+    void finish(bool keep_edges = false) {
+        note_corners();
+        std::vector<EDGE*> unused;
+        for (EDGE* edge : m_edges) {
+            std::vector<COEDGE*> const users = detail::ring(edge);
+            bool const used = std::any_of(users.begin(), users.end(), [&](COEDGE* c) { return !m_going.contains(c); });
+            if (!used && !keep_edges)
+                unused.push_back(edge);
+            else
+                for (COEDGE* coedge : users)
+                    if (m_going.contains(coedge)) detail::leave_edge(coedge);
+        }
+        // Everything round these goes as well: no need for their own lose(), which would mend the ring each time.
+        for (COEDGE* coedge : m_coedges) coedge->ENTITY::lose();
+        for (EDGE* edge : unused) edge->lose();
+        for (corner const& here : m_corners) {
+            auto const lives = [](EDGE* edge) { return !edge->dead(); };
+            if (std::any_of(here.edges.begin(), here.edges.end(), lives))
+                detail::settle(here.vertex, here.edges);
+            else if (!keep_edges)
+                here.vertex->lose();
+        }
+        for (ENTITY* owner : m_owners) owner->ENTITY::lose();
+    }
+
+private:
+    struct corner {
+        VERTEX* vertex;
+        std::vector<EDGE*> edges;
+    };
+
+    template <class Part>
+    void take_all(std::vector<Part*> const& parts) {
+        for (Part* part : parts) take(part);
+    }
+
+    std::vector<ENTITY*> m_owners;
+    std::vector<COEDGE*> m_coedges;
+    std::vector<EDGE*> m_edges;
+    std::vector<corner> m_corners;
+    std::unordered_set<COEDGE*> m_going;
+    std::unordered_set<ENTITY*> m_met;
+};
+
+template <class Entity>
+void erase(Entity* entity) {
+    removal parts;
+    parts.take(entity);
+    parts.finish();
+}
+
+// An edge and its coedges leave the loops and wires that go on without them.
+void erase_edge(EDGE* edge) {
+    removal parts;
+    parts.take(edge);
+    for (COEDGE* coedge : detail::ring(edge)) parts.take(coedge);
+    parts.note_corners();
+    for (COEDGE* coedge : detail::ring(edge)) detail::unlink(coedge);
+    parts.finish();
+}
+
+void erase_any(ENTITY* entity) {
+    if (entity->dead()) return;
+    if (is_EDGE(entity))
+        erase_edge(static_cast<EDGE*>(entity));
+    else
+        entity->lose();
+}
+
+} // namespace
+
+void BODY::lose() {
+    if (!dead()) erase(this);
+}
+
+void LUMP::lose() {
+    if (dead()) return;
+    detail::detach(this);
+    erase(this);
+}
+
+void SHELL::lose() {
+    if (dead()) return;
+    detail::detach(this);
+    erase(this);
+}
+
+void WIRE::lose() {
+    if (dead()) return;
+    detail::detach(this);
+    erase(this);
+}
+
+void FACE::lose() {
+    if (dead()) return;
+    detail::detach_face(this);
+    erase(this);
+}
+
+void LOOP::lose() {
+    if (dead()) return;
+    detail::touch(face());
+    detail::detach(this);
+    erase(this);
+}
+
+void COEDGE::lose() {
+    if (dead()) return;
+    detail::unlink(this);
+    detail::leave_edge(this);
+    ENTITY::lose();
+}
+
+outcome api_del_entity(ENTITY* entity, TolmOptions const*) {
+    return api_call("api_del_entity", [&] {
+        detail::need(entity);
+        erase_any(entity);
+    });
+}
+
+outcome api_delent(ENTITY* entity, TolmOptions const*) {
+    return api_call("api_delent", [&] {
+        detail::need(entity);
+        erase_any(entity);
+    });
+}
+
+outcome api_del_entity_list(ENTITY_LIST const& entities, TolmOptions const*) {
+    // Not one block: what could be deleted stays deleted when another entry fails.
+    outcome first_failure = api_call("api_del_entity_list", [] {});
+    if (!first_failure.ok()) return first_failure;
+    for (ENTITY* entity : entities)
+        if (outcome const result = api_del_entity(entity); first_failure.ok()) first_failure = result;
+    return first_failure;
+}
+
+outcome api_remove_face(FACE* face, TolmOptions const*) {
+    return api_call("api_remove_face", [&] {
+        detail::need(face);
+        face->lose();
+    });
+}
+
+void sg_remove_face_from_body(FACE* face, int) {
+    TOLMExceptionCheck("sg_remove_face_from_body");
+    if (face) face->lose();
+}
+
+void kf(FACE* face, int) {
+    if (!face || face->dead()) return;
+    detail::detach_face(face);
+    removal parts;
+    parts.take(face);
+    parts.finish(true);
+}
+
+void remove_loop(LOOP* loop) {
+    if (loop) loop->lose();
+}

@@ -1,0 +1,225 @@
+#include "platform/kernel/modelling/editing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+void reverse_coedge(COEDGE* coedge) {
+    COEDGE* const next = coedge->next();
+    coedge->set_next(coedge->previous());
+    coedge->set_previous(next);
+    coedge->set_sense(!coedge->sense());
+    if (PCURVE* pcurve = coedge->geometry()) {
+        if (pcurve->use_count() > 1) coedge->set_geometry(pcurve = new PCURVE(pcurve->equation()));
+        pcurve->negate();
+    }
+    if (!is_TCOEDGE(coedge)) return;
+    auto* const tolerant = static_cast<TCOEDGE*>(coedge);
+    tolerant->set_param_range(-tolerant->param_range());
+    if (CURVE* track = tolerant->get_3D_curve())
+        if (curve* equation = track->change_equation()) equation->negate();
+}
+
+void reverse_face(FACE* face) {
+    face->set_sense(!face->sense());
+    for (LOOP* loop : detail::chain(face->loop())) reverse_loop(loop);
+}
+
+// Gives the face edges and vertices of its own wherever others use them too.
+class unhooking {
+public:
+    explicit unhooking(FACE* face) {
+        for (LOOP* loop : detail::chain(face->loop()))
+            for (COEDGE* coedge : detail::ring(loop))
+                if (coedge->edge()) m_own.insert(coedge), m_coedges.push_back(coedge);
+    }
+
+    void run() {
+        for (COEDGE* coedge : m_coedges)
+            for (VERTEX* vertex : {coedge->start(), coedge->end()})
+                if (vertex && !m_neighbours.contains(vertex)) {
+                    m_vertices.push_back(vertex);
+                    m_neighbours[vertex] = detail::edges_at(vertex);
+                }
+        for (VERTEX* vertex : m_vertices)
+            if (std::any_of(m_neighbours[vertex].begin(), m_neighbours[vertex].end(),
+                            [&](EDGE* e) { return shared(e); }))
+                m_new_vertices[vertex] = detail::twin(vertex);
+
+        for (COEDGE* coedge : m_coedges) {
+            EDGE* const edge = coedge->edge();
+            if (m_new_edges.contains(edge) || shared(edge))
+                detail::move_to(own_edge(edge), coedge);
+            else if (m_moved.insert(edge).second)
+                move_ends(edge);
+        }
+        for (VERTEX* vertex : m_vertices) {
+            detail::settle(vertex, m_neighbours[vertex]);
+            if (auto const found = m_new_vertices.find(vertex); found != m_new_vertices.end())
+                detail::settle(found->second);
+        }
+    }
+
+private:
+    bool shared(EDGE* edge) const // somebody but the face uses it
+    {
+        std::vector<COEDGE*> const users = detail::ring(edge);
+        return users.empty() || std::any_of(users.begin(), users.end(), [&](COEDGE* c) { return !m_own.contains(c); });
+    }
+
+    VERTEX* own_vertex(VERTEX* vertex) const {
+        auto const found = m_new_vertices.find(vertex);
+        return found == m_new_vertices.end() ? vertex : found->second;
+    }
+
+    EDGE* own_edge(EDGE* edge) {
+        EDGE*& own = m_new_edges[edge];
+        if (!own) own = detail::twin(edge, own_vertex(edge->start()), own_vertex(edge->end()));
+        return own;
+    }
+
+    void move_ends(EDGE* edge) {
+        VERTEX* const start = own_vertex(edge->start());
+        VERTEX* const end = own_vertex(edge->end());
+        if (start != edge->start()) edge->set_start(start), start->add_edge(edge);
+        if (end != edge->end()) edge->set_end(end), end->add_edge(edge);
+    }
+
+    std::unordered_set<COEDGE*> m_own;
+    std::vector<COEDGE*> m_coedges;
+    std::vector<VERTEX*> m_vertices;
+    std::unordered_map<VERTEX*, std::vector<EDGE*>> m_neighbours;
+    std::unordered_map<VERTEX*, VERTEX*> m_new_vertices;
+    std::unordered_map<EDGE*, EDGE*> m_new_edges;
+    std::unordered_set<EDGE*> m_moved;
+};
+
+} // namespace
+
+namespace detail {
+
+VERTEX* twin(VERTEX const* vertex) {
+    APOINT* const point = vertex->geometry() ? new APOINT(vertex->geometry()->coords()) : nullptr;
+    VERTEX* const made = is_TVERTEX(vertex) ? new TVERTEX(point, vertex->tolerance()) : new VERTEX(point);
+    copy_attrib(const_cast<VERTEX*>(vertex), made);
+    return made;
+}
+
+EDGE* twin(EDGE const* edge, VERTEX* start, VERTEX* end) {
+    curve const* const equation = edge->geometry() ? edge->geometry()->equation() : nullptr;
+    CURVE* const curve = equation ? make_curve(*equation) : nullptr;
+    QEBinterval const range = edge->param_range();
+    EDGE* made;
+    if (is_TEDGE(edge)) {
+        auto* const tolerant = new TEDGE(start, end, curve, edge->sense(), 9, range);
+        tolerant->set_tolerance(edge->tolerance());
+        made = tolerant;
+    } else
+        made = new EDGE(start, end, curve, edge->sense(), 9, range);
+    copy_attrib(const_cast<EDGE*>(edge), made);
+    return made;
+}
+
+void move_to(EDGE* twin, COEDGE* coedge) {
+    if (!is_TCOEDGE(coedge)) return join_edge(coedge, twin, coedge->sense());
+    auto* const tolerant = static_cast<TCOEDGE*>(coedge);
+    QEBinterval const range = tolerant->param_range();
+    CURVE* const track = tolerant->get_3D_curve();
+    if (track) track->add(); // the coedge lets go of it on its way
+    join_edge(coedge, twin, coedge->sense());
+    tolerant->set_param_range(range);
+    tolerant->set_3D_curve(track);
+    if (track) track->remove();
+}
+
+} // namespace detail
+
+void LOOP::reverse() { reverse_loop(this); }
+
+void reverse_loop(LOOP* loop) {
+    if (!loop) return;
+    for (COEDGE* coedge : detail::ring(loop)) reverse_coedge(coedge);
+    detail::touch(loop);
+}
+
+outcome api_reverse_face(FACE* face, TolmOptions const*) {
+    return api_call("api_reverse_face", [&] {
+        detail::need(face);
+        reverse_face(face);
+    });
+}
+
+outcome api_reverse_body(BODY* body, TolmOptions const*) {
+    return api_call("api_reverse_body", [&] {
+        detail::need(body);
+        ENTITY_LIST faces;
+        get_faces(body, faces);
+        for (ENTITY* face : faces) reverse_face(static_cast<FACE*>(face));
+    });
+}
+
+outcome api_unhook_face(FACE* face, BODY*& out, TolmOptions const*) {
+    return api_call("api_unhook_face", [&] {
+        detail::need(face);
+        BODY const* const old_body = detail::body_above(face);
+        unhooking(face).run();
+        detail::detach_face(face);
+        SHELL* const shell = new SHELL;
+        detail::attach_face(shell, face);
+        out = detail::body_of(shell);
+        out->set_transform(detail::copied_transform(old_body));
+    });
+}
+
+void set_periphery_first_loop(FACE* face) {
+    if (!face) return;
+    constexpr loop_type periphery = 1;
+    std::vector<LOOP*> const loops = detail::chain(face->loop());
+    auto const is_periphery = [](LOOP* loop) { return loop->get_classification() == periphery; };
+    auto const found = std::find_if(loops.begin(), loops.end(), is_periphery);
+    if (found == loops.end() || found == loops.begin()) return;
+    (*(found - 1))->set_next((*found)->next());
+    (*found)->set_next(loops.front());
+    face->set_loop(*found);
+}
+
+void extract_loop(LOOP* loop, int) {
+    if (!loop) return;
+    detail::touch(loop->face());
+    detail::detach(loop);
+}
+
+void sort_coedges(EDGE* edge) {
+    if (!edge || !edge->geometry()) return;
+    std::vector<COEDGE*> const partners = detail::ring(edge);
+    if (partners.size() < 3) return;
+
+    double const middle = edge->param_range().mid_pt();
+    QEBposition const point = edge->position_at(middle);
+    QEBvector along = edge->geometry()->equation()->eval_deriv(detail::curve_param(edge, middle));
+    if (edge->sense()) along = -along;
+    QEBvector const first = into_face(partners.front(), middle, point);
+    QEBvector const second = normalise(along * first);
+
+    std::vector<std::pair<double, COEDGE*>> by_angle;
+    for (COEDGE* coedge : partners) {
+        QEBvector const inwards = into_face(coedge, middle, point);
+        double angle = std::atan2(dot(inwards, second), dot(inwards, first));
+        if (angle < -QEBresnor) angle += 2.0 * std::numbers::pi;
+        by_angle.emplace_back(coedge == partners.front() ? -1.0 : angle, coedge);
+    }
+    std::stable_sort(by_angle.begin(), by_angle.end(), [](auto const& a, auto const& b) { return a.first < b.first; });
+    for (std::size_t i = 0; i < by_angle.size(); ++i)
+        by_angle[i].second->set_partner(by_angle[(i + 1) % by_angle.size()].second);
+}
