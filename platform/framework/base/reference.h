@@ -37,7 +37,8 @@ private:
 
 template <class T> class VORNHandleOf : public VORNReferenceHandle {      // what every typed handle stands on
 public:
-    VORNHandleOf(T* object = nullptr) : VORNReferenceHandle(object) {}
+    VORNHandleOf() = default;                                             // empty; T need not be defined yet
+    VORNHandleOf(T* object) : VORNReferenceHandle(object) {}
     T* operator->() const { return static_cast<T*>(object()); }
     operator T*() const { return static_cast<T*>(object()); }
 };

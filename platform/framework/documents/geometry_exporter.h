@@ -8,61 +8,61 @@
 #pragma GCC visibility push(default)
 
 class VORNGeometryExporter : public VORNExportRepresentation {
- public:
-  static constexpr char const* VORNGeometryTypeSurface = "VORNGeometryTypeSurface";         // type tags of identifiers
-  static constexpr char const* VORNGeometryTypeCurve   = "VORNGeometryTypeCurve";
-  static constexpr char const* VORNGeometryTypePCurve  = "VORNGeometryTypePCurve";
-  static constexpr char const* VORNGeometryTypePoint   = "VORNGeometryTypePoint";
-  using VORNExportRepresentation::VORNExportRepresentation;
-  VORNRepType const& GetType() const override;                                              // VornGeometry
+public:
+    static constexpr char const* VORNGeometryTypeSurface = "VORNGeometryTypeSurface";         // type tags of identifiers
+    static constexpr char const* VORNGeometryTypeCurve   = "VORNGeometryTypeCurve";
+    static constexpr char const* VORNGeometryTypePCurve  = "VORNGeometryTypePCurve";
+    static constexpr char const* VORNGeometryTypePoint   = "VORNGeometryTypePoint";
+    using VORNExportRepresentation::VORNExportRepresentation;
+    VORNRepType const& GetType() const override;                                              // VornGeometry
 
-  virtual QEBIResult GetCurveType(VORNIdentifier const& id, int& type);
-  virtual QEBIResult GetCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense);
-  virtual QEBIResult GetCurveDomain(VORNIdentifier const& id, double& start, double& end);
-  virtual QEBIResult GetLine(VORNIdentifier const& id, double* point, double* direction);
-  virtual QEBIResult GetCircle(VORNIdentifier const& id, double& radius, double* center, double* major, double* normal);
-  virtual QEBIResult GetEllipse(VORNIdentifier const& id, double& majorRadius, double& minorRadius,
+    virtual QEBIResult GetCurveType(VORNIdentifier const& id, int& type);
+    virtual QEBIResult GetCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense);
+    virtual QEBIResult GetCurveDomain(VORNIdentifier const& id, double& start, double& end);
+    virtual QEBIResult GetLine(VORNIdentifier const& id, double* point, double* direction);
+    virtual QEBIResult GetCircle(VORNIdentifier const& id, double& radius, double* center, double* major, double* normal);
+    virtual QEBIResult GetEllipse(VORNIdentifier const& id, double& majorRadius, double& minorRadius,
                                 double* center, double* major, double* normal);
-  virtual QEBIResult GetBSplineCurve(VORNIdentifier const& id, int& degree, int& poleCount, double*& poles,
+    virtual QEBIResult GetBSplineCurve(VORNIdentifier const& id, int& degree, int& poleCount, double*& poles,
                                      int& knotCount, double*& knots, int*& multiplicities, double*& weights, int& form);
-  virtual QEBIResult ReleaseBSplineCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights);
-  virtual QEBIResult GetIntersectionCurve(VORNIdentifier const& id, VORNIdentifier& surface1, VORNIdentifier& surface2,
+    virtual QEBIResult ReleaseBSplineCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights);
+    virtual QEBIResult GetIntersectionCurve(VORNIdentifier const& id, VORNIdentifier& surface1, VORNIdentifier& surface2,
                                           int& count, double*& points, double**& parameters, double**& tangents,
                                           bool& firstIsEnd, bool& lastIsEnd);
-  virtual QEBIResult ReleaseIntersectionCurve(int count, double*& points, double**& parameters, double**& tangents);
-  virtual QEBIResult EvaluateCurve(VORNIdentifier const& id, double t, double* point, double* tangent);
+    virtual QEBIResult ReleaseIntersectionCurve(int count, double*& points, double**& parameters, double**& tangents);
+    virtual QEBIResult EvaluateCurve(VORNIdentifier const& id, double t, double* point, double* tangent);
 
-  virtual QEBIResult GetPCurveType(VORNIdentifier const& id, int& type);
-  virtual QEBIResult GetPCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense);
-  virtual QEBIResult GetBSplinePCurve(VORNIdentifier const& id, int& degree, int& poleCount, double*& poles,
+    virtual QEBIResult GetPCurveType(VORNIdentifier const& id, int& type);
+    virtual QEBIResult GetPCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense);
+    virtual QEBIResult GetBSplinePCurve(VORNIdentifier const& id, int& degree, int& poleCount, double*& poles,
                                       int& knotCount, double*& knots, int*& multiplicities, double*& weights, int& form);
-  virtual QEBIResult ReleaseBSplinePCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights);
+    virtual QEBIResult ReleaseBSplinePCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights);
 
-  virtual QEBIResult GetSurfaceType(VORNIdentifier const& id, int& type);
-  virtual QEBIResult GetSurfaceParameterization(VORNIdentifier const& id, double& uFrom, double& uScale, double& uShift,
+    virtual QEBIResult GetSurfaceType(VORNIdentifier const& id, int& type);
+    virtual QEBIResult GetSurfaceParameterization(VORNIdentifier const& id, double& uFrom, double& uScale, double& uShift,
                                                 double& vFrom, double& vScale, double& vShift, bool& sense);
-  virtual QEBIResult EvaluateSurface(VORNIdentifier const& id, double u, double v, double* point, double* normal);
-  virtual QEBIResult GetSurfaceRange(VORNIdentifier const& id, double* uRange, double* vRange);
-  virtual QEBIResult GetPlane(VORNIdentifier const& id, double* root, double* uVector, double* normal);
-  virtual QEBIResult GetSphere(VORNIdentifier const& id, double& radius, double* center, double* uOrigin, double* pole);
-  virtual QEBIResult GetCylinder(VORNIdentifier const& id, double& radius, double* base, double* major, double* axis);
-  virtual QEBIResult GetCone(VORNIdentifier const& id, double& radius, double& halfAngle, double& sineTerm,
+    virtual QEBIResult EvaluateSurface(VORNIdentifier const& id, double u, double v, double* point, double* normal);
+    virtual QEBIResult GetSurfaceRange(VORNIdentifier const& id, double* uRange, double* vRange);
+    virtual QEBIResult GetPlane(VORNIdentifier const& id, double* root, double* uVector, double* normal);
+    virtual QEBIResult GetSphere(VORNIdentifier const& id, double& radius, double* center, double* uOrigin, double* pole);
+    virtual QEBIResult GetCylinder(VORNIdentifier const& id, double& radius, double* base, double* major, double* axis);
+    virtual QEBIResult GetCone(VORNIdentifier const& id, double& radius, double& halfAngle, double& sineTerm,
                              double* base, double* major, double* axis);
-  virtual QEBIResult GetTorus(VORNIdentifier const& id, double& majorRadius, double& minorRadius, int& kind,
+    virtual QEBIResult GetTorus(VORNIdentifier const& id, double& majorRadius, double& minorRadius, int& kind,
                               double* center, double* uOrigin, double* axis);
-  virtual QEBIResult GetBSplineSurface(VORNIdentifier const& id, int& uDegree, int& vDegree, int& uCount, int& vCount,
+    virtual QEBIResult GetBSplineSurface(VORNIdentifier const& id, int& uDegree, int& vDegree, int& uCount, int& vCount,
                                        double*& poles, double*& weights,
                                        int& uKnotCount, double*& uKnots, int*& uMultiplicities,
                                        int& vKnotCount, double*& vKnots, int*& vMultiplicities, int& uForm, int& vForm);
-  virtual QEBIResult ReleaseBSplineSurface(double*& poles, double*& weights, double*& uKnots, int*& uMultiplicities,
+    virtual QEBIResult ReleaseBSplineSurface(double*& poles, double*& weights, double*& uKnots, int*& uMultiplicities,
                                            double*& vKnots, int*& vMultiplicities);
-  virtual QEBIResult GetSpunSurface(VORNIdentifier const& id, double* axisPoint, double* axisDirection, double* third,
+    virtual QEBIResult GetSpunSurface(VORNIdentifier const& id, double* axisPoint, double* axisDirection, double* third,
                                     VORNIdentifier& profile);
-  virtual QEBIResult GetSweptSurface(VORNIdentifier const& id, double* vector, VORNIdentifier& profile);
-  virtual QEBIResult GetOffsetSurface(VORNIdentifier const& id, double& distance, VORNIdentifier& base);
-  virtual QEBIResult GetBlendSurface(VORNIdentifier const& id, VORNIdentifier& support1, VORNIdentifier& support2,
+    virtual QEBIResult GetSweptSurface(VORNIdentifier const& id, double* vector, VORNIdentifier& profile);
+    virtual QEBIResult GetOffsetSurface(VORNIdentifier const& id, double& distance, VORNIdentifier& base);
+    virtual QEBIResult GetBlendSurface(VORNIdentifier const& id, VORNIdentifier& support1, VORNIdentifier& support2,
                                      VORNIdentifier& spine, double& radius1, double& radius2, bool& flag);
-  virtual QEBIResult GetPoint(VORNIdentifier const& id, double* point);
+    virtual QEBIResult GetPoint(VORNIdentifier const& id, double* point);
 };
 
 #pragma GCC visibility pop

@@ -6,9 +6,9 @@
 #pragma GCC visibility push(default)
 
 class VORNGkGeometryExporter : public VORNGeometryExporter {
- public:
-  explicit VORNGkGeometryExporter(VORNDocument* document);
-  // overrides every query and release above but GetBlendSurface and ReleaseIntersectionCurve
+public:
+    explicit VORNGkGeometryExporter(VORNDocument* document);
+    // overrides every query and release above but GetBlendSurface and ReleaseIntersectionCurve
 };
 
 #pragma GCC visibility pop

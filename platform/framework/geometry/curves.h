@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <variant>
 
 #include "platform/framework/base/result.h"
@@ -19,132 +20,153 @@
 class VORNCurveCallback3D;
 class VORNCurveCallback2D;
 
-class VORNBaseCurve3D : public VORNReferenceCount {       // base of Ko_BaseCurve
- public:
-  virtual bool isDefined() const;                                                           // true
-  virtual VORNBaseCurve3DHandle clone() const = 0;                                          // O
-  virtual int GetVORNCurveType() const = 0;                                                 // O  VORNCurveType::Enum
-  virtual bool GetParamScale(double& scale) const;                                          // O  false
-  virtual bool GetParamShift(double& shift) const;                                          // false
-  virtual bool GetParamMap(Gk_LinMap& map) const;                                           // false
-  virtual VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives) const = 0;        // O
-  virtual double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const = 0;   // O
-  virtual double invertNewton(VORNPoint3D const& point, double guess, VORNCurveDerivatives3D* derivatives) const;
-  virtual void snapToPoint(VORNPoint3D& point) const;
-  virtual double length(Gk_Domain const& domain) const = 0;                                 // O
-  virtual Gk_Domain principalRange() const = 0;                                             // O  [0, period] or [0, 0]
-  virtual void apply(VORNMorph3D const& morph) = 0;                                         // O
-  virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const = 0;     // O
-  virtual VORNBSplineDef3D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;  // O
-  virtual VORNBSplineDef3D bspline(double tolerance, double* achieved) const = 0;           // O  over getDomain()
-  virtual Gk_Domain getDomain() const = 0;                                                  // O
-  virtual void traverse(VORNCurveCallback3D* callback) const = 0;                           // O
-  virtual void* getSnapper() const;                                                         // O  null
-  virtual void dump(VORNStreamFormatter& out) const;                                        // O  writes nothing
-  virtual void* GetPersistentIdentifier() const;                                            // O  null
+// A curve as its owner implements it, in its own parameter. Other classes see it through a VORNCurve3D.
+class VORNBaseCurve3D : public VORNReferenceCount {
+public:
+    virtual bool isDefined() const;                                                           // true
+    virtual VORNBaseCurve3DHandle clone() const = 0;                                          // O
+    virtual int GetVORNCurveType() const = 0;                                                 // O  VORNCurveType::Enum
+    virtual bool GetParamScale(double& scale) const;                                          // O  false
+    virtual bool GetParamShift(double& shift) const;                                          // false
+    virtual bool GetParamMap(Gk_LinMap& map) const;                                           // false
+    virtual VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives) const = 0;        // O
+    virtual double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const = 0;   // O
+    virtual double invertNewton(VORNPoint3D const& point, double guess, VORNCurveDerivatives3D* derivatives) const;
+    virtual void snapToPoint(VORNPoint3D& point) const;
+    virtual double length(Gk_Domain const& domain) const = 0;                                 // O
+    virtual Gk_Domain principalRange() const = 0;                                             // O  [0, period] or [0, 0]
+    virtual void apply(VORNMorph3D const& morph) = 0;                                         // O
+    virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const = 0;     // O
+    virtual VORNBSplineDef3D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;  // O
+    virtual VORNBSplineDef3D bspline(double tolerance, double* achieved) const = 0;           // O  over getDomain()
+    virtual Gk_Domain getDomain() const = 0;                                                  // O
+    virtual void traverse(VORNCurveCallback3D* callback) const = 0;                           // O
+    virtual void* getSnapper() const;                                                         // O  null
+    virtual void dump(VORNStreamFormatter& out) const;                                        // O  writes nothing
+    virtual void* GetPersistentIdentifier() const;                                            // O  null
 };
 
-class VORNBaseCurve2D : public VORNReferenceCount {       // base of Ko_BasePCurve
- public:
-  virtual bool isDefined() const;
-  virtual VORNBaseCurve2DHandle clone() const = 0;                                          // O
-  virtual VORNPoint2D eval(double t, VORNCurveDerivatives2D* derivatives) const = 0;        // O
-  virtual double invert(VORNPoint2D const& point, VORNCurveDerivatives2D* derivatives) const = 0;   // O
-  virtual double invertNewton(VORNPoint2D const& point, double guess, VORNCurveDerivatives2D* derivatives) const;
-  virtual void snapToPoint(VORNPoint2D& point) const;
-  virtual double length(Gk_Domain const& domain) const = 0;                                 // O
-  virtual Gk_Domain principalRange() const = 0;                                             // O
-  virtual void apply(VORNMorph2D const& morph) = 0;                                         // O
-  virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const = 0;     // O
-  virtual VORNBSplineDef2D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;  // O
-  virtual Gk_Domain getDomain() const;                                                      // the empty domain
-  virtual void traverse(VORNCurveCallback2D* callback) const = 0;                           // O
-  virtual void* getSnapper() const;                                                         // O
-  virtual void dump(VORNStreamFormatter& out) const;                                        // O
-  virtual void* GetPersistentIdentifier() const;                                            // O
+class VORNBaseCurve2D : public VORNReferenceCount {
+public:
+    virtual bool isDefined() const;
+    virtual VORNBaseCurve2DHandle clone() const = 0;                                          // O
+    virtual VORNPoint2D eval(double t, VORNCurveDerivatives2D* derivatives) const = 0;        // O
+    virtual double invert(VORNPoint2D const& point, VORNCurveDerivatives2D* derivatives) const = 0;   // O
+    virtual double invertNewton(VORNPoint2D const& point, double guess, VORNCurveDerivatives2D* derivatives) const;
+    virtual void snapToPoint(VORNPoint2D& point) const;
+    virtual double length(Gk_Domain const& domain) const = 0;                                 // O
+    virtual Gk_Domain principalRange() const = 0;                                             // O
+    virtual void apply(VORNMorph2D const& morph) = 0;                                         // O
+    virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const = 0;     // O
+    virtual VORNBSplineDef2D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;  // O
+    virtual Gk_Domain getDomain() const;                                                      // the empty domain
+    virtual void traverse(VORNCurveCallback2D* callback) const = 0;                           // O
+    virtual void* getSnapper() const;                                                         // O
+    virtual void dump(VORNStreamFormatter& out) const;                                        // O
+    virtual void* GetPersistentIdentifier() const;                                            // O
 };
 
-class VORNCurveCallback3D {                   // base of Ko_CurveTranslator
- public:
-  VORNCurveCallback3D(Gk_Domain const& domain, double tolerance, VORNMorph3D const& morph);
-  virtual ~VORNCurveCallback3D() = default;                                                 // O
-  virtual void doCallback(VORNLineDef3D const& line);                                       // O  nothing
-  virtual void doCallback(VORNEllipseDef3D const& ellipse);                                 // O  nothing
-  virtual void doCallback(VORNBSCurveDef3D const& curve);                                   // O  nothing
-  virtual void doCallback(VORNIntersectionCurveDef3D const& curve);                         // its spline, as a B-spline curve
-  virtual void doDefaultCallback(VORNBaseCurve3D const* curve);                             // curve->bspline(...), likewise
-  virtual void doCallback(VORNSPCurveDef3D const& curve);                                   // its spline, likewise
-  virtual void preProcessMap();                                                             // O  nothing
-  Gk_Domain const& getDomain() const;
-  Gk_LinMap const& getMap() const;
-  void setMap(Gk_LinMap const& map);
- protected:
-  Gk_Domain m_domain;
-  double m_tolerance;
-  VORNMorph3D m_morph;
-  Gk_LinMap m_map;                            // identity; from the definition's parameter to the curve's
+// Receives the definition of a curve: traverse calls the one function that fits, which may use the definition until
+// it returns. The kinds that a callback does not serve reach it as B-spline curves.
+class VORNCurveCallback3D {
+public:
+    VORNCurveCallback3D(Gk_Domain const& domain, double tolerance, VORNMorph3D const& morph);
+    virtual ~VORNCurveCallback3D() = default;                                                 // O
+    virtual void doCallback(VORNLineDef3D const& line);                                       // O  nothing
+    virtual void doCallback(VORNEllipseDef3D const& ellipse);                                 // O  nothing
+    virtual void doCallback(VORNBSCurveDef3D const& curve);                                   // O  nothing
+    virtual void doCallback(VORNIntersectionCurveDef3D const& curve);                         // its spline, as a B-spline curve
+    virtual void doDefaultCallback(VORNBaseCurve3D const* curve);                             // curve->bspline(...), likewise
+    virtual void doCallback(VORNSPCurveDef3D const& curve);                                   // its spline, likewise
+    virtual void preProcessMap();                                                             // O  nothing
+    Gk_Domain const& getDomain() const { return m_domain; }
+    Gk_LinMap const& getMap() const { return m_map; }
+    void setMap(Gk_LinMap const& map) { m_map = map; }
+protected:
+    Gk_Domain m_domain;
+    double m_tolerance;
+    VORNMorph3D m_morph;
+    Gk_LinMap m_map;                            // identity; from the definition's parameter to the curve's
 };
 
 class VORNCurveCallback2D {
- public:
-  virtual ~VORNCurveCallback2D() = default;
-  virtual void doCallback(VORNBSCurveDef2D const& curve);                                   // nothing
-  virtual void doDefaultCallback(VORNBaseCurve2D const* curve);                             // curve->bspline(...), likewise
+public:
+    virtual ~VORNCurveCallback2D() = default;
+    virtual void doCallback(VORNBSCurveDef2D const& curve);                                   // nothing
+    virtual void doDefaultCallback(VORNBaseCurve2D const* curve);                             // curve->bspline(...), likewise
 };
 
+// A curve: its base seen through a map from the curve's parameter to the base's. No map is the identity; the
+// identity after reverse() makes a curve that runs against its base.
 class VORNCurve3D : public VORNReferenceCount {
- public:
-  static VORNCurve3DHandle Create(VORNBaseCurve3DHandle const& base, Gk_LinMap const* map = nullptr);
-  VORNCurve3DHandle Copy() const;
-  void* GetNativePointer() const;             // this
-  VORNBaseCurve3DHandle const& base() const;
-  Gk_LinMap const* map() const;               // null when made without one
-  VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives = nullptr) const;
-  double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives = nullptr) const;
-  Gk_Domain getDomain() const;
-  void traverse(VORNCurveCallback3D* callback) const;
+public:
+    static VORNCurve3DHandle Create(VORNBaseCurve3DHandle const& base, Gk_LinMap const* map = nullptr);   // empty over an empty base
+    VORNCurve3DHandle Copy() const;                           // clones the base, too
+    void* GetNativePointer() const;                           // this
+    VORNBaseCurve3DHandle const& base() const { return base_; }
+    Gk_LinMap const* map() const { return map_ ? &*map_ : nullptr; }           // null when made without one
+    VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives = nullptr) const;
+    double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives = nullptr) const;
+    Gk_Domain getDomain() const;
+    void traverse(VORNCurveCallback3D* callback) const;
+private:
+    VORNCurve3D(VORNBaseCurve3DHandle const& base, std::optional<Gk_LinMap> const& map) : base_(base), map_(map) {}
+    Gk_LinMap mapOrIdentity() const { return map_.value_or(Gk_LinMap()); }
+    VORNBaseCurve3DHandle base_;
+    std::optional<Gk_LinMap> map_;
 };
-class VORNCurve2D : public VORNReferenceCount {
- public:
-  static VORNCurve2DHandle Create(VORNBaseCurve2DHandle const& base, Gk_LinMap const& map);
-  VORNCurve2DHandle Copy() const;
-  void* GetNativePointer() const;
-  VORNBaseCurve2DHandle const& base() const;
-  Gk_LinMap const& map() const;
-  void traverse(VORNCurveCallback2D* callback) const;
+class VORNCurve2D : public VORNReferenceCount {               // the same in the parameter plane
+public:
+    static VORNCurve2DHandle Create(VORNBaseCurve2DHandle const& base, Gk_LinMap const& map);
+    VORNCurve2DHandle Copy() const;
+    void* GetNativePointer() const;
+    VORNBaseCurve2DHandle const& base() const { return base_; }
+    Gk_LinMap const& map() const { return map_; }
+    void traverse(VORNCurveCallback2D* callback) const;
+private:
+    VORNCurve2D(VORNBaseCurve2DHandle const& base, Gk_LinMap const& map) : base_(base), map_(map) {}
+    VORNBaseCurve2DHandle base_;
+    Gk_LinMap map_;
 };
 
 class VORNLine3D : public VORNBaseCurve3D {   // the framework's own line
- public:
-  VORNLine3D(VORNPoint3D const& root, VORNPoint3D const& direction);     // unit speed: the direction is normalised
-  VORNBaseCurve3DHandle clone() const override;
-  int GetVORNCurveType() const override;
-  VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives) const override;
-  double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const override;
-  double length(Gk_Domain const& domain) const override;
-  Gk_Domain principalRange() const override;
-  void apply(VORNMorph3D const& morph) override;
-  QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const override;
-  VORNBSplineDef3D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const override;
-  VORNBSplineDef3D bspline(double tolerance, double* achieved) const override;
-  Gk_Domain getDomain() const override;       // no limits
-  void traverse(VORNCurveCallback3D* callback) const override;
+public:
+    VORNLine3D(VORNPoint3D const& root, VORNPoint3D const& direction);     // unit speed: the direction is normalised
+    VORNBaseCurve3DHandle clone() const override;
+    int GetVORNCurveType() const override;
+    VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives) const override;
+    double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const override;
+    double length(Gk_Domain const& domain) const override;
+    Gk_Domain principalRange() const override;
+    void apply(VORNMorph3D const& morph) override;
+    QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const override;
+    VORNBSplineDef3D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const override;
+    VORNBSplineDef3D bspline(double tolerance, double* achieved) const override;
+    Gk_Domain getDomain() const override;       // no limits
+    void traverse(VORNCurveCallback3D* callback) const override;
+private:
+    VORNPoint3D root_, direction_;
 };
 
 struct VORNCurveRecorder3D : VORNCurveCallback3D {        // keeps the definition that it is called with
-  VORNCurveRecorder3D();
-  std::variant<std::monostate, VORNLineDef3D, VORNEllipseDef3D, VORNBSCurveDef3D, VORNBaseCurve3D const*> definition;
-  int calls = 0;
-  using VORNCurveCallback3D::doCallback;
-  void doCallback(VORNLineDef3D const& line) override;
-  void doCallback(VORNEllipseDef3D const& ellipse) override;
-  void doCallback(VORNBSCurveDef3D const& curve) override;
-  void doDefaultCallback(VORNBaseCurve3D const* curve) override;
+    VORNCurveRecorder3D();
+    std::variant<std::monostate, VORNLineDef3D, VORNEllipseDef3D, VORNBSCurveDef3D, VORNBaseCurve3D const*> definition;
+    int calls = 0;
+    using VORNCurveCallback3D::doCallback;
+    void doCallback(VORNLineDef3D const& line) override;
+    void doCallback(VORNEllipseDef3D const& ellipse) override;
+    void doCallback(VORNBSCurveDef3D const& curve) override;
+    void doDefaultCallback(VORNBaseCurve3D const* curve) override;
+private:
+    template <class Definition> void record(Definition const& found) {
+        definition = found;
+        ++calls;
+    }
 };
 struct VORNCurveRecorder2D : VORNCurveCallback2D {
-  VORNBSCurveDef2D definition;                // the default one gives its spline
-  int calls = 0;
-  void doCallback(VORNBSCurveDef2D const& curve) override;
+    VORNBSCurveDef2D definition;                // the default one gives its spline
+    int calls = 0;
+    void doCallback(VORNBSCurveDef2D const& curve) override;
 };
 
 #pragma GCC visibility pop

@@ -20,76 +20,94 @@
 template <class T> class VORNDynamicArray;    // only named here
 class Gk_SurfaceCallback3;
 
-class Gk_BaseSurface3 : public VORNReferenceCount {       // base of Ko_BaseSurface
- public:
-  virtual Gk_BaseSurface3Handle clone() const = 0;                                          // O
-  virtual int GetGkSurfaceType3() const = 0;                                                // O  Gk_SurfaceType3::Enum
-  virtual bool IsRightHandedUV() const = 0;                                                 // O
-  virtual bool isDefined() const;                                                           // true
-  virtual bool isAnalytic() const = 0;                                                      // O
-  virtual VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat) const = 0;                // O
-  virtual VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat) const = 0;           // O
-  virtual VORNPoint2D invertNewton(VORNPoint3D const& point, VORNPoint2D const& guess, Gk_Flat3* flat) const;
-  virtual Gk_Domain uPrincipalRange() const = 0;                                            // O  [0, period] or [0, 0]
-  virtual Gk_Domain vPrincipalRange() const = 0;                                            // O
-  virtual VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;  // O
-  virtual VORNBSplineNetDef3D bspline(Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;                       // O
-  virtual VORNBSplineNetDef3D bspline(Gk_Span const& span) const;                           // the first form, record dropped
-  virtual QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const = 0;         // O
-  virtual void apply(VORNMorph3D const& morph) = 0;                                         // O
-  virtual void traverse(Gk_SurfaceCallback3* callback) const = 0;                           // O
-  virtual void* getSnapper() const;                                                         // O  null
-  virtual void snapToPoint(VORNPoint3D& point) const;
-  virtual VORNDynamicArray<Gk_SurfacePole> getPoles() const = 0;                            // O
-  virtual void dump(VORNStreamFormatter& out) const;                                        // writes nothing
-  virtual void* GetPersistentIdentifier() const;                                            // O  null
-  virtual Gk_Span GetSpan() const;                                                          // two empty domains
-  virtual Gk_Span getSpanForAllFaces() const;                                               // GetSpan()
+// A surface as its owner implements it, in its own parameters. Other classes see it through a Gk_Surface3.
+class Gk_BaseSurface3 : public VORNReferenceCount {
+public:
+    virtual Gk_BaseSurface3Handle clone() const = 0;                                          // O
+    virtual int GetGkSurfaceType3() const = 0;                                                // O  Gk_SurfaceType3::Enum
+    virtual bool IsRightHandedUV() const = 0;                                                 // O
+    virtual bool isDefined() const;                                                           // true
+    virtual bool isAnalytic() const = 0;                                                      // O
+    virtual VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat) const = 0;                // O
+    virtual VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat) const = 0;           // O
+    virtual VORNPoint2D invertNewton(VORNPoint3D const& point, VORNPoint2D const& guess, Gk_Flat3* flat) const;
+    virtual Gk_Domain uPrincipalRange() const = 0;                                            // O  [0, period] or [0, 0]
+    virtual Gk_Domain vPrincipalRange() const = 0;                                            // O
+    virtual VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;  // O
+    virtual VORNBSplineNetDef3D bspline(Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;                       // O
+    virtual VORNBSplineNetDef3D bspline(Gk_Span const& span) const;                           // the first form, record dropped
+    virtual QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const = 0;         // O
+    virtual void apply(VORNMorph3D const& morph) = 0;                                         // O
+    virtual void traverse(Gk_SurfaceCallback3* callback) const = 0;                           // O
+    virtual void* getSnapper() const;                                                         // O  null
+    virtual void snapToPoint(VORNPoint3D& point) const;
+    virtual VORNDynamicArray<Gk_SurfacePole> getPoles() const = 0;                            // O
+    virtual void dump(VORNStreamFormatter& out) const;                                        // writes nothing
+    virtual void* GetPersistentIdentifier() const;                                            // O  null
+    virtual Gk_Span GetSpan() const;                                                          // two empty domains
+    virtual Gk_Span getSpanForAllFaces() const;                                               // GetSpan()
 };
 
+// Receives the definition of a surface: traverse calls the one function that fits, which may use the definition until
+// it returns. `rightHanded` says whether the surface's own normal runs along du x dv.
 class Gk_SurfaceCallback3 {
- public:
-  Gk_BiLinMap map;                            // from the surface's parameters to the definition's
-  Gk_Span span;
-  virtual ~Gk_SurfaceCallback3() = default;
-  virtual void doCallback(Gk_Plane3Def const& plane, bool rightHanded);                     // nothing, as all of these
-  virtual void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded);
-  virtual void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded);
-  virtual void doCallback(Gk_Cone3Def const& cone, bool rightHanded);
-  virtual void doCallback(Gk_Torus3Def const& torus, bool rightHanded);
-  virtual void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded);
-  virtual void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded);
-  virtual void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded);
-  virtual void doDefaultCallback(Gk_BaseSurface3 const* surface);
+public:
+    Gk_BiLinMap map;                            // from the surface's parameters to the definition's
+    Gk_Span span;
+    virtual ~Gk_SurfaceCallback3() = default;
+    virtual void doCallback(Gk_Plane3Def const& plane, bool rightHanded);                     // nothing, as all of these
+    virtual void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded);
+    virtual void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded);
+    virtual void doCallback(Gk_Cone3Def const& cone, bool rightHanded);
+    virtual void doCallback(Gk_Torus3Def const& torus, bool rightHanded);
+    virtual void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded);
+    virtual void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded);
+    virtual void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded);
+    virtual void doDefaultCallback(Gk_BaseSurface3 const* surface);
 };
 
+// A surface: its base seen through a map from the surface's parameters to the base's, and a sense.
+//
+// Evaluation records keep the surface's own normal, also under a map that turns the rotation round. Callers who need
+// the normal in use turn it themselves when sense() is false.
 class Gk_Surface3 : public VORNReferenceCount {
- public:
-  static Gk_Surface3Handle Create(Gk_BaseSurface3Handle const& base, bool sense, Gk_BiLinMap const& map);
-  Gk_Surface3Handle Copy() const;
-  void* GetNativePointer() const;             // this
-  Gk_BaseSurface3Handle const& base() const;
-  bool sense() const;                         // false: used with the opposite normal
-  Gk_BiLinMap const& map() const;
-  VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat = nullptr) const;
-  VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat = nullptr) const;
-  void traverse(Gk_SurfaceCallback3* callback) const;
+public:
+    static Gk_Surface3Handle Create(Gk_BaseSurface3Handle const& base, bool sense, Gk_BiLinMap const& map);   // empty over an empty base
+    Gk_Surface3Handle Copy() const;                           // clones the base, too
+    void* GetNativePointer() const;                           // this
+    Gk_BaseSurface3Handle const& base() const { return base_; }
+    bool sense() const { return sense_; }                     // false: used with the opposite normal
+    Gk_BiLinMap const& map() const { return map_; }
+    VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat = nullptr) const;
+    VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat = nullptr) const;
+    void traverse(Gk_SurfaceCallback3* callback) const;       // one thread at a time
+private:
+    Gk_Surface3(Gk_BaseSurface3Handle const& base, bool sense, Gk_BiLinMap const& map) : base_(base), sense_(sense), map_(map) {}
+    Gk_BaseSurface3Handle base_;
+    bool sense_;
+    Gk_BiLinMap map_;
 };
 
 struct Gk_SurfaceRecorder3 : Gk_SurfaceCallback3 {        // keeps the definition that it is called with
-  std::variant<std::monostate, Gk_Plane3Def, VORNBSplineNetDef3D, Gk_Ellipsoid3Def, Gk_Cone3Def, Gk_Torus3Def,
+    std::variant<std::monostate, Gk_Plane3Def, VORNBSplineNetDef3D, Gk_Ellipsoid3Def, Gk_Cone3Def, Gk_Torus3Def,
                Gk_SpunSurface3Def, Gk_SweptSurface3Def, Gk_OffsetSurface3Def, Gk_BaseSurface3 const*> definition;
-  bool rightHanded = true;
-  int calls = 0;
-  void doCallback(Gk_Plane3Def const& plane, bool rightHanded) override;
-  void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded) override;
-  void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded) override;
-  void doCallback(Gk_Cone3Def const& cone, bool rightHanded) override;
-  void doCallback(Gk_Torus3Def const& torus, bool rightHanded) override;
-  void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded) override;
-  void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded) override;
-  void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded) override;
-  void doDefaultCallback(Gk_BaseSurface3 const* surface) override;
+    bool rightHanded = true;
+    int calls = 0;
+    void doCallback(Gk_Plane3Def const& plane, bool rightHanded) override;
+    void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded) override;
+    void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded) override;
+    void doCallback(Gk_Cone3Def const& cone, bool rightHanded) override;
+    void doCallback(Gk_Torus3Def const& torus, bool rightHanded) override;
+    void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded) override;
+    void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded) override;
+    void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded) override;
+    void doDefaultCallback(Gk_BaseSurface3 const* surface) override;
+private:
+    template <class Definition> void record(Definition const& found, bool rightHandedUV) {
+        definition = found;
+        rightHanded = rightHandedUV;
+        ++calls;
+    }
 };
 
 #pragma GCC visibility pop
