@@ -1,9 +1,5 @@
 #pragma once
 
-#include <functional>
-#include <string>
-#include <vector>
-
 #include "platform/framework/base/result.h"
 #include "platform/framework/geometry/handles.h"
 #include "platform/framework/documents/identifier.h"
@@ -16,6 +12,12 @@ class VORNGeometryExporter;
 
 enum VORNCurvePreference : int { VORNCurvePreferenceWithCoedge = 1, VORNCurvePreferenceNone = 2 };
 
+// The bodies of a source document, down to the geometry of each edge.
+//
+// Indexes run from 0; where one is passed by reference, the caller's loop goes on from the value left in it, so leave it
+// alone. Orientation flags: true means the same way. Type tags equal their own names, for importers write them as
+// literals too; members of wires and point bodies carry the wire's, and only the class name ("EDGE", "VERTEX") tells
+// them apart. PostProcessBody is missing when an import threw: the next PreProcessBody must work all the same.
 class VORNBRepExporter : public VORNExportRepresentation {
 public:
     static constexpr char const *VORNBRepTypeBody = "VORNBRepTypeBody", *VORNBRepTypeLump = "VORNBRepTypeLump",
@@ -68,10 +70,11 @@ public:
     virtual QEBIResult GetCoedgePCurve(Id const& coedge, Id& pcurve);
     virtual QEBIResult GetCoedgePCurveOrientation(Id const& coedge, bool& same);
     virtual QEBIResult GetCoedgeDomain(Id const& coedge, double* lowHigh);
-    virtual QEBIResult GetCoedgePartner(Id const& coedge, Id& partner);
+    virtual QEBIResult GetCoedgePartner(Id const& coedge, Id& partner);        // also asked without a coedge: none
     // edge
     virtual QEBIResult GetNumberOfCoedgesFromEdge(Id const& edge, int& n);   virtual QEBIResult GetCoedgeFromEdgeAt(Id const& edge, int& i, Id& coedge);
     virtual QEBIResult GetEdgeStartVertex(Id const& edge, Id& vertex);       virtual QEBIResult GetEdgeEndVertex(Id const& edge, Id& vertex);
+    // the edge's own direction: one against its curve over [2, 5] reports [-5, -2]
     virtual QEBIResult GetEdgeDomain(Id const& edge, double* lowHigh);
     virtual QEBIResult GetEdgeCurve(Id const& edge, Id& curve);
     virtual QEBIResult GetEdgeCurveOrientation(Id const& edge, bool& same);
@@ -80,6 +83,7 @@ public:
     virtual QEBIResult IsVertexPrecise(Id const& vertex, bool& precise, double& tolerance);     // 0: true, 0.0
     virtual QEBIResult IsEdgePrecise(Id const& edge, bool& precise, double& tolerance);         // 0: true, 0.0
     virtual QEBIResult GetNumberOfEdgesFromVertex(Id const& vertex, int& n); virtual QEBIResult GetEdgeFromVertexAt(Id const& vertex, int& i, Id& edge);
+    // kind: 0 (also 5) vertex, 1 edge, 2 coedge, 3 loop, 4 face; may come several times, and geometry may be asked again
     virtual QEBIResult ReleaseGeometryOfTopology(Id const& topology, int kind);
     virtual QEBIResult GetBoundingBox(Id const& entity, double* low, double* high);
     virtual QEBIResult GetBoundingBoxFromBody(Id const& body, double* low, double* high);       // as GetBoundingBox
@@ -88,6 +92,9 @@ public:
     virtual QEBIResult ReleaseIsoParameterLinesFromFace(double*& data);
     virtual QEBIResult GetFaceSurfaceAnalytic(Id const& face, Id& surface);
 };
+
+// The light interface on bare entity pointers ("tags"), which exporters of kernel models override throughout.
+// Defaults: 0, false, null, an empty handle; VORN_E_DEFAULT.
 class VORNDefaultBRepExporter : public VORNBRepExporter {
 public:
     explicit VORNDefaultBRepExporter(VORNDocument* document);
@@ -145,20 +152,10 @@ public:
     virtual QEBIResult GetPersistentIdentifier(void* entity, unsigned long& id) const;
 };
 
-class VORNBRepExporterUtils {
+class VORNBRepExporterUtils {                                        // 2D shells: those that hang on the body directly
 public:
     static int  GetNumberOfFacesIn2DShellsFromBody(VORNBRepExporter* exporter, VORNIdentifier const& body);
-    static void ReleaseGeometryOf2DShells(VORNBRepExporter* exporter, VORNIdentifier const& body, int mode);
-};
-
-class VORNProbeBRepExporter : public VORNBRepExporter {              // for tests: hands every identifier query on to `inner`
-public:
-    explicit VORNProbeBRepExporter(VORNBRepExporter* inner);         // borrowed
-    std::vector<std::string> const& log() const;                     // the queries made, in order
-    int  calls(std::string const& query) const;
-    void failNext(std::string const& query, QEBIResult code, int nth = 1);              // the nth call from now
-    void actNext(std::string const& query, std::function<void()> action, int nth = 1);  // the action may throw
-    void setCount(std::string const& query, int count);              // what a counting query answers
+    static void ReleaseGeometryOf2DShells(VORNBRepExporter* exporter, VORNIdentifier const& body, int mode);     // mode is not read
 };
 
 #pragma GCC visibility pop

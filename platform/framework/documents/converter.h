@@ -2,7 +2,10 @@
 
 #include <functional>
 #include <map>
+#include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/framework/base/result.h"
 #include "platform/framework/base/text.h"
@@ -13,11 +16,17 @@
 #pragma GCC visibility push(default)
 
 class VORNAssemblyImporter;
+namespace detail { class conversion; }
 
-class VORNConverter {                                                // one conversion, and its context
+// The context of a conversion: its documents, its options, how it runs.
+//
+// Documents ask it through GetTranslationContext(). QEBIConverter opens and closes it; a host that makes the calls of a
+// conversion itself writes Begin before them and End after them. When the converter goes, its documents and those that
+// its factory made answer no context any more.
+class VORNConverter {
 public:
     VORNConverter();
-    ~VORNConverter();                                                // its documents, and those its factory made, then answer no context
+    ~VORNConverter();
     VORNConverter(VORNConverter const&) = delete;
     VORNConverter& operator=(VORNConverter const&) = delete;
 
@@ -25,14 +34,32 @@ public:
                                                                      // makes the link table; sets the sending system's unit
     void End();                                                      // stops gathering links; the unit from before Begin counts again
     VORNOptions& UserOptions();
-    QEBIResult GetScaleFactor(double& scale) const;                  // source lengths into target lengths
+    QEBIResult GetScaleFactor(double& scale) const;                  // source lengths into target lengths; 1.0 without units
     VORNDocument* GetInputDocument() const;                          // the source
-    VORNAssemblyImporter* GetAssemblyContext() const;                // null outside an assembly
-    VORNDocumentFactoryHandle GetDocumentFactory() const;
+    VORNAssemblyImporter* GetAssemblyContext() const;                void SetAssemblyContext(VORNAssemblyImporter* importer);
+    VORNDocumentFactoryHandle GetDocumentFactory() const;            void SetDocumentFactory(VORNDocumentFactoryHandle const& factory);
+    // what was set, or the types for which this conversion has both sides
     void GetRepresentations(VORNRepTypes& types) const;              void SetRepresentations(VORNRepTypes const& types);
+    // A batch: several converters whose bodies are repaired on threads of the pool, until the last one has waited for all.
     bool IsUMBMultiThreadEnabled() const;                            void EnableUMBMultiThread(bool enable);
     bool IsConverterUsingMultiThread() const;                        void SetMultiThreadFlag(bool uses);
     bool IsLastInstance() const;                                     void SetLastInstanceFlag(bool last);
+
+private:
+    friend class VORNDocument;
+    friend class detail::conversion;
+    void Open(bool again);
+
+    VORNDocumentHandle        source_, target_;
+    VORNOptions               userOptions_;
+    VORNRepTypes              representations_;
+    VORNDocumentFactoryHandle factory_;
+    VORNAssemblyImporter*     assemblyContext_ = nullptr;            // null outside an assembly
+    bool                      enabledMultiThread_ = false, usesMultiThread_ = false, lastInstance_ = false;
+    bool                      open_ = false;
+    std::optional<VORNUnit>   unitBefore_;                           // the sending system's, while open
+    std::shared_ptr<VORNConverter> self_;                            // what documents refer to; it owns nothing
+    std::vector<std::shared_ptr<detail::conversion>> kept_;          // of a batch, whose bodies still need them
 };
 
 class QEBIDocument {                                                 // wrapper round one document
@@ -42,6 +69,8 @@ public:
     virtual ~QEBIDocument() = default;
     VORNDocument* GetDocument() const;
     void DetachDocument(VORNDocumentHandle& document);               // hands it out and is empty afterwards
+private:
+    VORNDocumentHandle document_;
 };
 
 using QEBIOptionName = VORNString;
@@ -51,11 +80,23 @@ public:
     QEBIResult Add(QEBIOptionName const& name, QEBIValue const& value) { return AddOption(name, value); }
 };
 
+// Runs a whole conversion from what the registry below offers.
+//
+//     VORNConverter context;
+//     context.UserOptions().AddOption("Healing", true);
+//     QEBIResult result = QEBIConverter(&context).Convert(QEBIDocument(source), QEBIDocument(target));
+//
+// Assembly, bodies and document features follow in this order, for features look up what the import of bodies linked.
+// The result is the first failure; else 0 when anything was translated; else 2. An exception (cancellation, memory)
+// passes through once everything is released.
 class QEBIConverter {
 public:
     explicit QEBIConverter(VORNConverter* context);                  // not owned
-    void AppendOptions(QEBIOptions const& options);
+    void AppendOptions(QEBIOptions const& options);                  // internal options, for this conversion only
     QEBIResult Convert(QEBIDocument const& source, QEBIDocument const& target);
+private:
+    VORNConverter* context_;
+    VORNOptions    options_;
 };
 
 struct VORNTranslator {                                              // how a format takes part
@@ -66,7 +107,7 @@ struct VORNTranslator {                                              // how a fo
     std::map<std::string, std::function<VORNImportRepresentation*(VORNDocument*)>> importers;
     VORNOptions importerSettings;                                    // set on the target's importer when this is the source
 };
-class VORNTranslators {
+class VORNTranslators {                                              // the registry; hosts fill it before they convert
 public:
     static void Register(VORNTranslator translator);                 // replaces one of the same name
     static VORNTranslator const* Find(char const* name);
@@ -74,7 +115,8 @@ public:
     static void Clear();
 };
 
-// turns an exported factory into a registry entry; Out is whatever the factory's out-pointer points to
+// Turns an exported factory into a registry entry. Out is whatever the factory's out-pointer points to; behind a void**
+// it must be the address of the representation base.
 template <class Base, class Code, class Out>
 std::function<Base*(VORNDocument*)> vornFactory(Code (*create)(VORNDocument*, Out**)) {
     return [create](VORNDocument* document) {

@@ -1,5 +1,11 @@
 #pragma once
 
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "platform/framework/base/result.h"
 #include "platform/framework/base/reference.h"
 #include "platform/framework/base/text.h"
@@ -12,35 +18,44 @@ class ENTITY_LIST;  class VORNConverter;  class VORNRepLinker;  class VORNExport
 
 class VORNRepType {                                                  // usable in static initialisers
 public:
-    explicit VORNRepType(char const* name);
-    char const* GetName() const;
-    bool operator==(VORNRepType const& other) const;                 // by name
-    bool operator!=(VORNRepType const& other) const;
+    explicit constexpr VORNRepType(char const* name) : name_(name) {}
+    constexpr char const* GetName() const { return name_; }
+    bool operator==(VORNRepType const& other) const { return std::string_view(name_) == other.name_; }
+    bool operator!=(VORNRepType const& other) const { return !(*this == other); }
+private:
+    char const* name_;                                               // a literal
 };
-const VORNRepType VornBRep("BRep"), VornAssembly("Assembly"), VornVisualization("Visualization"),
-                  VornMesh("Mesh"), VornPMI("PMI"), VornManufacturing("Manufacturing"),
-                  VornDocumentFeature("DocumentFeature"), VornHeader("Header"), VornGeometry("Geometry");
+constexpr VORNRepType VornBRep("BRep"), VornAssembly("Assembly"), VornVisualization("Visualization"),
+                      VornMesh("Mesh"), VornPMI("PMI"), VornManufacturing("Manufacturing"),
+                      VornDocumentFeature("DocumentFeature"), VornHeader("Header"), VornGeometry("Geometry");
 
 class VORNRepTypes {
 public:
-    void add(VORNRepType const& type);                               // each type once
-    int  count() const;
-    VORNRepType const& operator[](int index) const;
+    void add(VORNRepType const& type) { if (!contains(type)) types_.push_back(type); }        // each type once
+    int  count() const { return static_cast<int>(types_.size()); }
+    VORNRepType const& operator[](int index) const { return types_[static_cast<std::size_t>(index)]; }
     bool contains(VORNRepType const& type) const;
+private:
+    std::vector<VORNRepType> types_;
 };
 
+// One file's or model's worth of data, on either side of a conversion.
+//
+// A plain VORNDocument is a complete document in memory: the Set... functions give the answers, and a question that
+// nobody answered returns VORN_E_ERROR and leaves its output alone. Documents are made with new and live by their
+// handles; a host that keeps one elsewhere raises its count once.
 class VORNDocument : public VORNReferenceCount {
 public:
     VORNDocument();
     ~VORNDocument() override;
-    virtual QEBIResult GetUnit(VORNUnit& unit);                      // length unit
+    virtual QEBIResult GetUnit(VORNUnit& unit);                      // length unit; without one a conversion runs unscaled
     virtual QEBIResult GetFormatName(VORNString& name);              // "INVENTOR" is tested
     virtual QEBIResult GetProductIdentifier(VORNString& product);    // "GENERIC", "MARROWAY", "UG" are tested
     virtual QEBIResult GetFileHandle(VORNFile& file);
-    virtual QEBIResult GetNativeData(ENTITY_LIST*& list, VORNString const& kind);
+    virtual QEBIResult GetNativeData(ENTITY_LIST*& list, VORNString const& kind);   // kernel documents have some
     virtual void       SetOwnsNativeData(bool owns);
     virtual QEBIResult GetExportRep(VORNRepType const& type, VORNExportRepresentation*& exporter);
-    QEBIResult     GetRepLinker(VORNRepLinker*& linker, bool create);
+    QEBIResult     GetRepLinker(VORNRepLinker*& linker, bool create);    // false never makes a link table; the document owns it
     VORNConverter* GetTranslationContext() const;                    // the running converter, or null
 
     // what the answers above come from
@@ -49,21 +64,42 @@ public:
     void SetFile(VORNFile const& file);            void SetHeaderValue(VORNString const& key, VORNString const& value);
     void SetTranslatorName(char const* name);                        // null: none
     char const* GetTranslatorName() const;
-    void SetTranslationContext(VORNConverter* converter);
+    void SetTranslationContext(VORNConverter* converter);            // forgotten by itself when the converter goes
     void SetExportRep(VORNExportRepresentation* exporter);           // raises its count; one for each type
+
+private:
+    using ExporterHandle = VORNHandleOf<VORNExportRepresentation>;
+
+    std::optional<VORNUnit>        unit_;
+    std::optional<VORNString>      formatName_, productIdentifier_;
+    std::optional<VORNFile>        file_;
+    std::optional<std::string>     translatorName_;
+    std::weak_ptr<VORNConverter>   context_;
+    std::unique_ptr<VORNRepLinker> linker_;
+    std::vector<ExporterHandle>    exporters_;
+    ExporterHandle                 header_;                          // over the header values; null without any
 };
 
 using VORNDocumentHandle = VORNHandleOf<VORNDocument>;
 
 class VORNDocumentUtils {
 public:
-    static char const* GetXType(VORNDocument* document);             // translator name; null for none or no document
+    // The translator's name; null for none or no document. Known are "XTolm" (kernel documents) and "Tavisk" (kernel
+    // documents of the Inventor-format reader): bodies between equal names, and from Tavisk to XTolm, are copied
+    // instead of rebuilt.
+    static char const* GetXType(VORNDocument* document);
 };
 
-class VORNDocumentFactory : public VORNReferenceCount {
+class VORNDocumentFactory : public VORNReferenceCount {              // makes documents of the registered types
 public:
+    // The new document (count 0) has `context` as its translation context. Unknown type: null and VORN_E_ERROR.
     virtual QEBIResult CreateDocument(VORNString type, VORNConverter* context, VORNDocument*& document, int mode = 0);
 };
 using VORNDocumentFactoryHandle = VORNHandleOf<VORNDocumentFactory>;
+
+namespace detail {
+// How many target units make one source unit. False, and scale untouched, when a document or its unit is missing.
+bool length_scale(VORNDocument* target, VORNDocument* source, double& scale);
+}
 
 #pragma GCC visibility pop

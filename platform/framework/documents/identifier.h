@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstddef>
+#include <vector>
+
 #include "platform/framework/base/reference.h"
 
 #pragma GCC visibility push(default)
@@ -10,21 +13,38 @@ class VORNIdentifierCast : public VORNReferenceCount {};            // something
 
 using VORNIdentifierCastHandle = VORNHandleOf<VORNIdentifierCast>;   // null: no cast object
 
+// Names one entity of a document: a body, a curve, a layer.
+//
+// The native pointer is the entity itself and alone decides equality, because one entity goes out under several type
+// tags (an edge of a wire carries the wire's). Tags and class names are literals: only the pointer is kept, and two of
+// them are compared as texts. An identifier with nothing but its native pointer serves as the argument of any query.
 class VORNIdentifier {
 public:
-    VORNIdentifier();                                                // names nothing
+    VORNIdentifier() = default;                                      // names nothing
     VORNIdentifier(void* nativeEntity, char const* typeTag, VORNRepresentation* owner,
-                   char const* className, VORNIdentifierCastHandle const& cast);
-    bool  IsValid() const;                                           // native pointer not null
-    bool  operator==(VORNIdentifier const& other) const;             // native pointer alone
-    void* GetNativeEntity() const;                 void SetNativeEntity(void* entity);
-    char const* GetTypeTag() const;                void SetTypeTag(char const* tag);
-    char const* GetClassName() const;              void SetClassName(char const* name);
-    VORNRepresentation* GetRepresentation() const;
-    VORNIdentifierCastHandle const& GetCastHandle() const;
+                   char const* className, VORNIdentifierCastHandle const& cast)
+        : native_(nativeEntity), typeTag_(typeTag), owner_(owner), className_(className), cast_(cast) {}
+    bool  IsValid() const { return native_ != nullptr; }
+    bool  operator==(VORNIdentifier const& other) const { return native_ == other.native_; }
+    void* GetNativeEntity() const { return native_; }                void SetNativeEntity(void* entity) { native_ = entity; }
+    char const* GetTypeTag() const { return typeTag_ ? typeTag_ : ""; }        void SetTypeTag(char const* tag) { typeTag_ = tag; }
+    char const* GetClassName() const { return className_ ? className_ : ""; }  void SetClassName(char const* name) { className_ = name; }
+    VORNRepresentation* GetRepresentation() const { return owner_; } // the exporter of a source entity; null for created ones
+    VORNIdentifierCastHandle const& GetCastHandle() const { return cast_; }
+
+private:
+    void*                    native_ = nullptr;
+    char const*              typeTag_ = nullptr;
+    VORNRepresentation*      owner_ = nullptr;
+    char const*              className_ = nullptr;
+    VORNIdentifierCastHandle cast_;
 };
 
-class VORNKeptAlive : public VORNIdentifierCast {                    // the object that the identifier names
+// Keeps the object that an identifier names.
+//
+// Whoever names an object that may go while identifiers of it are kept gives them this. Else another object can come
+// to the same address and be taken for the first.
+class VORNKeptAlive : public VORNIdentifierCast {
 public:
     explicit VORNKeptAlive(VORNReferenceHandle const& object) : object_(object) {}
 private:
@@ -33,10 +53,13 @@ private:
 
 class VORNIdentifiers {                                              // list, in order of adding
 public:
-    void add(VORNIdentifier const& identifier);
-    int  count() const;
-    VORNIdentifier const& operator[](int index) const;
-    void clear();
+    void add(VORNIdentifier const& identifier) { items_.push_back(identifier); }
+    int  count() const { return static_cast<int>(items_.size()); }
+    VORNIdentifier const& operator[](int index) const { return items_[static_cast<std::size_t>(index)]; }
+    void clear() { items_.clear(); }
+
+private:
+    std::vector<VORNIdentifier> items_;
 };
 
 #pragma GCC visibility pop

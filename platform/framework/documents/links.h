@@ -1,6 +1,9 @@
 #pragma once
 
+#include <cstddef>
+#include <deque>
 #include <string>
+#include <unordered_map>
 
 #include "platform/framework/base/result.h"
 #include "platform/framework/base/events.h"
@@ -9,21 +12,59 @@
 #pragma GCC visibility push(default)
 
 struct VORNRepLink {
-    VORNRepLink(VORNIdentifier const& source, VORNIdentifiers const& targets);
+    VORNRepLink(VORNIdentifier const& source, VORNIdentifiers const& targets) : source(source), targets(targets) {}
     VORNIdentifier  source;
     VORNIdentifiers targets;
 };
 
-class VORNRepLinker {                                                // link table of a source document
+// What became of the entities of a source document, for the features that refer to them.
+//
+// Exporters declare links by hand; those from source entities to created ones are gathered from the entity events
+// below while a converter has the table open. Entities are found by native pointer, whatever their tags. Threads of
+// the pool reach the table too: one lock guards all tables.
+class VORNRepLinker {
 public:
-    QEBIResult DeclareLink(VORNRepLink const& link);
+    VORNRepLinker() = default;
+    ~VORNRepLinker();
+    VORNRepLinker(VORNRepLinker const&) = delete;
+    VORNRepLinker& operator=(VORNRepLinker const&) = delete;
+
+    QEBIResult DeclareLink(VORNRepLink const& link);                 // a source already there gets the new targets as well
+
+    // Adds the targets and returns 0, also when there are none. A link from an entity to itself answers only in a
+    // table that no converter has opened: else source entities would end up in target groups.
     QEBIResult GetLinkedEntities(VORNIdentifier const& source, VORNIdentifiers& targets) const;
-    static bool Replace(VORNIdentifier const& old, VORNIdentifier const& by);  // in the table that has old as a target; false: none has
+
+    static bool Replace(VORNIdentifier const& old, VORNIdentifier const& by);  // wherever old is a target; false: nowhere
     void       NotifyPostProcessed();                                // asked by the post-processing thread; counted only
     int        GetNumberOfLinks() const;
     VORNRepLink const& GetLinkAt(int index) const;
+
+    // For converters: events between Open and Close add to this table, or to the one opened after it.
+    void Open();                                                     // forgets what an earlier conversion linked
+    void Reopen();                                                   // goes on with it
+    void Close();
+    static void Gather(VORNIdentifier const& source, VORNIdentifiers const& created);
+
+private:
+    struct Entry {
+        VORNRepLink link;
+        int         lasting;                                         // so many targets came outside any conversion
+    };
+    void Add(VORNIdentifier const& source, VORNIdentifiers const& targets);
+    bool IsOpen() const;
+
+    std::deque<Entry>                            entries_;           // one a source
+    std::unordered_map<void const*, std::size_t> bySource_;
+    bool                                         everOpened_ = false;
+    int                                          postProcessed_ = 0;
 };
 
+// Both events say "from A to B" and come from threads of the pool too.
+//
+// When A is a target already and names no representation (a vertex that became a tolerant one), B takes its place in
+// whatever table: bodies of an earlier document may still be in repair. Else A is a source entity, which names its
+// exporter, and the link from A to B joins the open table.
 class VORNEndTranslateEntityEvent : public QEBCEventOf<VORNEndTranslateEntityEvent> {
 public:
     VORNEndTranslateEntityEvent(QEBIResult result, VORNIdentifier const& source, VORNIdentifier const& created);

@@ -1,0 +1,193 @@
+#include "platform/framework/documents/conversion.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "platform/framework/documents/links.h"
+
+namespace {
+
+// What conversions of a batch have still to do once its bodies are repaired, first to last.
+std::vector<std::weak_ptr<detail::conversion>> waiting;
+
+// Features look up what the import of bodies linked: they come after it, whatever the order of asking.
+constexpr VORNRepType order[] = {VornAssembly, VornBRep, VornDocumentFeature};
+
+bool comes_with_bodies(VORNRepType const& type) { return type == VornAssembly || type == VornBRep; }
+
+VORNTranslator const* translator_of(VORNDocument* document) {
+    return VORNTranslators::Find(VORNDocumentUtils::GetXType(document));
+}
+
+template <class Factories>
+typename Factories::mapped_type factory_for(VORNTranslator const* translator, Factories VORNTranslator::*factories,
+                                            VORNRepType const& type) {
+    if (!translator) return nullptr;
+    auto const found = (translator->*factories).find(type.GetName());
+    return found == (translator->*factories).end() ? nullptr : found->second;
+}
+
+// The document's own exporter goes before its translator's.
+std::function<VORNExportRepresentation*(VORNDocument*)> exporter_for(VORNDocument* source, VORNRepType const& type) {
+    VORNExportRepresentation* own = nullptr;
+    if (source->GetExportRep(type, own).IsSuccess() && own) return [own](VORNDocument*) { return own; };
+    return factory_for(translator_of(source), &VORNTranslator::exporters, type);
+}
+
+std::function<VORNImportRepresentation*(VORNDocument*)> importer_for(VORNDocument* target, VORNRepType const& type) {
+    return factory_for(translator_of(target), &VORNTranslator::importers, type);
+}
+
+// The first failure; else 0 when any type gave it; else what a type did say, or that there was nothing to translate.
+QEBIResult together(QEBIResult total, QEBIResult next) {
+    if (!total.IsSuccess()) return total;
+    return !next.IsSuccess() || next == VORN_S_OK || total == VORN_S_NO_ENTITIES ? next : total;
+}
+
+} // namespace
+
+// The time in which the conversion's context is open.
+class detail::conversion::session {
+public:
+    explicit session(VORNConverter& context) : context_(context) {}
+    ~session() { context_.End(); }
+    session(session const&) = delete;
+    session& operator=(session const&) = delete;
+
+private:
+    VORNConverter& context_;
+};
+
+detail::conversion::conversion(VORNConverter& context, VORNOptions const& options)
+    : context_(context), source_(context.source_), target_(context.target_), options_(options) {}
+
+detail::conversion::~conversion() {
+    // Each of them holds saved kernel options, which must go back in this order.
+    while (!representations_.empty()) representations_.pop_back();
+}
+
+template <class Representation>
+Representation* detail::conversion::keep(Representation* made) {
+    if (made) representations_.emplace_back(made);
+    return made;
+}
+
+VORNRepTypes detail::conversion::both_sides(VORNDocument* source, VORNDocument* target) {
+    VORNRepTypes types;
+    for (VORNRepType const& type : order)
+        if (source && target && exporter_for(source, type) && importer_for(target, type)) types.add(type);
+    return types;
+}
+
+QEBIResult detail::conversion::run(VORNConverter& context, VORNOptions const& options) {
+    session const open(context);
+    auto const run = std::make_shared<conversion>(context, options);
+    if (!context.IsConverterUsingMultiThread()) {
+        QEBIResult const bodies = run->translate_bodies();
+        return together(bodies, run->translate_rest());
+    }
+    context.kept_.push_back(run);
+    waiting.push_back(run);
+    return run->run_in_batch();
+}
+
+// Features change groups that the bodies are in, and want the repaired ones: in a batch they wait for the last
+// conversion, which waits for all bodies and then does the features of every converter that still lives.
+QEBIResult detail::conversion::run_in_batch() {
+    QEBIResult result = translate_bodies();
+    if (!context_.IsLastInstance()) return result;
+    for (auto const& one : std::exchange(waiting, {})) {
+        auto const run = one.lock();
+        if (!run) continue;
+        run->context_.End();
+        run->context_.Open(true);
+        session const open(run->context_);
+        result = together(result, run->translate_rest());
+    }
+    return result;
+}
+
+QEBIResult detail::conversion::translate_bodies() {
+    VORNRepTypes types;
+    context_.GetRepresentations(types);
+    QEBIResult result = VORN_S_NO_ENTITIES;
+    for (VORNRepType const& type : order)
+        if (comes_with_bodies(type) && types.contains(type)) result = together(result, translate(type));
+    bool const waited = types.contains(VornBRep) && exporter_for(source_, VornBRep);
+    if (!waited && context_.IsConverterUsingMultiThread() && context_.IsLastInstance()) wait_for_batch();
+    return result;
+}
+
+QEBIResult detail::conversion::translate_rest() {
+    VORNRepTypes types;
+    context_.GetRepresentations(types);
+    QEBIResult result = VORN_S_NO_ENTITIES;
+    for (int i = 0; i < types.count(); ++i)
+        if (!comes_with_bodies(types[i])) result = together(result, translate(types[i]));
+    return result;
+}
+
+QEBIResult detail::conversion::translate(VORNRepType const& type) {
+    auto const make_exporter = exporter_for(source_, type);
+    auto const make_importer = importer_for(target_, type);
+    if (!make_exporter || !make_importer) return VORN_S_NO_ENTITIES;
+
+    VORNExportRepresentation* const exporter = keep(make_exporter(source_));
+    VORNImportRepresentation* const importer = exporter ? keep(make_importer(target_)) : nullptr;
+    return importer ? transfer(type, *exporter, *importer) : VORN_E_FAIL;
+}
+
+QEBIResult detail::conversion::transfer(VORNRepType const& type, VORNExportRepresentation& exporter,
+                                        VORNImportRepresentation& importer) try {
+    prepare(exporter, importer);
+    QEBIResult result = exporter.DoPreProcess();
+    if (result.IsSuccess()) {
+        QEBIResult const unit = importer.SetUnit(&exporter);
+        QEBIResult imported = importer.DoImport(&exporter);
+        if (!unit.IsSuccess()) imported = unit;
+        if (VORNRepLinker* links = nullptr; source_->GetRepLinker(links, false).IsSuccess()) {
+            imported &= importer.DeclareLinks(&exporter, links);
+        }
+        if (result == VORN_S_OK || !imported.IsSuccess()) result = imported;
+    }
+    result &= importer.DoPostProcess();
+    result &= exporter.DoPostProcess();
+    return result;
+} catch (...) {
+    // The documents of the batch may go now, and nobody else will wait for the bodies that its threads still repair.
+    if (type == VornBRep && context_.IsConverterUsingMultiThread()) {
+        context_.SetLastInstanceFlag(true);
+        try {
+            wait_for_batch();
+        } catch (...) {
+        }
+    }
+    throw;
+}
+
+void detail::conversion::prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer) {
+    VORNOptions required;
+    exporter.InitializeOptions();
+    exporter.ProcessUserOptions();
+    exporter.GetRequiredOptions(required);
+
+    importer.InitializeOptions();
+    importer.ProcessUserOptions();
+    auto const set = [&](VORNString const& name, VORNValue const& value) {
+        shared_options_.set(importer, name, value);
+    };
+    if (VORNTranslator const* translator = translator_of(source_)) for_each_option(translator->importerSettings, set);
+    for_each_option(options_, set);
+    importer.SetExporterOptions(&exporter);
+    importer.SetRequiredOptions(required);
+    importer.ProcessOptions(&exporter);
+}
+
+// The last importer of bodies waits in its DoPostProcess for those that the whole batch has on other threads.
+void detail::conversion::wait_for_batch() {
+    auto const make_importer = importer_for(target_, VornBRep);
+    if (VORNImportRepresentation* importer = make_importer ? keep(make_importer(target_)) : nullptr) {
+        importer->DoPostProcess();
+    }
+}

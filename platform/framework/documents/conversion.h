@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/framework/documents/converter.h"
+#include "platform/framework/documents/internal_options.h"
+
+namespace detail {
+
+// One run of a converter over its documents, type by type.
+//
+// It holds the representations that it made, and the options that it set for itself. In a batch it outlives the run:
+// the bodies that threads of the pool still repair need both.
+class conversion {
+public:
+    static QEBIResult run(VORNConverter& context, VORNOptions const& options);    // ends what context has begun
+    static VORNRepTypes both_sides(VORNDocument* source, VORNDocument* target);
+
+    conversion(VORNConverter& context, VORNOptions const& options);
+    ~conversion();
+
+private:
+    class session;
+    QEBIResult run_in_batch();
+    QEBIResult translate_bodies();                                   // the assembly, too
+    QEBIResult translate_rest();
+    QEBIResult translate(VORNRepType const& type);
+    QEBIResult transfer(VORNRepType const& type, VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
+    void       prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
+    void       wait_for_batch();
+    template <class Representation> Representation* keep(Representation* made);
+
+    VORNConverter&                   context_;
+    VORNDocumentHandle               source_, target_;
+    VORNOptions                      options_;
+    option_scope                     shared_options_;
+    std::vector<VORNReferenceHandle> representations_;
+};
+
+}
