@@ -15,16 +15,30 @@
 
 #pragma GCC visibility push(default)
 
-class insanity_data : public kernel_object { public: insanity_data(ENTITY*, int code); int get_insane_id() const; ENTITY* get_entity() const; };
+class insanity_data : public kernel_object {                     // one thing that is wrong: a code of qebtolm_insanity_errmod
+public:
+    insanity_data(ENTITY*, int code);
+    int     get_insane_id() const;
+    ENTITY* get_entity() const;
+private:
+    ENTITY* m_entity;
+    int     m_code;
+};
 class insanity_list : public kernel_object {                     // owns its data and the following entries
 public:
     explicit insanity_list(insanity_data* = nullptr, insanity_list* next = nullptr, int = 0);
     ~insanity_list();
+    insanity_list(insanity_list const&) = delete;
+    insanity_list& operator=(insanity_list const&) = delete;
     insanity_data* data() const;                                 // null in an empty list
     insanity_list* next() const;
     void add(ENTITY*, int code);                                 // at the end; fills an empty first entry
     bool exist(int code) const;
     void make_entity_list(ENTITY_LIST*, int type) const;         // type 0 = errors
+private:
+    insanity_data* m_data;
+    insanity_list* m_next;
+    insanity_list* m_last;                                       // where the next one is added; not searched from the first
 };
 outcome api_check_entity(ENTITY const*, insanity_list*& out, TolmOptions const* = nullptr);
 outcome api_check_entity(ENTITY const*, ENTITY_LIST& problems, FILE* = nullptr, TolmOptions const* = nullptr);

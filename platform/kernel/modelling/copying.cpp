@@ -28,10 +28,14 @@ bool singular(QEBtransf const& transf) {
            transf.scaling() == 0.0;
 }
 
+bool is_identity(QEBtransf const& transf) {
+    return transf.affine().is_identity() && transf.scaling() == 1.0 && transf.translation().len() == 0.0;
+}
+
 // Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it.
 class shape_move {
 public:
-    shape_move(BODY* body, QEBtransf const& transf) : m_transf(transf) {
+    shape_move(BODY* body, QEBtransf const& transf) : m_transf(transf), m_body(body) {
         get_faces(body, m_faces);
         get_edges(body, m_edges);
         get_vertices(body, m_vertices);
@@ -45,6 +49,7 @@ public:
         if (m_transf.mirrors())
             for (ENTITY* entity : m_faces) mirror_loops(static_cast<FACE*>(entity));
         for (ENTITY* entity : m_faces) detail::touch(entity);
+        trans_attrib(m_body, m_transf);
     }
 
 private:
@@ -85,6 +90,7 @@ private:
     }
 
     QEBtransf const m_transf;
+    BODY* const m_body;
     ENTITY_LIST m_faces, m_edges, m_vertices, m_done;
 };
 
@@ -119,7 +125,7 @@ outcome api_change_body_trans(BODY* body, TRANSFORM* now, int, TolmOptions const
             if (singular(now->value())) detail::fail();
             shift *= now->value().inverse();
         }
-        shape_move(body, shift).run();
+        if (!is_identity(shift)) shape_move(body, shift).run();
         TRANSFORM* const old = body->transform();
         body->set_transform(now);
         if (old && old != now) old->lose();

@@ -91,6 +91,11 @@ void touch_edge(EDGE* edge) {
 
 } // namespace
 
+bool linked_back(COEDGE const* coedge, bool at_end) {
+    coedge_end const end{const_cast<COEDGE*>(coedge), at_end};
+    return !end.link() || naming(end, end.vertex());
+}
+
 void link_after(COEDGE* at, COEDGE* c) { insert({at, true}, c); }
 void link_before(COEDGE* at, COEDGE* c) { insert({at, false}, c); }
 

@@ -48,6 +48,7 @@ void unlink     (COEDGE* c);                         // closes the gap, moves th
 void join_edge  (COEDGE* c, EDGE* e, int sense);     // leaves the old edge, enters e's partner ring
 void leave_edge (COEDGE* c);                         // one coedge left: its partner is null; e->coedge() moves on or is null
 void move_end   (EDGE* e, VERTEX* from, VERTEX* to); // both ends when closed; references of both vertices settled
+bool linked_back(COEDGE const*, bool at_end);        // who it names there, if anybody, leads back to it
 void settle     (VERTEX*, std::vector<EDGE*> const& also = {});  // exactly one edge reference a fan, the earliest kept
 void attach_face(SHELL*, FACE*);                     // last in the shell's list
 void detach_face(FACE*);                             // emptied shells and lumps leave their chain, unless the only one
