@@ -23,6 +23,12 @@ public:
     check_status_list* next() const;
     bool contains(check_status) const;                       // this entry or a later one
     ~check_status_list();                                    // takes the later entries with it
+    check_status_list(check_status_list const&) = delete;
+    check_status_list& operator=(check_status_list const&) = delete;
+private:
+    explicit check_status_list(check_status);
+    check_status m_status;
+    check_status_list* m_next = nullptr;
 };
 struct check_fix {
     int changed = 0;              // in a result: non-zero when something was changed; in a request 0 or 1, not read
