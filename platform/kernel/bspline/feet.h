@@ -4,17 +4,20 @@
 #include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
-#include "platform/kernel/runtime/undo.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/geometry/parameter.h"
 
 #pragma GCC visibility push(default)
 
+// The one search for the nearest point, for every kind of curve and surface without a closed form.
 namespace detail {
 using curve_eval   = std::function<void(double t, QEBposition&, QEBvector& d1, QEBvector& d2)>;
 using surface_eval = std::function<void(QEBpar_pos const&, QEBposition&, QEBvector* first, QEBvector* second)>;
 
+// `starts`, ascending, should lie so close that the curve bends little between two, with one on each kink. Good to
+// 1e-9 of the range; of several feet equally near the one with the lowest parameter. With a guess only the foot near
+// it is sought, and all of them only when that search fails. Period 0: not periodic.
 double     nearest_on_curve(curve_eval const&, QEBinterval const& range, double period, std::vector<double> const& starts,
                             QEBposition const&, optional_ref<double const> guess = NULL_REF);
 QEBpar_pos nearest_on_surface(surface_eval const&, QEBpar_box const& range, QEBpar_vec const& periods,
@@ -29,11 +32,20 @@ struct foot_target {                      // a surface as the walker sees it
     QEBpar_box range;
     QEBpar_vec periods;                   // 0: not periodic
 };
+
+// Follows a curve over a surface, point by point, and gives parameters without a jump: across a seam they go on beyond
+// the range, and on a pole the free one stays what it was.
 class foot_walker {
 public:
     explicit foot_walker(foot_target);
     QEBpar_pos step(QEBposition const&);                     // next foot, unwrapped
     QEBpar_vec home_shift(QEBpar_pos const&) const;          // whole periods that bring it into the range
+private:
+    foot_target m_target;
+    bool        m_started = false;
+    QEBpar_pos  m_foot;                   // of the last point, unwrapped
+    QEBposition m_point;
+    double      m_distance = 0;           // of the two
 };
 }
 

@@ -29,7 +29,7 @@ struct row_fit {
 spline_row fit_row(row_function const&, row_fit const&, double& achieved);
 bs_curve_data curve_of(spline_row const&, int first_column, int columns);
 
-struct net_borders {                      // derivatives at the border of a grid
+struct net_borders {                      // derivatives at the border of a grid; a direction without them stays empty
     std::vector<QEBvector> du_low, du_high;     // nv each
     std::vector<QEBvector> dv_low, dv_high;     // nu each
     QEBvector twists[4];                  // (low, low), (low, high), (high, low), (high, high)

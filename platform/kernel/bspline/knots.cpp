@@ -234,7 +234,7 @@ void extend(spline_row& row, double low, double high) {
 void join(spline_row& first, spline_row second) {
     raise_degree(first, second.degree);
     raise_degree(second, first.degree);
-    map_range(second, first.high(), first.high() + (second.high() - second.low()));
+    if (second.low() != first.high()) map_range(second, first.high(), first.high() + second.high() - second.low());
 
     auto last_pole = first.poles.end() - first.width;
     bool meet = std::equal(last_pole, first.poles.end(), second.poles.begin(),

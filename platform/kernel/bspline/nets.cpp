@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 
+#include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/printing.h"
@@ -143,6 +145,20 @@ std::vector<double> breaks_in(bs3_surf_def const* surface, direction const& way,
     return found;
 }
 
+// Two places a span, at most 64 in all, where searches for the nearest point begin.
+std::vector<double> start_lines(detail::knot_line const& line) {
+    std::vector<double> all;
+    for (std::size_t i = 1; i < line.runs.size(); ++i) {
+        double from = line.runs[i - 1].knot, to = line.runs[i].knot;
+        all.insert(all.end(), {from, 0.5 * (from + to)});
+    }
+    all.push_back(line.high());
+    std::vector<double> lines;
+    std::size_t step = (all.size() + 63) / 64;
+    for (std::size_t i = 0; i < all.size(); i += step) lines.push_back(all[i]);
+    return lines;
+}
+
 // Each span's own Bezier poles, side by side in one row: a hull much closer to the shape than the poles themselves.
 std::vector<double> bezier_poles(detail::spline_row row) {
     std::vector<double> poles;
@@ -156,17 +172,15 @@ std::vector<double> bezier_poles(detail::spline_row row) {
 
 void set_poles(QEBposition const* points, int nu, int nv, double tol, int& u_pole, int& v_pole) {
     u_pole = v_pole = 0;
-    if (!points || nu < 1 || nv < 1) return;
-    auto collapsed = [&](int first, int step, int count) {
-        for (int i = 1; i < count; ++i) {
-            if (points[first].distance_to_point(points[first + i * step]) > tol) return false;
-        }
-        return true;
-    };
-    if (collapsed(0, 1, nv)) u_pole |= 1;
-    if (collapsed((nu - 1) * nv, 1, nv)) u_pole |= 2;
-    if (collapsed(0, nv, nu)) v_pole |= 1;
-    if (collapsed(nv - 1, nv, nu)) v_pole |= 2;
+    auto poles = detail::weighted_poles(nu * nv, points, nullptr);
+    if (!poles) return;
+    bs_surface_data net;
+    net.u.knots.resize(nu + 1); // degree 0: as many poles as points
+    net.v.knots.resize(nv + 1);
+    net.poles = std::move(*poles);
+    detail::mark_poles(net, tol);
+    u_pole = net.pole_u;
+    v_pole = net.pole_v;
 }
 
 bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form, int& u_pole, int nu, int v_degree,
@@ -197,12 +211,47 @@ bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form,
     point_tol = detail::tolerance_or(point_tol, QEBresabs);
     settle_form(record, along_u, u_form, point_tol);
     settle_form(record, along_v, v_form, point_tol);
-    int found_u, found_v;
-    tolm_array_ptr<QEBposition> net(detail::new_points(record.poles));
-    set_poles(net.get(), record.nu(), record.nv(), point_tol, found_u, found_v);
-    record.pole_u = u_pole |= found_u;
-    record.pole_v = v_pole |= found_v;
+    record.pole_u = u_pole;
+    record.pole_v = v_pole;
+    detail::mark_poles(record, point_tol);
+    u_pole = record.pole_u;
+    v_pole = record.pole_v;
     return new bs3_surf_def(std::move(record));
+}
+
+bs3_surf_def* bs3_surface_proc(QEBinterval const& u, QEBinterval const& v, bs3_point_function point,
+                               bs3_vector_function du, bs3_vector_function dv, bs3_vector_function duv, void* data,
+                               double tol) {
+    if (detail::answers_null("bs3_surface_proc") || !point || !du || !dv || !duv) return nullptr;
+    if (!u.is_finite() || !v.is_finite() || !(u.length() > 0) || !(v.length() > 0)) return nullptr;
+    auto function = [&](double at_u, double at_v, QEBposition& p, QEBvector* p_du, QEBvector* p_dv, QEBvector* p_duv) {
+        point(at_u, at_v, data, p);
+        if (p_du) du(at_u, at_v, data, *p_du);
+        if (p_dv) dv(at_u, at_v, data, *p_dv);
+        if (p_duv) duv(at_u, at_v, data, *p_duv);
+    };
+    double achieved;
+    return new bs3_surf_def(detail::fit_net(function, {u, v, {}, {}, detail::tolerance_or(tol, QEBresabs)}, achieved));
+}
+
+bs3_surf_def* bs3_surface_interp_knots(int nu, int nv, QEBposition const* grid, double const* u, double const* v,
+                                       QEBvector const* dv_ends, QEBvector const* du_ends, QEBvector const* twists) {
+    if (detail::answers_null("bs3_surface_interp_knots") || !grid || !u || !v || nu < 2 || nv < 2) return nullptr;
+    std::vector<double> at_u(u, u + nu), at_v(v, v + nv);
+    for (auto const* line : {&at_u, &at_v}) {
+        if (std::adjacent_find(line->begin(), line->end(), std::greater_equal<>()) != line->end()) return nullptr;
+    }
+    // Vectors that are all zero stand for no conditions, not for derivatives of length zero.
+    auto take = [](QEBvector const* both, int count, std::vector<QEBvector>& low, std::vector<QEBvector>& high) {
+        if (!both || std::all_of(both, both + 2 * count, [](QEBvector const& d) { return d.len_sq() == 0; })) return;
+        low.assign(both, both + count);
+        high.assign(both + count, both + 2 * count);
+    };
+    detail::net_borders borders;
+    take(du_ends, nv, borders.du_low, borders.du_high);
+    take(dv_ends, nu, borders.dv_low, borders.dv_high);
+    if (twists) std::copy_n(twists, 4, borders.twists);
+    return new bs3_surf_def(detail::interpolate_net(at_u, at_v, {grid, grid + nu * nv}, &borders));
 }
 
 bs3_surf_def* bs3_surface_copy(bs3_surf_def const* surface) {
@@ -311,56 +360,7 @@ void bs3_surface_debug(bs3_surf_def const* surface, char const* leader, FILE* fi
 
 void bs3_surface_eval(QEBpar_pos const& at, bs3_surf_def const* surface, QEBposition& position, QEBvector* first,
                       QEBvector* second, int quadrant) {
-    bs_surface_data const* record = record_of(surface);
-    if (!record) return;
-    int side_u = quadrant == 1 || quadrant == 2 ? -1 : 0, side_v = quadrant == 2 || quadrant == 3 ? -1 : 0;
-    double u = detail::wrapped(record->u, record->form_u, at.u, side_u).t;
-    double v = detail::wrapped(record->v, record->form_v, at.v, side_v).t;
-    int order = second ? 2 : first ? 1 : 0;
-
-    int pu = record->u.degree + 1, pv = record->v.degree + 1;
-    int span_u = detail::span_at(record->u, u, side_u), span_v = detail::span_at(record->v, v, side_v);
-    detail::scratch basis_u((order + 1) * pu), basis_v((order + 1) * pv);
-    detail::basis_at(record->u, span_u, u, order, basis_u);
-    detail::basis_at(record->v, span_v, v, order, basis_v);
-
-    // The weighted surface and its derivatives: S, Su, Sv, Suu, Suv, Svv.
-    double sums[6][4] = {};
-    for (int i = 0; i < pu; ++i) {
-        double const* pole = &record->poles[4 * (std::size_t(span_u - pu + 1 + i) * record->nv() + span_v - pv + 1)];
-        double across[3][4] = {};
-        for (int j = 0; j < pv; ++j, pole += 4) {
-            for (int dv = 0; dv <= order; ++dv) {
-                for (int c = 0; c < 4; ++c) across[dv][c] += basis_v[dv * pv + j] * pole[c];
-            }
-        }
-        for (int d = 0, term = 0; d <= order; ++d) {
-            for (int dv = 0; dv <= d; ++dv, ++term) {
-                for (int c = 0; c < 4; ++c) sums[term][c] += basis_u[(d - dv) * pu + i] * across[dv][c];
-            }
-        }
-    }
-
-    auto part = [&](int term) { return QEBvector(sums[term][0], sums[term][1], sums[term][2]); };
-    if (!record->rational_u && !record->rational_v) {
-        position = QEBposition(sums[0][0], sums[0][1], sums[0][2]);
-        for (int i = 0; first && i < 2; ++i) first[i] = part(1 + i);
-        for (int i = 0; second && i < 3; ++i) second[i] = part(3 + i);
-        return;
-    }
-    double scale = 1 / sums[0][3], wu = sums[1][3], wv = sums[2][3];
-    QEBvector s = part(0) * scale;
-    position = QEBposition(s.x, s.y, s.z);
-    if (order == 0) return;
-    QEBvector su = (part(1) - s * wu) * scale, sv = (part(2) - s * wv) * scale;
-    if (first) {
-        first[0] = su;
-        first[1] = sv;
-    }
-    if (!second) return;
-    second[0] = (part(3) - su * (2 * wu) - s * sums[3][3]) * scale;
-    second[1] = (part(4) - su * wv - sv * wu - s * sums[4][3]) * scale;
-    second[2] = (part(5) - sv * (2 * wv) - s * sums[5][3]) * scale;
+    if (record_of(surface)) detail::evaluate(*record_of(surface), at, position, first, second, quadrant);
 }
 
 bs3_curve_def* bs3_curve_u_param_line(bs3_surf_def const* surface, double v) {
@@ -386,6 +386,27 @@ void bs3_surface_determine_form_u(bs3_surf_def* surface) {
 
 void bs3_surface_determine_form_v(bs3_surf_def* surface) {
     if (record_of(surface)) determine_form(*record_of(surface), along_v);
+}
+
+QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surface,
+                              optional_ref<QEBpar_pos const> guess) {
+    bs_surface_data* record = record_of(surface);
+    if (!record) return {};
+    if (record->starts.empty()) {
+        std::vector<double> at_u = start_lines(record->u), at_v = start_lines(record->v);
+        for (double u : at_u) {
+            for (double v : at_v) record->starts.push_back({u, v});
+        }
+    }
+    auto eval = [&](QEBpar_pos const& at, QEBposition& p, QEBvector* first, QEBvector* second) {
+        detail::evaluate(*record, at, p, first, second);
+    };
+    auto period = [](detail::knot_line const& line, int form) {
+        return form == bs_periodic ? line.high() - line.low() : 0.0;
+    };
+    return detail::nearest_on_surface(eval, bs3_surface_range(surface),
+                                      {period(record->u, record->form_u), period(record->v, record->form_v)},
+                                      record->starts, point, guess);
 }
 
 bs3_surf_def* bs3_surface_subset(bs3_surf_def const* surface, QEBpar_box const& range) {

@@ -110,6 +110,11 @@ QEBpar_box bs2_curve_box(bs2_curve_def const* curve, double tol) {
     return {QEBpar_pos{box.low().x - tol, box.low().y - tol}, QEBpar_pos{box.high().x + tol, box.high().y + tol}};
 }
 
+double bs2_curve_invert(QEBpar_pos const& point, bs2_curve_def const* curve) {
+    bs_curve_data* record = record_of(curve);
+    return record ? detail::nearest(*record, {point.u, point.v, 0}, 0, NULL_REF) : 0;
+}
+
 void bs2_curve_reverse(bs2_curve_def* curve) {
     if (bs_curve_data* record = record_of(curve)) {
         detail::reverse(*record);

@@ -85,6 +85,58 @@ void evaluate(bs_curve_data const& curve, double t, int side, QEBposition& posit
     }
 }
 
+void evaluate(bs_surface_data const& surface, QEBpar_pos const& at, QEBposition& position, QEBvector* first,
+              QEBvector* second, int quadrant) {
+    int side_u = quadrant == 1 || quadrant == 2 ? -1 : 0, side_v = quadrant == 2 || quadrant == 3 ? -1 : 0;
+    double u = wrapped(surface.u, surface.form_u, at.u, side_u).t;
+    double v = wrapped(surface.v, surface.form_v, at.v, side_v).t;
+    int order = second ? 2 : first ? 1 : 0;
+
+    int pu = surface.u.degree + 1, pv = surface.v.degree + 1;
+    int span_u = span_at(surface.u, u, side_u), span_v = span_at(surface.v, v, side_v);
+    scratch basis_u((order + 1) * pu), basis_v((order + 1) * pv);
+    basis_at(surface.u, span_u, u, order, basis_u);
+    basis_at(surface.v, span_v, v, order, basis_v);
+
+    // The weighted surface and its derivatives: S, Su, Sv, Suu, Suv, Svv.
+    double sums[6][4] = {};
+    for (int i = 0; i < pu; ++i) {
+        double const* pole = &surface.poles[4 * (std::size_t(span_u - pu + 1 + i) * surface.nv() + span_v - pv + 1)];
+        double across[3][4] = {};
+        for (int j = 0; j < pv; ++j, pole += 4) {
+            for (int dv = 0; dv <= order; ++dv) {
+                for (int c = 0; c < 4; ++c) across[dv][c] += basis_v[dv * pv + j] * pole[c];
+            }
+        }
+        for (int d = 0, term = 0; d <= order; ++d) {
+            for (int dv = 0; dv <= d; ++dv, ++term) {
+                for (int c = 0; c < 4; ++c) sums[term][c] += basis_u[(d - dv) * pu + i] * across[dv][c];
+            }
+        }
+    }
+
+    auto part = [&](int term) { return QEBvector(sums[term][0], sums[term][1], sums[term][2]); };
+    if (!surface.rational_u && !surface.rational_v) {
+        position = QEBposition(sums[0][0], sums[0][1], sums[0][2]);
+        for (int i = 0; first && i < 2; ++i) first[i] = part(1 + i);
+        for (int i = 0; second && i < 3; ++i) second[i] = part(3 + i);
+        return;
+    }
+    double scale = 1 / sums[0][3], wu = sums[1][3], wv = sums[2][3];
+    QEBvector s = part(0) * scale;
+    position = QEBposition(s.x, s.y, s.z);
+    if (order == 0) return;
+    QEBvector su = (part(1) - s * wu) * scale, sv = (part(2) - s * wv) * scale;
+    if (first) {
+        first[0] = su;
+        first[1] = sv;
+    }
+    if (!second) return;
+    second[0] = (part(3) - su * (2 * wu) - s * sums[3][3]) * scale;
+    second[1] = (part(4) - su * wv - sv * wu - s * sums[4][3]) * scale;
+    second[2] = (part(5) - sv * (2 * wv) - s * sums[5][3]) * scale;
+}
+
 QEBunit_vector end_tangent(bs_curve_data const& curve, bool high) {
     QEBposition end;
     QEBvector derivative;
@@ -256,6 +308,27 @@ QEBbox box_of(bs_curve_data const& curve, QEBinterval const& range) {
     return all.box();
 }
 
+curve_eval eval_of(bs_curve_data const& curve) {
+    return [&curve](double t, QEBposition& position, QEBvector& d1, QEBvector& d2) {
+        QEBvector derivatives[2];
+        evaluate(curve, t, 0, position, derivatives, 2);
+        d1 = derivatives[0];
+        d2 = derivatives[1];
+    };
+}
+
+double nearest(bs_curve_data& curve, QEBposition const& point, double period, optional_ref<double const> guess) {
+    if (curve.starts.empty()) {
+        // Four a span; a curve of very many spans bends little enough in each.
+        int steps = std::clamp(1024 / static_cast<int>(curve.runs.size()), 1, 4);
+        for (std::size_t i = 1; i < curve.runs.size(); ++i) {
+            double from = curve.runs[i - 1].knot, to = curve.runs[i].knot;
+            for (int k = 0; k < steps; ++k) curve.starts.push_back(from + (to - from) * k / steps);
+        }
+    }
+    return nearest_on_curve(eval_of(curve), {curve.low(), curve.high()}, period, curve.starts, point, guess);
+}
+
 namespace {
 
 // A curve beside a knot, measured along its arc, so that only the shape counts and not the parameter.
@@ -336,6 +409,21 @@ void set_pole(bs_curve_data& curve, int index, QEBposition const& point, double 
     for (int c = 0; c < 3; ++c) pole[c] = point[c] * weight;
     pole[3] = weight;
     curve.changed();
+}
+
+void mark_poles(bs_surface_data& surface, double tol) {
+    int nu = surface.nu(), nv = surface.nv();
+    auto collapsed = [&](int i, int j, int step_i, int step_j) {
+        QEBposition corner = surface.point(i, j);
+        for (; i < nu && j < nv; i += step_i, j += step_j) {
+            if (corner.distance_to_point(surface.point(i, j)) > tol) return false;
+        }
+        return true;
+    };
+    if (collapsed(0, 0, 0, 1)) surface.pole_u |= 1;
+    if (collapsed(nu - 1, 0, 0, 1)) surface.pole_u |= 2;
+    if (collapsed(0, 0, 1, 0)) surface.pole_v |= 1;
+    if (collapsed(0, nv - 1, 1, 0)) surface.pole_v |= 2;
 }
 
 void transform_poles(std::vector<double>& poles, QEBtransf const& transform) {

@@ -10,6 +10,7 @@
 #include "platform/kernel/geometry/box.h"
 #include "platform/kernel/geometry/transform.h"
 #include "platform/kernel/bspline/definitions.h"
+#include "platform/kernel/bspline/feet.h"
 
 #pragma GCC visibility push(default)
 
@@ -34,8 +35,10 @@ std::optional<bs_curve_data> make_record(int degree, int rational, int form, int
 struct place { double t; int turns; };
 place wrapped(knot_line const&, int form, double t, int side);
 
-// Evaluation inside the range, without allocation.
+// Evaluation, without allocation. That of curves leaves periods to the caller, who may have turns to add.
 void evaluate(bs_curve_data const&, double t, int side, QEBposition&, QEBvector* derivatives = nullptr, int count = 0);
+void evaluate(bs_surface_data const&, QEBpar_pos const&, QEBposition&, QEBvector* first = nullptr,
+              QEBvector* second = nullptr, int quadrant = 0);
 QEBunit_vector end_tangent(bs_curve_data const&, bool high);  // the way the curve runs there
 
 // Pieces. A periodic row may be cut across its seam and whole periods away; `turn` is what it gains with each turn:
@@ -46,11 +49,14 @@ std::optional<bs_curve_data> subset(bs_curve_data const&, QEBinterval const& ask
 
 int form_of(spline_row const&);                              // as the ends lie; on a wide row all poles must agree
 QEBbox box_of(bs_curve_data const&, QEBinterval const& range);
+curve_eval eval_of(bs_curve_data const&);                    // keeps a reference to the record
+double nearest(bs_curve_data&, QEBposition const&, double period, optional_ref<double const> guess);
 bool may_break(knot_line const&);                            // a cheap look at the knots before the shape is asked
 std::vector<double> breaks_of(bs_curve_data const&, int order);
 
 void reparameterise(bs_curve_data&, double low, double high);
 void set_pole(bs_curve_data&, int index, QEBposition const&, double weight);
+void mark_poles(bs_surface_data&, double tol);               // adds the codes of borders that are one point
 void transform_poles(std::vector<double>& poles, QEBtransf const&);
 
 // Arrays for a caller, who gives them back with tolm_discard.

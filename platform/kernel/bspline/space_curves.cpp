@@ -1,8 +1,11 @@
 #include "platform/kernel/bspline/space_curves.h"
 
 #include <cmath>
+#include <optional>
 #include <utility>
+#include <vector>
 
+#include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/printing.h"
@@ -29,6 +32,25 @@ void close_ends(bs_curve_data& record, double tol) {
     for (int c = 0; c < 3; ++c) record.poles[std::size_t(last) * 4 + c] = start[c] * record.weight(last);
 }
 
+// Null when the parameters do not rise.
+bs3_curve_def* interpolated(std::vector<QEBposition> const& points, std::vector<double> const& parameters,
+                            optional_ref<QEBvector const> start, optional_ref<QEBvector const> end) {
+    if (points.size() < 2) return nullptr;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        if (!(parameters[i] - parameters[i - 1] > QEBresmch)) return nullptr;
+    }
+    std::vector<double> values;
+    for (QEBposition const& p : points) values.insert(values.end(), {p.x, p.y, p.z});
+    double ends[2][3];
+    auto derivative = [](optional_ref<QEBvector const> vector, double* out) -> double const* {
+        if (!vector) return nullptr;
+        for (int c = 0; c < 3; ++c) out[c] = (*vector)[c];
+        return out;
+    };
+    detail::row_ends row_ends{derivative(start, ends[0]), derivative(end, ends[1])};
+    return new bs3_curve_def(detail::curve_of(detail::interpolate(parameters, values, 3, row_ends), 0, 3));
+}
+
 void set_form(bs3_curve_def* curve, bs_form form) {
     if (bs_curve_data* record = record_of(curve)) record->form = form;
 }
@@ -49,6 +71,33 @@ bs3_curve_def* bs3_curve_from_ctrlpts(int degree, int rational, int closed, int 
 bs3_curve_def* bs3_curve_from_bs2(bs2_curve_def const* curve) {
     if (detail::answers_null("bs3_curve_from_bs2") || !curve || !curve->get_cur()) return nullptr;
     return new bs3_curve_def(*curve->get_cur());
+}
+
+bs3_curve_def* bs3_curve_interp(int count, QEBposition const* points, optional_ref<QEBvector const> start,
+                                optional_ref<QEBvector const> end, double, optional_ref<double> achieved, int) {
+    achieved.set(0.0);
+    if (detail::answers_null("bs3_curve_interp") || !points) return nullptr;
+    std::vector<QEBposition> distinct;
+    std::vector<double> chords;
+    for (int i = 0; i < count; ++i) {
+        double chord = distinct.empty() ? 0 : distinct.back().distance_to_point(points[i]);
+        if (!distinct.empty() && chord <= QEBresabs) continue;
+        chords.push_back(distinct.empty() ? 0 : chords.back() + chord);
+        distinct.push_back(points[i]);
+    }
+    // Over the chord length a curve runs with unit speed.
+    QEBvector along_start = start ? normalise(*start) : QEBunit_vector();
+    QEBvector along_end = end ? normalise(*end) : QEBunit_vector();
+    auto given = [](QEBvector const& direction) {
+        return direction.len_sq() > 0 ? optional_ref<QEBvector const>(direction) : NULL_REF;
+    };
+    return interpolated(distinct, chords, given(along_start), given(along_end));
+}
+
+bs3_curve_def* bs3_curve_interp_knots(int count, QEBposition const* points, double const* parameters,
+                                      optional_ref<QEBvector const> start, optional_ref<QEBvector const> end) {
+    if (detail::answers_null("bs3_curve_interp_knots") || !points || !parameters || count < 2) return nullptr;
+    return interpolated({points, points + count}, {parameters, parameters + count}, start, end);
 }
 
 bs3_curve_def* bs3_curve_copy(bs3_curve_def const* curve) {
@@ -180,6 +229,39 @@ QEBunit_vector bs3_curve_start_tangent(bs3_curve_def const* curve) {
 
 QEBunit_vector bs3_curve_end_tangent(bs3_curve_def const* curve) {
     return record_of(curve) ? detail::end_tangent(*record_of(curve), true) : QEBunit_vector();
+}
+
+double bs3_curve_length(bs3_curve_def const* curve, optional_ref<QEBinterval const> range, int) {
+    bs_curve_data const* record = record_of(curve);
+    if (!record) return 0;
+    std::optional<bs_curve_data> piece;
+    if (range) piece = detail::subset(*record, *range);
+    if (range && !piece) return 0;
+    if (piece) {
+        piece->changed();
+        record = &*piece;
+    }
+    std::vector<double> breaks;
+    for (bs_knot_run const& run : record->runs) breaks.push_back(run.knot);
+    return detail::arc_length(detail::eval_of(*record), breaks, record->low(), record->high());
+}
+
+double bs3_curve_invert(QEBposition const& point, double tol, bs3_curve_def const* curve,
+                        optional_ref<double const> guess) {
+    bs_curve_data* record = record_of(curve);
+    if (!record) return 0;
+    // A vertex on an end gives that end to the bit, so that ranges made from vertices fit the curve.
+    tol = detail::tolerance_or(tol, QEBresabs);
+    double low = record->low(), high = record->high();
+    bool at_low = record->point(0).distance_to_point(point) <= tol;
+    bool at_high = record->point(record->count() - 1).distance_to_point(point) <= tol;
+    if (at_low && at_high) return guess && std::abs(*guess - high) < std::abs(*guess - low) ? high : low;
+    if (at_low || at_high) return at_low ? low : high;
+    return detail::nearest(*record, point, bs3_curve_period(curve), guess);
+}
+
+double bs3_curve_estimate_param(QEBposition const& point, bs3_curve_def const* curve) {
+    return bs3_curve_invert(point, 0, curve);
 }
 
 QEBbox bs3_curve_box(bs3_curve_def const* curve, optional_ref<QEBinterval const> range) {
