@@ -11,6 +11,9 @@
 
 #pragma GCC visibility push(default)
 
+// Translates the definitions of an assembly by nested conversions, each in a context of its own.
+//
+// The context has the user options of the outer one and knows this importer. Documents translated in it outlive it.
 class VORNAssemblyImporter : public VORNImportRepresentation {
 public:
     explicit VORNAssemblyImporter(VORNDocument* document);
@@ -28,7 +31,7 @@ public:
     virtual QEBIResult GetPartImportDocumentSaveFormatType(VORNDocument& part, VORNString& type);
     virtual QEBIResult GetPartSavePath(VORNAssemblyExporter& source, VORNIdentifier const& definition, VORNFilePath& path, bool create);
     virtual void       Scale(VORNAssemblyComponentTransform& transform) const;                    // nothing
-    virtual QEBIResult UpdateUnitOf(QEBIDocument* part);
+    virtual QEBIResult UpdateUnitOf(QEBIDocument* part);             // gives it the unit of this importer's document, if any
 };
 
 #pragma GCC visibility pop
