@@ -8,8 +8,14 @@
 #pragma GCC visibility push(default)
 
 ENTITY_CLASS(ATTRIB);
+// Something said about an entity: a name, a colour, a place in a group.
+//
+// The attributes of an entity form a chain in the order in which they joined, so what was written first is found first.
+// They live and die with their owner. Copying a model copies them through copy_data; the _owner functions are told when
+// single entities are split, merged or copied.
 class ATTRIB : public entity_class<ATTRIB, ENTITY> {
 public:
+    ~ATTRIB() override;
     explicit ATTRIB(ENTITY* owner = nullptr);               // joins the END of the owner's chain; null: unowned
     ENTITY* owner() const override;
     ATTRIB* next() const;                                   // null at the end and when dead
@@ -22,6 +28,28 @@ public:
     virtual void merge_owner(ENTITY* other, int owner_goes);            // overridden
     virtual void copy_owner(ENTITY* copy);                  // overridden
     virtual void trans_owner(QEBtransf const&);             // nothing
+
+    virtual bool is_saved_with_owner(ENTITY_LIST const& save_list) const;       // true
+    virtual bool is_copied_with_owner(SCAN_TYPE) const;                         // copyable()
+
+    void roll_notify(roll_event) override;
+    void fix_common(ENTITY** array, SCAN_TYPE);             // joins its owner, where the file or the copy has one
+    static constexpr auto fields() { return std::tuple(link_field("owner", &ATTRIB::m_owner)); }
+
+protected:
+    ATTRIB* duplicate() const;                              // a deep copy without owner
+    bool    hooked() const { return m_previous != nullptr; }
+
+private:
+    friend class ENTITY;
+    void hang_on(ENTITY* owner);
+    void leave_chain();
+    bool follows(ATTRIB const* before) const;
+
+
+    ENTITY* m_owner    = nullptr;
+    ATTRIB* m_next     = nullptr;
+    ATTRIB* m_previous = nullptr;                           // of the first one: the last; null: in no chain
 };
 
 ATTRIB* find_attrib(ENTITY const* entity, int type1 = -1, int type2 = -1, int type3 = -1, int type4 = -1);

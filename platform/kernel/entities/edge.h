@@ -1,5 +1,9 @@
 #pragma once
 
+#include <optional>
+#include <tuple>
+#include <vector>
+
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/geometry/position.h"
@@ -17,8 +21,12 @@ class EDGE;
 class WIRE;
 using EDGE_cvty = int;                                      // callers pass 9; nobody reads it
 
-namespace detail { QEBinterval range_between(curve const&, QEBposition const& from, QEBposition const& to, bool one_vertex); }
+namespace detail {
+QEBinterval range_between(curve const&, QEBposition const& from, QEBposition const& to, bool one_vertex);
+void        settle_copied_vertices(ENTITY_LIST const& copies);      // names edges that were copied in place of those that were not
+}
 
+// A corner. It names one edge of each fan of edges that meets there; naming every edge is sound as well.
 ENTITY_CLASS(VERTEX);
 class VERTEX : public entity_class<VERTEX, ENTITY> {
 public:
@@ -32,8 +40,22 @@ public:
     void    set_edge(EDGE* edge, int = TRUE);               // in place of the first; the others stay
     virtual double tolerance() const;                       // 0.0
     ENTITY* owner() const override;                         // its first living edge
+    int     apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;        // moves its point
+
+    static constexpr auto fields()
+    {
+        return std::tuple(link_field("edge", &VERTEX::m_edges), used_field("point", &VERTEX::m_point));
+    }
+private:
+    friend void detail::settle_copied_vertices(ENTITY_LIST const& copies);
+    std::vector<EDGE*> m_edges;
+    APOINT*            m_point = nullptr;
 };
 
+// A stretch of a curve between two vertices, for all faces that meet there; each of them has a COEDGE on it.
+//
+// Its parameters run in its own direction: t is the curve's t, or the curve's -t when the sense is 1. Without a stored
+// range param_range() works one out from the vertices, anew whenever they or the curve have moved.
 ENTITY_CLASS(EDGE);
 class EDGE : public entity_class<EDGE, ENTITY> {
 public:
@@ -60,8 +82,37 @@ public:
     virtual double tolerance() const;                       // 0.0
     entity_box_container& boxes();
     ENTITY* owner() const override;                         // its first coedge
+
+    void copy_common(ENTITY_LIST&, EDGE const* from, pointer_map*, int, SCAN_TYPE);
+    static constexpr auto fields()
+    {
+        return std::tuple(part_field("start", &EDGE::m_start), part_field("end", &EDGE::m_end), link_field("coedge", &EDGE::m_coedge),
+                          used_field("curve", &EDGE::m_curve), value_field("sense", &EDGE::m_sense), value_field("range", &EDGE::m_range));
+    }
+protected:
+    void empty_links() override;                            // start() and end() stay
+private:
+    // What the last request without a stored range found, and all that it depended on.
+    struct worked_out {
+        QEBinterval range, curve_range;
+        QEBposition from, to, low_point, high_point;
+        bool        one_vertex;
+    };
+    void        replace_end(VERTEX*& end, VERTEX* now);
+    QEBinterval range_from_vertices() const;                // of the curve
+
+    VERTEX*                           m_start  = nullptr;
+    VERTEX*                           m_end    = nullptr;
+    COEDGE*                           m_coedge = nullptr;
+    CURVE*                            m_curve  = nullptr;
+    int                               m_sense  = 0;
+    std::optional<QEBinterval>        m_range;
+    mutable std::optional<worked_out> m_worked_out;
+    entity_box_container              m_boxes;
 };
 
+// One use of an edge, by a loop or a wire. Coedges form rings twice: next and previous round their loop, partner round
+// their edge.
 ENTITY_CLASS(COEDGE);
 class COEDGE : public entity_class<COEDGE, ENTITY> {
 public:
@@ -82,6 +133,23 @@ public:
     virtual QEBposition start_position() const;
     virtual QEBposition end_position() const;
     void    lose() override;
+
+    void copy_common(ENTITY_LIST&, COEDGE const* from, pointer_map*, int, SCAN_TYPE);
+    static constexpr auto fields()
+    {
+        return std::tuple(next_field("next", &COEDGE::m_next), next_field("previous", &COEDGE::m_previous),
+                          link_field("partner", &COEDGE::m_partner), part_field("edge", &COEDGE::m_edge),
+                          value_field("sense", &COEDGE::m_sense), used_field("pcurve", &COEDGE::m_pcurve),
+                          link_field("owner", &COEDGE::m_owner));
+    }
+private:
+    COEDGE* m_next     = nullptr;
+    COEDGE* m_previous = nullptr;
+    COEDGE* m_partner  = nullptr;
+    EDGE*   m_edge     = nullptr;
+    int     m_sense    = 0;
+    PCURVE* m_pcurve   = nullptr;
+    ENTITY* m_owner    = nullptr;
 };
 
 #pragma GCC visibility pop

@@ -19,6 +19,13 @@ enum SCAN_TYPE { scan_copy, scan_copy_alone, scan_restore };            // alone
 
 extern int ENTITY_TYPE;
 
+// Whatever stands in a model: topology, geometry, attributes, groups and the entity classes of the system above.
+//
+// A class derives through entity_class and lists its fields; everything marked "overridden" then follows from that list.
+// Members that change something begin with before_change(), so that a failed block can give the old state back.
+//
+// lose() takes an entity out of the model. It stays readable at its address, dead() and without links, until its history
+// stream is pruned. `delete` is for entities that nothing names any more; it takes along the attributes.
 class ENTITY : public undoable {
 public:
     static constexpr int class_level = 0;
@@ -66,6 +73,7 @@ public:
     // Saved states for undo.
     ENTITY* make_copy() const override;                     // overridden
     void    fixup_copy(ENTITY* copy) const;                 // nothing to do
+    void    roll_notify(roll_event) override;               // overridden
 
     virtual int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int);    // overridden
     virtual void debug_ent(std::FILE*) const;               // overridden
@@ -73,6 +81,38 @@ public:
 
 protected:
     virtual void empty_links();                             // uses given back, references null
+    bool         deleted_alive() const;                     // asked by destructors: this is no saved state and was never lost
+
+private:
+    friend class ATTRIB;                                    // hangs itself on its owner
+
+    // What belongs to the object and not to its state. A saved state starts without, and an undo leaves it as it is.
+    struct object_part {
+        bool original = true;
+        int  pins     = 0;
+        object_part() = default;
+        object_part(object_part const&) : original(false) {}
+        object_part& operator=(object_part const&) { return *this; }
+    };
+
+    ATTRIB*     m_first_attribute = nullptr;
+    int         m_number;
+    int         m_uses = 0;
+    object_part m_object;
 };
+
+namespace detail {
+// Sets a field that counts as a use of what it names. The new use comes first: both may be the same entity.
+template <class Entity>
+void hold(Entity*& field, Entity* entity)
+{
+    if (entity) entity->add();
+    Entity* const before = field;
+    field = entity;
+    if (before) before->remove();
+}
+
+unsigned undo_count();                                      // moves on whenever a failed block gave some entity its old state back
+}
 
 #pragma GCC visibility pop

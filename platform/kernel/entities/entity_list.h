@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iterator>
 #include <unordered_map>
 #include <vector>
 
@@ -10,8 +11,16 @@
 class ENTITY;
 inline constexpr ENTITY* LIST_ENTRY_DELETED = nullptr;      // how a removed entry reads
 
+// Entities in order, each once unless asked otherwise, with a look-up that costs the same at any length.
+//
+// A removal leaves a gap, so positions stay: other lists may run in parallel, and a walk goes on past what it removes.
+// The list owns nothing, never looks into an entry and keeps the dead; whoever must not meet one asks dead().
 class ENTITY_LIST : public kernel_object {
 public:
+    ENTITY_LIST() = default;
+    ENTITY_LIST(ENTITY_LIST const& others);                 // entries and gaps; a copy starts with a cursor of its own
+    ENTITY_LIST& operator=(ENTITY_LIST const& others);
+
     int  add(ENTITY* entity, int check = 1);                // its position, old or new; -1: nothing added
     void add(ENTITY_LIST const& others, int check = 1);     // all of them, in order
     int  remove(ENTITY const* entity);                      // the position it had, or -1
@@ -34,17 +43,20 @@ public:
         bool    operator==(std::default_sentinel_t) const;
     private:
         friend class ENTITY_LIST;
-        ENTITY_LIST const* m_list = nullptr;
-        int                m_position = 0;
+        ENTITY_LIST const* m_list     = nullptr;
+        mutable int        m_position = 0;                  // at a gap: the comparison with end() moves it on
     };
     walk begin() const;
     std::default_sentinel_t end() const;
 
 private:
+    void index_from(int position);                          // enters the entries from there on into the positions
+
     std::vector<ENTITY*>                   m_entries;
     std::unordered_map<ENTITY const*, int> m_positions;     // used from 16 entries on
-    int                                    m_gaps = 0;
-    mutable int                            m_cursor = -1;
+    int                                    m_gaps     = 0;
+    bool                                   m_repeated = false;          // some entity may stand here twice
+    mutable int                            m_cursor   = -1;
 };
 
 #pragma GCC visibility pop

@@ -1,5 +1,11 @@
 #pragma once
 
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <tuple>
+#include <utility>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/parameter.h"
@@ -16,13 +22,69 @@
 
 #pragma GCC visibility push(default)
 
+// Points, curves and surfaces as entities. APOINT, CURVE, SURFACE and PCURVE may be shared: whoever names one in a field
+// counts as a use, and the last use that goes takes it along.
+//
+// An entity keeps a copy of the equation that it was made with. equation() shows it; change_equation() opens it for change,
+// so that the change stays with this entity and is undone with its block. It never changes the kind.
+
+namespace detail {
+inline curve*   copy_shape(curve const& shape)   { return shape.copy_curve(); }
+inline surface* copy_shape(surface const& shape) { return shape.copy_surf(); }
+std::uint64_t   next_shape_version();
+
+// A curve or surface owned as a value.
+//
+// Saved states copy it like any field. When one is given back, the shape is exchanged only if it was opened since: callers
+// hold what equation() gave them across blocks that fail, and mostly nothing but a use count has changed there.
+template <class Shape>
+class held {
+public:
+    held() = default;
+    explicit held(Shape const& shape) : m_shape(copy_shape(shape)) { open(); }
+    held(held const& other) : m_shape(other.copied()), m_version(other.m_version) {}
+    held& operator=(held const& other)
+    {
+        if (m_version != other.m_version) m_shape = other.copied();
+        m_version = other.m_version;
+        return *this;
+    }
+    Shape const* get() const { return m_shape.get(); }
+    Shape*       open()                                     // with a definition that nobody shares; null: none
+    {
+        m_version = next_shape_version();
+        if (m_shape) m_shape->unshare();
+        return m_shape.get();
+    }
+    void unshare() { open(); }
+    void take(Shape* shape)                                 // owns it from now on
+    {
+        m_shape.reset(shape);
+        open();
+    }
+private:
+    std::unique_ptr<Shape> copied() const { return std::unique_ptr<Shape>(m_shape ? copy_shape(*m_shape) : nullptr); }
+
+    std::unique_ptr<Shape> m_shape;
+    std::uint64_t          m_version = 0;
+};
+}
+void write_fields(detail::held<curve> const&);      void read_fields(detail::held<curve>&);
+void write_fields(detail::held<surface> const&);    void read_fields(detail::held<surface>&);
+void write_fields(pcurve const&);                   void read_fields(pcurve&);
+
 ENTITY_CLASS(APOINT);
 class APOINT : public entity_class<APOINT, ENTITY> {
 public:
     APOINT() = default;
     explicit APOINT(QEBposition const& position);
     QEBposition const& coords() const;
-    void set_coords(QEBposition const& position);
+    void set_coords(QEBposition const& position);           // moves all vertices on it
+    int  is_use_counted() const override { return 1; }
+    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
+    static constexpr auto fields() { return std::tuple(value_field("coords", &APOINT::m_coords)); }
+private:
+    QEBposition m_coords;
 };
 
 ENTITY_CLASS(CURVE);
@@ -32,6 +94,12 @@ public:
     explicit CURVE(curve const& equation);
     curve const* equation() const;                          // null: none
     curve*       change_equation();                         // the same object, opened for change; null: none
+    int  is_use_counted() const override { return 1; }
+    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
+    void fix_common(ENTITY** array, SCAN_TYPE);
+    static constexpr auto fields() { return std::tuple(value_field("equation", &CURVE::m_equation)); }
+private:
+    detail::held<curve> m_equation;
 };
 ENTITY_CLASS(STRAIGHT);
 ENTITY_CLASS(ELLIPSE);
@@ -50,6 +118,12 @@ public:
     explicit SURFACE(surface const& equation);
     surface const* equation() const;
     surface*       change_equation();
+    int  is_use_counted() const override { return 1; }
+    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
+    void fix_common(ENTITY** array, SCAN_TYPE);
+    static constexpr auto fields() { return std::tuple(value_field("equation", &SURFACE::m_equation)); }
+private:
+    detail::held<surface> m_equation;
 };
 ENTITY_CLASS(PLANE);
 ENTITY_CLASS(CONE);                                         // cylinders too
@@ -64,6 +138,8 @@ class SPLINE : public entity_class<SPLINE, SURFACE> { public: SPLINE() = default
 SURFACE* make_surface(surface const& equation);
 int SUR_is_spline(SURFACE const*);                          // 0 for null
 
+// The trace of a coedge in the (u, v) plane of its face's surface: a 2-D curve of its own, or one that a CURVE carries for
+// the surface on its first or second side. Such a reference holds a use of the CURVE.
 ENTITY_CLASS(PCURVE);
 class PCURVE : public entity_class<PCURVE, ENTITY> {
 public:
@@ -76,6 +152,19 @@ public:
     void   negate();
     int    index() const;                                   // 0: a curve of its own; 1, 2: the CURVE's on that side; negative: reversed
     CURVE* reference() const;                               // null when index() is 0
+    int  is_use_counted() const override { return 1; }
+    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
+    void fix_common(ENTITY** array, SCAN_TYPE);
+    static constexpr auto fields()
+    {
+        return std::tuple(value_field("definition", &PCURVE::m_definition), used_field("curve", &PCURVE::m_reference),
+                          value_field("index", &PCURVE::m_index), value_field("offset", &PCURVE::m_offset));
+    }
+private:
+    pcurve     m_definition;                                // of its own
+    CURVE*     m_reference = nullptr;
+    int        m_index     = 0;
+    QEBpar_vec m_offset;                                    // beside the reference's
 };
 
 ENTITY_CLASS(TRANSFORM);
@@ -85,6 +174,9 @@ public:
     explicit TRANSFORM(QEBtransf const&);
     TRANSFORM& operator*=(QEBtransf const& then);           // the old placement first
     QEBtransf const& value() const;
+    static constexpr auto fields() { return std::tuple(value_field("value", &TRANSFORM::m_value)); }
+private:
+    QEBtransf m_value;
 };
 ENTITY_CLASS(WCS);
 class WCS : public entity_class<WCS, ENTITY> {
@@ -92,6 +184,10 @@ public:
     WCS() = default;
     explicit WCS(QEBtransf const& to_model);
     QEBtransf const& to_model() const;
+    int apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
+    static constexpr auto fields() { return std::tuple(value_field("to_model", &WCS::m_to_model)); }
+private:
+    QEBtransf m_to_model;
 };
 
 #pragma GCC visibility pop

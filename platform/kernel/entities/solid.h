@@ -1,8 +1,11 @@
 #pragma once
 
+#include <tuple>
+
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/entities/entity.h"
 #include "platform/kernel/entities/entity_class.h"
+#include "platform/kernel/entities/chain.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/edge.h"
@@ -12,21 +15,32 @@
 class LUMP;
 class BODY;
 
+// Edges without faces, joined at their vertices. It hangs on a shell or, loose, on the body itself.
 ENTITY_CLASS(WIRE);
-class WIRE : public entity_class<WIRE, ENTITY> {
+class WIRE : public detail::chain_entity<WIRE> {
 public:
     WIRE();
     explicit WIRE(COEDGE* first, WIRE* next = nullptr);
     COEDGE* coedge() const;                                 void set_coedge(COEDGE*, int = TRUE);
-    WIRE*   next(PAT_NEXT_TYPE = 0) const;                  void set_next(WIRE*, int = TRUE);
     SHELL*  shell() const;                                  void set_shell(SHELL*, int = TRUE);         // null: hangs on the body
     BODY*   body() const;                                   void set_body(BODY*, int = TRUE);           // null: hangs on a shell
     ENTITY* owner() const override;                         // the one that is set
     void    lose() override;
+
+    static constexpr auto fields()
+    {
+        return std::tuple(part_field("coedge", &WIRE::m_coedge), next_field("next", &WIRE::m_next),
+                          link_field("shell", &WIRE::m_shell), link_field("body", &WIRE::m_body));
+    }
+private:
+    COEDGE* m_coedge = nullptr;
+    SHELL*  m_shell  = nullptr;
+    BODY*   m_body   = nullptr;
 };
 
+// Faces that hang together.
 ENTITY_CLASS(SHELL);
-class SHELL : public entity_class<SHELL, ENTITY> {
+class SHELL : public detail::chain_entity<SHELL> {
 public:
     SHELL();
     explicit SHELL(FACE* first, SHELL* next = nullptr);
@@ -35,25 +49,47 @@ public:
     FACE*  first_face() const;                              // the same
     FACE*  last_face() const;                               // noted, not searched: a new face goes behind it
     WIRE*  wire() const;                                    void set_wire(WIRE*, int = TRUE);
-    SHELL* next(PAT_NEXT_TYPE = 0) const;                   void set_next(SHELL*, int = TRUE);
     LUMP*  lump() const;                                    void set_lump(LUMP*, int = TRUE);
-    bool   is_closed() const;
+    bool   is_closed() const;                               // faces without a free border; false for wires alone
     ENTITY* owner() const override;
     void    lose() override;
+
+    static constexpr auto fields()
+    {
+        return std::tuple(part_field("face", &SHELL::m_face), part_field("wire", &SHELL::m_wire), next_field("next", &SHELL::m_next),
+                          link_field("lump", &SHELL::m_lump));
+    }
+protected:
+    void empty_links() override;
+private:
+    friend class FACE;                                      // keeps the note up to date
+    FACE* m_face       = nullptr;
+    FACE* m_known_last = nullptr;                           // near the end of the chain: last_face() goes on from there
+    WIRE* m_wire       = nullptr;
+    LUMP* m_lump       = nullptr;
 };
 
+// One connected piece of a body: its outer shell and those of its voids.
 ENTITY_CLASS(LUMP);
-class LUMP : public entity_class<LUMP, ENTITY> {
+class LUMP : public detail::chain_entity<LUMP> {
 public:
     LUMP();
     explicit LUMP(SHELL* first, LUMP* next = nullptr);
     SHELL* shell() const;                                   void set_shell(SHELL*, int = TRUE);
-    LUMP*  next(PAT_NEXT_TYPE = 0) const;                   void set_next(LUMP*, int = TRUE);
     BODY*  body() const;                                    void set_body(BODY*, int = TRUE);
     ENTITY* owner() const override;
     void    lose() override;
+
+    static constexpr auto fields()
+    {
+        return std::tuple(part_field("shell", &LUMP::m_shell), next_field("next", &LUMP::m_next), link_field("body", &LUMP::m_body));
+    }
+private:
+    SHELL* m_shell = nullptr;
+    BODY*  m_body  = nullptr;
 };
 
+// The top of a model, with a placement of its own.
 ENTITY_CLASS(BODY);
 class BODY : public entity_class<BODY, ENTITY> {
 public:
@@ -64,6 +100,16 @@ public:
     WIRE*      wire() const;                                void set_wire(WIRE*, int = TRUE);
     TRANSFORM* transform() const;                           void set_transform(TRANSFORM*, int = TRUE); // null: none
     void       lose() override;
+    int        apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;     // composes into the transform
+
+    static constexpr auto fields()
+    {
+        return std::tuple(part_field("lump", &BODY::m_lump), part_field("wire", &BODY::m_wire), part_field("transform", &BODY::m_transform));
+    }
+private:
+    LUMP*      m_lump      = nullptr;
+    WIRE*      m_wire      = nullptr;
+    TRANSFORM* m_transform = nullptr;
 };
 
 #pragma GCC visibility pop

@@ -156,8 +156,10 @@ void BULLETIN_BOARD::undo(detail::left_overs made) {
             left_over.push_back(&entity);
             if (made == detail::left_overs::live_on)
                 hand_outward(bulletin);
-            else
+            else {
                 entity.m_mark = {};
+                entity.set_dead(true); // all go together: no destructor needs to take itself off another
+            }
             continue;
         }
         bulletin.saved->give_back_to(entity);

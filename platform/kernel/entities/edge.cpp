@@ -1,0 +1,345 @@
+#include "platform/kernel/entities/edge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/entities/transform_pass.h"
+#include "platform/kernel/runtime/blocks.h"
+
+static mmgr_start const start;
+REGISTER_ENTITY_CLASS(VERTEX, ENTITY, "vertex");
+REGISTER_ENTITY_CLASS(EDGE, ENTITY, "edge");
+REGISTER_ENTITY_CLASS(COEDGE, ENTITY, "coedge");
+
+// Vertices.
+
+VERTEX::VERTEX() = default;
+
+VERTEX::VERTEX(APOINT* point) { set_geometry(point); }
+
+APOINT* VERTEX::geometry() const { return m_point; }
+
+void VERTEX::set_geometry(APOINT* point, int) {
+    before_change();
+    detail::hold(m_point, point);
+}
+
+EDGE* VERTEX::edge(int i) const { return i >= 0 && i < static_cast<int>(m_edges.size()) ? m_edges[i] : nullptr; }
+
+bool VERTEX::edge_linked(EDGE const* edge) const {
+    return std::find(m_edges.begin(), m_edges.end(), edge) != m_edges.end();
+}
+
+void VERTEX::add_edge(EDGE* edge) {
+    if (!edge || edge_linked(edge)) return;
+    before_change();
+    m_edges.push_back(edge);
+}
+
+void VERTEX::delete_edge(EDGE* edge) {
+    if (!edge_linked(edge)) return;
+    before_change();
+    std::erase(m_edges, edge);
+}
+
+void VERTEX::set_edge(EDGE* edge, int) {
+    before_change();
+    if (!m_edges.empty()) m_edges.erase(m_edges.begin());
+    if (!edge) return;
+    std::erase(m_edges, edge);
+    m_edges.insert(m_edges.begin(), edge);
+}
+
+double VERTEX::tolerance() const { return 0.0; }
+
+ENTITY* VERTEX::owner() const {
+    auto const living = std::find_if(m_edges.begin(), m_edges.end(), [](EDGE const* edge) { return !edge->dead(); });
+    return living == m_edges.end() ? nullptr : *living;
+}
+
+int VERTEX::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int first, int second) {
+    return detail::transform_once(this, transform, done, [&] {
+        if (m_point) m_point->apply_transform(transform, done, first, second);
+    });
+}
+
+// A face copied alone brings edges that its vertices did not name, because they named a neighbour's.
+void detail::settle_copied_vertices(ENTITY_LIST const& copies) {
+    for (ENTITY* copy : copies) {
+        if (!is_EDGE(copy)) continue;
+        auto* const edge = static_cast<EDGE*>(copy);
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex && std::find(vertex->m_edges.begin(), vertex->m_edges.end(), nullptr) != vertex->m_edges.end())
+                vertex->add_edge(edge);
+    }
+    for (ENTITY* copy : copies)
+        if (is_VERTEX(copy)) std::erase(static_cast<VERTEX*>(copy)->m_edges, nullptr);
+}
+
+// Edges.
+
+EDGE::EDGE() = default;
+
+EDGE::EDGE(VERTEX* start, VERTEX* end, CURVE* curve, int sense, EDGE_cvty, optional_ref<QEBinterval const> range)
+    : m_start(start), m_end(end), m_sense(sense) {
+    set_geometry(curve);
+    set_param_range(range);
+    if (start) start->add_edge(this);
+    if (end) end->add_edge(this);
+}
+
+VERTEX* EDGE::start() const { return m_start; }
+
+VERTEX* EDGE::end() const { return m_end; }
+
+void EDGE::set_start(VERTEX* vertex, int) { replace_end(m_start, vertex); }
+
+void EDGE::set_end(VERTEX* vertex, int) { replace_end(m_end, vertex); }
+
+static bool same_place(VERTEX const* a, VERTEX const* b) {
+    if (!a || !b || !a->geometry() || !b->geometry()) return false;
+    return a->geometry()->coords().distance_to_point(b->geometry()->coords()) <= QEBresabs;
+}
+
+// Two things depend on an edge's ends while no range is stored, or must not outlive them while one is.
+void EDGE::replace_end(VERTEX*& end, VERTEX* now) {
+    if (end == now) return;
+    before_change();
+    VERTEX const* const other = &end == &m_start ? m_end : m_start;
+    if (now && now == other && m_curve && m_curve->equation()) {
+        // One vertex alone would stand for the whole curve: a short arc would grow into a circle. So the edge keeps the
+        // stretch that it had, unless that was nearly all of a closed curve, whose last gap closes now.
+        QEBinterval const had = param_range();
+        curve const& shape = *m_curve->equation();
+        bool const whole_turn = shape.closed() && had.is_finite() && had.length() > shape.param_range().length() / 2;
+        if (whole_turn)
+            m_range.reset();
+        else
+            set_param_range(had);
+    } else if (!same_place(end, now))
+        m_range.reset();
+    end = now;
+}
+
+COEDGE* EDGE::coedge() const { return m_coedge; }
+
+void EDGE::set_coedge(COEDGE* coedge, int) {
+    before_change();
+    m_coedge = coedge;
+}
+
+CURVE* EDGE::geometry() const { return m_curve; }
+
+void EDGE::set_geometry(CURVE* curve, int) {
+    before_change();
+    detail::hold(m_curve, curve);
+    m_range.reset();
+    m_worked_out.reset();
+    m_boxes.set_box();
+}
+
+int EDGE::sense() const { return m_sense; }
+
+void EDGE::set_sense(int sense, int) {
+    before_change();
+    if ((sense != 0) != (m_sense != 0) && m_range) m_range->negate(); // the edge stays on its stretch of curve
+    m_sense = sense;
+}
+
+static bool covers(QEBinterval const& range, curve const& shape) {
+    return shape.closed() && range.is_finite() && range.length() >= shape.param_range().length() - QEBresnor;
+}
+
+bool EDGE::closed() const {
+    if (m_start && m_start == m_end) return true;
+    if (!m_curve || !m_curve->equation()) return false;
+    bool whole = false;
+    outcome unusable; // a range that cannot be worked out covers nothing
+    detail::trap(unusable, [&] { whole = covers(param_range(), *m_curve->equation()); });
+    return whole;
+}
+
+QEBinterval EDGE::param_range() const {
+    TOLMExceptionCheck("EDGE::param_range");
+    if (m_range) return *m_range;
+    if (!m_curve || !m_curve->equation()) return QEBinterval(0.0, 1.0);
+    QEBinterval const range = range_from_vertices();
+    return m_sense ? -range : range;
+}
+
+QEBinterval EDGE::range_from_vertices() const {
+    curve const& shape = *m_curve->equation();
+    QEBinterval const curve_range = shape.param_range();
+    if (!m_start || !m_end || !m_start->geometry() || !m_end->geometry()) return curve_range;
+    QEBposition from = m_start->geometry()->coords(), to = m_end->geometry()->coords();
+    if (m_sense) std::swap(from, to);
+    bool const one_vertex = m_start == m_end;
+
+    auto const same = [](QEBposition const& a, QEBposition const& b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
+    auto const point = [&](double t) { return std::isfinite(t) ? shape.eval_position(t) : QEBposition(); };
+    if (m_worked_out) { // inverting a point on a spline is dear
+        worked_out const& known = *m_worked_out;
+        if (known.one_vertex == one_vertex && known.curve_range == curve_range && same(known.from, from) &&
+            same(known.to, to) && same(known.low_point, point(known.range.low())) &&
+            same(known.high_point, point(known.range.high())))
+            return known.range;
+    }
+    QEBinterval const range = detail::range_between(shape, from, to, one_vertex);
+    m_worked_out = {range, curve_range, from, to, point(range.low()), point(range.high()), one_vertex};
+    return range;
+}
+
+double EDGE::start_param() const { return param_range().low(); }
+
+double EDGE::end_param() const { return param_range().high(); }
+
+void EDGE::set_param_range(optional_ref<QEBinterval const> range) {
+    before_change();
+    if (!range || range->is_empty() || range->type() == QEBinterval::boundless)
+        m_range.reset();
+    else
+        m_range = *range;
+}
+
+QEBposition EDGE::start_position() const {
+    return m_start && m_start->geometry() ? m_start->geometry()->coords() : position_at(start_param());
+}
+
+QEBposition EDGE::end_position() const {
+    return m_end && m_end->geometry() ? m_end->geometry()->coords() : position_at(end_param());
+}
+
+QEBposition EDGE::middle_position(int) const { return position_at(param_range().mid_pt()); }
+
+QEBposition EDGE::position_at(double param) const {
+    if (m_curve && m_curve->equation()) return m_curve->equation()->eval_position(m_sense ? -param : param);
+    return m_start && m_start->geometry() ? m_start->geometry()->coords() : QEBposition();
+}
+
+double EDGE::length(int) const {
+    if (!m_curve || !m_curve->equation()) return 0.0;
+    QEBinterval const range = m_sense ? -param_range() : param_range();
+    return m_curve->equation()->length(range.low(), range.high());
+}
+
+double EDGE::tolerance() const { return 0.0; }
+
+entity_box_container& EDGE::boxes() { return m_boxes; }
+
+ENTITY* EDGE::owner() const { return m_coedge; }
+
+// After a replacement the old edge's vertices are still asked for.
+void EDGE::empty_links() {
+    VERTEX* const start = m_start;
+    VERTEX* const end = m_end;
+    entity_class::empty_links();
+    m_start = start;
+    m_end = end;
+}
+
+// Coedges.
+
+// The next coedge round the edge that a copy takes along; null: no other one.
+static COEDGE* copied_partner(COEDGE const* coedge, ENTITY_LIST const& scanned) {
+    for (COEDGE* partner = coedge->partner(); partner && partner != coedge; partner = partner->partner()) {
+        if (scanned.lookup(partner) >= 0) return partner;
+        if (partner->partner() == partner) break;
+    }
+    return nullptr;
+}
+
+void EDGE::copy_common(ENTITY_LIST& scanned, EDGE const* from, pointer_map* copies, int asked_for, SCAN_TYPE scan) {
+    entity_class::copy_common(scanned, from, copies, asked_for, scan);
+    if (from->m_coedge && scanned.lookup(from->m_coedge) < 0)
+        detail::disguise(m_coedge, scanned.lookup(copied_partner(from->m_coedge, scanned)));
+    m_worked_out.reset();
+}
+
+void COEDGE::copy_common(ENTITY_LIST& scanned, COEDGE const* from, pointer_map* copies, int asked_for, SCAN_TYPE scan) {
+    entity_class::copy_common(scanned, from, copies, asked_for, scan);
+    if (from->m_partner && scanned.lookup(from->m_partner) < 0)
+        detail::disguise(m_partner, scanned.lookup(copied_partner(from, scanned)));
+}
+
+COEDGE::COEDGE() = default;
+
+COEDGE::COEDGE(EDGE* edge, int sense, COEDGE* previous, COEDGE* next)
+    : m_next(next), m_previous(previous), m_edge(edge), m_sense(sense) {
+    if (edge) edge->set_coedge(this);
+}
+
+COEDGE* COEDGE::next() const { return m_next; }
+
+void COEDGE::set_next(COEDGE* next, int, int) {
+    before_change();
+    m_next = next;
+}
+
+COEDGE* COEDGE::previous() const { return m_previous; }
+
+void COEDGE::set_previous(COEDGE* previous, int, int) {
+    before_change();
+    m_previous = previous;
+}
+
+COEDGE* COEDGE::partner() const { return m_partner; }
+
+void COEDGE::set_partner(COEDGE* partner, int) {
+    before_change();
+    m_partner = partner;
+}
+
+EDGE* COEDGE::edge() const { return m_edge; }
+
+void COEDGE::set_edge(EDGE* edge, int) {
+    before_change();
+    m_edge = edge;
+}
+
+int COEDGE::sense() const { return m_sense; }
+
+void COEDGE::set_sense(int sense, int) {
+    before_change();
+    m_sense = sense;
+}
+
+PCURVE* COEDGE::geometry() const { return m_pcurve; }
+
+void COEDGE::set_geometry(PCURVE* pcurve, int) {
+    before_change();
+    detail::hold(m_pcurve, pcurve);
+}
+
+ENTITY* COEDGE::owner() const { return m_owner; }
+
+void COEDGE::set_owner(ENTITY* owner, int) {
+    before_change();
+    m_owner = owner;
+}
+
+LOOP* COEDGE::loop() const { return is_LOOP(m_owner) ? static_cast<LOOP*>(m_owner) : nullptr; }
+
+void COEDGE::set_loop(LOOP* loop, int) { set_owner(loop); }
+
+WIRE* COEDGE::wire() const { return is_WIRE(m_owner) ? static_cast<WIRE*>(m_owner) : nullptr; }
+
+void COEDGE::set_wire(WIRE* wire, int) { set_owner(wire); }
+
+VERTEX* COEDGE::start() const { return !m_edge ? nullptr : m_sense ? m_edge->end() : m_edge->start(); }
+
+VERTEX* COEDGE::end() const { return !m_edge ? nullptr : m_sense ? m_edge->start() : m_edge->end(); }
+
+QEBinterval COEDGE::param_range() const {
+    if (!m_edge) return QEBinterval(0.0, 1.0);
+    return m_sense ? -m_edge->param_range() : m_edge->param_range();
+}
+
+QEBposition COEDGE::start_position() const {
+    return !m_edge ? QEBposition() : m_sense ? m_edge->end_position() : m_edge->start_position();
+}
+
+QEBposition COEDGE::end_position() const {
+    return !m_edge ? QEBposition() : m_sense ? m_edge->start_position() : m_edge->end_position();
+}

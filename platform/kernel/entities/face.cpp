@@ -1,0 +1,136 @@
+#include "platform/kernel/entities/face.h"
+
+#include <memory>
+
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/solid.h"
+
+static mmgr_start const start;
+REGISTER_ENTITY_CLASS(LOOP, ENTITY, "loop");
+REGISTER_ENTITY_CLASS(FACE, ENTITY, "face");
+
+QEBbox const* entity_box_container::get_ver_box() const {
+    return m_box && m_undo_count == detail::undo_count() ? &*m_box : nullptr;
+}
+
+void entity_box_container::set_box(ENTITY*, QEBbox const* box) {
+    m_box = box ? std::optional(*box) : std::nullopt;
+    m_undo_count = detail::undo_count();
+}
+
+// Loops.
+
+LOOP::LOOP() = default;
+
+LOOP::LOOP(COEDGE* start, LOOP* next) : m_start(start) {
+    set_next(next);
+    COEDGE* coedge = start;
+    for (; coedge && coedge->owner() != this; coedge = coedge->next()) coedge->set_loop(this);
+    if (coedge || !start) return;
+    // The ring is still open at its end, so it may go on in front of the start.
+    for (coedge = start->previous(); coedge && coedge->owner() != this; coedge = coedge->previous())
+        coedge->set_loop(this);
+}
+
+COEDGE* LOOP::start() const { return m_start; }
+
+void LOOP::set_start(COEDGE* start, int) {
+    before_change();
+    m_start = start;
+}
+
+FACE* LOOP::face() const { return m_face; }
+
+void LOOP::set_face(FACE* face, int) {
+    before_change();
+    m_face = face;
+}
+
+void LOOP::set_classification(loop_type classification) {
+    before_change();
+    m_classification = classification;
+}
+
+ENTITY* LOOP::owner() const { return m_face; }
+
+// Faces.
+
+FACE::FACE() = default;
+
+FACE::FACE(LOOP* first, FACE* next, SURFACE* surface, int sense) : m_loop(first), m_sense(sense) {
+    set_next(next);
+    set_geometry(surface);
+    detail::own_chain(first, this, &LOOP::set_face);
+}
+
+LOOP* FACE::loop() const { return m_loop; }
+
+void FACE::set_loop(LOOP* loop, int) {
+    before_change();
+    m_loop = loop;
+}
+
+// The shell's note of its last face goes along with what is cut off or put in behind this one.
+void FACE::set_next(FACE* next, int) {
+    if (m_shell && next != m_next) {
+        bool const one_more = next && (!m_next || next->m_next == m_next);
+        bool const one_less = m_next && next && m_next->m_next == next;
+        FACE* last = m_shell->m_known_last;
+        if (one_more && last == this)
+            last = next;
+        else if (last == m_next || !(one_more || one_less))
+            last = this;
+        if (last != m_shell->m_known_last) {
+            m_shell->before_change();
+            m_shell->m_known_last = last;
+        }
+    }
+    chain_entity::set_next(next);
+}
+
+FACE* FACE::next_face() const { return next(); }
+
+SHELL* FACE::shell() const { return m_shell; }
+
+void FACE::set_shell(SHELL* shell, int) {
+    before_change();
+    m_shell = shell;
+}
+
+SURFACE* FACE::geometry() const { return m_surface; }
+
+void FACE::set_geometry(SURFACE* surface, int) {
+    before_change();
+    detail::hold(m_surface, surface);
+    m_boxes.set_box();
+}
+
+int FACE::sense() const { return m_sense; }
+
+void FACE::set_sense(int sense, int) {
+    before_change();
+    m_sense = sense;
+}
+
+int FACE::sides() const { return m_sides; }
+
+void FACE::set_sides(int sides, int) {
+    before_change();
+    m_sides = sides;
+}
+
+int FACE::cont() const { return m_containment; }
+
+void FACE::set_cont(int containment, int) {
+    before_change();
+    m_containment = containment;
+}
+
+void FACE::set_bound(QEBbox* box) {
+    std::unique_ptr<QEBbox> const owned(box);
+    m_boxes.set_box(this, box);
+}
+
+entity_box_container& FACE::boxes() { return m_boxes; }
+
+ENTITY* FACE::owner() const { return m_shell; }

@@ -1,0 +1,277 @@
+#include "platform/kernel/entities/geometry_entities.h"
+
+#include <atomic>
+#include <cstdlib>
+
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/transform_pass.h"
+#include "platform/kernel/runtime/entry_check.h"
+
+static mmgr_start const start;
+REGISTER_ENTITY_CLASS(APOINT, ENTITY, "apoint");
+REGISTER_ENTITY_CLASS(CURVE, ENTITY, "curve");
+REGISTER_ENTITY_CLASS(STRAIGHT, CURVE, "straight");
+REGISTER_ENTITY_CLASS(ELLIPSE, CURVE, "ellipse");
+REGISTER_ENTITY_CLASS(INTCURVE, CURVE, "intcurve");
+REGISTER_ENTITY_CLASS(DEGENERATE, CURVE, "degenerate");
+REGISTER_ENTITY_CLASS(SURFACE, ENTITY, "surface");
+REGISTER_ENTITY_CLASS(PLANE, SURFACE, "plane");
+REGISTER_ENTITY_CLASS(CONE, SURFACE, "cone");
+REGISTER_ENTITY_CLASS(SPHERE, SURFACE, "sphere");
+REGISTER_ENTITY_CLASS(TORUS, SURFACE, "torus");
+REGISTER_ENTITY_CLASS(SPLINE, SURFACE, "spline");
+REGISTER_ENTITY_CLASS(PCURVE, ENTITY, "pcurve");
+REGISTER_ENTITY_CLASS(TRANSFORM, ENTITY, "transform");
+REGISTER_ENTITY_CLASS(WCS, ENTITY, "wcs");
+
+std::uint64_t detail::next_shape_version() {
+    static constinit std::atomic<std::uint64_t> last{0};
+    return last.fetch_add(1, std::memory_order_relaxed) + 1;
+}
+
+// How geometry reaches records.
+
+namespace {
+
+class record_sink final : public field_sink {
+public:
+    void put(int value) override { write_int(value); }
+    void put(double value) override { write_real(value); }
+};
+
+class record_source final : public field_source {
+public:
+    int get_int() override { return read_int(); }
+    double get_double() override { return read_real(); }
+};
+
+template <class Shape>
+void write_shape(Shape const* shape) {
+    write_int(shape != nullptr);
+    record_sink sink;
+    if (shape) shape->store(sink);
+}
+
+} // namespace
+
+void write_fields(detail::held<curve> const& equation) { write_shape(equation.get()); }
+void write_fields(detail::held<surface> const& equation) { write_shape(equation.get()); }
+void write_fields(pcurve const& definition) { write_shape(definition.cur() ? &definition : nullptr); }
+
+void read_fields(detail::held<curve>& equation) {
+    record_source source;
+    if (read_int()) equation.take(load_curve(source));
+}
+
+void read_fields(detail::held<surface>& equation) {
+    record_source source;
+    if (read_int()) equation.take(load_surface(source));
+}
+
+void read_fields(pcurve& definition) {
+    record_source source;
+    if (read_int()) definition = load_pcurve(source);
+}
+
+// Points.
+
+APOINT::APOINT(QEBposition const& position) : m_coords(position) {}
+
+QEBposition const& APOINT::coords() const { return m_coords; }
+
+void APOINT::set_coords(QEBposition const& position) {
+    before_change();
+    m_coords = position;
+}
+
+int APOINT::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
+    return detail::transform_once(this, transform, done, [&] { set_coords(m_coords * transform); });
+}
+
+// Curves.
+
+CURVE::CURVE(curve const& equation) : m_equation(equation) {}
+
+STRAIGHT::STRAIGHT(straight const& equation) : entity_class(equation) {}
+ELLIPSE::ELLIPSE(ellipse const& equation) : entity_class(equation) {}
+INTCURVE::INTCURVE(intcurve const& equation) : entity_class(equation) {}
+DEGENERATE::DEGENERATE(degenerate_curve const& equation) : entity_class(equation) {}
+
+curve const* CURVE::equation() const { return m_equation.get(); }
+
+curve* CURVE::change_equation() {
+    before_change();
+    return m_equation.open();
+}
+
+int CURVE::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
+    return detail::transform_once(this, transform, done, [&] {
+        if (curve* const shape = change_equation()) *shape *= transform;
+    });
+}
+
+CURVE* make_curve(curve const& equation) {
+    TOLMExceptionCheck("make_curve");
+    switch (equation.type()) {
+    case 1: return new STRAIGHT(static_cast<straight const&>(equation));
+    case 2: return new ELLIPSE(static_cast<ellipse const&>(equation));
+    case 11: return new INTCURVE(static_cast<intcurve const&>(equation));
+    }
+    if (auto const* point = dynamic_cast<degenerate_curve const*>(&equation)) return new DEGENERATE(*point);
+    return new CURVE(equation);
+}
+
+// Whoever knows the class casts the equation, so a file must not bring other pairs.
+void CURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
+    entity_class::fix_common(array, scan);
+    curve const* const shape = equation();
+    int const kind = identity(2);
+    if (!shape || kind == -1) return;
+    bool const fits = kind == STRAIGHT_TYPE   ? shape->type() == 1
+                      : kind == ELLIPSE_TYPE  ? shape->type() == 2
+                      : kind == INTCURVE_TYPE ? shape->type() == 11
+                                              : kind != DEGENERATE_TYPE || dynamic_cast<degenerate_curve const*>(shape);
+    if (!fits) detail::raise_bad_record("the equation of a " + std::string(type_name()) + " is of another kind");
+}
+
+// Surfaces.
+
+SURFACE::SURFACE(surface const& equation) : m_equation(equation) {}
+
+PLANE::PLANE(plane const& equation) : entity_class(equation) {}
+CONE::CONE(cone const& equation) : entity_class(equation) {}
+SPHERE::SPHERE(sphere const& equation) : entity_class(equation) {}
+TORUS::TORUS(torus const& equation) : entity_class(equation) {}
+SPLINE::SPLINE(spline const& equation) : entity_class(equation) {}
+
+surface const* SURFACE::equation() const { return m_equation.get(); }
+
+surface* SURFACE::change_equation() {
+    before_change();
+    return m_equation.open();
+}
+
+int SURFACE::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
+    return detail::transform_once(this, transform, done, [&] {
+        if (surface* const shape = change_equation()) *shape *= transform;
+    });
+}
+
+SURFACE* make_surface(surface const& equation) {
+    TOLMExceptionCheck("make_surface");
+    switch (equation.type()) {
+    case 1: return new PLANE(static_cast<plane const&>(equation));
+    case 2: return new CONE(static_cast<cone const&>(equation));
+    case 3: return new SPHERE(static_cast<sphere const&>(equation));
+    case 4: return new TORUS(static_cast<torus const&>(equation));
+    case 10: return new SPLINE(static_cast<spline const&>(equation));
+    }
+    return new SURFACE(equation);
+}
+
+void SURFACE::fix_common(ENTITY** array, SCAN_TYPE scan) {
+    entity_class::fix_common(array, scan);
+    surface const* const shape = equation();
+    int const kind = identity(2);
+    if (!shape || kind == -1) return;
+    static constexpr std::pair<int const*, int> kinds[] = {
+        {&PLANE_TYPE, 1}, {&CONE_TYPE, 2}, {&SPHERE_TYPE, 3}, {&TORUS_TYPE, 4}, {&SPLINE_TYPE, 10}};
+    for (auto const& [known, type] : kinds)
+        if (kind == *known && shape->type() != type)
+            detail::raise_bad_record("the equation of a " + std::string(type_name()) + " is of another kind");
+}
+
+int SUR_is_spline(SURFACE const* entity) { return is_SPLINE(entity); }
+
+// Parameter curves.
+
+PCURVE::PCURVE(pcurve const& definition) : m_definition(definition) { m_definition.unshare(); }
+
+PCURVE::PCURVE(CURVE* curve, int index, int, optional_ref<QEBpar_vec const> offset) {
+    set_def(curve, index, 0, offset);
+}
+
+pcurve PCURVE::equation(int reversed) const {
+    pcurve shape;
+    if (m_index == 0)
+        shape = m_definition;
+    else if (m_reference && is_intcurve(m_reference->equation())) {
+        shape = pcurve(static_cast<intcurve const&>(*m_reference->equation()), m_index);
+        auto const own = shape.offset();
+        shape.set_offset({own.du + m_offset.du, own.dv + m_offset.dv});
+    }
+    if (reversed) shape.negate();
+    return shape;
+}
+
+void PCURVE::set_def(pcurve const& definition) {
+    before_change();
+    m_definition = definition;
+    m_definition.unshare();
+    m_index = 0;
+    m_offset = {};
+    detail::hold(m_reference, {});
+}
+
+void PCURVE::set_def(CURVE* curve, int index, int, optional_ref<QEBpar_vec const> offset) {
+    before_change();
+    m_definition = pcurve();
+    m_index = index;
+    m_offset = offset ? *offset : QEBpar_vec();
+    detail::hold(m_reference, curve);
+}
+
+void PCURVE::negate() {
+    before_change();
+    if (m_index == 0)
+        m_definition.negate();
+    else
+        m_index = -m_index;
+}
+
+int PCURVE::index() const { return m_index; }
+
+CURVE* PCURVE::reference() const { return m_reference; }
+
+void PCURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
+    entity_class::fix_common(array, scan);
+    if (std::abs(static_cast<long>(m_index)) > 2)
+        detail::raise_bad_record("a pcurve on side " + std::to_string(m_index) + " of its curve");
+}
+
+// A reference moves with its CURVE. A curve of its own stays the same in (u, v); what moves is the surface that it lies
+// on.
+int PCURVE::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
+    return detail::transform_once(this, transform, done, [&] {
+        if (!m_definition.cur() || !m_definition.surf()) return;
+        std::unique_ptr<surface> const moved(m_definition.surf()->copy_surf(transform));
+        pcurve shape(bs2_curve_copy(m_definition.cur()), m_definition.fitol() * transform.factor(), *moved);
+        shape.set_offset(m_definition.offset());
+        if (m_definition.reversed()) shape.negate();
+        set_def(shape);
+    });
+}
+
+// Placements.
+
+TRANSFORM::TRANSFORM(QEBtransf const& value) : m_value(value) {}
+
+TRANSFORM& TRANSFORM::operator*=(QEBtransf const& then) {
+    before_change();
+    m_value *= then;
+    return *this;
+}
+
+QEBtransf const& TRANSFORM::value() const { return m_value; }
+
+WCS::WCS(QEBtransf const& to_model) : m_to_model(to_model) {}
+
+QEBtransf const& WCS::to_model() const { return m_to_model; }
+
+int WCS::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
+    return detail::transform_once(this, transform, done, [&] {
+        before_change();
+        m_to_model *= transform;
+    });
+}

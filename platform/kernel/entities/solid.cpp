@@ -1,0 +1,201 @@
+#include "platform/kernel/entities/solid.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/kernel/entities/transform_pass.h"
+#include "platform/kernel/modelling/links.h"
+
+static mmgr_start const start;
+REGISTER_ENTITY_CLASS(WIRE, ENTITY, "wire");
+REGISTER_ENTITY_CLASS(SHELL, ENTITY, "shell");
+REGISTER_ENTITY_CLASS(LUMP, ENTITY, "lump");
+REGISTER_ENTITY_CLASS(BODY, ENTITY, "body");
+
+// Wires.
+
+WIRE::WIRE() = default;
+
+// Neighbours in a wire may name each other by either link.
+WIRE::WIRE(COEDGE* first, WIRE* next) : m_coedge(first) {
+    set_next(next);
+    std::vector<COEDGE*> open{first};
+    while (!open.empty()) {
+        COEDGE* const coedge = open.back();
+        open.pop_back();
+        if (!coedge || coedge->owner() == this) continue;
+        coedge->set_wire(this);
+        open.push_back(coedge->previous());
+        open.push_back(coedge->next());
+    }
+}
+
+COEDGE* WIRE::coedge() const { return m_coedge; }
+
+void WIRE::set_coedge(COEDGE* coedge, int) {
+    before_change();
+    m_coedge = coedge;
+}
+
+SHELL* WIRE::shell() const { return m_shell; }
+
+void WIRE::set_shell(SHELL* shell, int) {
+    before_change();
+    m_shell = shell;
+}
+
+BODY* WIRE::body() const { return m_body; }
+
+void WIRE::set_body(BODY* body, int) {
+    before_change();
+    m_body = body;
+}
+
+ENTITY* WIRE::owner() const { return m_shell ? static_cast<ENTITY*>(m_shell) : m_body; }
+
+// Shells.
+
+SHELL::SHELL() = default;
+
+SHELL::SHELL(FACE* first, SHELL* next) : m_face(first) {
+    set_next(next);
+    detail::own_chain(first, this, &FACE::set_shell);
+}
+
+FACE* SHELL::face() const { return m_face; }
+
+// The note of the last face stands when one face was taken off or put on in front; else the chain is another one.
+void SHELL::set_face(FACE* face, int) {
+    before_change();
+    bool const one_less = m_face && face && m_face->next() == face && m_known_last != m_face;
+    bool const one_more = m_face && face && face->next() == m_face;
+    if (!one_less && !one_more) m_known_last = nullptr;
+    m_face = face;
+}
+
+FACE* SHELL::face_list() const { return m_face; }
+
+FACE* SHELL::first_face() const { return m_face; }
+
+FACE* SHELL::last_face() const {
+    FACE* last = m_known_last && m_known_last->shell() == this ? m_known_last : m_face;
+    while (last && last->next()) last = last->next();
+    return last;
+}
+
+WIRE* SHELL::wire() const { return m_wire; }
+
+void SHELL::set_wire(WIRE* wire, int) {
+    before_change();
+    m_wire = wire;
+}
+
+LUMP* SHELL::lump() const { return m_lump; }
+
+void SHELL::set_lump(LUMP* lump, int) {
+    before_change();
+    m_lump = lump;
+}
+
+ENTITY* SHELL::owner() const { return m_lump; }
+
+void SHELL::empty_links() {
+    m_known_last = nullptr;
+    chain_entity::empty_links();
+}
+
+// A border is free unless another coedge runs along it. The edge at a pole has no curve and no other side.
+static bool has_free_border(LOOP const* loop) {
+    auto const ring = detail::ring(loop);
+    return std::any_of(ring.begin(), ring.end(), [](COEDGE const* coedge) {
+        bool const partnered = coedge->partner() && coedge->partner() != coedge;
+        return !partnered && coedge->edge() && coedge->edge()->geometry();
+    });
+}
+
+// The surface closes in on itself, in each direction by meeting its other end or by shrinking to a point at both.
+static bool has_no_border(surface const& shape) {
+    QEBinterval const u = shape.param_range_u(), v = shape.param_range_v();
+    bool const u_closed =
+        shape.closed_u() || (u.is_finite() && shape.singular_at_u(u.low()) && shape.singular_at_u(u.high()));
+    bool const v_closed =
+        shape.closed_v() || (v.is_finite() && shape.singular_at_v(v.low()) && shape.singular_at_v(v.high()));
+    return u_closed && v_closed;
+}
+
+bool SHELL::is_closed() const {
+    for (FACE const* face = m_face; face; face = face->next()) {
+        if (!face->loop() &&
+            !(face->geometry() && face->geometry()->equation() && has_no_border(*face->geometry()->equation())))
+            return false;
+        for (LOOP const* loop = face->loop(); loop; loop = loop->next())
+            if (has_free_border(loop)) return false;
+    }
+    return m_face != nullptr;
+}
+
+// Lumps.
+
+LUMP::LUMP() = default;
+
+LUMP::LUMP(SHELL* first, LUMP* next) : m_shell(first) {
+    set_next(next);
+    detail::own_chain(first, this, &SHELL::set_lump);
+}
+
+SHELL* LUMP::shell() const { return m_shell; }
+
+void LUMP::set_shell(SHELL* shell, int) {
+    before_change();
+    m_shell = shell;
+}
+
+BODY* LUMP::body() const { return m_body; }
+
+void LUMP::set_body(BODY* body, int) {
+    before_change();
+    m_body = body;
+}
+
+ENTITY* LUMP::owner() const { return m_body; }
+
+// Bodies.
+
+BODY::BODY() = default;
+
+BODY::BODY(LUMP* first) : m_lump(first) { detail::own_chain(first, this, &LUMP::set_body); }
+
+BODY::BODY(WIRE* first) : m_wire(first) {
+    for (WIRE* wire = first; wire && wire->owner() != this; wire = wire->next()) {
+        wire->set_shell(nullptr);
+        wire->set_body(this);
+    }
+}
+
+LUMP* BODY::lump() const { return m_lump; }
+
+void BODY::set_lump(LUMP* lump, int) {
+    before_change();
+    m_lump = lump;
+}
+
+WIRE* BODY::wire() const { return m_wire; }
+
+void BODY::set_wire(WIRE* wire, int) {
+    before_change();
+    m_wire = wire;
+}
+
+TRANSFORM* BODY::transform() const { return m_transform; }
+
+void BODY::set_transform(TRANSFORM* transform, int) {
+    before_change();
+    m_transform = transform;
+}
+
+int BODY::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
+    return detail::transform_once(this, transform, done, [&] {
+        if (!m_transform) set_transform(new TRANSFORM);
+        *m_transform *= transform;
+    });
+}
