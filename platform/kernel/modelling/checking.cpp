@@ -41,14 +41,16 @@ QEBposition curve_end(COEDGE* coedge, bool at_end) {
     return edge->position_at(high ? edge->end_param() : edge->start_param());
 }
 
-void check_end(COEDGE* coedge, bool at_end, insanity_list& found) {
+void check_end(COEDGE* coedge, bool at_end, bool tolerant, insanity_list& found) {
     VERTEX* const vertex = at_end ? coedge->end() : coedge->start();
-    if (!vertex || !vertex->geometry()) return;
-    double const gap = vertex->geometry()->coords().distance_to_point(curve_end(coedge, at_end));
-    if (!is_TVERTEX(vertex)) {
-        if (gap > QEBresabs) found.add(vertex, code_of(at_end ? end_vertex_off : start_vertex_off));
-    } else if (gap > std::max(vertex->tolerance(), QEBresabs))
+    if (!vertex || !vertex->geometry() || (is_TVERTEX(vertex) != 0) != tolerant) return;
+    if (vertex->geometry()->coords().distance_to_point(curve_end(coedge, at_end)) <=
+        std::max(vertex->tolerance(), QEBresabs))
+        return;
+    if (tolerant)
         found.add(vertex, code_of(at_end ? end_tolerance_too_small : start_tolerance_too_small));
+    else
+        found.add(vertex, code_of(at_end ? end_vertex_off : start_vertex_off));
 }
 
 // The links of a model. A wire may lack neighbours and vertices: an open polyline on its way in has neither at its
@@ -99,20 +101,14 @@ private:
             if (coedge->edge() == edge) m_partnered.insert(coedge);
     }
 
-    // A vertex leads to each fan at it by exactly one reference.
+    // A vertex leads to every edge at it, by the edge itself or by another one of its fan.
     void corner(EDGE* edge, VERTEX* vertex) {
         if (!vertex || vertex->dead()) {
             m_found.add(edge, code_of(missing_part));
             return;
         }
-        if (m_seen.insert(vertex).second) {
-            std::size_t references = 0;
-            while (vertex->edge(static_cast<int>(references))) ++references;
-            auto const fans = detail::fans(vertex);
-            if (fans.size() != references) m_found.add(vertex, code_of(bad_owner));
-            for (auto const& fan : fans)
-                for (EDGE* reached : fan) m_reached.insert(reached);
-        }
+        if (m_seen.insert(vertex).second)
+            for (EDGE* reached : detail::edges_at(vertex)) m_reached.insert(reached);
         if (!m_reached.contains(edge)) m_found.add(vertex, code_of(bad_owner));
     }
 
@@ -250,8 +246,9 @@ void sg_check_coedge(COEDGE* coedge, QEBtransf const*, insanity_list* out) {
     }
     EDGE* const edge = coedge->edge();
     if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
-    check_end(coedge, false, *out);
-    check_end(coedge, true, *out);
+    for (bool tolerant :
+         {false, true}) // repairs look at the first finding alone: plain vertices come before tolerant ones
+        for (bool at_end : {false, true}) check_end(coedge, at_end, tolerant, *out);
     if (!is_TEDGE(edge) && careful() && detail::edge_gap(edge) > QEBresabs) out->add(edge, code_of(edge_off_surface));
 }
 

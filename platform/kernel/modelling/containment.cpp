@@ -352,6 +352,16 @@ private:
 
 } // namespace
 
+point_containment detail::point_in_faces(QEBposition const& point, std::vector<FACE*> const& faces) {
+    body_probe const probe(faces, point);
+    if (probe.on_face()) return point_boundary;
+    point_containment side = point_unknown;
+    for (int attempt = 0; attempt < 32 && side == point_unknown; ++attempt)
+        side = probe.side(faces[attempt % faces.size()], attempt);
+    if (side == point_unknown) fail();
+    return side;
+}
+
 outcome api_point_in_body(QEBposition const& point, BODY* body, point_containment& answer, int use_box,
                           TolmOptions const*) {
     return api_call("api_point_in_body", [&] {
@@ -374,15 +384,6 @@ outcome api_point_in_body(QEBposition const& point, BODY* body, point_containmen
             answer = point_outside;
             return;
         }
-        body_probe const probe(faces, here);
-        if (probe.on_face()) {
-            answer = point_boundary;
-            return;
-        }
-        point_containment side = point_unknown;
-        for (int attempt = 0; attempt < 32 && side == point_unknown; ++attempt)
-            side = probe.side(faces[attempt % faces.size()], attempt);
-        if (side == point_unknown) detail::fail();
-        answer = side;
+        answer = detail::point_in_faces(here, faces);
     });
 }

@@ -79,6 +79,7 @@ std::vector<ps_polygon> polygons_of(FACE*);                                     
 int material_end(ps_polygon const&);         // of a loop that turns: 1 the material lies towards high u (v when it turns in u), -1 low
 int side_of(std::vector<ps_polygon> const&, QEBposition const&, QEBpar_pos const&);     // a point_containment value
 bool interior_point(std::vector<ps_polygon> const&, surface const&, QEBpar_pos& inside, int attempt);
+point_containment point_in_faces(QEBposition const&, std::vector<FACE*> const&);        // that close; raises when no ray tells
 bool range_of(std::vector<ps_polygon> const&, surface const&, bool with_apex, QEBpar_box& out);
 }
 

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <map>
 #include <memory>
-#include <numeric>
 #include <unordered_map>
 
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -58,26 +58,15 @@ void join_near_ends(std::vector<EDGE*> const& edges) {
 
 // The edges in sets that hang together, each set and its edges in the order given.
 std::vector<std::vector<EDGE*>> connected_sets(std::vector<EDGE*> const& edges) {
-    std::vector<int> leader(edges.size());
-    std::iota(leader.begin(), leader.end(), 0);
-    auto const lead = [&](int i) {
-        while (leader[i] != i) i = leader[i] = leader[leader[i]];
-        return i;
-    };
-    std::unordered_map<VERTEX*, int> first_at;
-    for (int i = 0; i < static_cast<int>(edges.size()); ++i)
-        for (VERTEX* vertex : {edges[i]->start(), edges[i]->end()}) {
-            if (!vertex) continue;
-            int const other = lead(first_at.try_emplace(vertex, i).first->second);
-            int const own = lead(i);
-            leader[std::max(own, other)] = std::min(own, other);
-        }
+    detail::disjoint_sets joined(edges.size());
+    std::unordered_map<VERTEX*, std::size_t> first_at;
+    for (std::size_t i = 0; i < edges.size(); ++i)
+        for (VERTEX* vertex : {edges[i]->start(), edges[i]->end()})
+            if (vertex) joined.join(first_at.try_emplace(vertex, i).first->second, i);
     std::vector<std::vector<EDGE*>> sets;
-    std::unordered_map<int, std::size_t> place;
-    for (int i = 0; i < static_cast<int>(edges.size()); ++i) {
-        auto const [at, fresh] = place.try_emplace(lead(i), sets.size());
-        if (fresh) sets.emplace_back();
-        sets[at->second].push_back(edges[i]);
+    for (auto const& members : joined.sets()) {
+        auto& set = sets.emplace_back();
+        for (std::size_t i : members) set.push_back(edges[i]);
     }
     return sets;
 }
