@@ -29,6 +29,7 @@ public:
     edge_entity_rel(EDGE*, ENTITY*, ENTITY* = nullptr, optional_ref<QEBtransf const> = NULL_REF, optional_ref<QEBtransf const> = NULL_REF);
     ~edge_entity_rel();                                          // frees its records
     edge_entity_rel(edge_entity_rel const&) = delete;
+    edge_entity_rel& operator=(edge_entity_rel const&) = delete;
     void lose();                                                 // deletes one made with new; on the stack none is needed
     int            status;                                       // 0 = valid
     edge_crossing* first;
@@ -42,9 +43,12 @@ void sg_make_curve_edges(FACE*, QEBtransf const&, surf_surf_int* lines, ff_heade
 void sg_delete_ff_header(ff_header*);                            // null allowed
 
 namespace detail {
+// Where an end lies: on a coedge of the face, at a vertex, or at a pole without either (coedge and vertex null).
+// At a vertex, `coedge` starts there, and the piece runs in its corner: between it and the one before it.
 struct line_end   { double param; COEDGE* coedge; double edge_param; VERTEX* vertex; };  // vertex: null inside an edge
-struct line_piece { line_end from, to; };
+struct line_piece { line_end from, to; };                        // to.param may lie a period behind the line's range
 std::vector<line_piece> inside_pieces(FACE*, curve const& line); // the line lies on the face's surface
+COEDGE* corner_at(FACE*, VERTEX*, QEBposition const& towards);   // the coedge in whose corner that point lies; null: none there
 }
 
 #pragma GCC visibility pop

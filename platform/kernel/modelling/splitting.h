@@ -22,4 +22,6 @@ outcome api_split_face_at_disc(FACE*, ENTITY_LIST& pieces, int order, TolmOption
 outcome api_split_periodic_faces(ENTITY*, TolmOptions const* = nullptr);
 void    sg_split_periodic_faces (ENTITY*);
 
+namespace detail { VERTEX* vertex_for(EDGE const*, double edge_param); }     // a new one on the edge, of its kind; not linked yet
+
 #pragma GCC visibility pop

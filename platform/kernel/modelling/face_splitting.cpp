@@ -1,0 +1,263 @@
+// Faces cut along parameter lines of their surfaces.
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <memory>
+
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+using detail::line_end;
+using detail::line_piece;
+
+surface const& surface_of(FACE const* face) {
+    detail::need(face->geometry());
+    detail::need(face->geometry()->equation());
+    return *face->geometry()->equation();
+}
+
+void append(FACE* face, LOOP* loop) {
+    std::vector<LOOP*> const present = detail::chain(face->loop());
+    loop->set_next(nullptr);
+    loop->set_face(face);
+    if (present.empty())
+        face->set_loop(loop);
+    else
+        present.back()->set_next(loop);
+}
+
+// One cut: first the edges that the line meets get their vertices, then each piece of the line becomes an edge, last
+// the loops that no longer bound one region get faces of their own.
+class face_cut {
+public:
+    face_cut(FACE* face, curve const& line) : m_face(face), m_line(line) {}
+
+    std::vector<FACE*> make() {
+        std::vector<line_piece> pieces = detail::inside_pieces(m_face, m_line);
+        if (pieces.empty()) return {};
+        place_vertices(pieces);
+        for (line_piece const& piece : pieces) insert(piece);
+        return divide();
+    }
+
+private:
+    void place_vertices(std::vector<line_piece>& pieces) {
+        // Each edge from its end backwards, since the given edge keeps its first part.
+        std::vector<line_end*> hits;
+        for (line_piece& piece : pieces)
+            for (line_end* end : {&piece.from, &piece.to})
+                if (end->coedge && !end->vertex) hits.push_back(end);
+        std::stable_sort(hits.begin(), hits.end(),
+                         [](line_end const* a, line_end const* b) { return a->edge_param > b->edge_param; });
+        std::map<std::pair<EDGE*, double>, VERTEX*> made;
+        for (line_end* end : hits) {
+            EDGE* const edge = end->coedge->edge();
+            VERTEX*& vertex = made[{edge, end->edge_param}];
+            if (!vertex) {
+                vertex = detail::vertex_for(edge, end->edge_param);
+                sg_split_edge_at_vertex(edge, vertex, end->edge_param);
+            }
+            end->vertex = vertex;
+        }
+    }
+
+    // An end without a coedge is a pole, or the start of a line that closes inside the face.
+    VERTEX* vertex_at(line_end const& end) {
+        if (end.vertex) return end.vertex;
+        QEBposition const point = m_line.eval_position(end.param);
+        for (VERTEX* vertex : m_free)
+            if (vertex->geometry()->coords().distance_to_point(point) <= QEBresabs) return vertex;
+        m_free.push_back(new VERTEX(new APOINT(point)));
+        return m_free.back();
+    }
+
+    void insert(line_piece const& piece) {
+        VERTEX* const start = vertex_at(piece.from);
+        VERTEX* const end = vertex_at(piece.to);
+        QEBinterval const range(piece.from.param, piece.to.param);
+        COEDGE* const leaving = detail::corner_at(m_face, start, m_line.eval_position(range.interpolate(0.01)));
+        COEDGE* const arriving = detail::corner_at(m_face, end, m_line.eval_position(range.interpolate(0.99)));
+
+        EDGE* const edge = new EDGE(start, end, make_curve(m_line), 0, 9, range);
+        if (leaving && arriving)
+            detail::add_edge(leaving, arriving, edge);
+        else if (leaving || arriving)
+            add_branch(leaving ? leaving : arriving, edge, leaving ? 0 : 1);
+        else
+            add_loops(edge);
+        for (COEDGE* coedge : detail::ring(edge)) sg_add_pcurves_to_entity(coedge);
+        for (VERTEX* vertex : {start, end}) widen(vertex);
+    }
+
+    // From a corner to a free end and back.
+    static void add_branch(COEDGE* corner, EDGE* edge, int sense) {
+        COEDGE* const out = new COEDGE;
+        COEDGE* const back = new COEDGE;
+        detail::join_edge(out, edge, sense);
+        detail::join_edge(back, edge, 1 - sense);
+        detail::link_before(corner, out);
+        detail::link_after(out, back);
+        for (VERTEX* vertex : {edge->start(), edge->end()}) detail::settle(vertex, {edge});
+        detail::touch(edge);
+    }
+
+    // A closed edge bounds the face on both of its sides; one from pole to pole is a single loop, out and back.
+    void add_loops(EDGE* edge) {
+        COEDGE* const along = new COEDGE;
+        COEDGE* const against = new COEDGE;
+        detail::join_edge(along, edge, 0);
+        detail::join_edge(against, edge, 1);
+        bool const closed = edge->start() == edge->end();
+        for (COEDGE* coedge : {along, against}) {
+            COEDGE* const neighbour = closed ? coedge : coedge == along ? against : along;
+            coedge->set_next(neighbour);
+            coedge->set_previous(neighbour);
+        }
+        append(m_face, new LOOP(along));
+        if (closed) append(m_face, new LOOP(against));
+        for (VERTEX* vertex : {edge->start(), edge->end()}) detail::settle(vertex, {edge});
+        detail::touch(m_face);
+    }
+
+    // Where an edge lay beside the surface, the line ends beside its vertex.
+    static void widen(VERTEX* vertex) {
+        if (is_TVERTEX(vertex)) return update_vertex_tolerance(vertex);
+        if (detail::vertex_gap(vertex) <= QEBresabs) return;
+        TVERTEX* widened = nullptr;
+        check_outcome(api_replace_vertex_with_tvertex(vertex, widened));
+    }
+
+    std::vector<FACE*> divide() {
+        std::vector<std::vector<LOOP*>> const regions = detail::regions(detail::chain(m_face->loop()));
+        std::vector<FACE*> made;
+        FACE* last = m_face;
+        for (std::size_t i = 1; i < regions.size(); ++i) {
+            FACE* const face = new FACE(nullptr, last->next(), make_surface(surface_of(m_face)), m_face->sense());
+            face->set_sides(m_face->sides());
+            face->set_cont(m_face->cont());
+            face->set_shell(m_face->shell());
+            last->set_next(face);
+            for (LOOP* loop : regions[i]) {
+                detail::detach(loop);
+                append(face, loop);
+            }
+            split_attrib(m_face, face);
+            detail::touch(face);
+            made.push_back(last = face);
+        }
+        detail::touch(m_face);
+        return made;
+    }
+
+    FACE* m_face;
+    curve const& m_line;
+    std::vector<VERTEX*> m_free;
+};
+
+// A value of the surface's own range, when a period brings it there.
+double homed(double value, QEBinterval const& range, double period) {
+    if (period <= 0.0 || !range.is_finite()) return value;
+    double const low = range.low();
+    double const home = value - period * std::floor((value - low) / period + QEBresnor);
+    return std::max(home, low);
+}
+
+std::vector<FACE*> split_along(FACE* face, bool is_u, double value) {
+    surface const& surf = surface_of(face);
+    double const at = is_u ? homed(value, surf.param_range_u(), surf.param_period_u())
+                           : homed(value, surf.param_range_v(), surf.param_period_v());
+    std::unique_ptr<curve> const line(is_u ? surf.v_param_line(at) : surf.u_param_line(at));
+    return line ? face_cut(face, *line).make() : std::vector<FACE*>();
+}
+
+// Cuts the face and what it has become so far; new parts join the list.
+void split_all(std::vector<FACE*>& parts, bool is_u, double value) {
+    for (std::size_t i = 0, count = parts.size(); i < count; ++i)
+        for (FACE* made : split_along(parts[i], is_u, value)) parts.push_back(made);
+}
+
+void split_periodic(ENTITY* entity) {
+    ENTITY_LIST faces;
+    get_faces(entity, faces);
+    for (ENTITY* each : faces) {
+        std::vector<FACE*> parts{static_cast<FACE*>(each)};
+        if (!parts[0]->geometry() || !parts[0]->geometry()->equation()) continue;
+        surface const& surf = surface_of(parts[0]);
+        QEBpar_box box;
+        if (!sg_get_face_par_box(parts[0], box)) continue;
+        auto const whole = [](QEBinterval const& range, double period) {
+            return period > 0.0 && range.length() > period * (1.0 - 1e-9);
+        };
+        bool const in_u = whole(box.u_range(), surf.param_period_u()),
+                   in_v = whole(box.v_range(), surf.param_period_v());
+        QEBpar_box const range = surf.param_range();
+        for (double const share : {0.0, 0.5})
+            if (in_u) split_all(parts, true, range.u_range().interpolate(share));
+        for (double const share : {0.0, 0.5})
+            if (in_v) split_all(parts, false, range.v_range().interpolate(share));
+    }
+}
+
+} // namespace
+
+void sg_split_face_at_parameter(FACE* face, int is_u, double value) {
+    TOLMExceptionCheck("sg_split_face_at_parameter");
+    if (face) split_along(face, is_u != 0, value);
+}
+
+outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions const*) {
+    return api_call("api_split_face", [&] {
+        detail::need(face);
+        surface const& surf = surface_of(face);
+        QEBpar_box box;
+        double at = value;
+        if (sg_get_face_par_box(face, box)) {
+            QEBinterval const range = is_u ? box.u_range() : box.v_range();
+            double const period = is_u ? surf.param_period_u() : surf.param_period_v();
+            bool const covered =
+                range >>
+                (period > 0.0 ? value + period * std::ceil((range.low() - value) / period - QEBresnor) : value);
+            if (!covered && value > 0.0 && value < 1.0) at = range.interpolate(value);
+        }
+        split_along(face, is_u != 0, at);
+    });
+}
+
+outcome api_split_face_at_disc(FACE* face, ENTITY_LIST& pieces, int order, TolmOptions const*) {
+    return api_call("api_split_face_at_disc", [&] {
+        detail::need(face);
+        surface const& surf = surface_of(face);
+        std::vector<FACE*> parts{face};
+        for (bool const is_u : {true, false}) {
+            int count = 0;
+            double const* const found =
+                is_u ? surf.discontinuities_u(count, order) : surf.discontinuities_v(count, order);
+            for (double const at : std::vector<double>(found, found + count)) split_all(parts, is_u, at);
+        }
+        for (FACE* part : parts) pieces.add(part);
+    });
+}
+
+outcome api_split_periodic_faces(ENTITY* entity, TolmOptions const*) {
+    return api_call("api_split_periodic_faces", [&] {
+        detail::need(entity);
+        split_periodic(entity);
+    });
+}
+
+void sg_split_periodic_faces(ENTITY* entity) {
+    TOLMExceptionCheck("sg_split_periodic_faces");
+    if (entity) split_periodic(entity);
+}

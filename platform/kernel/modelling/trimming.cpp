@@ -1,0 +1,266 @@
+// The pieces of a line on a surface that lie inside a face.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <memory>
+#include <numbers>
+#include <optional>
+#include <unordered_set>
+#include <utility>
+
+#include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+using detail::line_end;
+using detail::line_piece;
+
+class line_trimmer {
+public:
+    line_trimmer(FACE* face, curve const& line)
+        : m_face(face), m_surface(*face->geometry()->equation()), m_line(line), m_polygons(detail::polygons_of(face)) {
+        m_range = line.param_range();
+        if (!m_range.is_finite()) m_range = line.param_range(enlarge_box(get_face_box(face), 1.0));
+        if (!m_range.is_finite()) detail::fail();
+        m_period = line.periodic() ? line.param_period() : 0.0;
+        if (m_period == 0.0 && line.closed()) m_period = m_range.length();
+    }
+
+    std::vector<line_piece> pieces() {
+        find_stops();
+        std::vector<line_piece> inside;
+        if (m_stops.empty()) {
+            line_end const whole{m_range.low(), nullptr, 0.0, nullptr};
+            if (runs_inside(m_range.low(), m_range.high())) inside.push_back({whole, whole});
+            if (!inside.empty()) inside.back().to.param = m_range.high();
+            return inside;
+        }
+        std::stable_sort(m_stops.begin(), m_stops.end(),
+                         [](auto const& a, auto const& b) { return a.param < b.param; });
+        std::size_t const count = m_stops.size();
+        for (std::size_t i = 0; i < count; ++i) {
+            if (i + 1 == count && m_period == 0.0) break;
+            line_piece next{m_stops[i], m_stops[(i + 1) % count]};
+            if (i + 1 == count) next.to.param += m_period;
+            if (!runs_inside(next.from.param, next.to.param)) continue;
+            find_corner(next.from, next.to.param);
+            find_corner(next.to, next.from.param);
+            inside.push_back(next);
+        }
+        return inside;
+    }
+
+private:
+    void find_stops() {
+        if (m_period == 0.0)
+            for (double const end : {m_range.low(), m_range.high()}) add({end, nullptr, 0.0, nullptr});
+        std::unordered_set<EDGE*> seen;
+        for (ps_polygon const& polygon : m_polygons)
+            for (COEDGE* coedge : detail::ring(polygon.loop()))
+                if (coedge->edge() && seen.insert(coedge->edge()).second) meet(coedge);
+    }
+
+    void meet(COEDGE* coedge) {
+        EDGE* const edge = coedge->edge();
+        curve const* shape = detail::shape_of(edge);
+        if (!shape) {
+            if (VERTEX* vertex = edge->start()) meet(coedge, vertex);
+            return;
+        }
+        QEBinterval range = edge->param_range();
+        if (edge->sense()) range.negate();
+        // An imported edge lies beside its surface, and so beside the line.
+        double const reach =
+            std::max({QEBresabs, edge->tolerance(), 2.0 * curve_surface_gap(*shape, range, m_surface)});
+        curve_curve_int* hit = d3_cu_cu_int(m_line, m_range, *shape, range, reach);
+        while (hit) {
+            std::unique_ptr<curve_curve_int> const own(std::exchange(hit, hit->next));
+            VERTEX* const vertex = vertex_at(edge, own->point);
+            if (!vertex) add({own->param1, coedge, edge->sense() ? -own->param2 : own->param2, nullptr});
+        }
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex) meet(coedge, vertex);
+    }
+
+    // Nearer than this the line runs through the vertex.
+    static double snap(VERTEX const* vertex) { return std::max(10.0 * QEBresabs, vertex->tolerance()); }
+
+    // Vertices stand on their own: the line may pass one that two edges only nearly reach.
+    void meet(COEDGE* coedge, VERTEX* vertex) {
+        if (!vertex->geometry()) return;
+        QEBposition const point = vertex->geometry()->coords();
+        double t = 0.0;
+        if (!m_line.test_point_tol(point, snap(vertex), NULL_REF, t)) return;
+        if (m_period == 0.0 && !(m_range >> t)) {
+            double const end = t < m_range.low() ? m_range.low() : m_range.high();
+            if (m_line.eval_position(end).distance_to_point(point) > 10.0 * QEBresabs) return;
+            t = end;
+        }
+        add({t, coedge, 0.0, vertex});
+    }
+
+    static VERTEX* vertex_at(EDGE const* edge, QEBposition const& point) {
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex && vertex->geometry() && vertex->geometry()->coords().distance_to_point(point) <= snap(vertex))
+                return vertex;
+        return nullptr;
+    }
+
+    // Each place once, and a vertex before an edge before a bare end of the line.
+    void add(line_end stop) {
+        if (m_period > 0.0) {
+            stop.param -= m_period * std::floor((stop.param - m_range.low()) / m_period);
+            if (m_range.high() - stop.param < 1e-9 * m_period) stop.param = m_range.low();
+        }
+        QEBposition const here = m_line.eval_position(stop.param);
+        auto const rank = [](line_end const& end) { return end.vertex ? 2 : end.coedge ? 1 : 0; };
+        for (line_end& known : m_stops) {
+            double const away = std::abs(known.param - stop.param);
+            bool const same = std::min(away, std::abs(m_period - away)) < 1e-2 * m_range.length() &&
+                              m_line.eval_position(known.param).distance_to_point(here) < 10.0 * QEBresabs;
+            if (!same) continue;
+            if (rank(stop) > rank(known)) known = stop;
+            return;
+        }
+        m_stops.push_back(stop);
+    }
+
+    bool runs_inside(double from, double to) const {
+        QEBposition const middle = m_line.eval_position(0.5 * (from + to));
+        return detail::side_of(m_polygons, middle, m_surface.param(middle)) == point_inside;
+    }
+
+    // A piece may be short: its own first stretch shows the way.
+    void find_corner(line_end& end, double other) const {
+        if (!end.vertex) return;
+        end.coedge =
+            detail::corner_at(m_face, end.vertex, m_line.eval_position(end.param + 1e-2 * (other - end.param)));
+    }
+
+    FACE* m_face;
+    surface const& m_surface;
+    curve const& m_line;
+    std::vector<ps_polygon> m_polygons;
+    QEBinterval m_range;
+    double m_period = 0.0; // of a line that closes
+    std::vector<line_end> m_stops;
+};
+
+// What shows the turns at a point of a surface. At a pole the normals round it are summed: at a cone's apex none of
+// them alone sees the others' directions in order.
+QEBvector view_of(surface const& surf, QEBposition const& point) {
+    QEBpar_pos const uv = surf.param(point);
+    std::vector<detail::singular_line> const poles = detail::singular_lines(surf);
+    detail::singular_line const* pole = detail::line_at(poles, uv, point);
+    if (!pole) return surf.unit_normal(uv);
+    QEBinterval const free = pole->of_u ? surf.param_range_v() : surf.param_range_u();
+    QEBinterval const fixed = pole->of_u ? surf.param_range_u() : surf.param_range_v();
+    double const inwards = 1e-3 * (fixed.is_finite() ? fixed.length() : 1.0) * (pole->high ? -1.0 : 1.0);
+    QEBvector sum;
+    int constexpr places = 8;
+    for (int i = 0; i < places; ++i) {
+        double const at = free.interpolate((i + 0.5) / places), near = pole->value + inwards;
+        sum += surf.unit_normal(pole->of_u ? QEBpar_pos{near, at} : QEBpar_pos{at, near});
+    }
+    return sum;
+}
+
+} // namespace
+
+namespace detail {
+
+COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
+    std::vector<COEDGE*> corners;
+    for (COEDGE* coedge : around(vertex))
+        if (coedge->start() == vertex && coedge->loop() && coedge->loop()->face() == face &&
+            std::find(corners.begin(), corners.end(), coedge) == corners.end())
+            corners.push_back(coedge);
+    if (corners.size() < 2) return corners.empty() ? nullptr : corners.front();
+
+    surface const& surf = *face->geometry()->equation();
+    QEBposition const point = vertex->geometry()->coords();
+    QEBvector const normal = view_of(surf, point) * (face->sense() ? -1.0 : 1.0);
+    auto const ahead = [&](COEDGE* coedge, bool at_end) {
+        std::unique_ptr<curve> const shape = curve_along(coedge);
+        return shape->eval_position(coedge_range(coedge).interpolate(at_end ? 0.99 : 0.01)) - point;
+    };
+    // Counter-clockwise about the face normal.
+    auto const angle = [&](QEBvector const& from, QEBvector const& to) {
+        QEBvector const unit = normalise(normal);
+        QEBvector const a = from - unit * dot(from, unit), b = to - unit * dot(to, unit);
+        double const turn = std::atan2(dot(a * b, unit), dot(a, b));
+        return turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
+    };
+    COEDGE* best = corners.front();
+    double deepest = -std::numeric_limits<double>::infinity();
+    for (COEDGE* corner : corners) {
+        // A point edge lies in the corner of its neighbours.
+        COEDGE* out = corner;
+        COEDGE* const in = corner->previous();
+        while (!shape_of(out->edge()) && out->next() != corner) out = out->next();
+        if (!in || !shape_of(in->edge()) || !shape_of(out->edge())) continue;
+        QEBvector const leaving = ahead(out, false);
+        double opening = angle(leaving, ahead(in, true));
+        if (opening < 1e-6) opening = 2.0 * std::numbers::pi; // a single edge: all round it
+        double const turn = angle(leaving, towards - point);
+        double const depth = std::min(turn, opening - turn);
+        if (depth <= deepest) continue;
+        deepest = depth;
+        best = corner;
+    }
+    return best;
+}
+
+std::vector<line_piece> inside_pieces(FACE* face, curve const& line) {
+    need(face);
+    need(face->geometry());
+    need(face->geometry()->equation());
+    return line_trimmer(face, line).pieces();
+}
+
+} // namespace detail
+
+class ff_header : public kernel_object {
+public:
+    struct trimmed {
+        surf_surf_int const* line;
+        std::vector<line_piece> pieces;
+    };
+    std::vector<trimmed> lines;
+};
+
+void sg_trim_curves_to_face(FACE* face, QEBtransf const& t, surface*, surface*, surf_surf_int*& lines,
+                            ff_header*& pieces, optional_ref<double const>) {
+    TOLMExceptionCheck("sg_trim_curves_to_face");
+    auto found = std::make_unique<ff_header>();
+    QEBtransf const back = t.inverse();
+    for (surf_surf_int const* line = lines; line; line = line->next) {
+        if (!line->cur) continue;
+        std::unique_ptr<curve> const own(line->cur->copy_curve(back));
+        found->lines.push_back({line, detail::inside_pieces(face, *own)});
+    }
+    pieces = found.release();
+}
+
+void sg_make_curve_edges(FACE*, QEBtransf const&, surf_surf_int*, ff_header* pieces, ENTITY_LIST& out) {
+    TOLMExceptionCheck("sg_make_curve_edges");
+    if (!pieces) return;
+    for (ff_header::trimmed const& each : pieces->lines)
+        for (line_piece const& piece : each.pieces) {
+            curve const& line = *each.line->cur;
+            QEBposition const from = line.eval_position(piece.from.param), to = line.eval_position(piece.to.param);
+            VERTEX* const start = new VERTEX(new APOINT(from));
+            VERTEX* const end = from.distance_to_point(to) <= QEBresabs ? start : new VERTEX(new APOINT(to));
+            out.add(new EDGE(start, end, make_curve(line), 0, 9, QEBinterval(piece.from.param, piece.to.param)));
+        }
+}
+
+void sg_delete_ff_header(ff_header* pieces) { delete pieces; }
