@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/kernel/bspline/findings.h"
+#include "platform/kernel/bspline/least_value.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -207,22 +208,6 @@ double speed_at(bs_curve_data const& c, double t, int side) {
     return slope.len();
 }
 
-double least_speed(bs_curve_data const& c, double low, double high) {
-    constexpr double golden = 0.6180339887498949;
-    double inner = high - golden * (high - low), outer = low + golden * (high - low);
-    double at_inner = speed_at(c, inner, 0), at_outer = speed_at(c, outer, 0);
-    for (int i = 0; i < 50; ++i) {
-        if (at_inner < at_outer) {
-            high = outer, outer = inner, at_outer = at_inner;
-            at_inner = speed_at(c, inner = high - golden * (high - low), 0);
-        } else {
-            low = inner, inner = outer, at_inner = at_outer;
-            at_outer = speed_at(c, outer = low + golden * (high - low), 0);
-        }
-    }
-    return std::min(at_inner, at_outer);
-}
-
 } // namespace
 
 bool stalls(bs_curve_data const& c) {
@@ -238,7 +223,9 @@ bool stalls(bs_curve_data const& c) {
         for (int i = 1; i < steps; ++i) {
             // Only a dip can hide a halt between two samples.
             if (speeds[i] > speeds[i - 1] || speeds[i] > speeds[i + 1]) continue;
-            if (speeds[i] < limit || least_speed(c, from + (i - 1) * step, from + (i + 1) * step) < limit) return true;
+            double const slowest =
+                least_at(from + (i - 1) * step, from + (i + 1) * step, [&c](double t) { return speed_at(c, t, 0); });
+            if (speed_at(c, slowest, 0) < limit) return true;
         }
     }
     return false;

@@ -5,6 +5,7 @@
 #include "platform/kernel/bspline/box_sweep.h"
 #include "platform/kernel/bspline/dense_solve.h"
 #include "platform/kernel/bspline/findings.h"
+#include "platform/kernel/bspline/least_value.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/errors.h"
@@ -70,23 +71,6 @@ private:
     surface const* m_base = nullptr;
 };
 
-template <class Length>
-double least(double low, double high, Length const& length) {
-    constexpr double golden = 0.6180339887498949;
-    double inner = high - golden * (high - low), outer = low + golden * (high - low);
-    double at_inner = length(inner), at_outer = length(outer);
-    for (int i = 0; i < 50; ++i) {
-        if (at_inner < at_outer) {
-            high = outer, outer = inner, at_outer = at_inner;
-            at_inner = length(inner = high - golden * (high - low));
-        } else {
-            low = inner, inner = outer, at_inner = at_outer;
-            at_outer = length(outer = low + golden * (high - low));
-        }
-    }
-    return std::min(at_inner, at_outer);
-}
-
 // Looks along one line of samples. `length(t)` is the length of the normal between them.
 template <class Length>
 void scan(stretch const& places, std::vector<QEBvector> const& normals, double limit, Length const& length,
@@ -99,8 +83,8 @@ void scan(stretch const& places, std::vector<QEBvector> const& normals, double l
         found.turns_over |= turns;
         bool const dips = i + 1 < places.size() && here < 0.5 * std::max(normals[i - 1].len(), normals[i + 1].len()) &&
                           here <= normals[i - 1].len() && here <= normals[i + 1].len();
-        if (turns && least(places[i - 1], places[i], length) < limit) found.vanishes = true;
-        if (dips && least(places[i - 1], places[i + 1], length) < limit) found.vanishes = true;
+        if (turns && length(least_at(places[i - 1], places[i], length)) < limit) found.vanishes = true;
+        if (dips && length(least_at(places[i - 1], places[i + 1], length)) < limit) found.vanishes = true;
     }
 }
 

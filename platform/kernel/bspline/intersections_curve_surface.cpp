@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "platform/kernel/bspline/dense_solve.h"
+#include "platform/kernel/bspline/least_value.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/geometry/conic.h"
@@ -192,21 +193,8 @@ private:
             double const side = a.height > 0 ? 1.0 : -1.0;
             return root(a, b, [&](sample const& s) { return side * dot(s.slope, s.normal); });
         }
-        constexpr double golden = 0.6180339887498949;
-        double low = a.t, high = b.t;
-        sample inner = at(high - golden * (high - low)), outer = at(low + golden * (high - low));
-        for (int i = 0; i < 45; ++i) {
-            if (inner.distance < outer.distance) {
-                high = outer.t;
-                outer = inner;
-                inner = at(high - golden * (high - low), outer.uv);
-            } else {
-                low = inner.t;
-                inner = outer;
-                outer = at(low + golden * (high - low), inner.uv);
-            }
-        }
-        return std::min({a, b, inner, outer}, [](sample const& x, sample const& y) { return x.distance < y.distance; });
+        double const t = detail::least_at(a.t, b.t, [&](double at_t) { return at(at_t, a.uv).distance; });
+        return std::min({a, b, at(t, a.uv)}, [](sample const& x, sample const& y) { return x.distance < y.distance; });
     }
 
     void add_crossing(sample const& a, sample const& b, std::vector<hit>& found) const {
