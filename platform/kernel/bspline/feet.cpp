@@ -33,13 +33,6 @@ public:
     curve_search(curve_eval const& eval, QEBinterval const& range, double period, QEBposition const& point)
         : m_eval(eval), m_range(range), m_period(period), m_point(point) {}
 
-    double distance(double t) const {
-        QEBposition p;
-        QEBvector d1, d2;
-        m_eval(t, p, d1, d2);
-        return p.distance_to_point(m_point);
-    }
-
     curve_foot from(double t) const {
         double length = m_range.length();
         QEBposition p;
@@ -87,6 +80,27 @@ bool comes_first(double difference, double distance, double other_distance, doub
     return distance < other_distance;
 }
 
+struct sample {
+    double t = 0;
+    QEBposition position;
+    double bend = 0;
+};
+
+// What lies between two samples: the parameter at which its chord comes nearest to the point, and how near the curve
+// itself may come, which bulges from the chord.
+struct stretch {
+    double t, least;
+};
+
+stretch look_at(sample const& a, sample const& b, QEBposition const& point) {
+    QEBvector chord = b.position - a.position;
+    double length = chord.len_sq();
+    double part = length > 0 ? std::clamp(dot(point - a.position, chord) / length, 0.0, 1.0) : 0.5;
+    double distance = point.distance_to_point(a.position + chord * part);
+    double step = b.t - a.t, bulge = 0.25 * step * step * std::max(a.bend, b.bend);
+    return {part == 1 ? b.t : a.t + part * step, distance - bulge};
+}
+
 } // namespace
 
 double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double period,
@@ -97,29 +111,37 @@ double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double
         if (foot.found) return foot.t;
     }
 
-    // The nearest samples, one for each approach of the curve to the point.
-    std::vector<curve_foot> samples;
+    std::vector<sample> samples;
     samples.reserve(starts.size() + 2);
-    auto add = [&](double t) { samples.push_back({t, search.distance(t)}); };
+    auto add = [&](double t) {
+        QEBvector d1, d2;
+        sample& s = samples.emplace_back();
+        s.t = t;
+        eval(t, s.position, d1, d2);
+        s.bend = d2.len();
+    };
     add(range.low());
     for (double t : starts) {
         if (t > range.low() && t < range.high()) add(t);
     }
     add(range.high());
-    std::vector<curve_foot> nearest;
-    for (std::size_t i = 0; i < samples.size(); ++i) {
-        bool falls_before = i > 0 && samples[i - 1].distance < samples[i].distance;
-        bool falls_behind = i + 1 < samples.size() && samples[i + 1].distance < samples[i].distance;
-        if (!falls_before && !falls_behind) nearest.push_back(samples[i]);
-    }
-    std::size_t count = std::min<std::size_t>(nearest.size(), 3);
-    std::partial_sort(nearest.begin(), nearest.begin() + count, nearest.end(),
-                      [](curve_foot const& a, curve_foot const& b) { return a.distance < b.distance; });
 
+    // Stretch by stretch, the most promising first, until none left can come nearer than what was found.
+    std::vector<stretch> stretches;
+    stretches.reserve(samples.size());
+    for (std::size_t i = 1; i < samples.size(); ++i) stretches.push_back(look_at(samples[i - 1], samples[i], point));
+    constexpr std::size_t most = 16;
+    std::size_t count = std::min(stretches.size(), most);
+    std::partial_sort(stretches.begin(), stretches.begin() + count, stretches.end(),
+                      [](stretch const& a, stretch const& b) { return a.least < b.least; });
     curve_foot best{range.low()};
-    for (std::size_t i = 0; i < count; ++i) {
-        curve_foot foot = search.from(nearest[i].t);
+    auto try_from = [&](double t) {
+        curve_foot foot = search.from(t);
         if (comes_first(foot.t - best.t, foot.distance, best.distance, range.length())) best = foot;
+    };
+    for (std::size_t i = 0; i < count && stretches[i].least <= best.distance; ++i) try_from(stretches[i].t);
+    for (sample const* end : {&samples.front(), &samples.back()}) {
+        if (end->position.distance_to_point(point) <= best.distance + 1e-12) try_from(end->t);
     }
     return best.t;
 }

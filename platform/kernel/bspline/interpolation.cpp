@@ -125,6 +125,9 @@ std::vector<double> first_grid(double low, double high, std::vector<double> cons
 // such as a spring of sixteen turns, meets it at every node and every middle.
 constexpr double off_middle = 0.2764;
 
+// Between the places looked at, the miss may be a little larger than at them.
+bool holds(double miss, double tolerance) { return miss <= 0.9 * tolerance; }
+
 // Even a gap or a kink in the middle of a span ends the halving there.
 bool divisible(std::vector<double> const& grid, std::size_t i) {
     return grid[i + 1] - grid[i] > 1e-10 * (grid.back() - grid.front());
@@ -178,7 +181,7 @@ spline_row fit_row(row_function const& function, row_fit const& fit, double& ach
         auto measure = [&](std::size_t i, double where, std::vector<double> span::*value) {
             double miss = miss_at(grid[i] + where * (grid[i + 1] - grid[i]), spans[i].*value);
             achieved = std::max(achieved, miss);
-            if (!(miss <= fit.tolerance) && divisible(grid, i)) halve[i] = any = true;
+            if (!holds(miss, fit.tolerance) && divisible(grid, i)) halve[i] = any = true;
         };
         for (std::size_t i = 0; i < spans.size(); ++i) measure(i, 0.5, &span::middle);
         if (!any) {
@@ -398,15 +401,16 @@ bs_surface_data fit_net(net_function const& function, net_fit const& fit, double
             if (divisible(grid, i)) halve[i] = any = true;
         };
         for (std::size_t i = 0; i < spans_u; ++i) {
-            if (!(miss_u[i] <= fit.tolerance)) mark(u, halve_u, i);
+            if (!holds(miss_u[i], fit.tolerance)) mark(u, halve_u, i);
         }
         for (std::size_t j = 0; j < spans_v; ++j) {
-            if (!(miss_v[j] <= fit.tolerance)) mark(v, halve_v, j);
+            if (!holds(miss_v[j], fit.tolerance)) mark(v, halve_v, j);
         }
 
         // Inside a patch the misses of both directions add up: the one that brings in more is halved.
         auto look_inside = [&](std::size_t i, std::size_t j, double where) {
-            if (halve_u[i] || halve_v[j] || miss_at(inside(u, i, where), inside(v, j, where)) <= fit.tolerance) return;
+            if (halve_u[i] || halve_v[j]) return;
+            if (holds(miss_at(inside(u, i, where), inside(v, j, where)), fit.tolerance)) return;
             if (miss_u[i] >= 0.5 * miss_v[j]) mark(u, halve_u, i);
             if (miss_v[j] >= 0.5 * miss_u[i]) mark(v, halve_v, j);
         };

@@ -1,0 +1,160 @@
+#include <cmath>
+#include <gtest/gtest.h>
+
+#include "platform/kernel/bspline/feet.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/records.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "tests/platform/kernel/bspline/random_splines.h"
+
+using namespace detail;
+
+namespace {
+
+constexpr double pi = 3.14159265358979323846;
+
+void circle(double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
+    p = QEBposition(std::cos(t), std::sin(t), 0);
+    d1 = QEBvector(-std::sin(t), std::cos(t), 0);
+    d2 = QEBvector(-std::cos(t), -std::sin(t), 0);
+}
+
+// A unit cylinder about z, or a unit sphere, as the walker sees them; u runs round over [0, 2 pi].
+foot_target round_target(bool sphere) {
+    auto foot = [sphere](QEBposition const& p, optional_ref<QEBpar_pos const>) {
+        double u = std::atan2(p.y, p.x);
+        if (u < 0) u += 2 * pi;
+        return QEBpar_pos{u, sphere ? std::atan2(p.z, std::hypot(p.x, p.y)) : p.z};
+    };
+    auto point = [sphere](QEBpar_pos const& at) {
+        double radius = sphere ? std::cos(at.v) : 1;
+        return QEBposition(radius * std::cos(at.u), radius * std::sin(at.u), sphere ? std::sin(at.v) : at.v);
+    };
+    auto free = [sphere](QEBpar_pos const& at) { return sphere && std::abs(at.v) > pi / 2 - 1e-9 ? 1 : 0; };
+    QEBinterval v = sphere ? QEBinterval(-pi / 2, pi / 2) : QEBinterval(-10, 10);
+    return {foot, point, free, {{0, 2 * pi}, v}, {2 * pi, 0}};
+}
+
+} // namespace
+
+TEST(Feet, TheFootOnARandomCurveIsTheNearestPoint) {
+    RandomSplines random;
+    for (int i = 0; i < 60; ++i) {
+        SCOPED_TRACE(i);
+        bs3_curve_def curve(random.curve(2 + i % 4, i % 2));
+        QEBinterval range = bs3_curve_range(&curve);
+        QEBposition p(random.between(-5, 5), random.between(-5, 5), random.between(-5, 5));
+        double t = bs3_curve_invert(p, 0, &curve);
+        double found = bs3_curve_position(t, &curve).distance_to_point(p), best = found;
+        for (int k = 0; k <= 5000; ++k) {
+            best = std::min(best, bs3_curve_position(range.interpolate(k / 5000.0), &curve).distance_to_point(p));
+        }
+        EXPECT_LE(found, best + 1e-12);
+
+        // A point on the curve comes back to its own parameter, also from a guess near it.
+        double own = random.between(range.low(), range.high());
+        QEBposition on = bs3_curve_position(own, &curve);
+        EXPECT_LT(bs3_curve_position(bs3_curve_invert(on, 0, &curve), &curve).distance_to_point(on), 1e-9);
+        double guess = own + 1e-3 * range.length();
+        EXPECT_NEAR(bs3_curve_invert(on, 0, &curve, guess), own, 1e-9 * range.length());
+    }
+}
+
+TEST(Feet, TheFootOnARandomSurfaceIsTheNearestPoint) {
+    RandomSplines random;
+    for (int i = 0; i < 30; ++i) {
+        SCOPED_TRACE(i);
+        bs_surface_data record = random.surface(3, 3, i % 2);
+        // A bumpy sheet: random nets fold so wildly that no search could promise the nearest of all sheets.
+        for (int k = 0; k < record.nu(); ++k) {
+            for (int j = 0; j < record.nv(); ++j) {
+                double* pole = &record.poles[4 * (k * record.nv() + j)];
+                pole[0] = pole[3] * 2 * k;
+                pole[1] = pole[3] * 2 * j;
+                pole[2] = pole[3] * random.between(-0.5, 0.5);
+            }
+        }
+        bs3_surf_def surface(record);
+        QEBpar_box range = bs3_surface_range(&surface);
+        auto at = [&](QEBpar_pos const& uv) {
+            QEBposition p;
+            bs3_surface_eval(uv, &surface, p);
+            return p;
+        };
+        QEBposition p(random.between(-1, 10), random.between(-1, 10), random.between(-1, 1));
+        double found = at(bs3_surface_invert(p, &surface)).distance_to_point(p), best = found;
+        for (int k = 0; k <= 100; ++k) {
+            for (int j = 0; j <= 100; ++j) {
+                QEBpar_pos uv{range.u_range().interpolate(k / 100.0), range.v_range().interpolate(j / 100.0)};
+                best = std::min(best, at(uv).distance_to_point(p));
+            }
+        }
+        EXPECT_LE(found, best + 1e-12);
+
+        QEBpar_pos own{range.u_range().interpolate(random.between(0, 1)),
+                       range.v_range().interpolate(random.between(0, 1))};
+        QEBpar_pos back = bs3_surface_invert(at(own), &surface);
+        EXPECT_NEAR(back.u, own.u, 1e-9 * range.u_range().length());
+        EXPECT_NEAR(back.v, own.v, 1e-9 * range.v_range().length());
+    }
+}
+
+TEST(Feet, EqualDistancesGiveTheLowestParameterAndPeriodsWrap) {
+    std::vector<double> starts{0, 1, 2, 3, 4, 5, 6};
+    EXPECT_EQ(nearest_on_curve(circle, {0, 2 * pi}, 0, starts, {2, 0, 0}), 0);
+    EXPECT_EQ(nearest_on_curve(circle, {0, 2 * pi}, 0, starts, {0, 0, 5}), 0);
+    QEBposition before_seam(2 * std::cos(-0.1), 2 * std::sin(-0.1), 0);
+    double guess = 0.2;
+    EXPECT_NEAR(nearest_on_curve(circle, {0, 2 * pi}, 2 * pi, starts, before_seam, guess), 2 * pi - 0.1, 1e-9);
+    EXPECT_NEAR(nearest_on_curve(circle, {0, 2}, 0, starts, before_seam), 0, 1e-9);
+}
+
+TEST(Feet, ACornerIsFoundToTheBit) {
+    QEBposition const points[] = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}};
+    double const knots[] = {0, 0, 0.3, 1, 1};
+    std::unique_ptr<bs3_curve_def> roof(bs3_curve_from_ctrlpts(1, 0, 0, 0, 3, points, nullptr, 0, 5, knots, 0));
+    EXPECT_EQ(bs3_curve_invert({1.01, 5, 0}, 0, roof.get()), 0.3);
+    EXPECT_NEAR(bs3_curve_length(roof.get()), 2 * std::sqrt(2.0), 1e-12);
+}
+
+TEST(Feet, LengthOfAnEllipse) {
+    auto ellipse = [](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
+        circle(t, p, d1, d2);
+        p.x *= 2;
+        d1.x *= 2;
+        d2.x *= 2;
+    };
+    EXPECT_NEAR(arc_length(ellipse, {}, 0, 2 * pi), 9.688448220547675, 1e-9);
+}
+
+TEST(Feet, AWalkRoundATubeGoesOnBeyondTheSeam) {
+    foot_walker walker(round_target(false));
+    for (int i = 0; i <= 100; ++i) {
+        double angle = 5 - 0.2 * i; // backwards, three times over the seam
+        QEBpar_pos foot = walker.step({std::cos(angle), std::sin(angle), 0.01 * i});
+        EXPECT_NEAR(foot.u, angle, 1e-12);
+        EXPECT_NEAR(foot.v, 0.01 * i, 1e-12);
+        double home = foot.u + walker.home_shift(foot).du;
+        EXPECT_GE(home, -1e-8);
+        EXPECT_LE(home, 2 * pi + 1e-8);
+    }
+}
+
+// Rounding puts each foot on either side of the seam; the walk must not.
+TEST(Feet, AWalkAlongTheSeamStaysOnItsSide) {
+    foot_walker walker(round_target(false));
+    EXPECT_NEAR(walker.step({1, -1e-13, 0}).u, 2 * pi, 1e-12);
+    for (int i = 1; i < 20; ++i) EXPECT_NEAR(walker.step({1, i % 3 ? 1e-13 : -1e-13, 0.1 * i}).u, 2 * pi, 1e-12);
+}
+
+TEST(Feet, OnAPoleTheFreeParameterStays) {
+    foot_walker walker(round_target(true));
+    for (int i = 0; i <= 10; ++i) {
+        double v = pi / 2 * i / 10;
+        QEBposition p(std::cos(v) * std::cos(1), std::cos(v) * std::sin(1), std::sin(v));
+        if (i == 10) p = QEBposition(0, 0, 1);
+        QEBpar_pos foot = walker.step(p);
+        EXPECT_NEAR(foot.u, 1, 1e-12);
+        EXPECT_NEAR(foot.v, v, 1e-12);
+    }
+}
