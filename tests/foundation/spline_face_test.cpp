@@ -5,6 +5,7 @@
 
 #include "foundation/debug_dumps.h"
 #include "foundation/spline_face.h"
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/kernel/entities/face.h"
@@ -13,15 +14,11 @@
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/checking.h"
-#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/queries.h"
-
-#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/runtime/numbers.h"
 
 namespace {
-
-constexpr double pi = 3.14159265358979323846;
 
 struct Shape {
     char const* name;
@@ -29,25 +26,14 @@ struct Shape {
     int edges, vertices, curveless;
 };
 
-bs3_surf_def* splineOf(surface const& shape, QEBpar_box const& box) { return bs3_surface_make_sur(shape, box); }
+bs3_surf_def* splineOf(surface const& shape) {
+    return bs3_surface_make_sur(shape, QEBbox(QEBposition(-9, -9, -9), QEBposition(9, 9, 9)), QEBresfit);
+}
 
 Shape const shapes[] = {
-    {"patch",
-     [] {
-         return splineOf(plane(QEBposition(), QEBunit_vector(0, 0, 1)), {QEBpar_pos{0, 0}, QEBpar_pos{2, 1}});
-     },
-     4, 4, 0},
-    {"ball",
-     [] {
-         return splineOf(sphere(QEBposition(), 2.0), {QEBpar_pos{-pi / 2, -pi}, QEBpar_pos{pi / 2, pi}});
-     },
-     3, 2, 2},
-    {"ring",
-     [] {
-         return splineOf(torus(QEBposition(), QEBunit_vector(0, 0, 1), 5.0, 1.0),
-                         {QEBpar_pos{-pi, -pi}, QEBpar_pos{pi, pi}});
-     },
-     2, 1, 0},
+    {"patch", [] { return splineOf(plane(QEBposition(), QEBunit_vector(0, 0, 1))); }, 4, 4, 0},
+    {"ball", [] { return splineOf(sphere(QEBposition(), 2.0)); }, 3, 2, 2},
+    {"ring", [] { return splineOf(torus(QEBposition(), QEBunit_vector(0, 0, 1), 5.0, 1.0)); }, 2, 1, 0},
 };
 
 } // namespace
