@@ -2,10 +2,10 @@
 
 #include <tuple>
 
+#include "platform/kernel/entities/solid.h"
+
 #include "foundation/export.h"
 #include "PrivateInterfaces/ko_placed.h"
-
-class BODY;
 
 // A body placed in an assembly.
 EXPORTED_ENTITY_CLASS(KO_PART);
