@@ -73,6 +73,7 @@ protected:
     virtual double whole_period() const;
     virtual double nearest(QEBposition const&, optional_ref<double const> guess) const;    // any copy of the parameter
     virtual double arc(double low, double high) const;
+    friend curve* load_curve(field_source&);
     detail::limits m_limits;
 };
 bool is_straight(curve const*);                        // false for null, here and below

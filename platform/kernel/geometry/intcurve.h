@@ -1,5 +1,9 @@
 #pragma once
 
+#include <atomic>
+#include <memory>
+#include <mutex>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/geometry/position.h"
@@ -14,12 +18,35 @@
 
 #pragma GCC visibility push(default)
 
-class int_cur : public kernel_object {                 // definition, counted: a 3-D B-spline with up to two supports
+// The definition of an intersection curve: a 3-D B-spline, which is the curve, with up to two supporting surfaces and
+// the 2-D curves on them. Counted and shared by copies like the definition of a spline.
+class int_cur : public kernel_object {
 public:
     virtual ~int_cur();
     virtual int type() const = 0;
     void add();
-    void remove();
+    void remove();                                     // drops one use; the last deletes
+protected:
+    int_cur(bs3_curve_def*, double fitol);             // takes it over; one use, the maker's
+    int_cur(int_cur const&);                           // one use, and B-spline data of its own; surfaces stay shared
+    virtual int_cur* copy() const = 0;
+    void support(int side, surface const&, bs2_curve_def*);
+private:
+    friend class intcurve;
+    friend class pcurve;
+    friend curve* load_curve(field_source&);
+    bool shared() const;
+    void transform(QEBtransf const&);
+    void cut(QEBinterval const&);                      // every B-spline to this range of its own parameter
+    void find_discontinuities(bool anew);
+    std::atomic<int>               m_uses{1};
+    std::unique_ptr<bs3_curve_def> m_cur;
+    double                         m_fitol;
+    std::shared_ptr<surface const> m_surf[2];
+    std::shared_ptr<bs2_curve_def> m_pcur[2];          // shared with parameter curves that refer to this one
+    discontinuity_info             m_breaks[2];        // along the B-spline, and against it
+    bool                           m_breaks_known = false;
+    std::recursive_mutex           m_lazy;
 };
 class exact_int_cur : public int_cur {                 // no support
 public:
@@ -27,6 +54,8 @@ public:
     static int id();
 
     int type() const override;
+protected:
+    int_cur* copy() const override;
 };
 class par_int_cur : public int_cur {                   // one surface and a 2-D curve on it
 public:
@@ -35,6 +64,11 @@ public:
     static int id();
 
     int type() const override;
+protected:
+    int_cur* copy() const override;
+private:
+    friend curve* load_curve(field_source&);
+    par_int_cur(bs3_curve_def* shape, double fitol) : int_cur(shape, fitol) {}
 };
 class int_int_cur : public int_cur {                   // two surfaces
 public:
@@ -43,8 +77,15 @@ public:
     static int id();
 
     int type() const override;
+protected:
+    int_cur* copy() const override;
+private:
+    friend curve* load_curve(field_source&);
+    int_int_cur(bs3_curve_def* shape, double fitol) : int_cur(shape, fitol) {}
 };
 
+// A free-form curve: a counted definition, a sense, and limits. The B-spline IS the curve, whatever the supports say.
+// A reversed one at t is its B-spline at -t; the 2-D curves run with the B-spline.
 class intcurve : public curve {
 public:
     intcurve();                                        // empty: undefined()
@@ -54,6 +95,7 @@ public:
              optional_ref<surface const> s1 = NULL_REF, optional_ref<surface const> s2 = NULL_REF,
              bs2_curve_def* p1 = nullptr, bs2_curve_def* p2 = nullptr,
              optional_ref<QEBinterval const> safe = NULL_REF, int = 0, int = 0);
+    ~intcurve() override;
     intcurve& operator=(intcurve const&);
     int_cur const& def() const;
     bs3_curve_def* cur(double fit = -1.0, int = 0) const;      // the curve's own, not reversed; null when none
@@ -69,10 +111,32 @@ public:
     int type() const override;
     void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr, int n = 0, int side = 2) const override;
     QEBbox bound(QEBinterval const& over, optional_ref<QEBtransf const> t = NULL_REF) const override;
+    bool undefined() const override;
+    bool closed() const override;
+    curve* subset(QEBinterval const&) const override;  // cut out by knot insertion, the 2-D curves too
+    curve* split(double t, optional_ref<QEBposition const> at = NULL_REF) override;
+    double const* discontinuities(int& count, int order) const override;
+    void update_discontinuities() const override;
     void negate() override;
+    bool reversed() const override;
     curve& operator*=(QEBtransf const&) override;
+    void unshare() override;
     void store(field_sink&) const override;
+protected:
     curve* clone() const override;
+    QEBinterval whole_range() const override;
+    double whole_period() const override;
+    double nearest(QEBposition const&, optional_ref<double const> guess) const override;
+    double arc(double low, double high) const override;
+private:
+    friend class pcurve;
+    friend curve* load_curve(field_source&);
+    double      along(double t) const;                 // the B-spline's parameter
+    QEBinterval along(QEBinterval const&) const;
+    void        cut(QEBinterval const&);               // to this range of the curve's parameter; limits go
+    void        move_end(bool high, QEBposition const&);
+    int_cur* m_def = nullptr;
+    bool     m_reversed = false;
 };
 
 #pragma GCC visibility pop

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/box.h"
@@ -11,6 +13,8 @@
 struct point_slot { QEBposition pos; QEBunit_vector dir; double size = 1.0; };
 struct point_data { double param = 0.0; point_slot data; };
 
+// Fits a B-spline to a true curve that only a derived class knows. A cubic through the given points serves as a guide; each
+// point that the fit asks for starts on the guide and is put onto the true curve by `true_point`.
 class curve_interp {                                   // callers derive from it
 public:
     curve_interp(int n, QEBposition const* points, QEBvector const* derivs, double tol, int = 0);
@@ -26,6 +30,9 @@ protected:
     double*      params = nullptr;
     QEBposition* points = nullptr;
     QEBvector*   derivs = nullptr;                     // all three belong to the derived class
+private:
+    double m_tol;
+    std::unique_ptr<bs3_curve_def> m_fitted;
 };
 
 #pragma GCC visibility pop

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <atomic>
+#include <memory>
+
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
@@ -7,12 +10,19 @@
 #pragma GCC visibility push(default)
 
 class surface;
+
+// Laws are functions of a few numbers that shapes are built on. Laws and their data are counted: the maker has one use and
+// gives it back with `remove`; whoever keeps one adds a use of its own.
+
 int new_law_id();                                      // a fresh number
 class law_data : public kernel_object {                // counted like a law
 public:
+    law_data() = default;
     virtual ~law_data();
     void add() const;
-    void remove() const;
+    void remove() const;                               // drops one use; the last deletes
+private:
+    mutable std::atomic<int> m_uses{1};
 };
 class law : public kernel_object {
 public:
@@ -35,16 +45,24 @@ public:
     static int    id();
     void add() const;
     void remove() const;                               // drops one use; the last deletes
+    law(law const&) = delete;
+    law& operator=(law const&) = delete;
+private:
+    mutable std::atomic<int> m_uses{1};
 };
 class unary_data_law : public law {                    // callers derive from it
 public:
     explicit unary_data_law(law_data* data = nullptr);
+    ~unary_data_law() override;
     law_data* data() const;
+private:
+    law_data* m_data;
 };
 class constant_law : public law {
 public:
     explicit constant_law(double);
     static int id();
+    double value() const;
 
     law* deriv(int which) const override;
     void evaluate(double const* x, double* y) const override;
@@ -52,11 +70,16 @@ public:
     char const* class_name() override;
     int return_dim() const override;
     int take_dim() const override;
+    bool isa(int type) const override;
+    bool constant() const override;
+private:
+    double m_value;
 };
 class vector_law : public law {
 public:
     explicit vector_law(QEBvector const&);             // a unit vector too
     static int id();
+    QEBvector const& value() const;
 
     law* deriv(int which) const override;
     void evaluate(double const* x, double* y) const override;
@@ -64,10 +87,21 @@ public:
     char const* class_name() override;
     int return_dim() const override;
     int take_dim() const override;
+    bool isa(int type) const override;
+    bool constant() const override;
+private:
+    QEBvector m_value;
 };
 class surface_law_data : public law_data {
 public:
     surface_law_data(surface const&, QEBinterval const& u, QEBinterval const& v);   // copies the surface
+    ~surface_law_data() override;
+    surface const&     on() const;
+    QEBinterval const& u_range() const;
+    QEBinterval const& v_range() const;
+private:
+    std::unique_ptr<surface> m_surface;
+    QEBinterval m_u, m_v;
 };
 class surface_law : public unary_data_law {            // (u, v) -> point; deriv gives partial derivatives
 public:
@@ -80,6 +114,10 @@ public:
     char const* class_name() override;
     int return_dim() const override;
     int take_dim() const override;
+    bool isa(int type) const override;
+private:
+    surface_law(surface_law_data*, int u_order, int v_order);
+    int m_u_order = 0, m_v_order = 0;
 };
 
 #pragma GCC visibility pop

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/geometry/position.h"
@@ -13,6 +15,11 @@
 
 #pragma GCC visibility push(default)
 
+// A curve in the parameter plane of a surface, as a coedge needs it.
+//
+// Its parameter is the COEDGE's: the edge's range, negated for a coedge that runs against its edge. The point at t is that
+// of the 2-D B-spline at t (at -t when reversed) plus `offset`; every member but `cur` applies both. Copies share the
+// B-spline until one of them changes it.
 class pcurve : public kernel_object {
 public:
     pcurve();                                          // no 2-D B-spline
@@ -46,6 +53,17 @@ public:
                                        double* = nullptr, int = 0, QEBpar_pos* = nullptr) const;
     void    unshare();
     void    store(field_sink&) const;
+private:
+    friend pcurve load_pcurve(field_source&);
+    double      along(double t) const;                 // the B-spline's parameter
+    QEBinterval along(QEBinterval const&) const;
+    bool        cut(QEBinterval const&);               // false, and nothing done, when nothing would be left
+    void        move_end(bool high, QEBpar_pos const&);
+    std::shared_ptr<bs2_curve_def> m_cur;
+    std::shared_ptr<surface const> m_surf;
+    double     m_fitol = 0.0;
+    bool       m_reversed = false;
+    QEBpar_vec m_offset;
 };
 
 #pragma GCC visibility pop

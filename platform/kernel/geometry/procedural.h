@@ -1,5 +1,9 @@
 #pragma once
 
+#include <map>
+#include <memory>
+#include <mutex>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
@@ -13,6 +17,9 @@
 #include "platform/kernel/geometry/spline.h"
 
 #pragma GCC visibility push(default)
+
+// The definitions that follow a formula. Values and first derivatives come from it; the B-spline of each is one fit over
+// its range (boundless directions cut at 10000 from the origin), made when it is first asked for.
 
 class off_spl_sur : public spl_sur {                   // base + distance * normal of the base
 public:
@@ -29,6 +36,15 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
+    static spl_sur* load(field_source&);               // the fields behind the kind
+    bool starts_reversed() const override;             // over a left-handed base: the normal is the base's
+protected:
+    void add_discontinuities() override;
+private:
+    QEBpar_pos on_base(QEBpar_pos const&) const;
+    std::shared_ptr<surface const> m_base;
+    double m_distance;
+    double m_u_sense = 1.0, m_v_sense = 1.0;           // -1: a mirror turned the base's angle, and this one's stays
 };
 class rot_spl_sur : public spl_sur {                   // u along the profile, v the angle
 public:
@@ -43,6 +59,16 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
+    static spl_sur* load(field_source&);               // the fields behind the kind
+    curve* u_line(double v) const override;            // the profile itself, turned
+    curve* v_line(double u) const override;            // an ellipse round the axis, also with radius 0
+protected:
+    void add_discontinuities() override;
+private:
+    std::shared_ptr<curve const> m_profile;            // limited to u
+    QEBposition    m_root;
+    QEBunit_vector m_axis;
+    detail::limits m_angle;
 };
 class sum_spl_sur : public spl_sur {                   // profile(u) + path(v) - path(v.low)
 public:
@@ -59,9 +85,23 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
+    static spl_sur* load(field_source&);               // the fields behind the kind
+    curve* u_line(double v) const override;
+    curve* v_line(double u) const override;
+protected:
+    sum_spl_sur(sum_spl_sur const&);
+    sum_spl_sur(curve const& profile, curve const& path);      // with the limits that they have
+    void add_discontinuities() override;
+    curve const& path() const;
+    curve const& profile_at_start() const;
+private:
+    std::shared_ptr<curve const> m_profile, m_path;    // limited to u and to v
+    mutable std::map<double, std::unique_ptr<curve>> m_moved;      // what `profile` handed out
+    mutable std::mutex m_handing_out;
 };
 class sweep_spl_sur : public sum_spl_sur {             // the same with laws
 public:
+    ~sweep_spl_sur() override;
     sweep_spl_sur(curve const& profile, curve const& path, law* rail, law* twist, law* scale,
                   QEBinterval const& u, QEBinterval const& v, int = 0, law* = nullptr, law* = nullptr,
                   optional_ref<QEBunit_vector const> = NULL_REF, int = 0,
@@ -78,6 +118,16 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
+    static spl_sur* load(field_source&);               // the fields behind the kind
+    curve* u_line(double v) const override;
+    curve* v_line(double u) const override;
+protected:
+    sweep_spl_sur(sweep_spl_sur const&);
+private:
+    bool        plain() const;                         // neither twisted nor scaled: a sum
+    QEBposition point(QEBpar_pos const&) const;
+    law const* m_laws[3];
+    QEBtransf  m_frame;                                // from where the laws were given to where the surface is now
 };
 class law_spl_sur : public spl_sur {                   // follows a law (u, v) -> point; never rational
 public:
@@ -91,6 +141,15 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
+    static spl_sur* load(field_source&);               // the fields behind the kind
+    ~law_spl_sur() override;
+protected:
+    law_spl_sur(law_spl_sur const&);
+private:
+    law const*  m_law;
+    law const*  m_first[2];                            // derivatives; null: by differences
+    QEBinterval m_u, m_v;
+    QEBtransf   m_placed;
 };
 
 #pragma GCC visibility pop

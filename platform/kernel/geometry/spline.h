@@ -1,5 +1,10 @@
 #pragma once
 
+#include <atomic>
+#include <cstddef>
+#include <memory>
+#include <mutex>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/geometry/position.h"
@@ -14,7 +19,11 @@
 
 #pragma GCC visibility push(default)
 
-class spl_sur : public kernel_object {                 // definition, counted, shared by copies of a spline
+// The definition of a spline: what its shape is made from, and a B-spline that is the shape or approximates it.
+//
+// Definitions are counted and shared by copies of a spline. An edit in place of the B-spline that `sur` hands out reaches
+// every sharer; the changing members of `spline` give their own object a definition of its own first.
+class spl_sur : public kernel_object {
 public:
     spl_sur();                                         // one use, the maker's
     virtual ~spl_sur();
@@ -27,12 +36,35 @@ public:
     virtual curve* v_line(double u) const;
     virtual void transform(QEBtransf const&) = 0;
     virtual void store(field_sink&) const = 0;
+    virtual bool exact() const;                        // the B-spline is the shape; default: false
+    virtual bool starts_reversed() const;              // a new spline over it is reversed; default: false
     double fitol() const;
-    bs3_surf_def* sur(double fit);
-    void set_sur(bs3_surf_def*, double fit);
-    discontinuity_info u_disc, v_disc;
+    bs3_surf_def* sur(double fit);                     // the definition's own; null when it has no shape
+    void set_sur(bs3_surf_def*, double fit);           // takes it over
+    discontinuity_info u_disc, v_disc;                 // filled by find_discontinuities
+    void find_discontinuities(bool anew = false);
     void add();
-    void remove();
+    void remove();                                     // drops one use; the last deletes
+    bool shared() const;
+    spl_sur* moved(QEBtransf const&);                  // a use for the caller; remembered, so that sharers go on sharing
+protected:
+    spl_sur(spl_sur const&);                           // one use, and B-spline data of its own
+    spl_sur(bs3_surf_def*, double fitol);
+    bs3_surf_def* present() const;                     // null before the first approximation
+    virtual void add_discontinuities();                // to u_disc and v_disc; default: none
+    void transform_present(QEBtransf const&);
+    void store_shape(field_sink&) const;               // the B-spline in place of the formula
+    void second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const;
+private:
+    std::size_t fingerprint() const;                   // of the B-spline data, which callers edit in place
+    std::atomic<int>              m_uses{1};
+    std::unique_ptr<bs3_surf_def> m_sur;
+    double                        m_fitol;
+    bool                          m_breaks_known = false;
+    mutable std::recursive_mutex  m_lazy;              // guards what is made at first need
+    struct last_move;
+    std::unique_ptr<last_move>    m_last_move;
+    friend class spline;
 };
 class exact_spl_sur : public spl_sur {                 // the B-spline is the shape
 public:
@@ -46,6 +78,9 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
+    bool exact() const override;
+protected:
+    void add_discontinuities() override;
 };
 class skin_spl_sur : public exact_spl_sur {            // shape made elsewhere and kept as a B-spline;
 public:                                                // these three differ from the exact kind by id and fit only
@@ -54,11 +89,6 @@ public:                                                // these three differ fro
 
     int type() const override;
     spl_sur* copy() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
-    QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
-    QEBpar_vec periods() const override;
-    void transform(QEBtransf const&) override;
-    void store(field_sink&) const override;
 };
 class rb_blend_spl_sur : public exact_spl_sur {
 public:
@@ -67,11 +97,6 @@ public:
 
     int type() const override;
     spl_sur* copy() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
-    QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
-    QEBpar_vec periods() const override;
-    void transform(QEBtransf const&) override;
-    void store(field_sink&) const override;
 };
 class VBL_SURF : public exact_spl_sur {
 public:
@@ -80,19 +105,19 @@ public:
 
     int type() const override;
     spl_sur* copy() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
-    QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
-    QEBpar_vec periods() const override;
-    void transform(QEBtransf const&) override;
-    void store(field_sink&) const override;
 };
 
+// A free-form surface: a counted definition, a sense, and limits. Its normal is Su x Sv, negated when it is reversed.
+//
+//     spline face_surface(net);                       // takes a B-spline over; copies share it
+//     bs3_surf_def* shape = face_surface.sur();       // the spline's own, made at the first call when there is none
 class spline : public surface {
 public:
     spline();                                          // no definition
     spline(spline const&);
     explicit spline(spl_sur*);                         // takes the maker's use
     explicit spline(bs3_surf_def*);                    // exact kind
+    ~spline() override;
     spline& operator=(spline const&);
     spline& operator=(surface const&);                 // raises unless it is a spline
     spline operator-() const;                          // a copy with the other sense
@@ -110,11 +135,35 @@ public:
     curve* u_param_line(double v) const override;
     curve* v_param_line(double u) const override;
     QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF, optional_ref<QEBtransf const> t = NULL_REF) const override;
+    using surface::unit_normal;
+    QEBunit_vector unit_normal(QEBpar_pos const&) const override;
+    bool closed_u() const override;
+    bool closed_v() const override;
+    bool singular_at_u(double u) const override;
+    bool singular_at_v(double v) const override;
+    double const* discontinuities_u(int& count, int order) const override;
+    double const* discontinuities_v(int& count, int order) const override;
+    int  discontinuity_at_u(double u) const override;
+    int  discontinuity_at_v(double v) const override;
+    void update_discontinuities() const override;
+    int  parametric() const override;
+    int  left_handed() const override;
     void negate() override;
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
+    void unshare() override;
     void store(field_sink&) const override;
+protected:
     surface* clone() const override;
+    QEBpar_box whole_range() const override;
+    QEBpar_vec whole_periods() const override;
+    QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
+private:
+    spl_sur& live() const;                             // the definition; raises when there is none
+    void     reparam(double low, double high, bool along_u);
+    friend surface* load_surface(field_source&);
+    spl_sur* m_def = nullptr;
+    bool     m_reversed = false;
 };
 
 #pragma GCC visibility pop

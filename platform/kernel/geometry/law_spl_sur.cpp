@@ -1,0 +1,58 @@
+#include "platform/kernel/geometry/frames.h"
+#include "platform/kernel/geometry/procedural.h"
+
+namespace {
+QEBvector value_of(law const& of, QEBpar_pos const& uv) {
+    double const x[] = {uv.u, uv.v};
+    double y[3] = {};
+    of.evaluate(x, y);
+    return {y[0], y[1], y[2]};
+}
+} // namespace
+
+law_spl_sur::law_spl_sur(law* followed, QEBinterval const& u, QEBinterval const& v, double tol, int, void*)
+    : spl_sur(nullptr, tol), m_law(followed), m_first{followed->deriv(0), followed->deriv(1)}, m_u(u), m_v(v) {
+    m_law->add();
+}
+law_spl_sur::law_spl_sur(law_spl_sur const& other)
+    : spl_sur(other), m_law(other.m_law), m_first{other.m_first[0], other.m_first[1]}, m_u(other.m_u), m_v(other.m_v),
+      m_placed(other.m_placed) {
+    m_law->add();
+    for (law const* const first : m_first)
+        if (first) first->add();
+}
+law_spl_sur::~law_spl_sur() {
+    m_law->remove();
+    for (law const* const first : m_first)
+        if (first) first->remove();
+}
+
+int law_spl_sur::id() { return 9; }
+int law_spl_sur::type() const { return id(); }
+spl_sur* law_spl_sur::copy() const { return new law_spl_sur(*this); }
+
+void law_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
+    p = (QEBposition() + value_of(*m_law, uv)) * m_placed;
+    if (d1) {
+        QEBinterval const ranges[] = {detail::finite_part(m_u), detail::finite_part(m_v)};
+        for (int i = 0; i < 2; ++i) {
+            double const step = 1e-3 * ranges[i].length();
+            auto const at = [&](double times) {
+                return value_of(*m_law, {uv.u + (i == 0 ? times * step : 0.0), uv.v + (i == 1 ? times * step : 0.0)});
+            };
+            QEBvector const slope = m_first[i]
+                                        ? value_of(*m_first[i], uv)
+                                        : (8.0 * (at(1.0) - at(-1.0)) - (at(2.0) - at(-2.0))) * (1.0 / (12.0 * step));
+            d1[i] = slope * m_placed;
+        }
+    }
+    if (d2) second_by_differences(uv, d2, quadrant);
+}
+
+QEBpar_box law_spl_sur::range(optional_ref<QEBbox const>) const { return {m_u, m_v}; }
+QEBpar_vec law_spl_sur::periods() const { return {}; }
+
+void law_spl_sur::transform(QEBtransf const& t) {
+    m_placed *= t;
+    transform_present(t);
+}

@@ -1,0 +1,218 @@
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+
+#include "platform/kernel/bspline/interpolation.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/records.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+bool same_transform(QEBtransf const& a, QEBtransf const& b) {
+    for (int i = 0; i < 3; ++i) {
+        if (a.translation()[i] != b.translation()[i]) return false;
+        for (int j = 0; j < 3; ++j)
+            if (a.affine()[i][j] != b.affine()[i][j]) return false;
+    }
+    return a.scaling() == b.scaling();
+}
+
+void mix(std::size_t& hash, std::vector<double> const& values) {
+    for (double const value : values) {
+        std::uint64_t bits;
+        std::memcpy(&bits, &value, sizeof bits);
+        hash = (hash ^ bits) * 1099511628211u;
+        hash ^= hash >> 29;
+    }
+}
+
+// The fitted net of a whole definition, with poles and forms as a spline over it answers them.
+std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
+    QEBpar_box const range = definition.range();
+    definition.find_discontinuities();
+    auto const kinks = [](discontinuity_info const& info) {
+        int count = 0;
+        double const* const first = info.of_order(count, 1);
+        return std::vector<double>(first, first + count);
+    };
+    detail::net_fit const wanted{detail::finite_part(range.u_range()), detail::finite_part(range.v_range()),
+                                 kinks(definition.u_disc), kinks(definition.v_disc), fit};
+    auto const point = [&](double u, double v, QEBposition& p, QEBvector* du, QEBvector* dv, QEBvector* duv) {
+        QEBvector first[2], second[3];
+        definition.eval({u, v}, p, du || dv ? first : nullptr, duv ? second : nullptr, 0);
+        if (du) *du = first[0];
+        if (dv) *dv = first[1];
+        if (duv) *duv = second[1];
+    };
+    double achieved = 0.0;
+    bs_surface_data net = detail::fit_net(point, wanted, achieved);
+    detail::mark_poles(net, QEBresabs);
+    auto result = std::make_unique<bs3_surf_def>(std::move(net));
+    bs3_surface_determine_form_u(result.get());
+    bs3_surface_determine_form_v(result.get());
+    return result;
+}
+} // namespace
+
+struct spl_sur::last_move {
+    ~last_move() { result->remove(); }
+    QEBtransf by;
+    spl_sur* result; // one use
+    std::size_t from, to;
+};
+
+spl_sur::spl_sur() : m_fitol(QEBresfit) {}
+spl_sur::spl_sur(bs3_surf_def* shape, double fitol) : m_sur(shape), m_fitol(fitol) {}
+spl_sur::spl_sur(spl_sur const& other) : kernel_object(other), m_fitol(other.m_fitol) {
+    std::lock_guard const guard(other.m_lazy);
+    u_disc = other.u_disc;
+    v_disc = other.v_disc;
+    m_breaks_known = other.m_breaks_known;
+    if (other.m_sur) m_sur.reset(bs3_surface_copy(other.m_sur.get()));
+}
+spl_sur::~spl_sur() = default;
+
+bool spl_sur::exact() const { return false; }
+bool spl_sur::starts_reversed() const { return false; }
+double spl_sur::fitol() const { return m_fitol; }
+bs3_surf_def* spl_sur::present() const { return m_sur.get(); }
+
+bs3_surf_def* spl_sur::sur(double fit) {
+    if (exact()) return m_sur.get();
+    std::lock_guard const guard(m_lazy);
+    bool const tighter = fit > 0.0 && fit < m_fitol;
+    if (!m_sur || tighter) {
+        double const wanted = fit > 0.0 ? fit : m_fitol;
+        m_sur = approximation(*this, wanted);
+        m_fitol = wanted;
+    }
+    return m_sur.get();
+}
+
+void spl_sur::set_sur(bs3_surf_def* shape, double fit) {
+    std::lock_guard const guard(m_lazy);
+    if (shape != m_sur.get()) m_sur.reset(shape);
+    if (fit >= 0.0) m_fitol = fit;
+    if (exact()) m_breaks_known = false;
+}
+
+void spl_sur::find_discontinuities(bool anew) {
+    std::lock_guard const guard(m_lazy);
+    if (m_breaks_known && !anew) return;
+    u_disc.clear();
+    v_disc.clear();
+    add_discontinuities();
+    m_breaks_known = true;
+}
+void spl_sur::add_discontinuities() {}
+
+curve* spl_sur::u_line(double v) const {
+    bs3_curve_def* const line = bs3_curve_u_param_line(const_cast<spl_sur*>(this)->sur(-1.0), v);
+    return line ? new intcurve(line, m_fitol) : nullptr;
+}
+curve* spl_sur::v_line(double u) const {
+    bs3_curve_def* const line = bs3_curve_v_param_line(const_cast<spl_sur*>(this)->sur(-1.0), u);
+    return line ? new intcurve(line, m_fitol) : nullptr;
+}
+
+void spl_sur::add() { m_uses.fetch_add(1, std::memory_order_relaxed); }
+void spl_sur::remove() {
+    if (m_uses.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
+}
+bool spl_sur::shared() const { return m_uses.load(std::memory_order_acquire) > 1; }
+
+std::size_t spl_sur::fingerprint() const {
+    std::size_t hash = 14695981039346656037u;
+    bs_surface_data const* const data = m_sur ? m_sur->get_sur() : nullptr;
+    if (!data) return hash;
+    mix(hash, data->poles);
+    mix(hash, data->u.knots);
+    mix(hash, data->v.knots);
+    return hash + static_cast<std::size_t>(data->form_u + 4 * data->form_v + 16 * data->pole_u + 64 * data->pole_v);
+}
+
+spl_sur* spl_sur::moved(QEBtransf const& t) {
+    std::lock_guard const guard(m_lazy);
+    // Callers edit B-splines in place. What was edited since the last move is another surface.
+    if (!m_last_move || !same_transform(m_last_move->by, t) || m_last_move->from != fingerprint() ||
+        m_last_move->to != m_last_move->result->fingerprint()) {
+        spl_sur* const result = copy();
+        m_last_move.reset();
+        try {
+            result->transform(t);
+            m_last_move.reset(new last_move{t, result, fingerprint(), result->fingerprint()});
+        } catch (...) {
+            result->remove();
+            throw;
+        }
+    }
+    m_last_move->result->add();
+    return m_last_move->result;
+}
+
+void spl_sur::transform_present(QEBtransf const& t) {
+    if (m_sur) bs3_surface_trans(m_sur.get(), t);
+    m_fitol *= t.factor();
+}
+
+void spl_sur::second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const {
+    QEBpar_box const whole = range();
+    auto const step_of = [](QEBinterval const& i) {
+        return i.is_finite() && i.length() > 0.0 ? 1e-5 * i.length() : 1e-4;
+    };
+    double const du = step_of(whole.u_range()), dv = step_of(whole.v_range());
+    auto const first = [&](double u, double v, QEBvector* d1) {
+        QEBposition p;
+        eval({u, v}, p, d1, nullptr, quadrant);
+    };
+    QEBvector low[2], high[2];
+    first(uv.u - du, uv.v, low);
+    first(uv.u + du, uv.v, high);
+    d2[0] = (high[0] - low[0]) * (0.5 / du);
+    first(uv.u, uv.v - dv, low);
+    first(uv.u, uv.v + dv, high);
+    d2[1] = (high[0] - low[0]) * (0.5 / dv);
+    d2[2] = (high[1] - low[1]) * (0.5 / dv);
+}
+
+exact_spl_sur::exact_spl_sur(bs3_surf_def* shape, double fitol) : spl_sur(shape, fitol) {}
+int exact_spl_sur::id() { return 1; }
+int exact_spl_sur::type() const { return id(); }
+spl_sur* exact_spl_sur::copy() const { return new exact_spl_sur(*this); }
+bool exact_spl_sur::exact() const { return true; }
+
+void exact_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
+    bs3_surface_eval(uv, present(), p, d1, d2, quadrant);
+}
+QEBpar_box exact_spl_sur::range(optional_ref<QEBbox const>) const { return bs3_surface_range(present()); }
+QEBpar_vec exact_spl_sur::periods() const {
+    return {bs3_surface_periodic_u(present()) ? bs3_surface_range_u(present()).length() : 0.0,
+            bs3_surface_periodic_v(present()) ? bs3_surface_range_v(present()).length() : 0.0};
+}
+void exact_spl_sur::transform(QEBtransf const& t) { transform_present(t); }
+
+void exact_spl_sur::add_discontinuities() {
+    for (int order = 1; order <= 3; ++order) {
+        for (double const u : bs3_surface_discontinuities_u(present(), order)) u_disc.add(u, order);
+        for (double const v : bs3_surface_discontinuities_v(present(), order)) v_disc.add(v, order);
+    }
+}
+
+skin_spl_sur::skin_spl_sur(bs3_surf_def* shape, double fitol) : exact_spl_sur(shape, fitol) {}
+int skin_spl_sur::id() { return 2; }
+int skin_spl_sur::type() const { return id(); }
+spl_sur* skin_spl_sur::copy() const { return new skin_spl_sur(*this); }
+
+rb_blend_spl_sur::rb_blend_spl_sur(bs3_surf_def* shape, double fitol) : exact_spl_sur(shape, fitol) {}
+int rb_blend_spl_sur::id() { return 3; }
+int rb_blend_spl_sur::type() const { return id(); }
+spl_sur* rb_blend_spl_sur::copy() const { return new rb_blend_spl_sur(*this); }
+
+VBL_SURF::VBL_SURF(bs3_surf_def* shape, double fitol) : exact_spl_sur(shape, fitol) {}
+int VBL_SURF::id() { return 4; }
+int VBL_SURF::type() const { return id(); }
+spl_sur* VBL_SURF::copy() const { return new VBL_SURF(*this); }

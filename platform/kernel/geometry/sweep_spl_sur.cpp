@@ -1,0 +1,121 @@
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "platform/kernel/geometry/frames.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/runtime/entry_check.h"
+
+namespace {
+std::vector<double> value_of(law const& of, double v) {
+    std::vector<double> const x(std::max(1, of.take_dim()), v);
+    std::vector<double> y(std::max(1, of.return_dim()));
+    of.evaluate(x.data(), y.data());
+    return y;
+}
+
+double twist_at(law const* twist, double v) { return twist ? value_of(*twist, v)[0] : 0.0; }
+
+QEBvector scale_at(law const* scale, double v) {
+    if (!scale) return {1.0, 1.0, 1.0};
+    std::vector<double> const factors = value_of(*scale, v);
+    return factors.size() < 3 ? QEBvector(factors[0], factors[0], factors[0])
+                              : QEBvector(factors[0], factors[1], factors[2]);
+}
+
+enum { rail, twist, scale };
+} // namespace
+
+sweep_spl_sur::sweep_spl_sur(curve const& profile, curve const& path, law* rail_law, law* twist_law, law* scale_law,
+                             QEBinterval const& u, QEBinterval const& v, int, law*, law*,
+                             optional_ref<QEBunit_vector const>, int, optional_ref<QEBunit_vector const>,
+                             optional_ref<QEBunit_vector const>)
+    : sum_spl_sur(profile, path, u, v), m_laws{rail_law, twist_law, scale_law} {
+    for (law const* const one : m_laws)
+        if (one) one->add();
+}
+sweep_spl_sur::sweep_spl_sur(sweep_spl_sur const& other)
+    : sum_spl_sur(other), m_laws{other.m_laws[rail], other.m_laws[twist], other.m_laws[scale]}, m_frame(other.m_frame) {
+    for (law const* const one : m_laws)
+        if (one) one->add();
+}
+sweep_spl_sur::~sweep_spl_sur() {
+    for (law const* const one : m_laws)
+        if (one) one->remove();
+}
+
+law const* sweep_spl_sur::sweep_law(int i) const { return i < rail || i > scale ? nullptr : m_laws[i]; }
+
+bool sweep_spl_sur::plain() const {
+    bool const straight_on = !m_laws[twist] || (m_laws[twist]->constant() && twist_at(m_laws[twist], 0.0) == 0.0);
+    bool const one_size = !m_laws[scale] || (m_laws[scale]->constant() &&
+                                             same_vector(scale_at(m_laws[scale], 0.0), {1.0, 1.0, 1.0}, 0.0));
+    return straight_on && one_size;
+}
+
+int sweep_spl_sur::helix(spline const& s, optional_ref<QEBposition> root, optional_ref<QEBunit_vector> axis,
+                         optional_ref<double> radius, optional_ref<double> pitch, optional_ref<int> right_handed) {
+    TOLMExceptionCheck("sweep_spl_sur::helix");
+    auto const* const sweep = dynamic_cast<sweep_spl_sur const*>(&s.def());
+    if (!sweep || !is_straight(&sweep->path())) return 0;
+    law const* const turning = sweep->m_laws[twist];
+    double const turn = turning && turning->constant() ? twist_at(turning, 0.0) : 0.0;
+    if (turn == 0.0) return 0;
+
+    QEBvector const way = sweep->sweep_vector();
+    QEBunit_vector const along = normalise(way);
+    QEBposition const start = sweep->path().eval_position(sweep->path().param_range().low());
+    curve const& profile = sweep->profile_at_start();
+    QEBvector const out = profile.bound(profile.param_range()).mid() - start;
+    root.set(start);
+    axis.set(along);
+    radius.set(detail::without_part_along(out, along).len());
+    pitch.set(way.len() * detail::full_turn / std::fabs(turn));
+    right_handed.set((turn > 0.0) != sweep->m_frame.mirrors());
+    return 1;
+}
+
+int sweep_spl_sur::id() { return 8; }
+int sweep_spl_sur::type() const { return id(); }
+spl_sur* sweep_spl_sur::copy() const { return new sweep_spl_sur(*this); }
+
+QEBposition sweep_spl_sur::point(QEBpar_pos const& uv) const {
+    double const low = path().param_range().low();
+    QEBposition on_path;
+    QEBvector ahead;
+    path().eval(uv.v, on_path, ahead);
+
+    // The laws turn and scale in the space in which they were given.
+    QEBtransf const back = m_frame.inverse();
+    QEBunit_vector const axis = normalise(ahead * back);
+    QEBvector out = (profile_at_start().eval_position(uv.u) - path().eval_position(low)) * back;
+    out = out * rotation_transf(twist_at(m_laws[twist], uv.v) * (uv.v - low), QEBposition(), axis);
+    QEBvector const factors = scale_at(m_laws[scale], uv.v);
+    return on_path + QEBvector(out.x * factors.x, out.y * factors.y, out.z * factors.z) * m_frame;
+}
+
+void sweep_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
+    if (plain()) return sum_spl_sur::eval(uv, p, d1, d2, quadrant);
+    p = point(uv);
+    if (d1) {
+        // Four points each: the error is the fourth power of the step.
+        QEBpar_box const whole = range();
+        double const steps[] = {1e-3 * detail::finite_part(whole.u_range()).length(),
+                                1e-3 * detail::finite_part(whole.v_range()).length()};
+        for (int i = 0; i < 2; ++i) {
+            auto const at = [&](double times) {
+                return point({uv.u + (i == 0 ? times * steps[0] : 0.0), uv.v + (i == 1 ? times * steps[1] : 0.0)});
+            };
+            d1[i] = (8.0 * (at(1.0) - at(-1.0)) - (at(2.0) - at(-2.0))) * (1.0 / (12.0 * steps[i]));
+        }
+    }
+    if (d2) second_by_differences(uv, d2, quadrant);
+}
+
+void sweep_spl_sur::transform(QEBtransf const& t) {
+    sum_spl_sur::transform(t);
+    m_frame *= t;
+}
+
+curve* sweep_spl_sur::u_line(double v) const { return plain() ? sum_spl_sur::u_line(v) : spl_sur::u_line(v); }
+curve* sweep_spl_sur::v_line(double u) const { return plain() ? sum_spl_sur::v_line(u) : spl_sur::v_line(u); }
