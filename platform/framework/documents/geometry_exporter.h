@@ -7,6 +7,32 @@
 
 #pragma GCC visibility push(default)
 
+// Answers for the curves, surfaces and points of a source, by identifier.
+//
+// Every query here answers VORN_E_DEFAULT and writes nothing: a source overrides what it can serve. Points and
+// directions are three doubles, ranges two, all in the source's frame and units. Callers preset the outputs, and many
+// ignore the result: a query that fails leaves them alone. Arrays belong to the exporter until the matching release,
+// which takes the caller's own pointers, sets them to null, and accepts nulls.
+//
+// Curves: own parameter t (that of domains and of EvaluateCurve) meets the definition at scale * t + shift.
+// Surfaces: GetSurfaceParameterization leads from the source's parameters to the standard ones of each query, and
+// `sense` says whether the source's own normal is the natural one:
+//
+//   query       standard parameters                                                             natural normal
+//   plane       root + u A + v (N x A)                                                          N
+//   cylinder    v: angle from major towards axis x major; u: length along the generator,        away from the axis
+//   and cone    against the axis; a cone's half-angle is positive when it opens along the axis,
+//               and its sine term is minus the sine of that
+//   sphere      u: latitude towards the pole; v: longitude from uOrigin towards pole x uOrigin  away from the centre
+//   torus       u: angle round the axis from uOrigin; v: angle round the tube from outside      out of the tube
+//               towards the axis; kind 3: the major radius counts as negative, else 1
+//   spun        u: the profile's; v: angle about the axis, right-handed                         du x dv
+//   swept       profile(u) + v * vector                                                         du x dv
+//   B-spline    those of the net, poles u outer                                                 du x dv
+//   offset      the standard ones of the base; the distance runs along the base's own normal    that of the base
+//
+// EvaluateSurface takes the source's own parameters and always gives the natural normal. Spline forms: 1 open, 2 closed
+// (periodic data with clamped ends), 3 periodic.
 class VORNGeometryExporter : public VORNExportRepresentation {
 public:
     static constexpr char const* VORNGeometryTypeSurface = "VORNGeometryTypeSurface";         // type tags of identifiers
