@@ -100,12 +100,12 @@ private:
 };
 
 struct VORNTranslator {                                              // how a format takes part
-    std::string name;                                                // what GetXType answers
-    std::string documentType;                                        // what CreateDocument is asked for; may be empty
-    std::function<VORNDocument*(VORNConverter*)> newDocument;
-    std::map<std::string, std::function<VORNExportRepresentation*(VORNDocument*)>> exporters;   // by type name
-    std::map<std::string, std::function<VORNImportRepresentation*(VORNDocument*)>> importers;
-    VORNOptions importerSettings;                                    // set on the target's importer when this is the source
+    std::string name{};                                              // what GetXType answers
+    std::string documentType{};                                      // what CreateDocument is asked for; may be empty
+    std::function<VORNDocument*(VORNConverter*)> newDocument{};
+    std::map<std::string, std::function<VORNExportRepresentation*(VORNDocument*)>> exporters{};     // by type name
+    std::map<std::string, std::function<VORNImportRepresentation*(VORNDocument*)>> importers{};
+    VORNOptions importerSettings{};                                  // set on the target's importer when this is the source
 };
 class VORNTranslators {                                              // the registry; hosts fill it before they convert
 public:

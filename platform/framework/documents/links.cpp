@@ -1,7 +1,6 @@
 #include "platform/framework/documents/links.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -36,15 +35,6 @@ void forget_target(void const* target, VORNRepLinker const* table, void const* s
     auto const found = std::find_if(
         first, last, [&](auto const& entry) { return entry.second.table == table && entry.second.source == source; });
     if (found != last) places.erase(found);
-}
-
-std::string quoted(char const* text) { return '"' + std::string(text) + '"'; }
-
-std::string written(QEBIResult result) {
-    if (result == VORN_S_OK) return "0";
-    char text[32];
-    std::snprintf(text, sizeof text, "0x%lx", static_cast<unsigned long>(result.GetCode()));
-    return text;
 }
 
 VORNIdentifiers list_of(VORNIdentifier const& identifier) {
@@ -202,8 +192,8 @@ void VORNEndTranslateEntityEvent::Fire(QEBIResult result, VORNIdentifier const& 
 }
 
 std::string VORNEndTranslateEntityEvent::Describe() const {
-    return "VORNEndTranslateEntityEvent " + written(result) + ' ' + quoted(source.GetClassName()) + ' ' +
-           std::to_string(created.count());
+    return detail::event_line("VORNEndTranslateEntityEvent")
+           << result << std::string(source.GetClassName()) << created.count();
 }
 
 VORNEndProcessEntityEvent::VORNEndProcessEntityEvent(QEBIResult result, VORNIdentifier const& replaced,
@@ -219,6 +209,6 @@ void VORNEndProcessEntityEvent::Fire(QEBIResult result, VORNIdentifier const& re
 }
 
 std::string VORNEndProcessEntityEvent::Describe() const {
-    return "VORNEndProcessEntityEvent " + written(result) + ' ' + quoted(replaced.GetClassName()) + ' ' +
-           quoted(by.GetClassName()) + (first ? " true" : " false") + (second ? " true" : " false");
+    return detail::event_line("VORNEndProcessEntityEvent")
+           << result << std::string(replaced.GetClassName()) << std::string(by.GetClassName()) << first << second;
 }

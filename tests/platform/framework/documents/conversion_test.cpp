@@ -1,0 +1,234 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/testing.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/framework/documents/document_features.h"
+#include "platform/framework/documents/links.h"
+
+namespace {
+
+using Step = std::function<QEBIResult()>;
+
+// What happened, in order, and what is to happen at a step: "BRep DoImport", "Assembly DoPreProcess".
+struct Script {
+    std::vector<std::string> log;
+    std::map<std::string, Step> steps;
+
+    QEBIResult at(std::string const& step, QEBIResult usual = VORN_S_OK) {
+        log.push_back(step);
+        auto const found = steps.find(step);
+        return found == steps.end() ? usual : found->second();
+    }
+    std::vector<std::string> take() { return std::exchange(log, {}); }
+};
+
+class ScriptedExporter : public VORNExportRepresentation {
+public:
+    ScriptedExporter(Script& script, VORNRepType const& type, VORNDocument* document)
+        : VORNExportRepresentation(document), script_(script), type_(type) {}
+    ~ScriptedExporter() override { script_.log.push_back("~" + name("exporter")); }
+
+    VORNRepType const& GetType() const override { return type_; }
+    QEBIResult GetRequiredOptions(VORNOptions& options) override { return options.AddOption("Required", 5); }
+    QEBIResult DoPreProcess() override { return script_.at(name("DoPreProcess")); }
+
+private:
+    std::string name(char const* step) const { return std::string(type_.GetName()) + ' ' + step; }
+    Script& script_;
+    VORNRepType const& type_;
+};
+
+class RecordingImporter : public VORNImportRepresentation {
+public:
+    RecordingImporter(Script& script, VORNRepType const& type, VORNDocument* document)
+        : VORNImportRepresentation(document), script_(script), type_(type) {}
+    ~RecordingImporter() override { script_.log.push_back("~" + name("importer")); }
+
+    VORNRepType const& GetType() const override { return type_; }
+    QEBIResult DoImport(VORNExportRepresentation*) override { return script_.at(name("DoImport")); }
+    QEBIResult DoPostProcess() override { return script_.at(name("DoPostProcess")); }
+
+private:
+    std::string name(char const* step) const { return std::string(type_.GetName()) + ' ' + step; }
+    Script& script_;
+    VORNRepType const& type_;
+};
+
+// A scripted source format, "Script", and a target format that records, "Record".
+struct Conversion : testing::Test {
+    Conversion() {
+        vornResetBase();
+        VORNTranslators::Clear();
+        VORNTranslator script{}, record{};
+        script.name = "Script";
+        record.name = "Record";
+        for (VORNRepType const* type : {&VornAssembly, &VornBRep, &VornDocumentFeature}) {
+            script.exporters[type->GetName()] = [this, type](VORNDocument* d) {
+                return new ScriptedExporter(run, *type, d);
+            };
+            record.importers[type->GetName()] = [this, type](VORNDocument* d) {
+                return new RecordingImporter(run, *type, d);
+            };
+        }
+        script.exporters.erase("Assembly");
+        script.importerSettings.AddOption("FromSource", true);
+        VORNTranslators::Register(script);
+        VORNTranslators::Register(record);
+    }
+    ~Conversion() override {
+        VORNTranslators::Clear();
+        VORNInternalOptionManager::RemoveOption("/Record/Required");
+        vornResetBase();
+    }
+
+    static QEBIDocument document(char const* translator) {
+        VORNDocumentHandle const made(new VORNDocument);
+        made->SetTranslatorName(translator);
+        return QEBIDocument(made);
+    }
+    QEBIResult convert(VORNConverter& context, QEBIOptions const& options = {}) {
+        QEBIConverter converter(&context);
+        converter.AppendOptions(options);
+        return converter.Convert(document("Script"), document("Record"));
+    }
+    static int option(char const* path) {
+        return VORNOptionUtils::GetIntValue(VORNInternalOptionManager::GetOption(path));
+    }
+
+    Script run;
+    using Log = std::vector<std::string>;
+};
+
+TEST_F(Conversion, RunsTypeByTypeAndReleasesTheLastFirst) {
+    VORNConverter context;
+    EXPECT_EQ(convert(context), VORN_S_OK);
+    EXPECT_EQ(run.take(),
+              (Log{"BRep DoPreProcess", "BRep DoImport", "BRep DoPostProcess",                                  //
+                   "DocumentFeature DoPreProcess", "DocumentFeature DoImport", "DocumentFeature DoPostProcess", //
+                   "~DocumentFeature importer", "~DocumentFeature exporter", "~BRep importer", "~BRep exporter"}));
+
+    VORNRepTypes types;
+    context.GetRepresentations(types);
+    EXPECT_EQ(types.count(), 2); // nobody exports assemblies
+    types = {};
+    types.add(VornDocumentFeature);
+    context.SetRepresentations(types);
+    EXPECT_EQ(convert(context), VORN_S_OK);
+    EXPECT_EQ(run.log.front(), "DocumentFeature DoPreProcess");
+    EXPECT_EQ(QEBIConverter(&context).Convert(QEBIDocument(), document("Record")), VORN_E_FAIL);
+}
+
+TEST_F(Conversion, PrefersTheDocumentsOwnExporter) {
+    QEBIDocument const source = document("Script"), target = document("Record");
+    VORNExportRepresentation* const assembly = new ScriptedExporter(run, VornAssembly, source.GetDocument());
+    source.GetDocument()->SetExportRep(assembly);
+    VORNConverter context;
+    EXPECT_EQ(QEBIConverter(&context).Convert(source, target), VORN_S_OK);
+    EXPECT_EQ(run.log.front(), "Assembly DoPreProcess");
+    EXPECT_EQ(std::ranges::count(run.log, "~Assembly exporter"), 0); // it stays the document's
+}
+
+TEST_F(Conversion, ReportsTheFirstFailureAndGoesOn) {
+    struct Row {
+        char const* step;
+        long result, expected;
+        bool imports;
+    };
+    for (Row const& row : {Row{"BRep DoPreProcess", VORN_E_NO_FILE_OPENED, VORN_E_NO_FILE_OPENED, false},
+                           Row{"BRep DoImport", VORN_E_UNEXPECTED, VORN_E_UNEXPECTED, true},
+                           Row{"BRep DoPostProcess", VORN_E_ERROR, VORN_E_ERROR, true},
+                           Row{"BRep DoPreProcess", VORN_S_NO_ENTITIES, VORN_S_OK, true}}) { // the features gave 0
+        SCOPED_TRACE(row.step);
+        VORNConverter context;
+        run.steps = {{row.step, [&] { return QEBIResult(row.result); }}};
+        EXPECT_EQ(convert(context), row.expected);
+        Log const log = run.take();
+        EXPECT_EQ(std::ranges::count(log, "BRep DoImport"), row.imports ? 1 : 0);
+        EXPECT_EQ(std::ranges::count(log, "BRep DoPostProcess"), 1); // the last of a batch waits there
+        EXPECT_EQ(std::ranges::count(log, "DocumentFeature DoImport"), 1);
+    }
+    run.steps = {{"BRep DoImport", [] { return QEBIResult(VORN_S_NO_ENTITIES); }},
+                 {"DocumentFeature DoPreProcess", [] { return QEBIResult(VORN_S_NO_ENTITIES); }}};
+    VORNConverter context;
+    EXPECT_EQ(convert(context), VORN_S_NO_ENTITIES);
+}
+
+TEST_F(Conversion, PassesCancellationOnOnceEverythingIsReleased) {
+    set_sending_system_unit(VORNUnitYard);
+    QEBIDocument const source = document("Script");
+    source.GetDocument()->SetUnit(VORNUnitInch);
+    VORNUnit during{}, after{};
+    run.steps["BRep DoImport"] = [&] {
+        get_sending_system_unit(during);
+        VORNCallbackShared::RequestAbort();
+        Gk_ErrMgr::checkAbort();
+        return QEBIResult();
+    };
+    VORNConverter context;
+    EXPECT_THROW(QEBIConverter(&context).Convert(source, document("Record")), VORNAbortException);
+    EXPECT_EQ(run.take(), (Log{"BRep DoPreProcess", "BRep DoImport", "~BRep importer", "~BRep exporter"}));
+    get_sending_system_unit(after);
+    EXPECT_EQ(during, VORNUnitInch);
+    EXPECT_EQ(after, VORNUnitYard);
+    EXPECT_FALSE(VORNInternalOptionManager::GetOption("/Record/FromSource"));
+}
+
+TEST_F(Conversion, SetsOptionsForItselfAlone) {
+    VORNInternalOptionManager::SetOption("/Record/Limit", 3);
+    int limit = 0, fromSource = 0, required = 0;
+    run.steps["BRep DoImport"] = [&] {
+        limit = option("/Record/Limit");
+        fromSource = option("/Record/FromSource");
+        required = option("/Record/Required");
+        return QEBIResult();
+    };
+    VORNConverter context;
+    QEBIOptions options;
+    options.Add("Limit", 8);
+    EXPECT_EQ(convert(context, options), VORN_S_OK);
+    EXPECT_EQ(limit, 8);
+    EXPECT_EQ(fromSource, 1);
+    EXPECT_EQ(required, 5);
+    EXPECT_EQ(option("/Record/Limit"), 3);
+    EXPECT_EQ(VORNInternalOptionManager::GetOption("/Record/FromSource"), nullptr);
+    EXPECT_EQ(option("/Record/Required"), 5); // what the exporter asks for is no business of this conversion alone
+    VORNInternalOptionManager::RemoveOption("/Record/Limit");
+}
+
+TEST_F(Conversion, OfABatchLeavesFeaturesToTheLast) {
+    QEBIOptions options;
+    VORNInternalOptionManager::SetOption("/Record/Limit", 3);
+    auto first = std::make_unique<VORNConverter>(), second = std::make_unique<VORNConverter>(),
+         last = std::make_unique<VORNConverter>();
+    for (auto const& context : {first.get(), second.get(), last.get()}) {
+        context->SetMultiThreadFlag(true);
+        options.Add("Limit", options.GetCount() ? option("/Record/Limit") + 1 : 10);
+        context->SetLastInstanceFlag(context == last.get());
+        if (context != last.get()) {
+            EXPECT_EQ(convert(*context, options), VORN_S_OK);
+            EXPECT_EQ(run.take(), (Log{"BRep DoPreProcess", "BRep DoImport", "BRep DoPostProcess"}));
+        }
+    }
+    second.reset(); // its part was given up
+    run.take();
+
+    // The last one has no bodies of its own, but somebody must wait for the others'.
+    VORNTranslators::Register({.name = "Empty"});
+    EXPECT_EQ(QEBIConverter(last.get()).Convert(document("Empty"), document("Record")), VORN_S_OK);
+    EXPECT_EQ(run.take(), (Log{"BRep DoPostProcess", "DocumentFeature DoPreProcess", "DocumentFeature DoImport",
+                               "DocumentFeature DoPostProcess"}));
+    last.reset();
+    first.reset();
+    EXPECT_EQ(option("/Record/Limit"), 3); // whatever the order in which they go
+    VORNInternalOptionManager::RemoveOption("/Record/Limit");
+}
+
+} // namespace
