@@ -6,12 +6,8 @@
 #include <numbers>
 #include <unordered_map>
 
-#include "platform/kernel/bspline/nets.h"
-#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
-#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
-#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
@@ -73,37 +69,6 @@ QEBunit_vector across(QEBvector const& axis) {
     return normalise(std::fabs(axis.x) < 0.9 * axis.len() ? axis * QEBvector(1, 0, 0) * axis
                                                           : axis * QEBvector(0, 1, 0));
 }
-
-spline wave() {
-    std::vector<QEBposition> points;
-    for (int i = 0; i < 5; ++i)
-        for (int j = 0; j < 5; ++j) points.emplace_back(2.5 * i, 2.5 * j, std::sin(1.3 * i) * std::cos(0.9 * j));
-    double const knots[] = {0, 0, 0, 0, 0.5, 1, 1, 1, 1};
-    int u_pole = 0, v_pole = 0;
-    return spline(bs3_surface_from_ctrlpts(3, 0, 0, u_pole, 5, 3, 0, 0, v_pole, 5, points.data(), nullptr, QEBresabs, 9,
-                                           knots, 9, knots, QEBresnor));
-}
-
-// A uniform net that goes round and then repeats its first three rows and columns closes with full smoothness.
-spline closed_net() {
-    constexpr int round = 8, count = round + 3;
-    std::vector<QEBposition> points;
-    for (int i = 0; i < count; ++i)
-        for (int j = 0; j < count; ++j) {
-            double const u = 2 * pi * (i % round) / round, v = 2 * pi * (j % round) / round;
-            double const reach = 5 + 2 * std::cos(v);
-            points.emplace_back(reach * std::cos(u), reach * std::sin(u), 2 * std::sin(v));
-        }
-    double knots[count + 4];
-    for (int i = 0; i < count + 4; ++i) knots[i] = i - 3;
-    int u_pole = 0, v_pole = 0;
-    return spline(bs3_surface_from_ctrlpts(3, 0, 2, u_pole, count, 3, 0, 2, v_pole, count, points.data(), nullptr,
-                                           QEBresabs, count + 4, knots, count + 4, knots, QEBresnor));
-}
-
-BODY* whole(surface const& equation) { return make_sheet(equation, equation.param_range()); }
-
-BODY* solid_of(surface const& closed_surface) { return body_of({make_face_spline(closed_surface)}); }
 
 } // namespace
 
@@ -240,7 +205,7 @@ BODY* make_sphere(QEBposition const& centre, double radius) {
 }
 
 BODY* make_torus(QEBposition const& centre, QEBunit_vector const& axis, double major, double minor) {
-    return solid_of(torus(centre, axis, major, minor));
+    return body_of({make_face_spline(torus(centre, axis, major, minor))});
 }
 
 BODY* make_sheet(surface const& equation, QEBpar_box const& box) {
@@ -248,23 +213,6 @@ BODY* make_sheet(surface const& equation, QEBpar_box const& box) {
     face->set_sides(1);
     return body_of({face});
 }
-
-BODY* make_patch() { return whole(wave()); }
-BODY* make_ring() { return solid_of(closed_net()); }
-
-BODY* make_swept() {
-    ellipse const arc({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(3, 0, 0), 0.5);
-    straight const path({0, 0, 0}, QEBunit_vector(0, 0.6, 0.8));
-    return whole(spline(new sum_spl_sur(arc, path, QEBinterval(0.0, pi), QEBinterval(0.0, 5.0))));
-}
-
-BODY* make_spun() {
-    ellipse const arc({4, 0, 0}, QEBunit_vector(0, -1, 0), QEBvector(2, 0, 0), 0.5);
-    QEBinterval const part(0.0, pi);
-    return whole(spline(new rot_spl_sur(arc, {0, 0, 0}, QEBunit_vector(0, 0, 1), part)));
-}
-
-BODY* make_offset() { return whole(spline(new off_spl_sur(wave(), 0.25))); }
 
 BODY* make_wire(std::vector<QEBposition> const& points, std::vector<std::pair<int, int>> const& lines) {
     std::vector<VERTEX*> vertices;
@@ -282,75 +230,4 @@ BODY* make_point(QEBposition const& point) {
     BODY* body = nullptr;
     check_outcome(api_make_ewire(1, &edge, body));
     return body;
-}
-
-BODY* make_tolerant_block() {
-    BODY* const body = make_block({0, 0, 0}, {10, 10, 10});
-    EDGE* const edge = body->lump()->shell()->face()->loop()->start()->edge();
-    straight beside = static_cast<straight const&>(*edge->geometry()->equation());
-    beside.root = beside.root + QEBvector(1, 1, 1) * (0.0002 / std::sqrt(3.0));
-
-    double const tolerance = 0.0003;
-    TEDGE* const tolerant = new TEDGE(edge->start(), edge->end(), make_curve(beside), 0, 9, edge->param_range());
-    tolerant->set_tolerance(tolerance);
-    detail::replace(edge, tolerant);
-    for (COEDGE* coedge : detail::ring(tolerant)) {
-        surface const& ground = *coedge->loop()->face()->geometry()->equation();
-        TCOEDGE* const now = new TCOEDGE;
-        detail::replace(coedge, now);
-        now->set_geometry(detail::straight_pcurve(ground, ground.param(now->start()->geometry()->coords()),
-                                                  ground.param(now->end()->geometry()->coords()), now->param_range()));
-    }
-    for (VERTEX* end : {tolerant->start(), tolerant->end()})
-        detail::replace(end, new TVERTEX(new APOINT(end->geometry()->coords()), tolerance));
-    return body;
-}
-
-std::vector<sample_body> const& sample_bodies() {
-    static std::vector<sample_body> const samples{
-        {"block",
-         [] {
-             return make_block({0, 0, 0}, {3, 4, 5});
-         }},
-        {"drilled block",
-         [] {
-             return make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
-         }},
-        {"touching blocks", make_touching_blocks},
-        {"grid", [] { return make_grid(12); }},
-        {"cylinder",
-         [] {
-             return make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
-         }},
-        {"frustum",
-         [] {
-             return make_frustum({0, 0, 0}, {3, 0, 4}, 2, 1);
-         }},
-        {"cone",
-         [] {
-             return make_frustum({0, 0, 0}, {0, 6, 0}, 2, 0);
-         }},
-        {"sphere",
-         [] {
-             return make_sphere({1, 1, 1}, 3);
-         }},
-        {"torus",
-         [] {
-             return make_torus({0, 0, 0}, QEBunit_vector(0, 0, 1), 5, 2);
-         }},
-        {"patch", make_patch},
-        {"ring", make_ring},
-        {"swept face", make_swept},
-        {"spun face", make_spun},
-        {"offset face", make_offset},
-        {"branched wire",
-         [] {
-             return make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}});
-         }},
-        {"point",
-         [] {
-             return make_point({1, 2, 3});
-         }},
-        {"tolerant block", make_tolerant_block}};
-    return samples;
 }

@@ -70,8 +70,9 @@ void take_out(Part* part, Part* first, SetFirst set_first) {
     if (first == part)
         set_first(part->next());
     else {
-        Part* before = first;
-        while (before && before->next() != part) before = before->next();
+        Part* before = part->previous();
+        if (!before) // not noted: the links may be wrong, and the part may not even stand there
+            for (before = first; before && before->next() != part;) before = before->next();
         if (!before) return;
         before->set_next(part->next());
     }
