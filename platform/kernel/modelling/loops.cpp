@@ -265,6 +265,11 @@ loop_type get_loop_type(LOOP* loop, int* detail) {
     return type_of(loop, detail);
 }
 
+loop_type LOOP::get_classification() {
+    if (m_classification == 0) set_classification(get_loop_type(this));
+    return m_classification;
+}
+
 outcome api_loop_type(LOOP* loop, loop_type& type, int* detail, TolmOptions const*) {
     return api_call("api_loop_type", [&] {
         detail::need(loop);
