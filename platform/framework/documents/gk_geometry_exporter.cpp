@@ -1,0 +1,502 @@
+#include "platform/framework/documents/gk_geometry_exporter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/framework/base/tolerance.h"
+#include "platform/framework/documents/spline_arrays.h"
+#include "platform/framework/geometry/kinds.h"
+
+namespace {
+
+// How a profile is moved before it goes out. Definitions carry the profile where the surface starts; importers take it
+// for the one at v = 0 and keep the v of parameter curves.
+struct ProfileMotion : VORNIdentifierCast {
+    explicit ProfileMotion(VORNMorph3D const& morph) : morph(morph) {}
+    VORNMorph3D morph;
+};
+
+VORNMorph3D motionOf(VORNIdentifier const& id) {
+    auto const* const motion = dynamic_cast<ProfileMotion const*>(static_cast<VORNIdentifierCast*>(id.GetCastHandle()));
+    return motion ? motion->morph : VORNMorph3D();
+}
+
+template <class Object>
+Object* nativeObject(VORNIdentifier const& id) {
+    return static_cast<Object*>(id.GetNativeEntity());
+}
+
+void writePoint(VORNPoint3D const& point, double* xyz) { VORNGetDoublesFromVORNPoint3D(point, xyz); }
+void writeDirection(VORNPoint3D const& vector, double* xyz) { writePoint(vector.Normalize(), xyz); }
+
+int splineForm(bool periodic, bool clamped) { return !periodic ? 1 : clamped ? 2 : 3; }
+
+bool isConic(VORNCurve3D const& curve) {
+    int const type = curve.base()->GetVORNCurveType();
+    return type == VORNCurveType::Ellipse || type == VORNCurveType::Circle;
+}
+
+void writeParameterization(Gk_LinMap const& map, double& scale, double& shift, bool& sameSense) {
+    scale = map.scale;
+    shift = map.shift;
+    sameSense = map.scale >= 0.0;
+}
+
+// An ellipse as importers rebuild it: they count the angle from the axis that they are given, about its normal. That is
+// the axis on which the curve's own parameter 0 lies, which may be the shorter one.
+struct OwnEllipse {
+    double majorRadius, minorRadius;
+    VORNPoint3D center, major, normal;
+};
+
+QEBIResult askEllipse(VORNIdentifier const& id, OwnEllipse& own) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (!curve) return VORN_E_INVALID_ARGUMENT;
+    if (!isConic(*curve)) return VORN_E_ERROR;
+    VORNCurveRecorder3D recorder;
+    curve->traverse(&recorder);
+    auto const* const ellipse = std::get_if<VORNEllipseDef3D>(&recorder.definition);
+    if (!ellipse || !ellipse->isDefined()) return VORN_E_FAIL;
+
+    VORNCurveDerivatives3D start(2);
+    VORNPoint3D const toStart = curve->eval(0.0, &start) - ellipse->center();
+    double const radii[] = {ellipse->majorAxis().Length(), ellipse->minorAxis().Length()};
+    bool const startsOnMajor = std::abs(toStart.Length() - radii[0]) <= std::abs(toStart.Length() - radii[1]);
+    VORNMorph3D const motion = motionOf(id);
+    own = {radii[startsOnMajor ? 0 : 1], radii[startsOnMajor ? 1 : 0],
+           VORNPoint3D(ellipse->center()).Transform(motion, false), VORNPoint3D(toStart).Transform(motion, true),
+           VORNPoint3D::VectorProduct(toStart, start.derivative(1)).Transform(motion, true)};
+    return VORN_S_OK;
+}
+
+VORNMorph3D turnAbout(VORNPoint3D const& axisPoint, VORNPoint3D const& axis, double angle) {
+    double const c = std::cos(angle), s = std::sin(angle);
+    VORNAffine3D turn;
+    for (int row = 0; row < 3; ++row) {
+        VORNPoint3D unit;
+        unit[row] = 1.0;
+        // Row i of the matrix is what the opposite turn makes of the i-th unit vector.
+        VORNPoint3D const image =
+            unit * c - VORNPoint3D::VectorProduct(axis, unit) * s + axis * (axis[row] * (1.0 - c));
+        double const values[] = {image[0], image[1], image[2]};
+        turn.SetRow(row, values);
+    }
+    return {turn, axisPoint - VORNPoint3D(axisPoint).Transform(turn)};
+}
+
+} // namespace
+
+QEBIResult VORNGkGeometryExporter::GetCurveType(VORNIdentifier const& id, int& type) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (!curve) return VORN_E_INVALID_ARGUMENT;
+    switch (curve->base()->GetVORNCurveType()) {
+    case VORNCurveType::Line: type = VORN3DCurveLine; break;
+    case VORNCurveType::Ellipse: type = VORN3DCurveEllipse; break;
+    case VORNCurveType::Circle: type = VORN3DCurveCircle; break;
+    default: type = VORN3DCurveBSpline; break;
+    }
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetCurveParameterization(VORNIdentifier const& id, double& scale, double& shift,
+                                                            bool& sameSense) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (!curve) return VORN_E_INVALID_ARGUMENT;
+    // Ellipses go out in the curve's own angle.
+    Gk_LinMap const map = curve->map() && !isConic(*curve) ? *curve->map() : Gk_LinMap();
+    writeParameterization(map, scale, shift, sameSense);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetCurveDomain(VORNIdentifier const& id, double& start, double& end) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (!curve) return VORN_E_INVALID_ARGUMENT;
+    Gk_Domain const domain = curve->getDomain();
+    if (!domain.isFinite()) return VORN_E_FAIL;
+    start = domain.low();
+    end = domain.high();
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetLine(VORNIdentifier const& id, double* point, double* direction) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (!curve) return VORN_E_INVALID_ARGUMENT;
+    if (curve->base()->GetVORNCurveType() != VORNCurveType::Line) return VORN_E_ERROR;
+    VORNCurveRecorder3D recorder;
+    curve->traverse(&recorder);
+    auto const* const line = std::get_if<VORNLineDef3D>(&recorder.definition);
+    if (!line || !line->isDefined()) return VORN_E_FAIL;
+    VORNMorph3D const motion = motionOf(id);
+    writePoint(VORNPoint3D(line->rootPoint()).Transform(motion, false), point);
+    writePoint(VORNPoint3D(line->direction()).Transform(motion, true), direction);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetCircle(VORNIdentifier const& id, double& radius, double* center, double* major,
+                                             double* normal) {
+    double second = 0.0;
+    return GetEllipse(id, radius, second, center, major, normal);
+}
+
+QEBIResult VORNGkGeometryExporter::GetEllipse(VORNIdentifier const& id, double& majorRadius, double& minorRadius,
+                                              double* center, double* major, double* normal) {
+    OwnEllipse ellipse{};
+    QEBIResult const result = askEllipse(id, ellipse);
+    if (!result.IsSuccess()) return result;
+    majorRadius = ellipse.majorRadius;
+    minorRadius = ellipse.minorRadius;
+    writePoint(ellipse.center, center);
+    writeDirection(ellipse.major, major);
+    writeDirection(ellipse.normal, normal);
+    return result;
+}
+
+QEBIResult VORNGkGeometryExporter::GetBSplineCurve(VORNIdentifier const& id, int& degree, int& poleCount,
+                                                   double*& poles, int& knotCount, double*& knots, int*& multiplicities,
+                                                   double*& weights, int& form) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (!curve) return VORN_E_INVALID_ARGUMENT;
+    // Every curve answers: an imprecise edge asks for its spline whatever its type.
+    VORNCurveRecorder3D recorder;
+    curve->traverse(&recorder);
+    auto const* const definition = std::get_if<VORNBSCurveDef3D>(&recorder.definition);
+    VORNBSplineDef3D spline = definition ? definition->getData() : curve->base()->bspline(VORNResabs, nullptr);
+    if (!spline.isDefined()) return VORN_E_FAIL;
+
+    VORNMorph3D const motion = motionOf(id);
+    for (VORNWeightPoint3D& pole : spline.controlPoints())
+        pole = {VORNPoint3D(pole.GetCoords()).Transform(motion, false), pole.GetWeight()};
+    if (isConic(*curve) && curve->map()) spline.apply(*curve->map());
+    detail::hand_out(spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
+    form = splineForm(spline.isPeriodic(), spline.isClampedEnds());
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::ReleaseBSplineCurve(double*& poles, double*& knots, int*& multiplicities,
+                                                       double*& weights) {
+    detail::take_back(poles);
+    detail::take_back(knots);
+    detail::take_back(multiplicities);
+    detail::take_back(weights);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetIntersectionCurve(VORNIdentifier const& id, VORNIdentifier&, VORNIdentifier&,
+                                                        int&, double*&, double**&, double**&, bool&, bool&) {
+    return id.IsValid() ? VORN_E_FAIL : VORN_E_INVALID_ARGUMENT; // no lists here
+}
+
+QEBIResult VORNGkGeometryExporter::EvaluateCurve(VORNIdentifier const& id, double t, double* point, double* tangent) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (!curve) return VORN_E_INVALID_ARGUMENT;
+    VORNMorph3D const motion = motionOf(id);
+    VORNCurveDerivatives3D derivatives(2);
+    writePoint(curve->eval(t, &derivatives).Transform(motion, false), point);
+    writePoint(derivatives[1].Transform(motion, true), tangent);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetPCurveType(VORNIdentifier const& id, int& type) {
+    if (!id.IsValid()) return VORN_E_INVALID_ARGUMENT;
+    type = 1; // a B-spline, in the numbering of parameter curves
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetPCurveParameterization(VORNIdentifier const& id, double& scale, double& shift,
+                                                             bool& sameSense) {
+    auto const* const pcurve = nativeObject<VORNCurve2D>(id);
+    if (!pcurve) return VORN_E_INVALID_ARGUMENT;
+    writeParameterization(pcurve->map(), scale, shift, sameSense);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetBSplinePCurve(VORNIdentifier const& id, int& degree, int& poleCount,
+                                                    double*& poles, int& knotCount, double*& knots,
+                                                    int*& multiplicities, double*& weights, int& form) {
+    auto const* const pcurve = nativeObject<VORNCurve2D>(id);
+    if (!pcurve) return VORN_E_INVALID_ARGUMENT;
+    VORNCurveRecorder2D recorder;
+    pcurve->traverse(&recorder);
+    VORNBSplineDef2D const& spline = recorder.definition.getData();
+    if (!spline.isDefined()) return VORN_E_FAIL;
+    detail::hand_out(spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
+    form = splineForm(spline.isPeriodic(), spline.isClampedEnds());
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::ReleaseBSplinePCurve(double*& poles, double*& knots, int*& multiplicities,
+                                                        double*& weights) {
+    return ReleaseBSplineCurve(poles, knots, multiplicities, weights);
+}
+
+std::shared_ptr<Gk_SurfaceRecorder3 const> VORNGkGeometryExporter::ask(Gk_Surface3 const& surface) {
+    auto* const asked = static_cast<Gk_Surface3*>(surface.GetNativePointer());
+    if (!lastRecord_ || lastSurface_ != asked) {
+        auto const record = std::make_shared<Gk_SurfaceRecorder3>();
+        surface.traverse(record.get());
+        lastSurface_ = asked;
+        lastRecord_ = record;
+    }
+    return lastRecord_;
+}
+
+VORNGkGeometryExporter::Standard VORNGkGeometryExporter::standard(Gk_Surface3 const& surface) {
+    auto const record = ask(surface);
+    Standard result{record->map, false};
+    if (auto const* const offset = std::get_if<Gk_OffsetSurface3Def>(&record->definition);
+        offset && offset->isDefined()) {
+        // Importers build the offset on the surface that they made of its base. Its handedness tells whether it runs
+        // like that base, not along du x dv.
+        Standard const base = standard(*offset->ReferenceSurface());
+        result.map.compose(base.map, false);
+        result.ownNormalIsNatural = record->rightHanded == base.ownNormalIsNatural;
+        return result;
+    }
+    bool leftHandedStandard = false;
+    if (auto const* const cone = std::get_if<Gk_Cone3Def>(&record->definition)) {
+        result.map.compose({{{cone->uScale(), 0.0}, true}, Gk_LinMapExt(false)}, false);
+    } else if (std::holds_alternative<Gk_Ellipsoid3Def>(record->definition)) {
+        result.map = {record->map.second(), record->map.first()}; // the definition has the longitude first
+        leftHandedStandard = true;
+    }
+    // The base knows nothing of the surface's own map, so its handedness is compared without that.
+    bool const forward = result.map.isForward() == surface.map().isForward();
+    result.ownNormalIsNatural = (record->rightHanded == forward) != leftHandedStandard;
+    return result;
+}
+
+template <class Definition, class Answer>
+QEBIResult VORNGkGeometryExporter::define(VORNIdentifier const& id, Answer const& answer) {
+    auto const* const surface = nativeObject<Gk_Surface3>(id);
+    if (!surface) return VORN_E_INVALID_ARGUMENT;
+    auto const record = ask(*surface);
+    if (std::holds_alternative<std::monostate>(record->definition)) return VORN_E_FAIL;
+    auto const* const definition = std::get_if<Definition>(&record->definition);
+    if (!definition) return VORN_E_ERROR;
+    return definition->isDefined() ? QEBIResult(answer(*definition)) : VORN_E_FAIL;
+}
+
+QEBIResult VORNGkGeometryExporter::GetSurfaceType(VORNIdentifier const& id, int& type) {
+    auto const* const surface = nativeObject<Gk_Surface3>(id);
+    if (!surface) return VORN_E_INVALID_ARGUMENT;
+    switch (surface->base()->GetGkSurfaceType3()) {
+    case Gk_SurfaceType3::Plane: type = VORNSurfacePlane; break;
+    case Gk_SurfaceType3::Cylinder: type = VORNSurfaceCylinder; break;
+    case Gk_SurfaceType3::Cone: type = VORNSurfaceCone; break;
+    case Gk_SurfaceType3::Sphere: type = VORNSurfaceSphere; break;
+    case Gk_SurfaceType3::Torus: type = VORNSurfaceTorus; break;
+    case Gk_SurfaceType3::Spun: type = VORNSurfaceSpun; break;
+    case Gk_SurfaceType3::Offset: type = VORNSurfaceOffset; break;
+    case Gk_SurfaceType3::Swept: type = VORNSurfaceSwept; break;
+    default: type = VORNSurfaceBSpline; break;
+    }
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetSurfaceParameterization(VORNIdentifier const& id, double& uFrom, double& uScale,
+                                                              double& uShift, double& vFrom, double& vScale,
+                                                              double& vShift, bool& sense) {
+    auto const* const surface = nativeObject<Gk_Surface3>(id);
+    if (!surface) return VORN_E_INVALID_ARGUMENT;
+    Standard const answer = standard(*surface);
+    double six[6];
+    answer.map.GetDoubles(six);
+    uFrom = six[0];
+    uScale = six[1];
+    uShift = six[2];
+    vFrom = six[3];
+    vScale = six[4];
+    vShift = six[5];
+    sense = answer.ownNormalIsNatural == surface->sense();
+    // Importers of these two turn the sense themselves when the parameters turn round.
+    int const type = surface->base()->GetGkSurfaceType3();
+    if ((type == Gk_SurfaceType3::Torus || type == Gk_SurfaceType3::Spun) && !answer.map.isForward()) sense = !sense;
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::EvaluateSurface(VORNIdentifier const& id, double u, double v, double* point,
+                                                   double* normal) {
+    auto const* const surface = nativeObject<Gk_Surface3>(id);
+    if (!surface) return VORN_E_INVALID_ARGUMENT;
+    Gk_Flat3 flat;
+    writePoint(surface->eval({u, v}, &flat), point);
+    writePoint(standard(*surface).ownNormalIsNatural ? flat.normal() : -flat.normal(), normal);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetSurfaceRange(VORNIdentifier const& id, double* uRange, double* vRange) {
+    auto const* const surface = nativeObject<Gk_Surface3>(id);
+    if (!surface) return VORN_E_INVALID_ARGUMENT;
+    auto const record = ask(*surface);
+    Gk_Span range(surface->base()->uPrincipalRange(), surface->base()->vPrincipalRange());
+    if (auto const* const net = std::get_if<VORNBSplineNetDef3D>(&record->definition))
+        range = {net->uKnots().domain(), net->vKnots().domain()};
+    else if (auto const* const spun = std::get_if<Gk_SpunSurface3Def>(&record->definition))
+        range = {spun->domain(), {0.0, 2.0 * Gk_Def::VORNPI, Gk_Def::FuzzKnot}};
+    range.GetDoubles(uRange, vRange);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::GetPlane(VORNIdentifier const& id, double* root, double* uVector, double* normal) {
+    return define<Gk_Plane3Def>(id, [&](Gk_Plane3Def const& plane) {
+        writePoint(plane.origin(), root);
+        writePoint(plane.uAxis(), uVector);
+        writeDirection(VORNPoint3D::VectorProduct(plane.uAxis(), plane.vAxis()), normal);
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetSphere(VORNIdentifier const& id, double& radius, double* center, double* uOrigin,
+                                             double* pole) {
+    return define<Gk_Ellipsoid3Def>(id, [&](Gk_Ellipsoid3Def const& sphere) {
+        radius = sphere.firstAxis().Length();
+        writePoint(sphere.center(), center);
+        writeDirection(sphere.firstAxis(), uOrigin);
+        writeDirection(sphere.thirdAxis(), pole);
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetCylinder(VORNIdentifier const& id, double& radius, double* base, double* major,
+                                               double* axis) {
+    return define<Gk_Cone3Def>(id, [&](Gk_Cone3Def const& cylinder) {
+        if (!cylinder.isCylinder()) return VORN_E_ERROR;
+        radius = cylinder.base().majorAxis().Length();
+        writePoint(cylinder.base().center(), base);
+        writeDirection(cylinder.base().majorAxis(), major);
+        writePoint(cylinder.base().normal(), axis);
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetCone(VORNIdentifier const& id, double& radius, double& halfAngle,
+                                           double& sineTerm, double* base, double* major, double* axis) {
+    return define<Gk_Cone3Def>(id, [&](Gk_Cone3Def const& cone) {
+        if (cone.isCylinder()) return VORN_E_ERROR;
+        radius = cone.base().majorAxis().Length();
+        halfAngle = -std::atan2(cone.sine(), cone.cosine()); // the base's normal points to the apex
+        sineTerm = cone.sine();
+        writePoint(cone.base().center(), base);
+        writeDirection(cone.base().majorAxis(), major);
+        writePoint(cone.base().normal(), axis);
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetTorus(VORNIdentifier const& id, double& majorRadius, double& minorRadius,
+                                            int& kind, double* center, double* uOrigin, double* axis) {
+    return define<Gk_Torus3Def>(id, [&](Gk_Torus3Def const& torus) {
+        majorRadius = torus.major().Length();
+        minorRadius = torus.minorRadius();
+        kind = torus.isPositive() ? 1 : 3;
+        writePoint(torus.center(), center);
+        writeDirection(torus.major(), uOrigin);
+        writeDirection(torus.axis(), axis);
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetBSplineSurface(VORNIdentifier const& id, int& uDegree, int& vDegree, int& uCount,
+                                                     int& vCount, double*& poles, double*& weights, int& uKnotCount,
+                                                     double*& uKnots, int*& uMultiplicities, int& vKnotCount,
+                                                     double*& vKnots, int*& vMultiplicities, int& uForm, int& vForm) {
+    auto const* const surface = nativeObject<Gk_Surface3>(id);
+    if (!surface) return VORN_E_INVALID_ARGUMENT;
+    auto const record = ask(*surface);
+    auto const* net = std::get_if<VORNBSplineNetDef3D>(&record->definition);
+    VORNBSplineNetDef3D approximation;
+    if (!net) {
+        Gk_SurfApproxInfoHandle made;
+        approximation = surface->base()->bspline(nullptr, &made);
+        if (!approximation.isDefined()) {
+            // Some options leave this empty for all but exact nets; over a given span it is made all the same.
+            Gk_Span span = record->span;
+            span.apply(record->map.inverse());
+            approximation = surface->base()->bspline(span, nullptr, &made);
+        }
+        net = &approximation;
+    }
+    if (!net->isDefined()) return VORN_E_FAIL;
+    detail::hand_out(*net, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots, uMultiplicities,
+                     vKnotCount, vKnots, vMultiplicities);
+    uForm = splineForm(net->isUPeriodic(), net->isUClampedEnds());
+    vForm = splineForm(net->isVPeriodic(), net->isVClampedEnds());
+    return VORN_S_OK;
+}
+
+QEBIResult VORNGkGeometryExporter::ReleaseBSplineSurface(double*& poles, double*& weights, double*& uKnots,
+                                                         int*& uMultiplicities, double*& vKnots,
+                                                         int*& vMultiplicities) {
+    ReleaseBSplineCurve(poles, uKnots, uMultiplicities, weights);
+    detail::take_back(vKnots);
+    detail::take_back(vMultiplicities);
+    return VORN_S_OK;
+}
+
+// The profile's identifier, with the motion from where the definition has it to where the surface has its v = 0.
+VORNIdentifier VORNGkGeometryExporter::profileOf(Gk_Surface3 const& surface, VORNCurve3DHandle const& profile,
+                                                 VORNPoint3D const* axisPoint, VORNPoint3D const& direction) {
+    VORNPoint3D const axis = direction.Normalize();
+    auto const fromAxis = [&](VORNPoint3D const& point) {
+        VORNPoint3D const arm = point - *axisPoint;
+        return arm - axis * VORNPoint3D::DotProduct(arm, axis);
+    };
+    Gk_Domain const domain =
+        profile->getDomain().isFinite() ? profile->getDomain() : Gk_Domain(0.0, 1.0, Gk_Def::FuzzKnot);
+    double t = domain.low();
+    if (axisPoint) { // only a point off the axis shows a turn: take the farthest of a few
+        for (double const fraction : {0.25, 0.5, 0.75, 1.0}) {
+            double const other = domain.locate(fraction);
+            if (fromAxis(profile->eval(other)).Length() > fromAxis(profile->eval(t)).Length()) t = other;
+        }
+    }
+    VORNPoint3D const here = profile->eval(t), atZero = surface.eval(ask(surface)->map.inverse().apply({t, 0.0}));
+
+    VORNIdentifierCastHandle motion;
+    if (!here.IsWithinTolerance(atZero, Gk_Def::FuzzKnot)) {
+        VORNMorph3D morph(VORNAffine3D(), atZero - here);
+        if (axisPoint) {
+            VORNPoint3D const from = fromAxis(here), to = fromAxis(atZero);
+            double const sine = VORNPoint3D::DotProduct(VORNPoint3D::VectorProduct(from, to), axis);
+            morph = turnAbout(*axisPoint, axis, std::atan2(sine, VORNPoint3D::DotProduct(from, to)));
+        }
+        motion = new ProfileMotion(morph); // owned by the handle
+    }
+    return {profile->GetNativePointer(), VORNGeometryTypeCurve, this, "VORNCurve3D", motion};
+}
+
+QEBIResult VORNGkGeometryExporter::GetSpunSurface(VORNIdentifier const& id, double* axisPoint, double* axisDirection,
+                                                  double* third, VORNIdentifier& profile) {
+    return define<Gk_SpunSurface3Def>(id, [&](Gk_SpunSurface3Def const& spun) {
+        writePoint(spun.axisPoint(), axisPoint);
+        writePoint(spun.axisDirection(), axisDirection);
+        writePoint(spun.third(), third);
+        profile =
+            profileOf(*nativeObject<Gk_Surface3>(id), spun.RevolvedCurve(), &spun.axisPoint(), spun.axisDirection());
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetSweptSurface(VORNIdentifier const& id, double* vector, VORNIdentifier& profile) {
+    return define<Gk_SweptSurface3Def>(id, [&](Gk_SweptSurface3Def const& swept) {
+        writePoint(swept.vector(), vector);
+        profile = profileOf(*nativeObject<Gk_Surface3>(id), swept.SweptCurve(), nullptr, swept.vector());
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetOffsetSurface(VORNIdentifier const& id, double& distance, VORNIdentifier& base) {
+    return define<Gk_OffsetSurface3Def>(id, [&](Gk_OffsetSurface3Def const& offset) {
+        distance = offset.distance();
+        base = {offset.ReferenceSurface()->GetNativePointer(), VORNGeometryTypeSurface, this, "Gk_Surface3", {}};
+        return VORN_S_OK;
+    });
+}
+
+QEBIResult VORNGkGeometryExporter::GetPoint(VORNIdentifier const& id, double* point) {
+    auto const* const vertex = nativeObject<VORNPoint3D>(id);
+    if (!vertex) return VORN_E_INVALID_ARGUMENT;
+    writePoint(*vertex, point);
+    return VORN_S_OK;
+}
