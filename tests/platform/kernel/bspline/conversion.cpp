@@ -34,11 +34,12 @@ TEST(Conversion, CurvesKeepShapeAndParameter) {
     };
     row rows[3];
     rows[0] = {"line", std::make_unique<straight>(QEBposition(1, 2, 3), QEBunit_vector(1, 1, 0), 2.5), -4, 7, false};
-    rows[1] = {"circle", std::make_unique<ellipse>(QEBposition(5, 5, 5), QEBunit_vector(0, 0, 1), QEBvector(2, 0, 0), 1.0),
-               0, 2 * pi, true};
+    rows[1] = {"circle",
+               std::make_unique<ellipse>(QEBposition(5, 5, 5), QEBunit_vector(0, 0, 1), QEBvector(2, 0, 0), 1.0), 0,
+               2 * pi, true};
     rows[2] = {"arc far from the origin",
-               std::make_unique<ellipse>(QEBposition(1e4, -1e4, 0), QEBunit_vector(0, 1, 1), QEBvector(50, 0, 0), 0.3), -1,
-               2, false};
+               std::make_unique<ellipse>(QEBposition(1e4, -1e4, 0), QEBunit_vector(0, 1, 1), QEBvector(50, 0, 0), 0.3),
+               -1, 2, false};
     for (row const& r : rows) {
         double achieved = -1;
         std::unique_ptr<bs3_curve_def> const fitted(bs3_curve_make_cur(*r.shape, r.low, r.high, 1e-6, achieved));
@@ -64,8 +65,8 @@ TEST(Conversion, SurfacesCoverTheBoxAndReportTheirParameterMap) {
     row rows[5];
     rows[0] = {"plane", std::make_unique<plane>(QEBposition(0, 0, 1), QEBunit_vector(0, 1, 2)), true, false, 0};
     rows[1] = {"cylinder",
-               std::make_unique<cone>(QEBposition(), QEBunit_vector(0, 0, 1), QEBvector(2, 0, 0), 1.0, 0.0, 1.0, 1.0), true,
-               true, 0};
+               std::make_unique<cone>(QEBposition(), QEBunit_vector(0, 0, 1), QEBvector(2, 0, 0), 1.0, 0.0, 1.0, 1.0),
+               true, true, 0};
     rows[2] = {"cone with its apex in the box",
                std::make_unique<cone>(QEBposition(), QEBunit_vector(0, 0, 1), QEBvector(1, 0, 0), 1.0, std::sqrt(0.5),
                                       std::sqrt(0.5), 1.0),

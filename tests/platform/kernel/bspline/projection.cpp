@@ -1,0 +1,137 @@
+#include "platform/kernel/bspline/projection.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/quadric.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+QEBunit_vector const x_axis(1, 0, 0), y_axis(0, 1, 0), z_axis(0, 0, 1);
+
+std::unique_ptr<cone> cylinder(double radius) {
+    return std::make_unique<cone>(QEBposition(), z_axis, QEBvector(radius, 0, 0), 1.0, 0.0, 1.0, 1.0);
+}
+
+struct walk {
+    char const* name;
+    std::unique_ptr<curve> path;
+    QEBinterval range;
+    std::unique_ptr<surface> ground;
+    int degree; // of the parameter curve: 1 for a straight line in parameters
+};
+
+std::vector<walk> walks() {
+    double const half = std::sqrt(0.5);
+    std::vector<walk> rows;
+    auto const add = [&](char const* name, curve* path, double low, double high, std::unique_ptr<surface> ground,
+                         int degree) {
+        rows.push_back({name, std::unique_ptr<curve>(path), QEBinterval(low, high), std::move(ground), degree});
+    };
+    add("circle on a plane", new ellipse(QEBposition(1, 1, 0), z_axis, QEBvector(3, 0, 0), 1.0), 0, 2 * pi,
+        std::make_unique<plane>(QEBposition(), z_axis), 3);
+    add("round a cylinder and over its seam", new ellipse(QEBposition(0, 0, 1), z_axis, QEBvector(0, 2, 0), 1.0), 0,
+        2 * pi, cylinder(2), 1);
+    add("the same the other way", new ellipse(QEBposition(0, 0, 1), -z_axis, QEBvector(0, 2, 0), 1.0), 1, 1 + 2 * pi,
+        cylinder(2), 1);
+    add("slanting cut of a cylinder", new ellipse(QEBposition(), QEBunit_vector(-1, 0, 1), QEBvector(1, 0, 1), half),
+        0.5, 6.5, cylinder(1), 3);
+    add("along the seam of a cylinder", new straight(QEBposition(2, 0, 0), z_axis), -3, 5, cylinder(2), 1);
+    add("from pole to pole of a sphere", new ellipse(QEBposition(), y_axis, QEBvector(0, 0, 2), 1.0), 0, pi,
+        std::make_unique<sphere>(QEBposition(), 2.0), 1);
+    add("over a pole of a sphere", new ellipse(QEBposition(), QEBunit_vector(1, 3, 0), QEBvector(0, 0, 2), 1.0), -1,
+        1.2, std::make_unique<sphere>(QEBposition(), 2.0), 3);
+    add("over both poles of a sphere", new ellipse(QEBposition(), QEBunit_vector(1, 3, 0), QEBvector(0, 0, 2), 1.0), 1,
+        1 + 2 * pi, std::make_unique<sphere>(QEBposition(), 2.0), 3);
+    add("past a pole of a sphere",
+        new ellipse(QEBposition(0, 0.05, 0), y_axis, QEBvector(0, 0, std::sqrt(4 - 0.0025)), 1.0), -1, 1.2,
+        std::make_unique<sphere>(QEBposition(), 2.0), 3);
+    add("from the apex of a cone", new straight(QEBposition(0, 0, -1), QEBunit_vector(1, 0, 1)), 0, 3,
+        std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, half, half, 1.0), 1);
+    add("round the tube of a torus", new ellipse(QEBposition(0, 3, 0), x_axis, QEBvector(0, 1, 0), 1.0), 2, 2 + 2 * pi,
+        std::make_unique<torus>(QEBposition(), z_axis, 3.0, 1.0), 1);
+    return rows;
+}
+
+TEST(Projection, ParameterCurvesFollowTheirCurvesWithoutJumps) {
+    for (walk const& w : walks()) {
+        double space_fit = 0, parameter_fit = 0;
+        QEBpar_vec shift;
+        std::unique_ptr<bs2_curve_def> const way(
+            fit_pcurve_bs2(*w.path, w.range, *w.ground, 1e-6, space_fit, parameter_fit, shift));
+        ASSERT_TRUE(way) << w.name;
+        EXPECT_EQ(bs2_curve_degree(way.get()), w.degree) << w.name;
+        EXPECT_EQ(bs2_curve_range(way.get()).low(), w.range.low()) << w.name;
+        EXPECT_EQ(bs2_curve_range(way.get()).high(), w.range.high()) << w.name;
+        EXPECT_LE(space_fit, 1e-6) << w.name;
+        double worst = 0.0;
+        for (int i = 0; i <= 1000; ++i) {
+            double const t = w.range.interpolate(i / 1000.0);
+            QEBposition const there = w.ground->eval_position(bs2_curve_position(t, way.get()));
+            worst = std::max(worst, there.distance_to_point(w.path->eval_position(t)));
+        }
+        EXPECT_LE(worst, 1.1e-6) << w.name;
+        // No knot stands often enough to let the curve jump.
+        auto const& runs = way->get_cur()->runs;
+        for (std::size_t i = 1; i + 1 < runs.size(); ++i) EXPECT_LE(runs[i].multiplicity, w.degree) << w.name;
+        QEBpar_pos const middle = bs2_curve_position(w.range.mid_pt(), way.get()) + shift;
+        EXPECT_TRUE(w.ground->param_range() >> middle) << w.name;
+    }
+}
+
+TEST(Projection, GivesNothingBesideTheCurve) {
+    straight line(QEBposition(), x_axis);
+    line.limit(QEBinterval(0, 1));
+    double space_fit = 0, parameter_fit = 0;
+    QEBpar_vec shift;
+    plane const ground(QEBposition(), z_axis);
+    EXPECT_EQ(fit_pcurve_bs2(line, QEBinterval(2, 3), ground, 0, space_fit, parameter_fit, shift), nullptr);
+    EXPECT_EQ(fit_pcurve_bs2(line, QEBinterval(), ground, 0, space_fit, parameter_fit, shift), nullptr);
+}
+
+TEST(Projection, MeasuresHowFarACurveLeavesItsNeighbours) {
+    ellipse const circle(QEBposition(0, 0, 0), z_axis, QEBvector(1, 0, 0), 1.0);
+    ellipse const wider(QEBposition(0, 0, 0), z_axis, QEBvector(1.25, 0, 0), 1.0);
+    QEBinterval const turn(0, 2 * pi);
+    EXPECT_NEAR(curve_surface_gap(circle, turn, *cylinder(1)), 0.0, 1e-9);
+    EXPECT_NEAR(curve_surface_gap(circle, turn, *cylinder(1.5)), 0.5, 1e-9);
+    EXPECT_NEAR(calculate_curve_tolerance(turn, wider, turn, circle, turn), 0.25, 1e-9);
+    // Beyond the end of the other curve's range its end counts, not the curve behind it.
+    straight const line(QEBposition(), x_axis), above(QEBposition(0, 0, 0.5), x_axis);
+    EXPECT_NEAR(calculate_curve_tolerance(QEBinterval(0, 2), above, QEBinterval(0, 1), line, QEBinterval(0, 2)),
+                std::sqrt(1.25), 1e-9);
+}
+
+TEST(Projection, ChordsLeaveTheNormalWhereACurveOverrunsThePatch) {
+    plane patch(QEBposition(), z_axis);
+    patch.limit(QEBpar_box(QEBpar_pos{-1, -1}, QEBpar_pos{1, 1}));
+    straight line(QEBposition(0, 0, 0.25), x_axis);
+    line.limit(QEBinterval(0, 3));
+    QEBposition *on_curve = nullptr, *on_surface = nullptr;
+    QEBvector* tangents = nullptr;
+    QEBpar_pos* uv = nullptr;
+    double *parameters = nullptr, *distances = nullptr, fit = 1e-3;
+    QEBpar_dir* directions = nullptr;
+    int *ignore = nullptr, count = 0, status = 0;
+    initialize_fit_arrays(line, patch, fit, 7, 7, on_curve, on_surface, tangents, uv, parameters, distances, directions,
+                          ignore, count, status, std::sqrt(2));
+    ASSERT_EQ(count, 7);
+    EXPECT_EQ(status, 1);
+    for (int i = 0; i < 7; ++i) {
+        double const off_normal = ((on_curve[i] - on_surface[i]) * patch.unit_normal(uv[i])).len();
+        EXPECT_NEAR(off_normal, std::max(0.0, i * 0.5 - 1.0), 1e-9);
+        EXPECT_EQ(ignore[i], 0);
+    }
+    for (void* array :
+         std::initializer_list<void*>{on_curve, on_surface, tangents, uv, parameters, distances, directions, ignore})
+        tolm_discard(array);
+}
+
+} // namespace
