@@ -4,12 +4,20 @@
 
 #pragma GCC visibility push(default)
 
-class VORNTolmThreadWorkBase : public thread_work_base {             // run(void*), sync(), virtual process(void*): the kernel's
+// Work that importers queue for the kernel's thread pool: run(item) hands process(item) over, sync() waits for all.
+//
+// Each importer of a run announces itself with Initialize, the last one ends the run with Terminate, and a later run
+// starts again. An object may be static; when it goes, it neither runs nor frees what is queued.
+class VORNTolmThreadWorkBase : public thread_work_base {
 public:
-    VORNTolmThreadWorkBase();                                        // usable in a static initialiser
+    VORNTolmThreadWorkBase();
     virtual ~VORNTolmThreadWorkBase();
     virtual void InitializeThreadWorkBase();
     virtual void TerminateThreadWorkBase();
+    bool IsRunning() const;                                          // between the two
+
+private:
+    bool running_ = false;
 };
 
 #pragma GCC visibility pop

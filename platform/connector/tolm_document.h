@@ -1,5 +1,8 @@
 #pragma once
 
+#include <unordered_set>
+#include <vector>
+
 #include "platform/kernel/runtime/history.h"
 #include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/entities/entity_list.h"
@@ -12,18 +15,41 @@
 
 #pragma GCC visibility push(default)
 
-class VORNTolmDocument : public VORNDocument {                       // translator name "XTolm", document type "TOLM"
+// A document of kernel entities. Translator name "XTolm", document type "TOLM".
+//
+// It has one live list, which callers may change in place or replace as a whole. When the document goes, it deletes the
+// living entities of its list, but for
+// - all of them after SetOwnsNativeData(false),
+// - those that ever came in as a seed: they stay the caller's,
+// - those that another document has been given since.
+// Groups and collections go last, and only when nothing lives in them any more; those that the deletion leaves empty
+// go although no document lists them. With a listed collection (no group) go the bodies and collections in it that no
+// document lists: the tools of a cut feature, the parameters of a note. History is never pruned here: the host does that
+// between conversions, when nobody keeps addresses of dead entities.
+class VORNTolmDocument : public VORNDocument {
 public:
     VORNTolmDocument();
-    explicit VORNTolmDocument(ENTITY_LIST const& entities);          // a seed: they stay the caller's
+    explicit VORNTolmDocument(ENTITY_LIST const& entities);          // a seed
     ~VORNTolmDocument() override;
-    QEBIResult GetNativeData(ENTITY_LIST*& list, VORNString const& kind) override;
+    QEBIResult GetNativeData(ENTITY_LIST*& list, VORNString const& kind) override;    // kinds "ENTITY_LIST" and ""
     void       SetOwnsNativeData(bool owns) override;
     QEBIResult GetNativeEntityList(ENTITY_LIST*& list);
-    QEBIResult AppendNativeEntityList(ENTITY_LIST* list);
-    QEBIResult RemoveEntity(ENTITY* entity);
+    QEBIResult AppendNativeEntityList(ENTITY_LIST* list);            // in order, each entity once, whatever the list's cursor
+    QEBIResult RemoveEntity(ENTITY* entity);                         // deletes nothing; an absent one is fine
     void SetLoadStatus(int status);                                  int GetLoadStatus() const;    // 0 at first
     void DropNativeEntityList();                                     // tests: both list queries then answer none
+
+private:
+    bool Knows(ENTITY const& entity) const;                          // lists it, or was seeded with it
+    bool Owns(ENTITY const& entity) const;
+    bool IsListedElsewhere(ENTITY const& entity) const;
+    void DeleteEntities();
+    void DeleteEmpty(std::vector<ENTITY*> collections);
+
+    ENTITY_LIST             list_;
+    std::unordered_set<int> seeds_;                                  // by entity number
+    bool                    owns_ = true, hasList_ = true;
+    int                     loadStatus_ = 0;
 };
 
 class QEBITolmDocument : public QEBIDocument {                       // round a new VORNTolmDocument
@@ -32,15 +58,17 @@ public:
     explicit QEBITolmDocument(ENTITY_LIST const* seed);              // copied: the list may die before the wrapper
 };
 
-class VORNTolmEntityUtils {
+class VORNTolmEntityUtils {                                          // between entities and native pointers of identifiers
 public:
     static void*   GetIdentifier(ENTITY* entity);                    // the pointer itself; null for null
-    static ENTITY* GetEntity(void* native, HISTORY_STREAM* stream = nullptr);
+    static ENTITY* GetEntity(void* native, HISTORY_STREAM* stream = nullptr);    // null for null and for a dead entity
 };
 class VORNTolmIdentifierCast : public VORNIdentifierCast {
 public:
     explicit VORNTolmIdentifierCast(HISTORY_STREAM* stream);         // null allowed
     HISTORY_STREAM* GetStream() const;
+private:
+    HISTORY_STREAM* stream_;
 };
 
 VORNTranslator vornTolmTranslator();                                 // name, type and newDocument; the host adds the factories

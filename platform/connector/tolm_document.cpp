@@ -1,0 +1,171 @@
+#include "platform/connector/tolm_document.h"
+
+#include <algorithm>
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/connector/attrib_transfer.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// What all documents share. Never destroyed: static documents may go after it would.
+struct Shared {
+    std::mutex lock;
+    std::unordered_set<VORNTolmDocument const*> documents;
+    std::unordered_map<int, VORNTolmDocument const*> lastGivenTo; // by entity number; compared, never followed
+};
+
+Shared& shared() {
+    static Shared& all = *new Shared;
+    return all;
+}
+
+void add_collections_of(ENTITY const* entity, std::vector<ENTITY*>& collections) {
+    for (ATTRIB* found = find_attrib(entity, ATTRIB_QEBCOLLECTION_TYPE); found;
+         found = find_next_attrib(found, ATTRIB_QEBCOLLECTION_TYPE)) {
+        collections.push_back(static_cast<ATTRIB_QEBCOLLECTION*>(found)->collection());
+    }
+}
+
+// The collections that an entity, or anything below it, is in.
+void add_collections_below(ENTITY* entity, std::vector<ENTITY*>& collections) {
+    ENTITY_LIST parts;
+    parts.add(entity);
+    get_faces(entity, parts);
+    get_edges(entity, parts);
+    get_vertices(entity, parts);
+    for (ENTITY const* part : parts) add_collections_of(part, collections);
+}
+
+} // namespace
+
+VORNTolmDocument::VORNTolmDocument() {
+    SetTranslatorName("XTolm");
+    std::lock_guard const guard(shared().lock);
+    shared().documents.insert(this);
+}
+
+VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& entities) : VORNTolmDocument() {
+    list_.add(entities);
+    for (ENTITY const* entity : list_) seeds_.insert(entity->number());
+}
+
+VORNTolmDocument::~VORNTolmDocument() {
+    // No kernel error may leave a destructor; what it kept from being deleted lives on.
+    if (owns_) absorb_others<>([this] { DeleteEntities(); });
+    std::lock_guard const guard(shared().lock);
+    shared().documents.erase(this);
+}
+
+QEBIResult VORNTolmDocument::GetNativeData(ENTITY_LIST*& list, VORNString const& kind) {
+    return kind.isEmpty() || kind.equals("ENTITY_LIST") ? GetNativeEntityList(list) : VORN_E_ERROR;
+}
+
+void VORNTolmDocument::SetOwnsNativeData(bool owns) { owns_ = owns; }
+
+QEBIResult VORNTolmDocument::GetNativeEntityList(ENTITY_LIST*& list) {
+    if (!hasList_) return VORN_E_ERROR;
+    list = &list_;
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
+    if (!list) return VORN_E_INVALID_ARGUMENT;
+    if (!hasList_) return VORN_E_ERROR;
+    std::lock_guard const guard(shared().lock);
+    for (ENTITY* entity : *list) {
+        list_.add(entity);
+        shared().lastGivenTo[entity->number()] = this;
+    }
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmDocument::RemoveEntity(ENTITY* entity) {
+    list_.remove(entity);
+    return VORN_S_OK;
+}
+
+void VORNTolmDocument::SetLoadStatus(int status) { loadStatus_ = status; }
+int VORNTolmDocument::GetLoadStatus() const { return loadStatus_; }
+void VORNTolmDocument::DropNativeEntityList() { hasList_ = false; }
+
+bool VORNTolmDocument::Knows(ENTITY const& entity) const {
+    return list_.lookup(&entity) >= 0 || seeds_.contains(entity.number());
+}
+
+bool VORNTolmDocument::Owns(ENTITY const& entity) const {
+    if (entity.dead() || seeds_.contains(entity.number())) return false;
+    std::lock_guard const guard(shared().lock);
+    auto const last = shared().lastGivenTo.find(entity.number());
+    return last == shared().lastGivenTo.end() || last->second == this;
+}
+
+bool VORNTolmDocument::IsListedElsewhere(ENTITY const& entity) const {
+    std::lock_guard const guard(shared().lock);
+    return std::ranges::any_of(shared().documents,
+                               [&](auto const* document) { return document != this && document->Knows(entity); });
+}
+
+void VORNTolmDocument::DeleteEntities() {
+    std::vector<ENTITY*> collections, others;
+    for (ENTITY* entity : list_)
+        if (Owns(*entity)) (is_QEBCOLLECTION(entity) ? collections : others).push_back(entity);
+
+    // What stands in a listed collection alone goes with it.
+    std::unordered_set<ENTITY const*> seen(collections.begin(), collections.end());
+    for (std::size_t i = 0; i < collections.size(); ++i) {
+        if (!Ko_AttribTransfer::isQEBCollection(collections[i])) continue;
+        for (ENTITY* member : static_cast<QEBCOLLECTION*>(collections[i])->members()) {
+            if (!seen.insert(member).second || Knows(*member) || IsListedElsewhere(*member)) continue;
+            if (is_QEBCOLLECTION(member))
+                collections.push_back(member);
+            else if (is_BODY(member))
+                others.push_back(member);
+        }
+    }
+    for (ENTITY* entity : others) {
+        if (entity->dead()) continue;
+        add_collections_below(entity, collections);
+        absorb_others<>([entity] { entity->lose(); });
+    }
+    DeleteEmpty(std::move(collections));
+
+    // A collection that stays belongs to the other documents that list it.
+    std::lock_guard const guard(shared().lock);
+    for (ENTITY const* entity : list_) {
+        auto const given = shared().lastGivenTo.find(entity->number());
+        if (given != shared().lastGivenTo.end() && given->second == this) shared().lastGivenTo.erase(given);
+    }
+}
+
+void VORNTolmDocument::DeleteEmpty(std::vector<ENTITY*> collections) {
+    for (std::size_t i = 0; i < collections.size(); ++i) {
+        ENTITY* const collection = collections[i];
+        if (collection->dead() || static_cast<QEBCOLLECTION*>(collection)->members().iteration_count()) continue;
+        if ((Knows(*collection) && !Owns(*collection)) || IsListedElsewhere(*collection)) continue;
+        add_collections_of(collection, collections); // its going may empty those that it is in
+        absorb_others<>([collection] { collection->lose(); });
+    }
+}
+
+QEBITolmDocument::QEBITolmDocument() : QEBIDocument(VORNDocumentHandle(new VORNTolmDocument)) {}
+QEBITolmDocument::QEBITolmDocument(ENTITY_LIST const* seed)
+    : QEBIDocument(VORNDocumentHandle(seed ? new VORNTolmDocument(*seed) : new VORNTolmDocument)) {}
+
+void* VORNTolmEntityUtils::GetIdentifier(ENTITY* entity) { return entity; }
+
+ENTITY* VORNTolmEntityUtils::GetEntity(void* native, HISTORY_STREAM*) {
+    auto* const entity = static_cast<ENTITY*>(native);
+    return entity && !entity->dead() ? entity : nullptr;
+}
+
+VORNTolmIdentifierCast::VORNTolmIdentifierCast(HISTORY_STREAM* stream) : stream_(stream) {}
+HISTORY_STREAM* VORNTolmIdentifierCast::GetStream() const { return stream_; }
+
+VORNTranslator vornTolmTranslator() {
+    return {
+        .name = "XTolm", .documentType = "TOLM", .newDocument = [](VORNConverter*) { return new VORNTolmDocument; }};
+}
