@@ -71,6 +71,7 @@ void ATTRIB::leave_chain() {
 void ATTRIB::unhook() {
     if (!hooked()) return;
     before_change();
+    leaving_owner();
     leave_chain();
 }
 
@@ -87,6 +88,8 @@ void ATTRIB::roll_notify(roll_event event) {
     m_next = m_previous = nullptr;
     if (!owner_is_old) hang_on(m_owner);
 }
+
+void ATTRIB::leaving_owner() {}
 
 void ATTRIB::lose() {
     if (dead()) return;

@@ -38,6 +38,7 @@ public:
 
 protected:
     ATTRIB* duplicate() const;                              // a deep copy without owner
+    virtual void leaving_owner();                           // told while owner() still answers; nothing
     bool    hooked() const { return m_previous != nullptr; }
 
 private:

@@ -65,6 +65,12 @@ int VERTEX::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int f
     });
 }
 
+// After a copy the gaps are still wanted, see below.
+void VERTEX::fix_common(ENTITY** array, SCAN_TYPE scan) {
+    entity_class::fix_common(array, scan);
+    if (scan == scan_restore) std::erase(m_edges, nullptr);
+}
+
 // A face copied alone brings edges that its vertices did not name, because they named a neighbour's.
 void detail::settle_copied_vertices(ENTITY_LIST const& copies) {
     for (ENTITY* copy : copies) {

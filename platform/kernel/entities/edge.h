@@ -42,6 +42,7 @@ public:
     ENTITY* owner() const override;                         // its first living edge
     int     apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;        // moves its point
 
+    void fix_common(ENTITY** array, SCAN_TYPE);
     static constexpr auto fields()
     {
         return std::tuple(link_field("edge", &VERTEX::m_edges), used_field("point", &VERTEX::m_point));

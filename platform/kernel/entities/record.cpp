@@ -276,6 +276,7 @@ ENTITY* read_array(ENTITY** array, void const* stored) {
     if (!stored) return nullptr;
     auto const position = detail::position_in(stored);
     auto const* const pass = detail::reference_pass::over(array);
+    if (pass && !array) return nullptr;
     if (pass && static_cast<std::uint64_t>(position) >= pass->count())
         detail::raise_bad_record("a reference to record " + std::to_string(position) + " of " +
                                  std::to_string(pass->count()));

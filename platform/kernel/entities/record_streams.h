@@ -60,7 +60,8 @@ private:
     record_reader*   m_outer;
 };
 
-// The array that fix_pointers is given, as long as the pass over it lasts: read_array checks references against it.
+// The array that fix_pointers is given, as long as the pass over it lasts: read_array checks references against it. In a pass
+// over no array every reference becomes null.
 class reference_pass {
 public:
     reference_pass(ENTITY** array, std::size_t count);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <tuple>
+
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
@@ -9,6 +12,8 @@
 
 #pragma GCC visibility push(default)
 
+// Vertices and edges whose geometry meets only within a tolerance of their own, and the coedges of such edges, each with its
+// own 3-D curve on its own face. All of them are their plain classes too: is_EDGE holds for a TEDGE.
 ENTITY_CLASS(TVERTEX);
 class TVERTEX : public entity_class<TVERTEX, VERTEX> {
 public:
@@ -17,6 +22,13 @@ public:
     double tolerance() const override;
     void   set_tolerance(double tolerance, int = 0);
     void   set_update(int on);                              // 1: compute at the next query
+    static constexpr auto fields()
+    {
+        return std::tuple(value_field("tolerance", &TVERTEX::m_tolerance), value_field("update", &TVERTEX::m_update));
+    }
+private:
+    double m_tolerance = 0.0;
+    bool   m_update    = false;                             // marked: tolerance() computes it
 };
 
 ENTITY_CLASS(TEDGE);
@@ -26,6 +38,13 @@ public:
     double tolerance() const override;
     void   set_tolerance(double tolerance, int = 0);
     void   set_update(int on);
+    static constexpr auto fields()
+    {
+        return std::tuple(value_field("tolerance", &TEDGE::m_tolerance), value_field("update", &TEDGE::m_update));
+    }
+private:
+    double m_tolerance = 0.0;
+    bool   m_update    = false;
 };
 
 ENTITY_CLASS(TCOEDGE);
@@ -40,6 +59,16 @@ public:
     void        set_sense(int, int = TRUE) override;
     QEBposition start_position() const override;            // ends of the 3-D curve, which may lie off the vertices
     QEBposition end_position() const override;
+
+    static constexpr auto fields()
+    {
+        return std::tuple(value_field("range", &TCOEDGE::m_range), used_field("3D-curve", &TCOEDGE::m_3D_curve));
+    }
+private:
+    std::optional<QEBposition> point_at(double param) const;            // of the 3-D curve, made or not; none without a curve
+
+    std::optional<QEBinterval> m_range;
+    CURVE*                     m_3D_curve = nullptr;
 };
 
 #pragma GCC visibility pop

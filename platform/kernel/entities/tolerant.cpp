@@ -1,0 +1,111 @@
+#include "platform/kernel/entities/tolerant.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/tolerance.h"
+
+static mmgr_start const start;
+REGISTER_ENTITY_CLASS(TVERTEX, VERTEX, "tvertex");
+REGISTER_ENTITY_CLASS(TEDGE, EDGE, "tedge");
+REGISTER_ENTITY_CLASS(TCOEDGE, COEDGE, "tcoedge");
+
+// Vertices and edges. A marked tolerance is measured by the query that comes first, and kept like one that was set. The
+// mark goes before the gap is measured, because measuring may ask for the tolerance.
+template <class Tolerant, class Gap>
+static void measure(Tolerant const* marked, Gap gap) {
+    auto* const entity = const_cast<Tolerant*>(marked);
+    entity->set_update(0);
+    entity->set_tolerance(std::max(gap(entity), QEBresabs));
+}
+
+TVERTEX::TVERTEX() = default;
+
+TVERTEX::TVERTEX(APOINT* point, double tolerance) : entity_class(point), m_tolerance(tolerance) {}
+
+double TVERTEX::tolerance() const {
+    if (m_update) measure(this, detail::vertex_gap);
+    return m_tolerance;
+}
+
+void TVERTEX::set_tolerance(double tolerance, int) {
+    before_change();
+    m_tolerance = tolerance;
+    m_update = false;
+}
+
+void TVERTEX::set_update(int on) {
+    before_change();
+    m_update = on != 0;
+}
+
+double TEDGE::tolerance() const {
+    if (m_update) measure(this, detail::edge_gap);
+    return m_tolerance;
+}
+
+void TEDGE::set_tolerance(double tolerance, int) {
+    before_change();
+    m_tolerance = tolerance;
+    m_update = false;
+}
+
+void TEDGE::set_update(int on) {
+    before_change();
+    m_update = on != 0;
+}
+
+// Coedges.
+
+QEBinterval TCOEDGE::param_range() const { return m_range ? *m_range : COEDGE::param_range(); }
+
+void TCOEDGE::set_param_range(QEBinterval const& range) {
+    before_change();
+    if (range.is_empty())
+        m_range.reset();
+    else
+        m_range = range;
+}
+
+void TCOEDGE::set_edge(EDGE* edge, int) {
+    COEDGE::set_edge(edge);
+    m_range.reset();
+    detail::hold(m_3D_curve, {});
+}
+
+CURVE* TCOEDGE::get_3D_curve() {
+    if (m_3D_curve || !edge() || !edge()->geometry() || !edge()->geometry()->equation()) return m_3D_curve;
+    bool const against = (edge()->sense() != 0) != (sense() != 0);
+    std::unique_ptr<curve> const shape(edge()->geometry()->equation()->copy_curve(NULL_REF, against));
+    set_3D_curve(make_curve(*shape));
+    return m_3D_curve;
+}
+
+void TCOEDGE::set_3D_curve(CURVE* curve) {
+    before_change();
+    detail::hold(m_3D_curve, curve);
+}
+
+// Who reverses a loop turns range and curve himself, afterwards. Until then both must stay as they were.
+void TCOEDGE::set_sense(int sense, int) {
+    get_3D_curve();
+    if (edge()) set_param_range(param_range());
+    COEDGE::set_sense(sense);
+}
+
+std::optional<QEBposition> TCOEDGE::point_at(double param) const {
+    if (m_3D_curve && m_3D_curve->equation()) return m_3D_curve->equation()->eval_position(param);
+    if (edge() && edge()->geometry()) return edge()->position_at(sense() ? -param : param);
+    return std::nullopt;
+}
+
+QEBposition TCOEDGE::start_position() const {
+    auto const point = point_at(param_range().low());
+    return point ? *point : COEDGE::start_position();
+}
+
+QEBposition TCOEDGE::end_position() const {
+    auto const point = point_at(param_range().high());
+    return point ? *point : COEDGE::end_position();
+}
