@@ -7,6 +7,7 @@
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/messages.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
