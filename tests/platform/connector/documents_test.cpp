@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/solid.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+BODY* block() { return make_block(QEBposition(0, 0, 0), QEBposition(1, 1, 1)); }
+
+ENTITY_LIST list(std::initializer_list<ENTITY*> entities) {
+    ENTITY_LIST made;
+    for (ENTITY* entity : entities) made.add(entity);
+    return made;
+}
+
+using Document = VORNHandleOf<VORNTolmDocument>;
+
+Document document(std::initializer_list<ENTITY*> entities) {
+    Document made(new VORNTolmDocument);
+    ENTITY_LIST given = list(entities);
+    given.first(); // the cursor does not matter
+    EXPECT_EQ(made->AppendNativeEntityList(&given), VORN_S_OK);
+    return made;
+}
+
+TEST(KernelDocuments, KeepEachEntityOnceInOrder) {
+    BODY *const first = block(), *const second = block();
+    Document const made = document({first, second});
+    ENTITY_LIST again = list({second, first}), *live = nullptr;
+    made->AppendNativeEntityList(&again);
+    ASSERT_EQ(made->GetNativeData(live, "ENTITY_LIST"), VORN_S_OK);
+    EXPECT_EQ(live->iteration_count(), 2);
+    EXPECT_EQ((*live)[0], first);
+    EXPECT_EQ(made->GetNativeData(live, "OTHER"), VORN_E_ERROR);
+    EXPECT_EQ(made->RemoveEntity(first), VORN_S_OK);
+    EXPECT_EQ(made->RemoveEntity(first), VORN_S_OK);
+    EXPECT_EQ(live->iteration_count(), 1);
+    EXPECT_FALSE(first->dead());
+    EXPECT_EQ(VORNTolmEntityUtils::GetEntity(VORNTolmEntityUtils::GetIdentifier(first)), first);
+    first->lose();
+    EXPECT_EQ(VORNTolmEntityUtils::GetEntity(first), nullptr);
+}
+
+TEST(KernelDocuments, DeleteWhatIsTheirs) {
+    BODY *const own = block(), *const released = block(), *const taken = block(), *const seeded = block();
+    document({own});
+    EXPECT_TRUE(own->dead());
+
+    document({released})->SetOwnsNativeData(false);
+    EXPECT_FALSE(released->dead());
+
+    Document source = document({taken}), target = document({taken});
+    source = Document();
+    EXPECT_FALSE(taken->dead());
+    target = Document();
+    EXPECT_TRUE(taken->dead());
+
+    {
+        ENTITY_LIST seed = list({seeded});
+        QEBITolmDocument const wrapper(&seed);
+        auto& exported = static_cast<VORNTolmDocument&>(*wrapper.GetDocument());
+        exported.RemoveEntity(seeded); // an export takes each body off the list and appends it again
+        exported.AppendNativeEntityList(&seed);
+    }
+    EXPECT_FALSE(seeded->dead());
+}
+
+TEST(KernelDocuments, DeleteLayersWithTheLastThatLivesThere) {
+    auto *const shared = new QEBGROUP, *const unlisted = new QEBGROUP, *const targets = new QEBGROUP;
+    BODY *const kept = block(), *const cancelled = block();
+    for (QEBGROUP* layer : {shared, unlisted, targets}) layer->add_member(cancelled->lump()->shell()->face());
+    shared->add_member(kept);
+
+    Document target = document({kept, targets});
+    document({cancelled, shared}); // a part whose import was cancelled
+    EXPECT_TRUE(cancelled->dead());
+    EXPECT_TRUE(unlisted->dead());
+    EXPECT_FALSE(shared->dead()); // others live there
+    EXPECT_FALSE(targets->dead());
+    target = Document();
+    EXPECT_TRUE(kept->dead() && targets->dead());
+    EXPECT_TRUE(shared->dead());
+}
+
+TEST(KernelDocuments, DeleteToolsAndNotesWithTheirCollections) {
+    auto *const cut = new QEBCOLLECTION, *const note = new QEBCOLLECTION, *const parameter = new QEBCOLLECTION;
+    BODY *const tool = block(), *const part = block();
+    cut->add_member(tool);
+    cut->add_member(part);
+    note->add_member(parameter);
+    Document const parts = document({part});
+    document({cut, note});
+    EXPECT_TRUE(tool->dead() && note->dead() && parameter->dead());
+    EXPECT_FALSE(part->dead());
+    EXPECT_FALSE(cut->dead()); // the part lives there still
+}
+
+TEST(KernelDocuments, AreMadeByTheirTypeName) {
+    VORNTranslators::Clear();
+    VORNTranslators::Register(vornTolmTranslator());
+    VORNDocument* made = nullptr;
+    ASSERT_EQ(VORNDocumentFactory().CreateDocument("TOLM", nullptr, made), VORN_S_OK);
+    VORNDocumentHandle const kept(made);
+    EXPECT_STREQ(VORNDocumentUtils::GetXType(made), "XTolm");
+    EXPECT_NE(dynamic_cast<VORNTolmDocument*>(made), nullptr);
+    VORNTranslators::Clear();
+}
+
+} // namespace
