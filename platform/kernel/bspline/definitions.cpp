@@ -3,12 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-namespace {
-
-QEBposition point_of(double const* pole) { return {pole[0] / pole[3], pole[1] / pole[3], pole[2] / pole[3]}; }
-
-} // namespace
-
 std::vector<double> detail::transposed(std::vector<double> const& poles, std::size_t rows, std::size_t columns) {
     std::vector<double> result(poles.size());
     for (std::size_t i = 0; i < rows; ++i) {
@@ -19,7 +13,7 @@ std::vector<double> detail::transposed(std::vector<double> const& poles, std::si
     return result;
 }
 
-QEBposition bs_curve_data::point(int i) const { return point_of(&poles[std::size_t(i) * width]); }
+QEBposition bs_curve_data::point(int i) const { return detail::point_of(&poles[std::size_t(i) * width]); }
 double bs_curve_data::weight(int i) const { return poles[std::size_t(i) * width + 3]; }
 
 void bs_curve_data::changed() {
@@ -29,7 +23,9 @@ void bs_curve_data::changed() {
 
 int bs_surface_data::nu() const { return u.count(); }
 int bs_surface_data::nv() const { return v.count(); }
-QEBposition bs_surface_data::point(int i, int j) const { return point_of(&poles[4 * (std::size_t(i) * nv() + j)]); }
+QEBposition bs_surface_data::point(int i, int j) const {
+    return detail::point_of(&poles[4 * (std::size_t(i) * nv() + j)]);
+}
 double bs_surface_data::weight(int i, int j) const { return poles[4 * (std::size_t(i) * nv() + j) + 3]; }
 
 detail::spline_row bs_surface_data::row_u() const { return {u, 4 * nv(), poles}; }

@@ -9,6 +9,14 @@
 
 #pragma GCC visibility push(default)
 
+// The records behind B-spline curves and surfaces, and the handles that callers pass about.
+//
+// Everything is stored clamped; whether a curve or direction is closed or periodic is a flag beside the knots. Whoever
+// writes on a record calls changed() afterwards.
+//
+// What holds for every function that takes these handles: a null one, or one without data, is legal; the answer is
+// then null, 0 or the empty interval, and nothing changes. A returned curve or surface belongs to the caller, made with
+// `new`; returned arrays go back with tolm_discard. Input arrays are copied. A tolerance of 0 or less means QEBresabs.
 enum bs_form : int { bs_open = 0, bs_closed = 1, bs_periodic = 2 };
 
 struct bs_curve_data : detail::spline_row {
@@ -54,6 +62,8 @@ private:
     std::unique_ptr<bs_surface_data> data_;
 };
 namespace detail {
+inline QEBposition point_of(double const* pole) { return {pole[0] / pole[3], pole[1] / pole[3], pole[2] / pole[3]}; }
+
 // A grid of poles, four doubles each, with its two directions exchanged.
 std::vector<double> transposed(std::vector<double> const& poles, std::size_t rows, std::size_t columns);
 }

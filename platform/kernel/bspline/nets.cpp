@@ -43,16 +43,8 @@ void determine_form(bs_surface_data& record, direction const& way) {
 // A direction is closed as asked only when its end rows meet.
 void settle_form(bs_surface_data& record, direction const& way, int asked, double tol) {
     if (asked < bs_open || asked > bs_periodic) return determine_form(record, way);
-    record.*way.form = asked;
-    if (asked == bs_open) return;
-    detail::spline_row row = (record.*way.row)();
-    double const* first = row.poles.data();
-    double const* last = first + row.poles.size() - row.width;
-    for (int i = 0; i < row.width; i += 4) {
-        QEBposition start(first[i] / first[i + 3], first[i + 1] / first[i + 3], first[i + 2] / first[i + 3]);
-        QEBposition end(last[i] / last[i + 3], last[i + 1] / last[i + 3], last[i + 2] / last[i + 3]);
-        if (start.distance_to_point(end) > tol) record.*way.form = bs_open;
-    }
+    bool open = asked == bs_open || !detail::ends_meet((record.*way.row)(), tol);
+    record.*way.form = open ? bs_open : asked;
 }
 
 QEBinterval range_in(bs3_surf_def const* surface, direction const& way) {
@@ -440,7 +432,17 @@ void bs3_surface_trans(bs3_surf_def* surface, QEBtransf const& transform) {
 QEBbox bs3_surface_box(bs3_surf_def const* surface, optional_ref<QEBpar_box const> range) {
     if (!record_of(surface)) return {};
     bs_surface_data piece = *record_of(surface);
-    if (range && !(cut_to(piece, along_u, range->u_range()) && cut_to(piece, along_v, range->v_range()))) return {};
+    // A range may be a line or a point; a surface needs a little more.
+    auto thickened = [](QEBinterval const& t) {
+        double little = 1e-9 * std::max(1.0, std::abs(t.low()));
+        return t.is_finite() && t.length() >= 0 && t.length() < little
+                   ? QEBinterval(t.low() - little, t.high() + little)
+                   : t;
+    };
+    if (range &&
+        !(cut_to(piece, along_u, thickened(range->u_range())) && cut_to(piece, along_v, thickened(range->v_range())))) {
+        return {};
+    }
 
     detail::spline_row across{piece.v, 0, {}};
     std::vector<double> poles = bezier_poles(piece.row_u());
@@ -450,9 +452,10 @@ QEBbox bs3_surface_box(bs3_surf_def const* surface, optional_ref<QEBpar_box cons
     poles = bezier_poles(std::move(across));
     QEBposition low(HUGE_VAL, HUGE_VAL, HUGE_VAL), high(-HUGE_VAL, -HUGE_VAL, -HUGE_VAL);
     for (std::size_t i = 0; i < poles.size(); i += 4) {
+        QEBposition p = detail::point_of(&poles[i]);
         for (int c = 0; c < 3; ++c) {
-            low[c] = std::min(low[c], poles[i + c] / poles[i + 3]);
-            high[c] = std::max(high[c], poles[i + c] / poles[i + 3]);
+            low[c] = std::min(low[c], p[c]);
+            high[c] = std::max(high[c], p[c]);
         }
     }
     return {low, high};

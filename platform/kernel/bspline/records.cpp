@@ -58,7 +58,7 @@ place wrapped(knot_line const& line, int form, double t, int side) {
     if (inside || !std::isfinite(t)) return {t, 0};
     double period = high - low;
     double turns = side < 0 ? std::ceil((t - low) / period) - 1 : std::floor((t - low) / period);
-    return {std::clamp(t - turns * period, low, high), static_cast<int>(turns)};
+    return {std::clamp(t - turns * period, low, high), turns};
 }
 
 void evaluate(bs_curve_data const& curve, double t, int side, QEBposition& position, QEBvector* derivatives,
@@ -211,34 +211,27 @@ std::optional<bs_curve_data> subset(bs_curve_data const& whole, QEBinterval cons
     return piece;
 }
 
-int form_of(spline_row const& row) {
-    auto near = [&](double const* a, double const* b) {
-        for (int i = 0; i < row.width; i += 4) {
-            QEBposition p(a[i] / a[i + 3], a[i + 1] / a[i + 3], a[i + 2] / a[i + 3]);
-            QEBposition q(b[i] / b[i + 3], b[i + 1] / b[i + 3], b[i + 2] / b[i + 3]);
-            if (p.distance_to_point(q) > QEBresabs) return false;
-        }
-        return true;
-    };
-    int count = row.count(), degree = row.degree;
+bool ends_meet(spline_row const& row, double tol) {
     double const* first = row.poles.data();
-    double const* last = first + std::ptrdiff_t(count - 1) * row.width;
-    if (!near(first, last)) return bs_open;
-
-    // An end derivative is the step to the neighbour pole, in the measure of the end span and of the weights.
-    double low_scale = degree / (row.knots[degree + 1] - row.low());
-    double high_scale = degree / (row.high() - row.knots[count - 1]);
+    double const* last = first + row.poles.size() - row.width;
     for (int i = 0; i < row.width; i += 4) {
-        auto derivative = [&](double const* end, double const* neighbour, double scale) {
-            QEBvector step;
-            double ratio = neighbour[i + 3] / end[i + 3];
-            for (int c = 0; c < 3; ++c) {
-                step[c] = (neighbour[i + c] / neighbour[i + 3] - end[i + c] / end[i + 3]) * ratio * scale;
-            }
-            return step;
-        };
-        QEBvector start = derivative(first, first + row.width, low_scale);
-        QEBvector end = -derivative(last, last - row.width, high_scale);
+        if (point_of(first + i).distance_to_point(point_of(last + i)) > tol) return false;
+    }
+    return true;
+}
+
+int form_of(spline_row const& row) {
+    if (!ends_meet(row, QEBresabs)) return bs_open;
+    // An end derivative is the step to the neighbour pole, in the measure of the end span and of the weights.
+    auto derivative = [&](double const* end, double const* neighbour, double span) {
+        return (point_of(neighbour) - point_of(end)) * (row.degree / span * neighbour[3] / end[3]);
+    };
+    double low_span = row.knots[row.degree + 1] - row.low(), high_span = row.high() - row.knots[row.count() - 1];
+    double const* first = row.poles.data();
+    double const* last = first + row.poles.size() - row.width;
+    for (int i = 0; i < row.width; i += 4) {
+        QEBvector start = derivative(first + i, first + row.width + i, low_span);
+        QEBvector end = -derivative(last + i, last - row.width + i, high_span);
         if (!same_vector(start, end, QEBresabs)) return bs_closed;
     }
     return bs_periodic;
@@ -259,10 +252,10 @@ private:
     void add(double* poles, int halvings) {
         if (halvings == 0) {
             for (int i = 0; i <= degree_; ++i, poles += 4) {
+                QEBposition p = point_of(poles);
                 for (int c = 0; c < 3; ++c) {
-                    double value = poles[c] / poles[3];
-                    low_[c] = std::min(low_[c], value);
-                    high_[c] = std::max(high_[c], value);
+                    low_[c] = std::min(low_[c], p[c]);
+                    high_[c] = std::max(high_[c], p[c]);
                 }
             }
             return;
@@ -288,16 +281,18 @@ QEBbox box_of(bs_curve_data const& curve, QEBinterval const& range) {
     double low = range.low(), high = range.high();
     if (low > high) return {};
     if (curve.form == bs_periodic && (low < curve.low() || high > curve.high())) {
-        auto piece = subset(curve, range);
-        return piece ? box_of(*piece, {piece->low(), piece->high()}) : box_of(curve, {curve.low(), curve.high()});
+        if (auto piece = subset(curve, range)) return box_of(*piece, {piece->low(), piece->high()});
+        low = high = wrapped(curve, curve.form, low, 0).t;
     }
+    low = std::clamp(low, curve.low(), curve.high());
+    high = std::clamp(high, curve.low(), curve.high());
     int degree = curve.degree;
     hull all(degree);
     scratch arguments(degree);
-    int last = span_at(curve, high, -1);
-    for (int span = span_at(curve, low); span <= last; ++span) {
+    int first = span_at(curve, low), last = std::max(first, span_at(curve, high, -1));
+    for (int span = first; span <= last; ++span) {
         double from = std::max(low, curve.knots[span]), to = std::min(high, curve.knots[span + 1]);
-        if (from > to || curve.knots[span] == curve.knots[span + 1]) continue;
+        if (curve.knots[span] == curve.knots[span + 1]) continue;
         for (int j = 0; j <= degree; ++j) {
             std::fill_n(static_cast<double*>(arguments), degree - j, from);
             std::fill_n(arguments + (degree - j), j, to);
@@ -428,9 +423,8 @@ void mark_poles(bs_surface_data& surface, double tol) {
 
 void transform_poles(std::vector<double>& poles, QEBtransf const& transform) {
     for (std::size_t i = 0; i < poles.size(); i += 4) {
-        double weight = poles[i + 3];
-        QEBposition moved = QEBposition(poles[i] / weight, poles[i + 1] / weight, poles[i + 2] / weight) * transform;
-        for (int c = 0; c < 3; ++c) poles[i + c] = moved[c] * weight;
+        QEBposition moved = point_of(&poles[i]) * transform;
+        for (int c = 0; c < 3; ++c) poles[i + c] = moved[c] * poles[i + 3];
     }
 }
 
@@ -443,8 +437,7 @@ double* new_array(std::vector<double> const& values) {
 QEBposition* new_points(std::vector<double> const& poles) {
     QEBposition* points = tolm_array<QEBposition>(poles.size() / 4);
     for (std::size_t i = 0; i < poles.size(); i += 4) {
-        double weight = poles[i + 3];
-        points[i / 4] = QEBposition(poles[i] / weight, poles[i + 1] / weight, poles[i + 2] / weight);
+        points[i / 4] = point_of(&poles[i]);
     }
     return points;
 }
@@ -476,9 +469,9 @@ void print_line(knot_line const& line, int form, char const* leader, char const*
 
 void print_poles(std::vector<double> const& poles, char const* leader, std::FILE* file) {
     for (std::size_t i = 0; i < poles.size(); i += 4) {
-        double weight = poles[i + 3];
-        tolm_fprintf(file, "%s  pole %zu: %.15g %.15g %.15g, weight %.15g\n", leader, i / 4, poles[i] / weight,
-                     poles[i + 1] / weight, poles[i + 2] / weight, weight);
+        QEBposition p = point_of(&poles[i]);
+        tolm_fprintf(file, "%s  pole %zu: %.15g %.15g %.15g, weight %.15g\n", leader, i / 4, p.x, p.y, p.z,
+                     poles[i + 3]);
     }
 }
 

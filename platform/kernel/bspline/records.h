@@ -32,7 +32,7 @@ std::optional<bs_curve_data> make_record(int degree, int rational, int form, int
                                          double const* weights, int knot_count, double const* knots, double knot_tol);
 
 // Periods. Only a periodic direction wraps; with a side given, the ends belong to the side from which t comes.
-struct place { double t; int turns; };
+struct place { double t, turns; };
 place wrapped(knot_line const&, int form, double t, int side);
 
 // Evaluation, without allocation. That of curves leaves periods to the caller, who may have turns to add.
@@ -47,7 +47,8 @@ void join_scaled(spline_row& first, spline_row second);      // the second one's
 std::optional<spline_row> subset(spline_row const&, int& form, QEBinterval const& asked, QEBvector const& turn = {});
 std::optional<bs_curve_data> subset(bs_curve_data const&, QEBinterval const& asked, QEBvector const& turn = {});
 
-int form_of(spline_row const&);                              // as the ends lie; on a wide row all poles must agree
+bool ends_meet(spline_row const&, double tol);               // on a wide row every pole with its partner
+int form_of(spline_row const&);                              // as the ends lie
 QEBbox box_of(bs_curve_data const&, QEBinterval const& range);
 curve_eval eval_of(bs_curve_data const&);                    // keeps a reference to the record
 double nearest(bs_curve_data&, QEBposition const&, double period, optional_ref<double const> guess);

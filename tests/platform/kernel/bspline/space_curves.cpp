@@ -5,6 +5,7 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/numbers.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/platform/kernel/bspline/random_splines.h"
 
 namespace {
@@ -242,4 +243,12 @@ TEST(SpaceCurves, NothingGivenIsLegal) {
         bs3_curve_reverse(curve);
         bs3_curve_determine_form(curve);
     }
+}
+
+TEST(SpaceCurves, ATestMayAskForNull) {
+    Curve curve = loop(0, 0, 1);
+    kernel_test_plan plan;
+    plan.answer("bs3_curve_copy", {0}, 2);
+    EXPECT_NE(Curve(bs3_curve_copy(curve.get())), nullptr);
+    EXPECT_EQ(Curve(bs3_curve_copy(curve.get())), nullptr);
 }
