@@ -135,6 +135,8 @@ QEBIResult VORNGkGeometryExporter::GetLine(VORNIdentifier const& id, double* poi
 
 QEBIResult VORNGkGeometryExporter::GetCircle(VORNIdentifier const& id, double& radius, double* center, double* major,
                                              double* normal) {
+    auto const* const curve = nativeObject<VORNCurve3D>(id);
+    if (curve && curve->base()->GetVORNCurveType() != VORNCurveType::Circle) return VORN_E_ERROR;
     double second = 0.0;
     return GetEllipse(id, radius, second, center, major, normal);
 }

@@ -1,0 +1,312 @@
+#include "platform/framework/geometry/bspline_utilities.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "platform/framework/base/tolerance.h"
+
+namespace detail {
+
+bool pole_rows::fits() const {
+    return degree >= 1 && count() > degree && knots.size() == static_cast<std::size_t>(count() + degree + 1) &&
+           std::is_sorted(knots.begin(), knots.end());
+}
+
+void pole_rows::insert(double knot, int times) {
+    for (; times > 0; --times) {
+        auto const [first, last] = std::equal_range(knots.begin(), knots.end(), knot);
+        int const multiplicity = static_cast<int>(last - first);
+        if (multiplicity >= degree) return;
+        int const span = static_cast<int>(last - knots.begin()) - 1;
+
+        // Poles span - degree + 1 to span - multiplicity move between their old neighbours; one more than before.
+        std::vector<double> moved;
+        for (int i = span - degree + 1; i <= span - multiplicity; ++i) {
+            double const part = (knot - knots[i]) / (knots[i + degree] - knots[i]);
+            for (int k = 0; k < width; ++k)
+                moved.push_back(std::lerp(rows[(i - 1) * width + k], rows[i * width + k], part));
+        }
+        auto const replaced = rows.begin() + (span - degree + 1) * width;
+        auto const place = rows.erase(replaced, replaced + (degree - 1 - multiplicity) * width);
+        rows.insert(place, moved.begin(), moved.end());
+        knots.insert(knots.begin() + span + 1, knot);
+    }
+}
+
+void pole_rows::clampTo(double low, double high) {
+    insert(low, degree);
+    insert(high, degree);
+    // With multiplicity `degree` the curve passes through a pole there: cut the polygon at those two.
+    int const lastLow = static_cast<int>(std::upper_bound(knots.begin(), knots.end(), low) - knots.begin()) - 1;
+    int const firstHigh = static_cast<int>(std::lower_bound(knots.begin(), knots.end(), high) - knots.begin());
+    rows = std::vector<double>(rows.begin() + (lastLow - degree) * width, rows.begin() + firstHigh * width);
+    std::vector<double> kept(degree + 1, low);
+    kept.insert(kept.end(), knots.begin() + lastLow + 1, knots.begin() + firstHigh);
+    kept.insert(kept.end(), degree + 1, high);
+    knots = std::move(kept);
+}
+
+} // namespace detail
+
+namespace {
+
+using detail::pole_rows;
+
+template <int dimension, class Pole>
+void append(std::vector<double>& rows, Pole const& pole) {
+    for (int k = 0; k < dimension; ++k) rows.push_back(pole.GetCoords()[k] * pole.GetWeight());
+    rows.push_back(pole.GetWeight());
+}
+
+template <class Pole, int dimension>
+Pole poleAt(double const* numbers) {
+    typename std::remove_cvref_t<decltype(std::declval<Pole>().GetCoords())> point;
+    for (int k = 0; k < dimension; ++k) point[k] = numbers[k];
+    return {point, numbers[dimension], false};
+}
+
+template <int dimension, class Spline>
+pole_rows rowsOf(Spline const& spline) {
+    pole_rows rows{spline.degree(), spline.knots().knotList(), dimension + 1, {}};
+    for (auto const& pole : spline.controlPoints()) append<dimension>(rows.rows, pole);
+    return rows;
+}
+
+template <int dimension, class Spline>
+Spline splineOf(pole_rows const& rows, bool periodic) {
+    using Pole = std::remove_cvref_t<decltype(std::declval<Spline>().controlPoint(0))>;
+    std::vector<Pole> poles;
+    for (int i = 0; i < rows.count(); ++i) poles.push_back(poleAt<Pole, dimension>(&rows.rows[i * rows.width]));
+    Gk_Partition const knots(rows.degree, rows.knots.data(), static_cast<int>(rows.knots.size()), false, 0.0);
+    return Spline(knots, poles, periodic);
+}
+
+constexpr int poleSize = 4; // of a point in space: three coordinates and the weight
+
+// One direction of a net. In v the net is transposed, so that both directions look alike.
+pole_rows rowsOf(VORNBSplineNetDef3D const& net, bool inU) {
+    Gk_Partition const& knots = inU ? net.uKnots() : net.vKnots();
+    auto const isLikeTheFirst = [&net](VORNPolygonWeight3D const& row) {
+        return row.size() == net.controlNet()[0].size();
+    };
+    if (!std::all_of(net.controlNet().begin(), net.controlNet().end(), isLikeTheFirst)) return {}; // fits nothing
+    int const count = inU ? net.uSize() : net.vSize(), across = inU ? net.vSize() : net.uSize();
+    pole_rows rows{knots.degree(), knots.knotList(), std::max(across, 1) * poleSize, {}};
+    for (int i = 0; i < count; ++i)
+        for (int j = 0; j < across; ++j) append<3>(rows.rows, inU ? net.controlPoint(i, j) : net.controlPoint(j, i));
+    return rows;
+}
+
+VORNBSplineNetDef3D withRows(VORNBSplineNetDef3D const& net, pole_rows const& rows, bool inU) {
+    int const across = rows.width / poleSize;
+    VORNPolygonNetWeight3D poles(inU ? rows.count() : across, VORNPolygonWeight3D(inU ? across : rows.count()));
+    for (int i = 0; i < rows.count(); ++i)
+        for (int j = 0; j < across; ++j)
+            (inU ? poles[i][j] : poles[j][i]) = poleAt<VORNWeightPoint3D, 3>(&rows.rows[i * rows.width + j * poleSize]);
+    Gk_Partition const knots(rows.degree, rows.knots.data(), static_cast<int>(rows.knots.size()), false, 0.0);
+    return {inU ? knots : net.uKnots(),
+            inU ? net.vKnots() : knots,
+            poles,
+            net.isUPeriodic(),
+            net.isVPeriodic(),
+            net.uPole(),
+            net.vPole(),
+            false};
+}
+
+// The polygon that runs through one place of every row. A curve has one, a net as many as it is wide.
+class Polygon {
+public:
+    Polygon(pole_rows const& rows, int place) : rows_(rows), place_(place) {}
+    int count() const { return rows_.count(); }
+    VORNPoint3D operator[](int i) const {
+        return poleAt<VORNWeightPoint3D, 3>(&rows_.rows[i * rows_.width + place_ * poleSize]).GetCoords();
+    }
+    // From pole i towards the next one, in steps of 1 or -1, that lies elsewhere; null when none does.
+    VORNPoint3D leg(int i, int step) const {
+        VORNPoint3D const start = (*this)[i];
+        for (i += step; i >= 0 && i < count(); i += step) {
+            VORNPoint3D const leg = (*this)[i] - start;
+            if (leg.Length() > 0.0) return leg;
+        }
+        return {};
+    }
+
+private:
+    pole_rows const& rows_;
+    int place_;
+};
+
+bool sameDirection(VORNPoint3D const& a, VORNPoint3D const& b, double tolerance) {
+    double const lengths = a.Length() * b.Length();
+    if (lengths == 0.0) return true; // all poles in one place: nothing to smooth
+    return VORNPoint3D::DotProduct(a, b) > 0.0 && VORNPoint3D::VectorProduct(a, b).Length() <= tolerance * lengths;
+}
+
+bool isSmoothAt(Polygon const& polygon, int joint, double tolerance) {
+    return sameDirection(-polygon.leg(joint, -1), polygon.leg(joint, 1), tolerance);
+}
+
+// A joint: the index of its last knot, which is also the number of its pole plus the degree.
+std::vector<int> jointsOf(pole_rows const& rows) {
+    std::vector<int> joints;
+    for (int i = rows.degree + 1; i < rows.count();) {
+        int const last = static_cast<int>(std::upper_bound(rows.knots.begin() + i, rows.knots.end(), rows.knots[i]) -
+                                          rows.knots.begin()) -
+                         1;
+        if (last - i + 1 == rows.degree && last < rows.count()) joints.push_back(last);
+        i = last + 1;
+    }
+    return joints;
+}
+
+bool isSmoothAtJoints(pole_rows const& rows, double tolerance) {
+    if (!rows.fits()) return true;
+    for (int const joint : jointsOf(rows))
+        for (int place = 0; place < rows.width / poleSize; ++place)
+            if (!isSmoothAt(Polygon(rows, place), joint - rows.degree, tolerance)) return false;
+    return true;
+}
+
+bool isSmoothAtSeam(pole_rows const& rows, double tolerance) {
+    if (!rows.fits()) return true;
+    for (int place = 0; place < rows.width / poleSize; ++place) {
+        Polygon const polygon(rows, place);
+        int const last = polygon.count() - 1;
+        if (!polygon[0].IsWithinTolerance(polygon[last], Gk_Def::FuzzSnap) ||
+            !sameDirection(-polygon.leg(last, -1), polygon.leg(0, 1), tolerance))
+            return false;
+    }
+    return true;
+}
+
+// Where the joint's pole goes: onto the chord of its neighbours, parted like the spans. Nothing where they coincide.
+std::optional<VORNPoint3D> roundedPole(Polygon const& polygon, int joint, double spanBefore, double spanAfter) {
+    VORNPoint3D const before = polygon[joint - 1], after = polygon[joint + 1];
+    if (before.IsWithinTolerance(after, Gk_Def::FuzzReal)) return std::nullopt;
+    return (before * spanAfter + after * spanBefore) * (1.0 / (spanBefore + spanAfter));
+}
+
+// The fraction of both spans beside the joint at which new knots bring the pole's neighbours as near as `distance`.
+double fractionFor(pole_rows const& rows, int place, int joint, double distance) {
+    Polygon const polygon(rows, place);
+    auto const weight = [&](int i) { return rows.rows[i * rows.width + place * poleSize + poleSize - 1]; };
+    double fraction = 0.5;
+    for (int const neighbour : {joint - 1, joint + 1}) {
+        double const share = distance / (polygon[neighbour] - polygon[joint]).Length();
+        // A heavy neighbour keeps the new pole nearer to itself than the fraction says.
+        double const ratio = weight(neighbour) / weight(joint);
+        if (share < 1.0) fraction = std::min(fraction, share / (ratio * (1.0 - share) + share));
+    }
+    return fraction;
+}
+
+// True when something moved.
+bool smoothJoint(pole_rows& rows, int lastKnot, double tolerance) {
+    int joint = lastKnot - rows.degree;
+    double const knot = rows.knots[lastKnot];
+    double const spanBefore = knot - rows.knots[lastKnot - rows.degree], spanAfter = rows.knots[lastKnot + 1] - knot;
+
+    std::vector<int> rough;
+    double fraction = 1.0;
+    for (int place = 0; place < rows.width / poleSize; ++place) {
+        Polygon const polygon(rows, place);
+        if (isSmoothAt(polygon, joint, Gk_Def::FuzzReal)) continue;
+        auto const target = roundedPole(polygon, joint, spanBefore, spanAfter);
+        if (!target) continue;
+        rough.push_back(place);
+        if (!target->IsWithinTolerance(polygon[joint], tolerance))
+            fraction = std::min(fraction, fractionFor(rows, place, joint, 0.5 * tolerance));
+    }
+    if (rough.empty()) return false;
+
+    if (fraction < 1.0) {
+        // Knots that kernels would take for one leave the corner as it is.
+        if (fraction * std::min(spanBefore, spanAfter) <= Gk_Def::FuzzKnot) return false;
+        rows.insert(knot + fraction * spanAfter, 1);
+        rows.insert(knot - fraction * spanBefore, 1);
+        ++joint;
+    }
+    for (int const place : rough) {
+        auto const target = roundedPole(Polygon(rows, place), joint, spanBefore, spanAfter);
+        if (!target) continue;
+        double* const pole = &rows.rows[joint * rows.width + place * poleSize];
+        for (int k = 0; k < 3; ++k) pole[k] = (*target)[k] * pole[3];
+    }
+    return true;
+}
+
+bool smoothJoints(pole_rows& rows, double tolerance) {
+    if (!rows.fits() || rows.degree < 2) return false;
+    bool changed = false;
+    std::vector<int> const joints = jointsOf(rows);
+    // From the end, so that new knots do not shift the joints still to come.
+    for (auto joint = joints.rbegin(); joint != joints.rend(); ++joint) changed |= smoothJoint(rows, *joint, tolerance);
+    return changed;
+}
+
+} // namespace
+
+bool VORNBSplineDiscUtil3D::isG1AtAllKnotDegreeMultiplicities() const {
+    return isSmoothAtJoints(rowsOf<3>(*curve_), tolerance_);
+}
+
+bool VORNBSplineDiscUtil3D::isG1AtSeam() const { return isSmoothAtSeam(rowsOf<3>(*curve_), tolerance_); }
+
+void VORNBSplineDiscUtil3D::makeG1() {
+    pole_rows rows = rowsOf<3>(*curve_);
+    if (smoothJoints(rows, tolerance_)) *curve_ = splineOf<3, VORNBSplineDef3D>(rows, curve_->isPeriodic());
+}
+
+bool Gk_BSplNetDiscUtil::isG1AtUSeam() const { return isSmoothAtSeam(rowsOf(*net_, true), tolerance_); }
+
+bool Gk_BSplNetDiscUtil::isG1AtVSeam() const { return isSmoothAtSeam(rowsOf(*net_, false), tolerance_); }
+
+void Gk_BSplNetDiscUtil::makeG1() {
+    for (bool const inU : {true, false}) {
+        pole_rows rows = rowsOf(*net_, inU);
+        if (smoothJoints(rows, tolerance_)) *net_ = withRows(*net_, rows, inU);
+    }
+}
+
+VORNBSpline2D VORNBSplineSplitUtilWeight2D::subset(Gk_Domain const& domain) const {
+    pole_rows rows = rowsOf<2>(curve_);
+    if (!rows.fits()) return curve_;
+    Gk_Domain const own = curve_.domain(), piece = own.intersection(domain);
+    if (piece.length() <= own.tolerance()) return VORNBSpline2D(VORNBSplineDef2D());
+    // Ends beside a knot take that knot: two knots as near as that would be one to everybody else.
+    auto const snapped = [&rows](double t) {
+        for (double const knot : rows.knots)
+            if (Gk_Func::equal(knot, t, Gk_Def::FuzzKnot)) return knot;
+        return t;
+    };
+    rows.clampTo(snapped(piece.low()), snapped(piece.high()));
+    return VORNBSpline2D(splineOf<2, VORNBSplineDef2D>(rows, curve_.isPeriodic() && piece.isSame(own, -1.0)));
+}
+
+bool Gk_PolygonUtil::checkCrossRationality(VORNPolygonNetWeight3D const& net) {
+    double lightest = INFINITY, heaviest = -INFINITY;
+    for (VORNPolygonWeight3D const& row : net)
+        for (VORNWeightPoint3D const& pole : row) {
+            lightest = std::min(lightest, pole.GetWeight());
+            heaviest = std::max(heaviest, pole.GetWeight());
+        }
+    return heaviest - lightest > Gk_Def::FuzzReal;
+}
+
+void VORNPolynetUtil::collapseUPlgn(VORNPolygonNetWeight3D& net, int row) {
+    VORNPoint3D const point = net[row].front().GetCoords();
+    for (VORNWeightPoint3D& pole : net[row]) pole = {point, pole.GetWeight()};
+}
+
+void VORNPolynetUtil::collapseVPlgn(VORNPolygonNetWeight3D& net, int column) {
+    VORNPoint3D const point = net.front()[column].GetCoords();
+    for (VORNPolygonWeight3D& row : net) row[column] = {point, row[column].GetWeight()};
+}
+
+void VORNPolynetUtil::snapUplgn(VORNPolygonNetWeight3D& net) { net.back() = net.front(); }
+
+void VORNPolynetUtil::snapVplgn(VORNPolygonNetWeight3D& net) {
+    for (VORNPolygonWeight3D& row : net) row.back() = row.front();
+}

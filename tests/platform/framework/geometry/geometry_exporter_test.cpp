@@ -1,0 +1,312 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/framework/documents/gk_geometry_exporter.h"
+#include "tests/platform/framework/geometry/shapes.h"
+
+namespace {
+
+constexpr double tolerance = 1e-6; // derivatives are differences
+
+void expectNear(VORNPoint3D const& a, VORNPoint3D const& b, char const* what) {
+    EXPECT_LE((a - b).Length(), tolerance)
+        << what << ": " << a[0] << ' ' << a[1] << ' ' << a[2] << " instead of " << b[0] << ' ' << b[1] << ' ' << b[2];
+}
+
+struct Xyz {
+    double c[3] = {};
+    operator double*() { return c; }
+    operator VORNPoint3D() const { return {c[0], c[1], c[2]}; }
+    VORNPoint3D operator*(double f) const { return VORNPoint3D(*this) * f; }
+};
+
+VORNBSplineDef3D cubic(bool rational) {
+    VORNPolygonWeight3D poles;
+    double const xyz[][3] = {{3, 0, 0}, {4, 1, 2}, {6, 0, 3}, {5, 2, 5}, {4, 1, 7}};
+    for (int i = 0; i < 5; ++i)
+        poles.emplace_back(VORNPoint3D(xyz[i][0], xyz[i][1], xyz[i][2]), rational ? 1 + 0.3 * i : 1.0);
+    return {{3, {{0, 4}, {0.4, 1}, {1, 4}}}, poles, false};
+}
+
+// What an importer makes of the exporter's answers, by nothing but their meaning.
+class Importer {
+public:
+    explicit Importer(VORNGeometryExporter& exporter) : exporter_(exporter) {}
+
+    std::function<VORNPoint3D(double)> curve(VORNIdentifier const& id) {
+        int type = 0;
+        double scale = 1, shift = 0;
+        bool sameSense = true;
+        EXPECT_EQ(exporter_.GetCurveType(id, type), VORN_S_OK);
+        EXPECT_EQ(exporter_.GetCurveParameterization(id, scale, shift, sameSense), VORN_S_OK);
+        if (type == VORN3DCurveLine) {
+            Xyz root, direction;
+            EXPECT_EQ(exporter_.GetLine(id, root, direction), VORN_S_OK);
+            return [=](double t) { return root + direction * (scale * t + shift); };
+        }
+        if (type == VORN3DCurveBSpline) {
+            VORNBSplineDef3D const spline = this->spline(id);
+            return [=](double t) { return evaluate(spline, scale * t + shift); };
+        }
+        double first = 0, second = 0;
+        Xyz center, major, normal;
+        if (type == VORN3DCurveCircle) {
+            EXPECT_EQ(exporter_.GetCircle(id, first, center, major, normal), VORN_S_OK);
+            second = first;
+        } else {
+            EXPECT_EQ(exporter_.GetEllipse(id, first, second, center, major, normal), VORN_S_OK);
+        }
+        return [=](double t) {
+            return center + major * (first * std::cos(t)) + cross(normal, major) * (second * std::sin(t));
+        };
+    }
+
+    VORNBSplineDef3D spline(VORNIdentifier const& id) {
+        int degree = 0, poleCount = 0, knotCount = 0, form = 0, *multiplicities = nullptr;
+        double *poles = nullptr, *knots = nullptr, *weights = nullptr;
+        EXPECT_EQ(
+            exporter_.GetBSplineCurve(id, degree, poleCount, poles, knotCount, knots, multiplicities, weights, form),
+            VORN_S_OK);
+        VORNBSplineDef3D const spline(degree, poleCount, poles, knotCount, knots, multiplicities, weights, form != 1);
+        EXPECT_EQ(exporter_.ReleaseBSplineCurve(poles, knots, multiplicities, weights), VORN_S_OK);
+        EXPECT_EQ(poles, nullptr);
+        return spline;
+    }
+
+    struct Surface {
+        Gk_BiLinMap map;                                  // from the source's parameters to the standard ones
+        bool sense = true;                                // the source's own normal is the natural one
+        std::function<VORNPoint3D(double, double)> point; // both in standard parameters
+        std::function<VORNPoint3D(double, double)> normal;
+    };
+
+    Surface surface(VORNIdentifier const& id) {
+        int type = 0;
+        double n[6];
+        Surface made;
+        EXPECT_EQ(exporter_.GetSurfaceType(id, type), VORN_S_OK);
+        EXPECT_EQ(exporter_.GetSurfaceParameterization(id, n[0], n[1], n[2], n[3], n[4], n[5], made.sense), VORN_S_OK);
+        made.map = {n[0], n[1], n[2], n[3], n[4], n[5]};
+        if ((type == VORNSurfaceTorus || type == VORNSurfaceSpun) && !made.map.isForward()) made.sense = !made.sense;
+
+        Xyz a, b, c;
+        double r = 0, q = 0, s = 0;
+        VORNIdentifier part;
+        auto const around = [&](double angle) { return b * std::cos(angle) + cross(c, b) * std::sin(angle); };
+        switch (type) {
+        case VORNSurfacePlane:
+            EXPECT_EQ(exporter_.GetPlane(id, a, b, c), VORN_S_OK);
+            made.point = [=](double u, double v) { return a + b * u + cross(c, b) * v; };
+            made.normal = [=](double, double) { return VORNPoint3D(c); };
+            break;
+        case VORNSurfaceCylinder:
+        case VORNSurfaceCone: {
+            bool const isCone = type == VORNSurfaceCone;
+            EXPECT_EQ(isCone ? exporter_.GetCone(id, r, q, s, a, b, c) : exporter_.GetCylinder(id, r, a, b, c),
+                      VORN_S_OK);
+            EXPECT_NEAR(s, -std::sin(q), 1e-12);
+            made.point = [=](double u, double v) {
+                return a - c * (u * std::cos(q)) + around(v) * (r - u * std::sin(q));
+            };
+            made.normal = [=](double, double v) { return around(v) * std::cos(q) - c * std::sin(q); };
+            break;
+        }
+        case VORNSurfaceSphere:
+            EXPECT_EQ(exporter_.GetSphere(id, r, a, b, c), VORN_S_OK);
+            made.normal = [=](double u, double v) { return around(v) * std::cos(u) + c * std::sin(u); };
+            made.point = [=, out = made.normal](double u, double v) { return a + out(u, v) * r; };
+            break;
+        case VORNSurfaceTorus: {
+            int kind = 0;
+            EXPECT_EQ(exporter_.GetTorus(id, r, q, kind, a, b, c), VORN_S_OK);
+            if (kind == 3) r = -r;
+            made.normal = [=](double u, double v) { return around(u) * std::cos(v) + c * std::sin(v); };
+            made.point = [=, out = made.normal](double u, double v) { return a + around(u) * r + out(u, v) * q; };
+            break;
+        }
+        case VORNSurfaceSpun: {
+            EXPECT_EQ(exporter_.GetSpunSurface(id, a, b, c, part), VORN_S_OK);
+            made.point = [=, profile = curve(part)](double u, double v) { return a + turned(profile(u) - a, b, v); };
+            break;
+        }
+        case VORNSurfaceSwept:
+            EXPECT_EQ(exporter_.GetSweptSurface(id, a, part), VORN_S_OK);
+            made.point = [=, profile = curve(part)](double u, double v) { return profile(u) + a * v; };
+            break;
+        case VORNSurfaceOffset: {
+            EXPECT_EQ(exporter_.GetOffsetSurface(id, r, part), VORN_S_OK);
+            Surface const base = surface(part);
+            made.point = [=](double u, double v) {
+                return base.point(u, v) + base.normal(u, v) * (base.sense ? r : -r);
+            };
+            made.normal = base.normal;
+            break;
+        }
+        default: {
+            VORNBSplineNetDef3D const net = this->net(id);
+            made.point = [=](double u, double v) { return evaluate(net, u, v); };
+        }
+        }
+        if (!made.normal)
+            made.normal = [point = made.point](double u, double v) {
+                double const h = 1e-4;
+                return cross(point(u + h, v) - point(u - h, v), point(u, v + h) - point(u, v - h)).Normalize();
+            };
+        return made;
+    }
+
+private:
+    VORNBSplineNetDef3D net(VORNIdentifier const& id) {
+        int uDegree = 0, vDegree = 0, uCount = 0, vCount = 0, uKnotCount = 0, vKnotCount = 0, uForm = 0, vForm = 0;
+        int *uMultiplicities = nullptr, *vMultiplicities = nullptr;
+        double *poles = nullptr, *weights = nullptr, *uKnots = nullptr, *vKnots = nullptr;
+        EXPECT_EQ(exporter_.GetBSplineSurface(id, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
+                                              uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm, vForm),
+                  VORN_S_OK);
+        VORNBSplineNetDef3D const net(uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
+                                      uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm != 1, vForm != 1,
+                                      false);
+        exporter_.ReleaseBSplineSurface(poles, weights, uKnots, uMultiplicities, vKnots, vMultiplicities);
+        return net;
+    }
+
+    VORNGeometryExporter& exporter_;
+};
+
+// A frame that lies along no axis.
+VORNPoint3D const center(1, -2, 3), x = VORNPoint3D(2, 1, -1).Normalize(), z = cross(x, {0.3, 1, 0.2}).Normalize(),
+                                    y = cross(z, x);
+
+struct CurveCase {
+    char const* name;
+    VORNBaseCurve3DHandle curve;
+};
+
+std::vector<CurveCase> curves() {
+    VORNEllipseDef3D const ellipse(center, x * 3.0, y * 2.0);
+    return {{"line", new TestCurve(VORNLineDef3D(center, x * 2.5))},
+            {"circle", new TestCurve(VORNEllipseDef3D(center, x * 2.0, y * 2.0))},
+            {"ellipse", new TestCurve(ellipse)},
+            {"ellipse from its minor axis", new TestCurve(ellipse, true)},
+            {"spline", new TestCurve(VORNBSCurveDef3D(cubic(false)))},
+            {"rational spline", new TestCurve(VORNBSCurveDef3D(cubic(true)))}};
+}
+
+VORNIdentifier idOf(void* native) { return {native, "", nullptr, "", {}}; }
+
+TEST(GkGeometryExporter, CurvesComeBackAsTheyWere) {
+    VORNGkGeometryExporter exporter(nullptr);
+    Importer importer(exporter);
+    Gk_LinMap const reversed(-1, 0), stretched(0.5, 0.25);
+    for (CurveCase const& row : curves())
+        for (Gk_LinMap const* map : {static_cast<Gk_LinMap const*>(nullptr), &reversed, &stretched}) {
+            // The angle of an ellipse cannot be stretched: there only the direction varies.
+            bool const isConic = row.curve->GetVORNCurveType() == VORNCurveType::Ellipse ||
+                                 row.curve->GetVORNCurveType() == VORNCurveType::Circle;
+            if (isConic && map == &stretched) continue;
+            SCOPED_TRACE(std::string(row.name) + (!map ? "" : map == &reversed ? ", reversed" : ", stretched"));
+            VORNCurve3DHandle const curve = VORNCurve3D::Create(row.curve, map);
+            VORNIdentifier const id = idOf(curve->GetNativePointer());
+            auto const imported = importer.curve(id);
+            double low = 0, high = 0;
+            ASSERT_EQ(exporter.GetCurveDomain(id, low, high), VORN_S_OK);
+            for (double const fraction : {0.0, 0.3, 0.55, 0.9, 1.0}) {
+                double const t = std::lerp(low, high, fraction);
+                Xyz point, tangent;
+                ASSERT_EQ(exporter.EvaluateCurve(id, t, point, tangent), VORN_S_OK);
+                expectNear(imported(t), curve->eval(t), "definition");
+                expectNear(point, curve->eval(t), "evaluation");
+                double const inside = std::clamp(t, low + 1e-4, high - 1e-4);
+                if (inside == t) expectNear(tangent, (curve->eval(t + 1e-4) - curve->eval(t - 1e-4)) * 5e3, "tangent");
+            }
+        }
+}
+
+struct SurfaceCase {
+    char const* name;
+    TestSurface::Definition definition;
+};
+
+std::vector<SurfaceCase> surfaces() {
+    VORNPolygonNetWeight3D net(4);
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 3; ++j)
+            net[i].emplace_back(VORNPoint3D(i, 2 * j, std::sin(i + 2 * j)), 1 + 0.2 * (i == 1) * j);
+    VORNBaseCurve3DHandle const arc = new TestCurve(VORNEllipseDef3D(center + x * 6.0, x * 2.0, z * 1.5));
+    VORNBaseCurve3DHandle const spline = new TestCurve(VORNBSCurveDef3D(cubic(true)));
+    return {{"plane", Gk_Plane3Def(center, x * 2.0, y * 2.0)},
+            {"plane with v reversed", Gk_Plane3Def(center, x * 2.0, y * -2.0)},
+            {"cylinder", Gk_Cone3Def(VORNEllipseDef3D(center, x * 5.0, y * 5.0), 1, 0, 2, true)},
+            {"cone", Gk_Cone3Def(VORNEllipseDef3D(center, x * 5.0, y * 5.0), std::cos(0.4), std::sin(0.4), 3, false)},
+            {"cone that opens the other way",
+             Gk_Cone3Def(VORNEllipseDef3D(center, x * 5.0, y * -5.0), std::cos(0.4), std::sin(0.4), 1, false)},
+            {"sphere", Gk_Ellipsoid3Def(center, x * 4.0, y * 4.0, z * 4.0)},
+            {"torus", Gk_Torus3Def(center, z, x * 7.0, 2, true)},
+            {"lemon torus", Gk_Torus3Def(center, z, x * 2.0, 3, false)},
+            {"spun arc", Gk_SpunSurface3Def(arc, center, z, {}, {0, 1, 1e-9})},
+            {"spun spline", Gk_SpunSurface3Def(spline, {-9, 0, 0}, {0, 0, 1}, {}, {0, 1, 1e-9})},
+            {"swept arc", Gk_SweptSurface3Def(arc, y * 3.0 + x)},
+            {"swept spline", Gk_SweptSurface3Def(spline, y * 3.0)},
+            {"net", VORNBSplineNetDef3D({2, {{0, 3}, {0.5, 1}, {1, 3}}}, {2, {{0, 3}, {1, 3}}}, net, false, false,
+                                        VORNBSplineNetDef3D::UnknownPole, VORNBSplineNetDef3D::UnknownPole, false)}};
+}
+
+// Every way in which a surface can lie: own normal, map of the base, map and sense of the surface, alone or offset.
+TEST(GkGeometryExporter, SurfacesComeBackWithTheirParametersAndNormals) {
+    VORNGkGeometryExporter exporter(nullptr);
+    Importer importer(exporter);
+    Gk_BiLinMap const straight, uTurned(1, -1, 0.9, 1, 1, 0), crossed(0, 1, 0, 0, 1, 0),
+        crossedTurned(0, -1, 0.9, 0, 1, 0);
+    for (SurfaceCase const& row : surfaces())
+        for (int variant = 0; variant < 64; ++variant) {
+            bool const along = variant & 1, sense = variant & 2, ownMap = variant & 4, isOffset = variant & 8;
+            Gk_BiLinMap const& map =
+                variant & 16 ? (variant & 32 ? crossedTurned : crossed) : (variant & 32 ? uTurned : straight);
+            SCOPED_TRACE(row.name + std::string(along ? "" : ", hollow") + (sense ? "" : ", reversed") +
+                         (ownMap ? ", mapped" : "") + (isOffset ? ", offset" : "") + ", base map " +
+                         std::to_string(variant >> 4));
+            Gk_BaseSurface3Handle base = new TestSurface(row.definition, map, along);
+            if (isOffset) base = new TestSurface(Gk_OffsetSurface3Def(base, 0.5), Gk_BiLinMap(), true);
+            Gk_Surface3Handle const surface = Gk_Surface3::Create(base, sense, ownMap ? crossedTurned : straight);
+            VORNIdentifier const id = idOf(surface->GetNativePointer());
+
+            Importer::Surface const imported = importer.surface(id);
+            for (VORNPoint2D const& uv : {VORNPoint2D(0.2, 0.3), VORNPoint2D(0.7, 0.45), VORNPoint2D(0.35, 0.8)}) {
+                Gk_Flat3 flat;
+                VORNPoint3D const point = surface->eval(uv, &flat);
+                VORNPoint2D const st = imported.map.apply(uv);
+                VORNPoint3D const natural = imported.normal(st[0], st[1]);
+                expectNear(imported.point(st[0], st[1]), point, "point");
+                expectNear(imported.sense ? natural : -natural, sense ? flat.normal() : -flat.normal(),
+                           "normal in use");
+                Xyz evaluated, normal;
+                ASSERT_EQ(exporter.EvaluateSurface(id, uv[0], uv[1], evaluated, normal), VORN_S_OK);
+                expectNear(evaluated, point, "evaluated point");
+                expectNear(normal, natural, "evaluated normal");
+            }
+            if (HasFailure()) return; // one case says enough
+        }
+}
+
+TEST(GkGeometryExporter, RefusesWhatTheGeometryIsNot) {
+    VORNGkGeometryExporter exporter(nullptr);
+    Gk_Surface3Handle const cone = Gk_Surface3::Create(
+        new TestSurface(Gk_Cone3Def(VORNEllipseDef3D(center, x, y), 0.8, 0.6, 1, false), Gk_BiLinMap(), true), true,
+        {});
+    VORNCurve3DHandle const line = VORNCurve3D::Create(new VORNLine3D(center, x));
+    double number = 42;
+    Xyz a, b, c;
+    EXPECT_EQ(exporter.GetCylinder(idOf(cone->GetNativePointer()), number, a, b, c), VORN_E_ERROR);
+    EXPECT_EQ(exporter.GetSphere(idOf(cone->GetNativePointer()), number, a, b, c), VORN_E_ERROR);
+    EXPECT_EQ(exporter.GetCircle(idOf(line->GetNativePointer()), number, a, b, c), VORN_E_ERROR);
+    EXPECT_EQ(exporter.GetCircle(VORNIdentifier(), number, a, b, c), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(exporter.GetCurveDomain(idOf(line->GetNativePointer()), number, number), VORN_E_FAIL); // endless
+    EXPECT_EQ(number, 42);
+}
+
+} // namespace
