@@ -25,6 +25,11 @@ struct Xyz {
     VORNPoint3D operator*(double f) const { return VORNPoint3D(*this) * f; }
 };
 
+// The unit circle about `axis`, from `start` on.
+VORNPoint3D around(VORNPoint3D const& start, VORNPoint3D const& axis, double angle) {
+    return start * std::cos(angle) + cross(axis, start) * std::sin(angle);
+}
+
 VORNBSplineDef3D cubic(bool rational) {
     VORNPolygonWeight3D poles;
     double const xyz[][3] = {{3, 0, 0}, {4, 1, 2}, {6, 0, 3}, {5, 2, 5}, {4, 1, 7}};
@@ -97,7 +102,6 @@ public:
         Xyz a, b, c;
         double r = 0, q = 0, s = 0;
         VORNIdentifier part;
-        auto const around = [&](double angle) { return b * std::cos(angle) + cross(c, b) * std::sin(angle); };
         switch (type) {
         case VORNSurfacePlane:
             EXPECT_EQ(exporter_.GetPlane(id, a, b, c), VORN_S_OK);
@@ -111,22 +115,22 @@ public:
                       VORN_S_OK);
             EXPECT_NEAR(s, -std::sin(q), 1e-12);
             made.point = [=](double u, double v) {
-                return a - c * (u * std::cos(q)) + around(v) * (r - u * std::sin(q));
+                return a - c * (u * std::cos(q)) + around(b, c, v) * (r - u * std::sin(q));
             };
-            made.normal = [=](double, double v) { return around(v) * std::cos(q) - c * std::sin(q); };
+            made.normal = [=](double, double v) { return around(b, c, v) * std::cos(q) - c * std::sin(q); };
             break;
         }
         case VORNSurfaceSphere:
             EXPECT_EQ(exporter_.GetSphere(id, r, a, b, c), VORN_S_OK);
-            made.normal = [=](double u, double v) { return around(v) * std::cos(u) + c * std::sin(u); };
+            made.normal = [=](double u, double v) { return around(b, c, v) * std::cos(u) + c * std::sin(u); };
             made.point = [=, out = made.normal](double u, double v) { return a + out(u, v) * r; };
             break;
         case VORNSurfaceTorus: {
             int kind = 0;
             EXPECT_EQ(exporter_.GetTorus(id, r, q, kind, a, b, c), VORN_S_OK);
             if (kind == 3) r = -r;
-            made.normal = [=](double u, double v) { return around(u) * std::cos(v) + c * std::sin(v); };
-            made.point = [=, out = made.normal](double u, double v) { return a + around(u) * r + out(u, v) * q; };
+            made.normal = [=](double u, double v) { return around(b, c, u) * std::cos(v) + c * std::sin(v); };
+            made.point = [=, out = made.normal](double u, double v) { return a + around(b, c, u) * r + out(u, v) * q; };
             break;
         }
         case VORNSurfaceSpun: {
