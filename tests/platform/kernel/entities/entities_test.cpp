@@ -1,0 +1,183 @@
+#include <gtest/gtest.h>
+
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+template <class Work>
+void in_failed_block(Work work) {
+    api_block([&](api_block_state& block) {
+        work();
+        block.result = outcome(1);
+    });
+}
+
+straight const x_axis({0, 0, 0}, {1, 0, 0});
+ellipse const circle({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 1.0);
+
+VERTEX* vertex_at(double x, double y = 0.0) { return new VERTEX(new APOINT({x, y, 0})); }
+
+TEST(EntityClass, AnswersItsOwnAndItsParentsCodes) {
+    TEDGE const edge;
+    struct { int level, code; } const cases[] = {{0, TEDGE_TYPE}, {2, TEDGE_TYPE}, {1, EDGE_TYPE},  {3, -1},
+                                                 {-1, EDGE_TYPE}, {-2, ENTITY_TYPE}, {-3, -1}};
+    for (auto const& [level, code] : cases) EXPECT_EQ(edge.identity(level), code) << level;
+    EXPECT_TRUE(is_EDGE(&edge));
+    EXPECT_FALSE(is_TEDGE(new EDGE));
+    EXPECT_FALSE(is_EDGE(nullptr));
+}
+
+TEST(SharedGeometry, LivesAsLongAsSomebodyUsesIt) {
+    CURVE* const curve = make_curve(x_axis);
+    auto* const first = new EDGE(nullptr, nullptr, curve, 0);
+    auto* const second = new EDGE(nullptr, nullptr, curve, 0);
+    EXPECT_EQ(curve->use_count(), 2);
+    first->set_geometry(curve);
+    first->lose();
+    EXPECT_FALSE(curve->dead());
+    curve->pin();
+    second->set_geometry(nullptr);
+    EXPECT_FALSE(curve->dead());
+    curve->unpin();
+    EXPECT_TRUE(curve->dead());
+    EXPECT_TRUE(curve->equation()) << "values stay readable";
+}
+
+TEST(SharedGeometry, OutlivesAHolderThatAFailedBlockMade) {
+    auto* const face = new FACE(nullptr, nullptr, make_surface(plane({0, 0, 0}, {0, 0, 1})), 0);
+    FACE* left_over = nullptr;
+    in_failed_block([&] { left_over = new FACE(nullptr, nullptr, face->geometry(), 0); });
+    left_over->lose();
+    ASSERT_FALSE(face->geometry()->dead());
+    EXPECT_EQ(face->geometry()->use_count(), 1);
+}
+
+TEST(Undo, GivesBackLinksValuesAndLives) {
+    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    FACE* const face = body->lump()->shell()->face();
+    COEDGE* const coedge = face->loop()->start();
+    EDGE* const edge = coedge->edge();
+    APOINT* const point = edge->start()->geometry();
+    auto const range = edge->param_range();
+    auto const coords = point->coords();
+    curve const* const equation = edge->geometry()->equation();
+    ENTITY* const next = coedge->next();
+    in_failed_block([&] {
+        point->set_coords({9, 9, 9});
+        edge->set_param_range(QEBinterval(3, 4));
+        edge->geometry()->change_equation()->negate();
+        coedge->set_next(nullptr);
+        face->set_next(nullptr);
+        edge->lose();
+    });
+    EXPECT_FALSE(edge->dead());
+    EXPECT_EQ(coedge->next(), next);
+    EXPECT_TRUE(face->next());
+    EXPECT_EQ(point->coords().distance_to_point(coords), 0.0);
+    EXPECT_TRUE(edge->param_range() == range);
+    EXPECT_EQ(edge->geometry()->equation()->eval_position(0.25).distance_to_point(edge->position_at(0.25)), 0.0);
+    in_failed_block([&] { edge->geometry()->add(); });
+    EXPECT_EQ(make_curve(*equation)->equation()->type(), 1) << "an equation that nobody opened stays where it was";
+    EXPECT_TRUE(body->lump()->shell()->is_closed());
+}
+
+TEST(Undo, KeepsTheShapeObjectThatNobodyOpened) {
+    CURVE* const curve = make_curve(circle);
+    auto const* const equation = curve->equation();
+    in_failed_block([&] { curve->add(); });
+    EXPECT_EQ(curve->equation(), equation);
+    EXPECT_EQ(curve->use_count(), 0);
+    in_failed_block([&] { *curve->change_equation() *= translate_transf({5, 0, 0}); });
+    EXPECT_LT(curve->equation()->eval_position(0).distance_to_point({1, 0, 0}), 1e-12);
+}
+
+TEST(EdgeRange, FollowsTheVerticesUntilOneIsStored) {
+    VERTEX* const end = vertex_at(2);
+    EDGE edge(vertex_at(0), end, make_curve(x_axis), 0);
+    EXPECT_TRUE(edge.param_range() == QEBinterval(0, 2));
+    end->geometry()->set_coords({3, 0, 0});
+    EXPECT_TRUE(edge.param_range() == QEBinterval(0, 3));
+    edge.set_param_range(QEBinterval(0.5, 1));
+    edge.set_sense(1);
+    EXPECT_TRUE(edge.param_range() == QEBinterval(-1, -0.5)) << "the same stretch of curve";
+    edge.set_end(new VERTEX(end->geometry()));
+    EXPECT_TRUE(edge.param_range() == QEBinterval(-1, -0.5)) << "the same place";
+    edge.set_end(vertex_at(7));
+    EXPECT_FALSE(edge.param_range() == QEBinterval(-1, -0.5));
+    EXPECT_TRUE(EDGE().param_range() == QEBinterval(0, 1));
+}
+
+TEST(EdgeRange, OfAClosingEdge) {
+    double const pi = 3.14159265358979323846;
+    auto const length_after_closing = [&](double angle) {
+        EDGE edge(vertex_at(1), vertex_at(std::cos(angle), std::sin(angle)), make_curve(circle), 0);
+        edge.set_end(edge.start());
+        EXPECT_TRUE(edge.closed());
+        return edge.param_range().length();
+    };
+    EXPECT_NEAR(length_after_closing(0.01), 0.01, 1e-9) << "a short arc does not become a circle";
+    EXPECT_NEAR(length_after_closing(2 * pi - 0.01), 2 * pi, 1e-9);
+}
+
+TEST(Shell, KnowsItsLastFaceHoweverFacesComeAndGo) {
+    std::vector<FACE*> faces;
+    auto* const shell = new SHELL;
+    auto const expect_last = [&] {
+        FACE* last = shell->face();
+        while (last && last->next()) last = last->next();
+        EXPECT_EQ(shell->last_face(), last);
+    };
+    auto const append = [&] {
+        auto* const face = new FACE;
+        face->set_shell(shell);
+        if (FACE* const last = shell->last_face()) last->set_next(face);
+        else shell->set_face(face);
+        faces.push_back(face);
+        expect_last();
+    };
+    auto const take_out = [&](std::size_t i) {
+        FACE* const face = faces[i];
+        if (i == 0) shell->set_face(face->next());
+        else {
+            EXPECT_EQ(face->previous(), faces[i - 1]);
+            faces[i - 1]->set_next(face->next());
+        }
+        face->set_next(nullptr);
+        face->set_shell(nullptr);
+        faces.erase(faces.begin() + i);
+        expect_last();
+    };
+    for (int i = 0; i < 6; ++i) append();
+    for (std::size_t const i : {5, 2, 0}) take_out(i);
+    append();
+    in_failed_block([&] {
+        append();
+        faces.pop_back();
+        take_out(1);
+    });
+    expect_last();
+    append();
+    while (shell->face()) shell->set_face(shell->face()->next());
+    expect_last();
+}
+
+TEST(Tcoedge, RunsAlongItsOwnCurve) {
+    EDGE* const edge = new TEDGE(vertex_at(0), vertex_at(2), make_curve(x_axis), 0);
+    TCOEDGE coedge(edge, 1);
+    EXPECT_TRUE(coedge.param_range() == QEBinterval(-2, 0));
+    EXPECT_LT(coedge.get_3D_curve()->equation()->eval_position(-2).distance_to_point({2, 0, 0}), 1e-12);
+    EXPECT_LT(coedge.start_position().distance_to_point({2, 0, 0}), 1e-12);
+    CURVE* const curve = coedge.get_3D_curve();
+    coedge.set_sense(0);
+    EXPECT_EQ(coedge.get_3D_curve(), curve);
+    EXPECT_TRUE(coedge.param_range() == QEBinterval(-2, 0)) << "who reverses a loop turns them himself";
+    coedge.set_edge(edge);
+    EXPECT_TRUE(coedge.param_range() == QEBinterval(0, 2));
+    EXPECT_TRUE(curve->dead());
+}
+
+} // namespace
