@@ -114,8 +114,6 @@ public:
     int type() const override;
     spl_sur* copy() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
-    QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
-    QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);               // the fields behind the kind
