@@ -79,6 +79,17 @@ void take_out(Part* part, Part* first, SetFirst set_first) {
     part->set_next(nullptr);
 }
 
+template <class Owner, class Part>
+void put_parts(Owner* owner, std::vector<Part*> const& parts, Part* first, void (Owner::*set_first)(Part*, int),
+               void (Part::*set_owner)(Owner*, int)) {
+    Part* next = nullptr;
+    for (auto at = parts.rbegin(); at != parts.rend(); next = *at++) {
+        if ((*at)->next() != next) (*at)->set_next(next);
+        if ((*at)->owner() != owner) ((*at)->*set_owner)(owner, TRUE);
+    }
+    if (first != next) (owner->*set_first)(next, TRUE);
+}
+
 void touch_loop(LOOP* loop) {
     loop->set_classification(0);
     if (FACE* face = loop->face()) face->boxes().set_box();
@@ -99,6 +110,21 @@ bool linked_back(COEDGE const* coedge, bool at_end) {
 
 void link_after(COEDGE* at, COEDGE* c) { insert({at, true}, c); }
 void link_before(COEDGE* at, COEDGE* c) { insert({at, false}, c); }
+
+void link_wire(std::vector<COEDGE*> const& coedges, WIRE* wire) {
+    std::unordered_map<VERTEX*, std::vector<coedge_end>> met;
+    for (COEDGE* coedge : coedges) {
+        for (coedge_end const end : {coedge_end{coedge, false}, coedge_end{coedge, true}})
+            if (VERTEX* vertex = end.vertex())
+                met[vertex].push_back(end);
+            else
+                end.link_to(coedge);
+        coedge->set_owner(wire);
+    }
+    for (auto const& [vertex, ends] : met)
+        for (std::size_t i = 0; i < ends.size(); ++i) ends[i].link_to(ends[(i + 1) % ends.size()].coedge);
+    if (!wire->coedge() && !coedges.empty()) wire->set_coedge(coedges.front());
+}
 
 void unlink(COEDGE* c) {
     coedge_end const start{c, false}, end{c, true};
@@ -225,6 +251,22 @@ void detach_face(FACE* face) {
         detach(lump);
         lump->lose();
     }
+}
+
+void set_parts(BODY* body, std::vector<LUMP*> const& lumps) {
+    put_parts(body, lumps, body->lump(), &BODY::set_lump, &LUMP::set_body);
+}
+
+void set_parts(LUMP* lump, std::vector<SHELL*> const& shells) {
+    put_parts(lump, shells, lump->shell(), &LUMP::set_shell, &SHELL::set_lump);
+}
+
+void set_parts(SHELL* shell, std::vector<FACE*> const& faces) {
+    put_parts(shell, faces, shell->face(), &SHELL::set_face, &FACE::set_shell);
+}
+
+void set_parts(SHELL* shell, std::vector<WIRE*> const& wires) {
+    put_parts(shell, wires, shell->wire(), &SHELL::set_wire, &WIRE::set_shell);
 }
 
 void touch(ENTITY* changed) {

@@ -56,6 +56,10 @@ void detach     (LOOP*);                             // each out of its list, wh
 void detach     (WIRE*);
 void detach     (SHELL*);
 void detach     (LUMP*);
+void set_parts  (BODY*,  std::vector<LUMP*>  const&);    // exactly these, in this order; who held one before is not asked
+void set_parts  (LUMP*,  std::vector<SHELL*> const&);
+void set_parts  (SHELL*, std::vector<FACE*>  const&);
+void set_parts  (SHELL*, std::vector<WIRE*>  const&);
 void touch      (ENTITY* changed);                   // forgets cached boxes and loop classifications, upwards to the body
 
 // The two Euler edits inside one face, and the replacements: the new one stands exactly where the old one stood.

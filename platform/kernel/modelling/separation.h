@@ -11,10 +11,12 @@ void    separate_body_shells(BODY*);                             // in place: on
 void    separate_body_lumps (BODY*);                             // in place: shells regrouped into lumps
 outcome api_separate_body(BODY*, int& count, BODY**& bodies, TolmOptions const* = nullptr);
 
+// o5[0]: edges with more than two faces; o6[0]: vertices where faces touch without sharing an edge. delete[] releases the arrays.
 outcome api_manifold_class(BODY*, ENTITY_LIST*& o1, ENTITY_LIST*& o2, ENTITY_LIST& o3, ENTITY_LIST& o4,
                            ENTITY_LIST*& o5, ENTITY_LIST*& o6, TolmOptions const* = nullptr);
 enum UNSTITCH_NM_OPTION { unstitch_default = 0, unstitch_all = 1 };
-class unstitch_nm_options { public: void set_unstitch_nm_option(UNSTITCH_NM_OPTION); };
+class unstitch_nm_options { public: void set_unstitch_nm_option(UNSTITCH_NM_OPTION) {} };     // everything is unstitched anyway
+// Everything moves into new bodies: solids into b1, sheets into b2, wires into b4. What stays empty is null.
 outcome api_unstitch_nonmani(BODY*, BODY*& b1, BODY*& b2, BODY*& b3, BODY*& b4, unstitch_nm_options*, TolmOptions const* = nullptr);
 
 #pragma GCC visibility pop

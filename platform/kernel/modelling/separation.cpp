@@ -1,0 +1,316 @@
+#include "platform/kernel/modelling/separation.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/memory.h"
+
+namespace {
+
+std::vector<SHELL*> shells_of(BODY* body) {
+    std::vector<SHELL*> shells;
+    for (LUMP* lump : detail::chain(body->lump()))
+        for (SHELL* shell : detail::chain(lump->shell())) shells.push_back(shell);
+    return shells;
+}
+
+// What a shell holds: faces that share edges, and wires with whatever they share a vertex with.
+struct connected_part {
+    std::vector<FACE*> faces;
+    std::vector<WIRE*> wires;
+    SHELL* home = nullptr; // of its first face or wire
+};
+
+std::vector<connected_part> connected_parts(std::vector<SHELL*> const& shells) {
+    std::vector<FACE*> faces;
+    std::vector<WIRE*> wires;
+    for (SHELL* shell : shells) {
+        for (FACE* face : detail::chain(shell->face())) faces.push_back(face);
+        for (WIRE* wire : detail::chain(shell->wire())) wires.push_back(wire);
+    }
+    detail::disjoint_sets joined(faces.size() + wires.size());
+    std::unordered_map<ENTITY*, std::size_t> first_at; // an edge, or a vertex
+    for (std::size_t i = 0; i < faces.size(); ++i)
+        for (LOOP* loop : detail::chain(faces[i]->loop()))
+            for (COEDGE* coedge : detail::ring(loop)) {
+                if (coedge->edge()) joined.join(first_at.try_emplace(coedge->edge(), i).first->second, i);
+                if (coedge->start()) first_at.try_emplace(coedge->start(), i);
+            }
+    for (std::size_t i = 0; i < wires.size(); ++i)
+        for (COEDGE* coedge : detail::ring(wires[i]))
+            for (VERTEX* vertex : {coedge->start(), coedge->end()})
+                if (vertex) joined.join(first_at.try_emplace(vertex, faces.size() + i).first->second, faces.size() + i);
+
+    std::vector<connected_part> parts;
+    for (auto const& members : joined.sets()) {
+        connected_part& part = parts.emplace_back();
+        for (std::size_t i : members)
+            if (i < faces.size())
+                part.faces.push_back(faces[i]);
+            else
+                part.wires.push_back(wires[i - faces.size()]);
+        part.home = part.faces.empty() ? part.wires.front()->shell() : part.faces.front()->shell();
+    }
+    return parts;
+}
+
+// A shell as a bounded region of space.
+struct region {
+    SHELL* shell;
+    std::vector<FACE*> faces;
+    QEBbox box;
+    bool closed = false, inside_out = false;
+
+    explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())) {
+        auto const has_surface = [](FACE* face) { return face->geometry() && face->geometry()->equation(); };
+        closed = shell->is_closed() && std::all_of(faces.begin(), faces.end(), has_surface);
+        for (FACE* face : faces) box |= get_face_box(face);
+        if (closed) inside_out = holds(box.high() + (box.high() - box.low()) + QEBvector(1.0, 1.1, 1.2));
+    }
+
+    bool holds(QEBposition const& point) const { // a shape that no ray can tell holds nothing
+        bool inside = false;
+        outcome untold;
+        detail::trap(untold, [&] { inside = detail::point_in_faces(point, faces) == point_inside; });
+        return inside;
+    }
+
+    bool holds(region const& other) const {
+        if (!closed || inside_out || other.shell == shell || !(box >> other.box)) return false;
+        ENTITY_LIST corners;
+        get_vertices(other.shell, corners);
+        if (corners.count() > 0) return holds(static_cast<VERTEX*>(corners[0])->geometry()->coords());
+        QEBpar_box const range = other.faces.front()->geometry()->equation()->param_range();
+        return holds(other.faces.front()->geometry()->equation()->eval_position(range.mid()));
+    }
+};
+
+int face_uses(EDGE* edge) {
+    std::vector<COEDGE*> const users = detail::ring(edge);
+    return static_cast<int>(std::count_if(users.begin(), users.end(), [](COEDGE* coedge) { return coedge->loop(); }));
+}
+
+// Leaves at most two faces at an edge: those with material between them stay together, each further pair gets an edge
+// of its own, and so does everybody without such a neighbour.
+void unstitch_edge(EDGE* edge) {
+    sort_coedges(edge);
+    std::vector<COEDGE*> const users = detail::ring(edge);
+    std::vector<std::vector<COEDGE*>> groups;
+    std::unordered_set<COEDGE*> placed;
+    for (std::size_t i = 0; i < users.size(); ++i) {
+        // The partners turn counter-clockwise about the edge. One against the edge has its material ahead, one along
+        // the edge has it behind.
+        COEDGE* const ahead = users[(i + 1) % users.size()];
+        if (users[i]->loop() && ahead->loop() && users[i]->sense() && !ahead->sense()) {
+            groups.push_back({users[i], ahead});
+            placed.insert({users[i], ahead});
+        }
+    }
+    for (COEDGE* user : users)
+        if (!placed.contains(user)) groups.push_back({user});
+    for (std::size_t i = 1; i < groups.size(); ++i) {
+        EDGE* const own = detail::twin(edge, edge->start(), edge->end());
+        for (COEDGE* coedge : groups[i]) detail::move_to(own, coedge);
+    }
+    detail::settle(edge->start());
+    detail::settle(edge->end());
+}
+
+void unstitch_vertex(VERTEX* vertex) {
+    auto const fans = detail::fans(vertex);
+    for (std::size_t i = 1; i < fans.size(); ++i) {
+        VERTEX* const own = detail::twin(vertex);
+        for (EDGE* edge : fans[i]) {
+            if (edge->start() == vertex) edge->set_start(own);
+            if (edge->end() == vertex) edge->set_end(own);
+        }
+        own->add_edge(fans[i].front());
+    }
+    if (fans.size() > 1) detail::settle(vertex);
+}
+
+BODY* body_with(std::vector<LUMP*> const& lumps, BODY* like) {
+    if (lumps.empty()) return nullptr;
+    BODY* const made = new BODY;
+    detail::set_parts(made, lumps);
+    made->set_transform(detail::copied_transform(like));
+    return made;
+}
+
+} // namespace
+
+void separate_body_shells(BODY* body) {
+    TOLMExceptionCheck("separate_body_shells");
+    if (!body) return;
+    std::vector<SHELL*> const shells = shells_of(body);
+    std::vector<connected_part> parts = connected_parts(shells);
+
+    std::unordered_map<LUMP*, std::vector<SHELL*>> by_lump;
+    std::unordered_set<SHELL*> taken;
+    for (connected_part& part : parts) {
+        LUMP* const lump = part.home->lump();
+        if (SHELL* const old = part.home; !taken.insert(old).second) {
+            part.home = new SHELL;
+            split_attrib(old, part.home);
+        }
+        by_lump[lump].push_back(part.home);
+    }
+    for (connected_part const& part : parts) {
+        detail::set_parts(part.home, part.faces);
+        detail::set_parts(part.home, part.wires);
+    }
+    for (LUMP* lump : detail::chain(body->lump()))
+        if (by_lump.contains(lump)) detail::set_parts(lump, by_lump[lump]);
+    if (parts.empty()) return;
+    for (SHELL* shell : shells) { // those whose parts belong to an earlier shell
+        if (taken.contains(shell)) continue;
+        detail::set_parts(shell, std::vector<FACE*>());
+        detail::set_parts(shell, std::vector<WIRE*>());
+        shell->lose();
+    }
+    for (LUMP* lump : detail::chain(body->lump()))
+        if (!lump->shell()) lump->lose();
+}
+
+void separate_body_lumps(BODY* body) {
+    TOLMExceptionCheck("separate_body_lumps");
+    if (!body) return;
+    std::vector<SHELL*> const shells = shells_of(body);
+    if (shells.size() < 2) return;
+    std::vector<region> const regions(shells.begin(), shells.end());
+
+    std::vector<std::vector<SHELL*>> groups;
+    std::unordered_map<SHELL*, std::size_t> group_of;
+    auto const host_of = [&](region const& hollow) -> region const* {
+        region const* nearest = nullptr;
+        for (region const& other : regions)
+            if (other.holds(hollow) && (!nearest || other.box.diagonal() < nearest->box.diagonal())) nearest = &other;
+        return nearest;
+    };
+    std::vector<std::pair<SHELL*, SHELL*>> voids;
+    for (region const& here : regions) {
+        region const* const host = here.inside_out ? host_of(here) : nullptr;
+        if (host)
+            voids.emplace_back(here.shell, host->shell);
+        else {
+            group_of[here.shell] = groups.size();
+            groups.push_back({here.shell});
+        }
+    }
+    for (auto const& [hollow, host] : voids) groups[group_of[host]].push_back(hollow);
+
+    std::vector<LUMP*> const old_lumps = detail::chain(body->lump());
+    std::vector<LUMP*> lumps;
+    std::unordered_set<LUMP*> taken;
+    for (auto const& group : groups) {
+        LUMP* lump = group.front()->lump();
+        if (!taken.insert(lump).second) {
+            LUMP* const first = lump;
+            lump = new LUMP;
+            split_attrib(first, lump);
+        }
+        lumps.push_back(lump);
+    }
+    for (std::size_t i = 0; i < groups.size(); ++i) detail::set_parts(lumps[i], groups[i]);
+    detail::set_parts(body, lumps);
+    for (LUMP* lump : old_lumps) {
+        if (taken.contains(lump)) continue;
+        detail::set_parts(lump, std::vector<SHELL*>());
+        lump->lose();
+    }
+}
+
+outcome api_separate_body(BODY* body, int& count, BODY**& bodies, TolmOptions const*) {
+    return api_call("api_separate_body", [&] {
+        detail::need(body);
+        separate_body_shells(body);
+        separate_body_lumps(body);
+        std::vector<LUMP*> const lumps = detail::chain(body->lump());
+        if (lumps.size() < 2) {
+            count = 1;
+            bodies = nullptr;
+            return;
+        }
+        tolm_array_ptr<BODY*> made(tolm_array<BODY*>(lumps.size()));
+        made[0] = body;
+        detail::set_parts(body, {lumps.front()});
+        for (std::size_t i = 1; i < lumps.size(); ++i) {
+            made[i] = body_with({lumps[i]}, body);
+            split_attrib(body, made[i]);
+        }
+        count = static_cast<int>(lumps.size());
+        bodies = made.release();
+    });
+}
+
+outcome api_manifold_class(BODY* body, ENTITY_LIST*& o1, ENTITY_LIST*& o2, ENTITY_LIST&, ENTITY_LIST&, ENTITY_LIST*& o5,
+                           ENTITY_LIST*& o6, TolmOptions const*) {
+    return api_call("api_manifold_class", [&] {
+        detail::need(body);
+        std::unique_ptr<ENTITY_LIST[]> first(new ENTITY_LIST[1]), second(new ENTITY_LIST[1]);
+        std::unique_ptr<ENTITY_LIST[]> bad_edges(new ENTITY_LIST[1]), bad_vertices(new ENTITY_LIST[1]);
+        ENTITY_LIST edges, vertices;
+        get_edges(body, edges);
+        get_vertices(body, vertices);
+        for (ENTITY* edge : edges)
+            if (face_uses(static_cast<EDGE*>(edge)) > 2) bad_edges[0].add(edge);
+        for (ENTITY* vertex : vertices) {
+            auto const fans = detail::fans(static_cast<VERTEX*>(vertex));
+            auto const has_face = [](auto const& fan) { return std::any_of(fan.begin(), fan.end(), face_uses); };
+            if (std::count_if(fans.begin(), fans.end(), has_face) > 1) bad_vertices[0].add(vertex);
+        }
+        o1 = first.release();
+        o2 = second.release();
+        o5 = bad_edges.release();
+        o6 = bad_vertices.release();
+    });
+}
+
+outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*& b4, unstitch_nm_options*,
+                             TolmOptions const*) {
+    return api_call("api_unstitch_nonmani", [&] {
+        detail::need(body);
+        ENTITY_LIST edges, vertices;
+        get_edges(body, edges);
+        for (ENTITY* edge : edges)
+            if (int const faces = face_uses(static_cast<EDGE*>(edge));
+                faces > 2 ||
+                (faces > 0 && detail::ring(static_cast<EDGE*>(edge)).size() > static_cast<std::size_t>(faces)))
+                unstitch_edge(static_cast<EDGE*>(edge));
+        get_vertices(body, vertices);
+        for (ENTITY* vertex : vertices) unstitch_vertex(static_cast<VERTEX*>(vertex));
+        separate_body_shells(body);
+        separate_body_lumps(body);
+
+        std::vector<LUMP*> solids, sheets, wires;
+        for (LUMP* lump : detail::chain(body->lump())) {
+            std::vector<SHELL*> const shells = detail::chain(lump->shell());
+            auto const closed = [](SHELL* shell) { return shell->is_closed(); };
+            if (std::none_of(shells.begin(), shells.end(), [](SHELL* shell) { return shell->face(); }))
+                wires.push_back(lump);
+            else if (std::all_of(shells.begin(), shells.end(), closed))
+                solids.push_back(lump);
+            else
+                sheets.push_back(lump);
+        }
+        detail::set_parts(body, std::vector<LUMP*>());
+        BODY* const made[] = {body_with(solids, body), body_with(sheets, body), body_with(wires, body)};
+        for (BODY* piece : made)
+            if (piece) copy_attrib(body, piece);
+        while (ATTRIB* attribute = body->first_attribute()) attribute->lose(); // the empty body leaves its groups
+        b1 = made[0];
+        b2 = made[1];
+        b3 = nullptr;
+        b4 = made[2];
+    });
+}
