@@ -33,7 +33,8 @@ struct bs_surface_data {
     int form_u = bs_open, form_v = bs_open;
     int pole_u = 0, pole_v = 0;           // 0 none, 1 low end, 2 high end, 3 both; callers write them
     bool rational_u = false, rational_v = false;
-    std::vector<QEBpar_pos> starts;       // for nearest_on_surface
+    struct start { QEBpar_pos at; QEBposition point; };
+    std::vector<start> starts;            // for nearest_on_surface, made at the first search
     int nu() const;
     int nv() const;
     QEBposition point(int i, int j) const;

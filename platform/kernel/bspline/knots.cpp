@@ -130,15 +130,18 @@ int span_at(knot_line const& line, double t, int side) {
 }
 
 void basis_at(knot_line const& line, int span, double t, int derivatives, double* out) {
-    for (int order = 0; order <= derivatives; ++order, out += line.degree + 1) {
-        if (order > line.degree) {
-            std::fill_n(out, line.degree + 1, 0.0);
-            continue;
-        }
-        out[0] = 1;
-        int degree = 1;
-        for (; degree <= line.degree - order; ++degree) raise_basis(line, span, degree, t, out);
-        for (; degree <= line.degree; ++degree) differentiate_basis(line, span, degree, out);
+    int degree = line.degree, size = degree + 1;
+    std::fill_n(out, std::ptrdiff_t(derivatives + 1) * size, 0.0);
+    out[0] = 1;
+    for (int reached = 0; reached <= degree; ++reached) {
+        if (reached > 0) raise_basis(line, span, reached, t, out);
+        // A derivative of order k grows out of the functions k degrees lower.
+        int order = degree - reached;
+        if (order > 0 && order <= derivatives) std::copy_n(out, reached + 1, out + std::ptrdiff_t(order) * size);
+    }
+    for (int order = 1; order <= std::min(derivatives, degree); ++order) {
+        double* functions = out + std::ptrdiff_t(order) * size;
+        for (int d = degree - order + 1; d <= degree; ++d) differentiate_basis(line, span, d, functions);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "platform/kernel/bspline/nets.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <utility>
@@ -149,6 +150,32 @@ std::vector<double> start_lines(detail::knot_line const& line) {
     std::size_t step = (all.size() + 63) / 64;
     for (std::size_t i = 0; i < all.size(); i += step) lines.push_back(all[i]);
     return lines;
+}
+
+// Where a search begins best. The surface keeps its sample points, so a search costs no evaluation of them.
+std::vector<QEBpar_pos> nearest_starts(bs_surface_data& record, QEBposition const& point) {
+    if (record.starts.empty()) {
+        std::vector<double> at_u = start_lines(record.u), at_v = start_lines(record.v);
+        for (double u : at_u) {
+            for (double v : at_v) {
+                record.starts.push_back({{u, v}, {}});
+                detail::evaluate(record, {u, v}, record.starts.back().point);
+            }
+        }
+    }
+    std::array<std::pair<double, bs_surface_data::start const*>, 3> nearest;
+    nearest.fill({HUGE_VAL, nullptr});
+    for (auto const& start : record.starts) {
+        std::pair candidate((start.point - point).len_sq(), &start);
+        for (auto& kept : nearest) {
+            if (candidate.first < kept.first) std::swap(candidate, kept);
+        }
+    }
+    std::vector<QEBpar_pos> starts;
+    for (auto const& [distance, start] : nearest) {
+        if (start) starts.push_back(start->at);
+    }
+    return starts;
 }
 
 // Each span's own Bezier poles, side by side in one row: a hull much closer to the shape than the poles themselves.
@@ -384,12 +411,6 @@ QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surf
                               optional_ref<QEBpar_pos const> guess) {
     bs_surface_data* record = record_of(surface);
     if (!record) return {};
-    if (record->starts.empty()) {
-        std::vector<double> at_u = start_lines(record->u), at_v = start_lines(record->v);
-        for (double u : at_u) {
-            for (double v : at_v) record->starts.push_back({u, v});
-        }
-    }
     auto eval = [&](QEBpar_pos const& at, QEBposition& p, QEBvector* first, QEBvector* second) {
         detail::evaluate(*record, at, p, first, second);
     };
@@ -398,7 +419,7 @@ QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surf
     };
     return detail::nearest_on_surface(eval, bs3_surface_range(surface),
                                       {period(record->u, record->form_u), period(record->v, record->form_v)},
-                                      record->starts, point, guess);
+                                      nearest_starts(*record, point), point, guess);
 }
 
 bs3_surf_def* bs3_surface_subset(bs3_surf_def const* surface, QEBpar_box const& range) {

@@ -315,7 +315,7 @@ curve_eval eval_of(bs_curve_data const& curve) {
 double nearest(bs_curve_data& curve, QEBposition const& point, double period, optional_ref<double const> guess) {
     if (curve.starts.empty()) {
         // Four a span; a curve of very many spans bends little enough in each.
-        int steps = std::clamp(1024 / static_cast<int>(curve.runs.size()), 1, 4);
+        int steps = std::clamp(256 / static_cast<int>(curve.runs.size()), 1, 4);
         for (std::size_t i = 1; i < curve.runs.size(); ++i) {
             double from = curve.runs[i - 1].knot, to = curve.runs[i].knot;
             for (int k = 0; k < steps; ++k) curve.starts.push_back(from + (to - from) * k / steps);
