@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/connector/attrib_transfer.h"
+#include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/copy.h"
 #include "platform/kernel/entities/model_file.h"
@@ -36,7 +37,15 @@ public:
 };
 
 struct Attributes : testing::Test {
-    BODY* const body = make_block(QEBposition(0, 0, 0), QEBposition(1, 1, 1));
+    template <class Entity>
+    Entity* owned(Entity* entity) { // deleted at the end of the test
+        ENTITY_LIST* list = nullptr;
+        model->GetNativeEntityList(list);
+        list->add(entity);
+        return entity;
+    }
+    VORNHandleOf<VORNTolmDocument> const model{new VORNTolmDocument};
+    BODY* const body = owned(make_block(QEBposition(0, 0, 0), QEBposition(1, 1, 1)));
     VORNIdentifier const source{&mark, "", nullptr, "", {}};
     char mark = 0;
 };
@@ -55,7 +64,7 @@ TEST_F(Attributes, ComeOverFromTheSourceAndStay) {
     ENTITY_LIST saved, restored;
     saved.add(body);
     ASSERT_TRUE(restore_model_text(model_text(saved), restored).ok());
-    for (ENTITY* entity : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(copy), restored[0]}) {
+    for (ENTITY* entity : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(owned(copy)), owned(restored[0])}) {
         VORNString name;
         rgb_color color;
         int visible = 1, layer = 0;
@@ -107,7 +116,7 @@ TEST_F(Attributes, ReplaceWhatAReaderWouldFind) {
 }
 
 TEST_F(Attributes, TellWhatAGroupIsFor) {
-    auto* const group = new QEBGROUP;
+    auto* const group = owned(new QEBGROUP);
     bool layer = false, set = false;
     Transfer::VORNTolmGroupType type{};
     EXPECT_FALSE(Transfer::isLayer(group, layer)); // of no kind at all
@@ -123,7 +132,7 @@ TEST_F(Attributes, TellWhatAGroupIsFor) {
     Transfer::isLayer(group, layer);
     EXPECT_FALSE(layer);
     EXPECT_FALSE(Transfer::isQEBCollection(group));
-    EXPECT_TRUE(Transfer::isQEBCollection(new QEBCOLLECTION));
+    EXPECT_TRUE(Transfer::isQEBCollection(owned(new QEBCOLLECTION)));
 }
 
 TEST_F(Attributes, OfNothingAreNothing) {
@@ -146,8 +155,8 @@ TEST_F(Attributes, LeadBackToTheSourceObject) {
     auto const value = [](ENTITY* entity) {
         return dynamic_cast<VORN_SOURCE_OBJECT_ATTRIB&>(*find_named_attribute(entity, "entity source")).value();
     };
-    EXPECT_EQ(value(copy), &mark);
-    EXPECT_EQ(value(restored[0]), nullptr); // another process has no such object
+    EXPECT_EQ(value(owned(copy)), &mark);
+    EXPECT_EQ(value(owned(restored[0])), nullptr); // another process has no such object
 }
 
 } // namespace

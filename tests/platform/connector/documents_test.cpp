@@ -66,6 +66,8 @@ TEST(KernelDocuments, DeleteWhatIsTheirs) {
         exported.AppendNativeEntityList(&seed);
     }
     EXPECT_FALSE(seeded->dead());
+    document({released, seeded}); // whoever is given them now owns them
+    EXPECT_TRUE(released->dead() && seeded->dead());
 }
 
 TEST(KernelDocuments, DeleteLayersWithTheLastThatLivesThere) {
@@ -91,11 +93,13 @@ TEST(KernelDocuments, DeleteToolsAndNotesWithTheirCollections) {
     cut->add_member(tool);
     cut->add_member(part);
     note->add_member(parameter);
-    Document const parts = document({part});
+    Document parts = document({part});
     document({cut, note});
     EXPECT_TRUE(tool->dead() && note->dead() && parameter->dead());
     EXPECT_FALSE(part->dead());
     EXPECT_FALSE(cut->dead()); // the part lives there still
+    parts = Document();
+    EXPECT_TRUE(part->dead() && cut->dead());
 }
 
 TEST(KernelDocuments, AreMadeByTheirTypeName) {
