@@ -171,9 +171,7 @@ public:
             if (with_stretches || !place.touch || !runs_along(place)) places.push_back(place);
         }
         // A closed curve meets at its end what it met at its start.
-        if (places.size() > 1 && places.front().p.distance_to_point(places.back().p) < QEBresabs &&
-            places.front().s <= m_c1.range.low() + QEBresnor && places.back().s >= m_c1.range.high() - QEBresnor)
-            places.pop_back();
+        if (places.size() > 1 && places.front().p.distance_to_point(places.back().p) < QEBresabs) places.pop_back();
 
         curve_curve_int* head = nullptr;
         for (auto place = places.rbegin(); place != places.rend(); ++place) {
@@ -190,13 +188,13 @@ public:
 
 private:
     bool together(meeting const& a, meeting const& b) const {
-        if (a.p.distance_to_point(b.p) < QEBresabs) return std::abs(b.t - a.t) < 1e-3 * m_c2.range.length();
+        if (a.p.distance_to_point(b.p) < QEBresabs) return true;
         QEBinterval const between(std::min(a.t, b.t), std::max(a.t, b.t));
         return gap_at(m_c1, m_c2, between, (a.s + b.s) / 2, (a.t + b.t) / 2) <= m_tol;
     }
 
     meeting merged(meeting const& a, meeting const& b) const {
-        if (a.p.distance_to_point(b.p) < QEBresabs) return a.gap < b.gap ? a : b;
+        if (a.p.distance_to_point(b.p) < QEBresabs) return a;
         meeting middle = settle(m_c1, m_c2, QEBinterval((a.s + b.s) / 2, (a.s + b.s) / 2), m_c2.range, (a.s + b.s) / 2,
                                 (a.t + b.t) / 2);
         middle.touch = true;
@@ -210,7 +208,13 @@ private:
         m_c1.eval(m.s, p, speed, unused);
         if (!(speed.len() > 0)) return false;
         double const far = std::min(m_c1.length(), m_c2.length()) / 16 / speed.len();
-        auto const with = [&](double s) { return m_c1.range >> s && gap_at(m_c1, m_c2, m_c2.range, s, m.t) <= m_tol; };
+        auto const with = [&](double s) {
+            if (!(m_c1.range >> s)) return false;
+            // The way along a closed second curve may lead over its ends.
+            for (double t : {m.t, m_c2.range.low(), m_c2.range.high()})
+                if (gap_at(m_c1, m_c2, m_c2.range, s, t) <= m_tol) return true;
+            return false;
+        };
         return (with(m.s - far) && with(m.s - far / 2)) || (with(m.s + far) && with(m.s + far / 2));
     }
 
