@@ -54,7 +54,7 @@ public:
 
 private:
     corner sample(double t, optional_ref<QEBpar_pos const> near) const {
-        return {m_track.at(t, near), m_track.coedge(), m_track.edge_param(t)};
+        return {m_track.at(t, m_track.has_pcurve() ? NULL_REF : near), m_track.coedge(), m_track.edge_param(t)};
     }
 
     void halve(corner const& from, corner const& to, double tolerance) {

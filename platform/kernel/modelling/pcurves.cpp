@@ -12,6 +12,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -40,12 +41,6 @@ std::optional<ps_polygon> polygon_of(LOOP* loop) {
     std::optional<ps_polygon> polygon;
     if (complete) error_trap([&] { polygon.emplace(loop); });
     return polygon;
-}
-
-std::unique_ptr<bs2_curve_def> straight_line(QEBinterval const& range, QEBpar_pos const& from, QEBpar_pos const& to) {
-    QEBposition const points[] = {{from.u, from.v, 0.0}, {to.u, to.v, 0.0}};
-    double const knots[] = {range.low(), range.low(), range.high(), range.high()};
-    return std::unique_ptr<bs2_curve_def>(bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, points, nullptr, 0.0, 4, knots, 0.0));
 }
 
 // A coedge's place in the polygon of its loop.
@@ -93,6 +88,19 @@ QEBpar_vec onto_left_side(bs2_curve_def const* fitted, QEBinterval const& over, 
             shift(from.v, middle.v, to.v, periods.dv, surf.param_range_v(), (to.u - from.u) * left < 0.0)};
 }
 
+// A point at a pole runs along that side; anywhere else it stays where it is.
+PCURVE* point_pcurve(COEDGE* coedge, ps_polygon const* loop, surface const& surf, QEBinterval const& range) {
+    if (!loop) {
+        QEBpar_pos const here = surf.param(coedge->start_position());
+        return detail::straight_pcurve(surf, here, here, range);
+    }
+    auto const& corners = loop->corners();
+    auto const own = [&](ps_polygon::corner const& each) { return each.coedge == coedge; };
+    auto const first = std::find_if(corners.begin(), corners.end(), own);
+    if (first == corners.end()) detail::fail();
+    return detail::straight_pcurve(surf, first->uv, std::find_if(corners.rbegin(), corners.rend(), own)->uv, range);
+}
+
 } // namespace
 
 namespace detail {
@@ -102,40 +110,25 @@ PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
     need(surf);
     QEBinterval const range = coedge_range(coedge);
     std::unique_ptr<curve> const shape = curve_along(coedge);
-    std::unique_ptr<bs2_curve_def> fitted;
-    double fit = 0.0;
-    if (!shape) {
-        // A point at a pole runs along that side; anywhere else it stays where it is.
-        QEBpar_pos const here = loop ? QEBpar_pos() : surf->param(coedge->start_position());
-        QEBpar_pos from = here, to = here;
-        if (loop) {
-            auto const& corners = loop->corners();
-            auto const own = [&](ps_polygon::corner const& each) { return each.coedge == coedge; };
-            auto const first = std::find_if(corners.begin(), corners.end(), own);
-            if (first == corners.end()) fail();
-            from = first->uv;
-            to = std::find_if(corners.rbegin(), corners.rend(), own)->uv;
-        }
-        fitted = straight_line(range, from, to);
+    if (!shape) return point_pcurve(coedge, loop, *surf, range);
+
+    double fit = 0.0, in_parameters = 0.0;
+    QEBpar_vec home;
+    std::unique_ptr<bs2_curve_def> fitted(fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, home));
+    need(fitted.get());
+    QEBpar_vec const periods = periods_of(*surf);
+    if (loop) {
+        double const middle = range.mid_pt();
+        QEBpar_pos const place = place_in(*loop, coedge, coedge->sense() ? -middle : middle);
+        home = whole_periods(place - bs2_curve_position(middle, fitted.get()), periods);
+    } else if (auto const end = end_of_previous(coedge, *surf)) {
+        home = whole_periods(*end - bs2_curve_position(range.low(), fitted.get()), periods);
     } else {
-        double in_parameters = 0.0;
-        QEBpar_vec shift;
-        fitted.reset(fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, shift));
-        need(fitted.get());
-        QEBpar_vec const periods = periods_of(*surf);
-        QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
-        if (loop) {
-            double const edge_param = coedge->sense() ? -range.mid_pt() : range.mid_pt();
-            shift = whole_periods(place_in(*loop, coedge, edge_param) - middle, periods);
-        } else if (auto const end = end_of_previous(coedge, *surf)) {
-            shift = whole_periods(*end - bs2_curve_position(range.low(), fitted.get()), periods);
-        } else {
-            bs2_curve_par_trans(fitted.get(), QEBpar_transf(shift));
-            int const left = (surf->left_handed() ? -1 : 1) * (coedge->loop()->face()->sense() ? -1 : 1);
-            shift = onto_left_side(fitted.get(), range, *surf, left);
-        }
-        bs2_curve_par_trans(fitted.get(), QEBpar_transf(shift));
+        bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
+        int const left = (surf->left_handed() ? -1 : 1) * (coedge->loop()->face()->sense() ? -1 : 1);
+        home = onto_left_side(fitted.get(), range, *surf, left);
     }
+    bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
     return new PCURVE(pcurve(fitted.release(), fit, *surf));
 }
 
@@ -212,8 +205,7 @@ outcome api_simplify_pcurve(COEDGE* coedge, double tol, TolmOptions const*) {
             QEBpar_pos const on_line{from.u + share * (to.u - from.u), from.v + share * (to.v - from.v)};
             if ((present.eval_position(range.interpolate(share)) - on_line).len() > tol) return;
         }
-        coedge->set_geometry(
-            new PCURVE(pcurve(straight_line(range, from, to).release(), present.fitol(), *present.surf())));
+        coedge->set_geometry(detail::straight_pcurve(*present.surf(), from, to, range));
     });
 }
 

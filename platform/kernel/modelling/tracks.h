@@ -44,6 +44,7 @@ public:
     coedge_track(COEDGE*, surface const&, std::vector<singular_line> const&);
     COEDGE*            coedge() const { return m_coedge; }
     bool               is_point() const { return !m_curve && !m_pcurve.cur(); }
+    bool               has_pcurve() const { return m_pcurve.cur(); }     // which leads over seams by itself
     QEBinterval const& range() const { return m_range; }
     double             edge_param(double t) const;
     QEBposition        position(double t) const;

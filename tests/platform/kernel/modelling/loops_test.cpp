@@ -2,60 +2,30 @@
 #include <map>
 #include <numbers>
 
-#include <gtest/gtest.h>
-
-#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
-#include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
-#include "platform/kernel/modelling/queries.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
 double constexpr pi = std::numbers::pi;
 
-BODY* sample(std::string const& name) {
+std::vector<loop_type> types_of(FACE* face) {
+    std::vector<loop_type> types;
+    for (LOOP* loop : detail::chain(face->loop())) types.push_back(get_loop_type(loop));
+    return types;
+}
+
+TEST(Loops, AFaceWithSeamsHasOnePeriphery) {
     for (sample_body const& each : sample_bodies())
-        if (each.name == name) return each.make();
-    throw std::invalid_argument(name);
-}
-
-std::vector<FACE*> faces_of(BODY* body) { return detail::chain(body->lump()->shell()->face()); }
-
-double area_of(ENTITY* entity) {
-    double area = -1.0, achieved = -1.0;
-    EXPECT_TRUE(api_ent_area(entity, 1e-3, area, achieved).ok());
-    return area;
-}
-
-TEST(Loops, TypesOfEveryKindOfFace) {
-    std::map<std::string, std::vector<std::vector<loop_type>>> const expected{
-        {"block", {{1}, {1}, {1}, {1}, {1}, {1}}},
-        {"drilled block", {{1, 2}, {1, 2}, {1}, {1}, {1}, {1}, {1}}},
-        {"cylinder", {{1}, {1}, {1}}},
-        {"frustum", {{1}, {1}, {1}}},
-        {"cone", {{1}, {1}}},
-        {"sphere", {{1}}},
-        {"torus", {{1}}},
-        {"patch", {{1}}},
-        {"ring", {{1}}},
-        {"swept face", {{1}}},
-        {"spun face", {{1}}},
-        {"offset face", {{1}}},
-        {"tolerant block", {{1}, {1}, {1}, {1}, {1}, {1}}}};
-    for (auto const& [name, types] : expected) {
-        std::vector<FACE*> const faces = faces_of(sample(name));
-        ASSERT_EQ(faces.size(), types.size()) << name;
-        for (std::size_t i = 0; i < faces.size(); ++i) {
-            std::vector<LOOP*> const loops = detail::chain(faces[i]->loop());
-            ASSERT_EQ(loops.size(), types[i].size()) << name;
-            for (std::size_t j = 0; j < loops.size(); ++j) {
-                EXPECT_EQ(get_loop_type(loops[j]), types[i][j]) << name << " face " << i;
-                EXPECT_EQ(loops[j]->get_classification(), types[i][j]) << name << " face " << i;
-            }
+        for (FACE* face : faces_of(each.make())) {
+            std::vector<loop_type> const types = types_of(face);
+            bool const drilled = types.size() == 2;
+            EXPECT_EQ(types, drilled ? std::vector<loop_type>({1, 2}) : std::vector<loop_type>{1}) << each.name;
+            int counts[5] = {};
+            EXPECT_TRUE(api_check_face_loops(face, counts).ok()) << each.name;
+            EXPECT_EQ(counts[0], 1) << each.name;
+            EXPECT_EQ(counts[1], drilled ? 1 : 0) << each.name;
         }
-    }
 }
 
 TEST(Loops, Areas) {
@@ -66,9 +36,69 @@ TEST(Loops, Areas) {
                                                  {"cone", 2 * pi * std::sqrt(40.0) + 4 * pi},
                                                  {"sphere", 36 * pi},
                                                  {"torus", 40 * pi * pi},
+
                                                  {"tolerant block", 600.0},
                                                  {"branched wire", 0.0}};
     for (auto const& [name, area] : expected) EXPECT_NEAR(area_of(sample(name)), area, 1e-3 * area) << name;
+}
+
+// Without their seams the same faces are bounded by rings, or by nothing at all.
+struct ring_case {
+    char const* sample;
+    std::vector<loop_type> types;
+    int rings; // as api_check_face_loops counts them, third
+    QEBinterval u, v;
+};
+
+TEST(Loops, FacesWithoutSeams) {
+    double const slant = std::sqrt(26.0);
+    std::vector<ring_case> const cases{{"cylinder", {4, 4}, 2, {0.0, 5.0}, {0.0, 2 * pi}},
+                                       {"frustum", {4, 4}, 2, {0.0, slant}, {0.0, 2 * pi}},
+                                       {"cone", {4}, 1, {0.0, std::sqrt(40.0)}, {0.0, 2 * pi}},
+                                       {"sphere", {}, 0, {-pi / 2, pi / 2}, {-pi, pi}},
+                                       {"torus", {}, 0, {0.0, 2 * pi}, {0.0, 2 * pi}}};
+    for (ring_case const& each : cases) {
+        FACE* const face = faces_of(sample(each.sample)).front();
+        double const area = area_of(face);
+        QEBpar_box seamed;
+        ASSERT_TRUE(sg_get_face_par_box(face, seamed)) << each.sample;
+        drop_seams(face);
+        EXPECT_EQ(types_of(face), each.types) << each.sample;
+        int counts[5] = {};
+        EXPECT_TRUE(api_check_face_loops(face, counts).ok()) << each.sample;
+        EXPECT_EQ(counts[2], each.rings) << each.sample;
+        EXPECT_NEAR(area_of(face), area, 1e-3 * area) << each.sample;
+
+        QEBpar_box const expected(each.u, each.v);
+        QEBpar_box box;
+        ASSERT_TRUE(sg_get_face_par_box(face, box)) << each.sample;
+        for (QEBpar_box const& found : {seamed, box}) {
+            EXPECT_LT((found.low() - expected.low()).len(), 1e-6) << each.sample;
+            EXPECT_LT((found.high() - expected.high()).len(), 1e-6) << each.sample;
+        }
+    }
+}
+
+TEST(Loops, ATurnedFaceShowsAsAHoleWithANegativeArea) {
+    for (char const* name : {"block", "patch", "cylinder"}) {
+        FACE* const face = faces_of(sample(name)).front();
+        double const area = area_of(face);
+        face->set_sense(1 - face->sense());
+        detail::touch(face);
+        EXPECT_EQ(get_loop_type(face->loop()), 2) << name;
+        EXPECT_NEAR(area_of(face), -area, 1e-3 * area) << name;
+        face->loop()->reverse();
+        EXPECT_EQ(get_loop_type(face->loop()), 1) << name;
+        EXPECT_NEAR(area_of(face), area, 1e-3 * area) << name;
+    }
+}
+
+TEST(Loops, TheParameterBoxFollowsACurvedBorder) {
+    // A round hole in a plane bulges between the corners of any polygon.
+    FACE* const face = faces_of(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2)).back();
+    QEBpar_box box;
+    ASSERT_TRUE(sg_get_face_par_box(face, box));
+    for (double const length : {box.u_range().length(), box.v_range().length()}) EXPECT_NEAR(length, 4.0, 1e-6);
 }
 
 } // namespace

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/queries.h"
+#include "tests/support/sample_bodies.h"
+
+// What the tests of this area ask of every body.
+
+inline BODY* sample(std::string const& name) {
+    for (sample_body const& each : sample_bodies())
+        if (each.name == name) return each.make();
+    ADD_FAILURE() << "no sample " << name;
+    return nullptr;
+}
+
+inline std::vector<FACE*> faces_of(ENTITY* entity) {
+    ENTITY_LIST list;
+    get_faces(entity, list);
+    std::vector<FACE*> faces;
+    for (ENTITY* face : list) faces.push_back(static_cast<FACE*>(face));
+    return faces;
+}
+
+inline std::vector<EDGE*> edges_of(ENTITY* entity) {
+    ENTITY_LIST list;
+    get_edges(entity, list);
+    std::vector<EDGE*> edges;
+    for (ENTITY* edge : list) edges.push_back(static_cast<EDGE*>(edge));
+    return edges;
+}
+
+inline double area_of(ENTITY* entity) {
+    double area = -1.0, achieved = -1.0;
+    EXPECT_TRUE(api_ent_area(entity, 1e-3, area, achieved).ok());
+    return area;
+}
+
+inline void expect_sound(ENTITY* entity, std::string const& what) {
+    ENTITY_LIST problems;
+    EXPECT_TRUE(api_check_entity(entity, problems).ok()) << what;
+    EXPECT_EQ(problems.count(), 0) << what;
+}
+
+// The first edge that a face meets on both of its sides.
+inline EDGE* seam_of(FACE* face) {
+    for (EDGE* edge : edges_of(face)) {
+        std::vector<COEDGE*> const sides = detail::ring(edge);
+        if (sides.size() == 2 && sides[0]->loop()->face() == sides[1]->loop()->face()) return edge;
+    }
+    return nullptr;
+}
+
+inline void drop_seams(FACE* face) {
+    while (EDGE* seam = seam_of(face)) detail::drop_edge(seam);
+}

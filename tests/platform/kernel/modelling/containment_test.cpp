@@ -1,0 +1,117 @@
+#include <cmath>
+#include <numbers>
+
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/editing.h"
+#include "tests/platform/kernel/modelling/bodies.h"
+
+namespace {
+
+double constexpr pi = std::numbers::pi;
+
+struct point_case {
+    char const* sample;
+    int face;
+    QEBposition point;
+    point_containment side;
+};
+
+TEST(Containment, PointsOfFaces) {
+    double const chord = 2 * std::cos(pi / 256); // between a polygon of the circle and the circle itself
+    std::vector<point_case> const cases{
+        {"block", 0, {1, 1, 0}, point_inside},
+        {"block", 0, {3.1, 1, 0}, point_outside},
+        {"block", 0, {3, 1, 0}, point_boundary},
+        {"block", 0, {3, 4, 0}, point_boundary},
+        {"drilled block", 0, {1, 5, 0}, point_inside},
+        {"drilled block", 0, {5, 5, 0}, point_outside},
+        {"drilled block", 0, {5 + 1.99999, 5, 0}, point_outside},
+        {"drilled block", 0, {5 + 2.00001, 5, 0}, point_inside},
+        {"drilled block", 0, {5, 7, 0}, point_boundary},
+        {"cylinder", 1, {1 + chord * std::cos(pi / 64), 2 + chord * std::sin(pi / 64), 3}, point_inside},
+        {"cylinder", 0, {-1, 2, 5}, point_inside},
+        {"cylinder", 0, {-1, 2, 9}, point_outside},
+        {"cone", 0, {0, 6, 0}, point_boundary},
+        {"sphere", 0, {1, 1, 4}, point_boundary},
+        {"sphere", 0, {4, 1, 1}, point_inside},
+        {"torus", 0, {-7, 0, 0}, point_inside},
+        {"patch", 0, {-1, 5, 0}, point_outside},
+    };
+    for (point_case const& each : cases)
+        EXPECT_EQ(point_in_face(each.point, faces_of(sample(each.sample))[each.face]), each.side)
+            << each.sample << " at " << each.point.x << ", " << each.point.y << ", " << each.point.z;
+}
+
+TEST(Containment, TheApexBelongsToAFaceThatClosesOverIt) {
+    FACE* const face = faces_of(sample("cone")).front();
+    drop_seams(face);
+    QEBposition const apex(0, 6, 0);
+    // The face ends at its loop until there is one at the apex, and what lies outside its bound lies outside.
+    EXPECT_FALSE(get_face_box(face) >> apex);
+    EXPECT_EQ(point_in_face(apex, face), point_outside);
+    face->set_bound(new QEBbox(get_face_box(face) | QEBbox(apex)));
+    EXPECT_EQ(point_in_face(apex, face), point_inside);
+}
+
+TEST(Containment, PointsOfBodies) {
+    std::vector<point_case> const cases{
+        {"block", 0, {1, 1, 1}, point_inside},          {"block", 0, {1, 1, 6}, point_outside},
+        {"block", 0, {1, 1, 5}, point_boundary},        {"drilled block", 0, {1, 1, 1}, point_inside},
+        {"drilled block", 0, {5, 5, 2}, point_outside}, {"cylinder", 0, {1, 2, 4}, point_inside},
+        {"frustum", 0, {0, 0, -1}, point_outside},      {"cone", 0, {0, 5.9, 0}, point_inside},
+        {"sphere", 0, {1, 1, 1}, point_inside},         {"sphere", 0, {4.01, 1, 1}, point_outside},
+        {"torus", 0, {5, 0, 0}, point_inside},          {"torus", 0, {0, 0, 0}, point_outside},
+        {"ring", 0, {0, 0, 0}, point_outside},          {"ring", 0, {5, 0, 0}, point_inside},
+        {"grid", 0, {1, 1, -5}, point_outside}};
+    for (point_case const& each : cases) {
+        BODY* const body = sample(each.sample);
+        point_containment side = point_unknown;
+        ASSERT_TRUE(api_point_in_body(each.point, body, side).ok()) << each.sample;
+        EXPECT_EQ(side, each.side) << each.sample;
+
+        // Turned inside out, a solid holds everything that was outside.
+        if (std::string(each.sample) == "grid" || each.side == point_boundary) continue;
+        ASSERT_TRUE(api_reverse_body(body).ok());
+        ASSERT_TRUE(api_point_in_body(each.point, body, side).ok()) << each.sample;
+        EXPECT_NE(side, each.side) << each.sample << " turned";
+    }
+}
+
+TEST(Containment, TheBorderIsACoedgeOrAVertex) {
+    FACE* const face = faces_of(sample("block")).front();
+    ENTITY* border = nullptr;
+    EXPECT_FALSE(sg_point_on_boundary({1, 1, 0}, face, border, 0.1));
+    ASSERT_TRUE(sg_point_on_boundary({1, 0.05, 0}, face, border, 0.1));
+    EXPECT_TRUE(is_COEDGE(border));
+    ASSERT_TRUE(sg_point_on_boundary({0.05, 0.05, 0}, face, border, 0.1));
+    EXPECT_TRUE(is_VERTEX(border));
+}
+
+struct box_case {
+    char const* sample;
+    QEBposition low, high;
+};
+
+TEST(Boxes, BodiesFitExactly) {
+    double const cap = 2 * 4 / 5.0; // how far a disc of radius 2 about the axis (3, 0, 4) reaches along x
+    std::vector<box_case> const cases{{"block", {0, 0, 0}, {3, 4, 5}},
+                                      {"cylinder", {-1, 0, 3}, {3, 4, 8}},
+                                      {"frustum", {-cap, -2, -1.2}, {3.8, 2, 4.6}},
+                                      {"sphere", {-2, -2, -2}, {4, 4, 4}},
+                                      {"torus", {-7, -7, -2}, {7, 7, 2}},
+                                      {"branched wire", {0, -3, 0}, {8, 3, 0}},
+                                      {"point", {1, 2, 3}, {1, 2, 3}}};
+    for (box_case const& each : cases) {
+        ENTITY_LIST list;
+        list.add(sample(each.sample));
+        QEBposition low, high;
+        ASSERT_TRUE(api_get_entity_box(list, nullptr, low, high).ok()) << each.sample;
+        EXPECT_LT(low.distance_to_point(each.low), 1e-6) << each.sample;
+        EXPECT_LT(high.distance_to_point(each.high), 1e-6) << each.sample;
+    }
+    QEBposition low(1, 2, 3), high;
+    EXPECT_FALSE(api_get_entity_box(ENTITY_LIST(), nullptr, low, high).ok());
+    EXPECT_EQ(low.x, 1);
+}
+
+} // namespace

@@ -1,0 +1,81 @@
+#include <cmath>
+
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "tests/platform/kernel/modelling/bodies.h"
+
+namespace {
+
+bool at_pole(surface const& surf, QEBpar_pos const& uv) {
+    return detail::line_at(detail::singular_lines(surf), uv, surf.eval_position(uv));
+}
+
+// Each lies on its edge at equal parameters, and ends where the next one begins, on the same side of every seam.
+void expect_good_pcurves(FACE* face, std::string const& name) {
+    surface const& surf = *face->geometry()->equation();
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop)) {
+            ASSERT_TRUE(coedge->geometry()) << name;
+            pcurve const track = coedge->geometry()->equation();
+            QEBinterval const range = detail::coedge_range(coedge);
+            for (int i = 0; i <= 20; ++i) {
+                double const t = range.interpolate(i / 20.0);
+                QEBposition const on_edge = coedge->edge()->position_at(coedge->sense() ? -t : t);
+                EXPECT_LT(surf.eval_position(track.eval_position(t)).distance_to_point(on_edge), 1e-5)
+                    << name << " " << i;
+            }
+            ASSERT_TRUE(coedge->next()->geometry()) << name;
+            QEBpar_pos const end = track.eval_position(range.high());
+            QEBpar_pos const next =
+                coedge->next()->geometry()->equation().eval_position(detail::coedge_range(coedge->next()).low());
+            EXPECT_TRUE(at_pole(surf, end) || (next - end).len() < 1e-5) << name;
+        }
+}
+
+TEST(Pcurves, MadeAnewTheyFollowTheirEdgesRoundTheLoop) {
+    for (char const* name : {"patch", "ring", "swept face", "spun face", "offset face"})
+        for (bool const one_by_one : {false, true}) {
+            FACE* const face = faces_of(sample(name)).front();
+            sg_rm_pcurves_from_entity(face);
+            for (COEDGE* coedge : detail::ring(face->loop())) ASSERT_FALSE(coedge->geometry()) << name;
+            if (one_by_one)
+                for (COEDGE* coedge : detail::ring(face->loop())) sg_add_pcurve_to_coedge(coedge);
+            else
+                sg_add_pcurves_to_entity(face);
+            expect_good_pcurves(face, name);
+            EXPECT_EQ(get_loop_type(face->loop()), 1) << name;
+        }
+}
+
+TEST(Pcurves, OnlyParametricSurfacesWantThem) {
+    BODY* const body = sample("cylinder");
+    sg_add_pcurves_to_entity(body);
+    for (EDGE* edge : edges_of(body)) EXPECT_FALSE(edge->coedge()->geometry());
+}
+
+TEST(Pcurves, AStraightOneBecomesALine) {
+    FACE* const face = faces_of(sample("patch")).front();
+    COEDGE* const coedge = face->loop()->start();
+    QEBinterval const range = detail::coedge_range(coedge);
+    QEBpar_pos const from = coedge->geometry()->equation().eval_position(range.low());
+    QEBpar_pos const to = coedge->geometry()->equation().eval_position(range.high());
+    auto const cubic = [&](double bulge) {
+        std::vector<QEBposition> points;
+        for (int i = 0; i <= 3; ++i)
+            points.emplace_back(from.u + i / 3.0 * (to.u - from.u),
+                                from.v + i / 3.0 * (to.v - from.v) + (i == 1) * bulge, 0);
+        double const knots[] = {range.low(),  range.low(),  range.low(),  range.low(),
+                                range.high(), range.high(), range.high(), range.high()};
+        return new PCURVE(pcurve(bs2_curve_from_ctrlpts(3, 0, 0, 0, 4, points.data(), nullptr, 0, 8, knots, 0), 0,
+                                 *face->geometry()->equation()));
+    };
+    for (double const bulge : {0.0, 0.1}) {
+        PCURVE* const before = cubic(bulge);
+        coedge->set_geometry(before);
+        ASSERT_TRUE(api_simplify_pcurve(coedge, 1e-3).ok());
+        EXPECT_EQ(coedge->geometry() == before, bulge > 0.0);
+    }
+}
+
+} // namespace

@@ -1,0 +1,176 @@
+#include <cmath>
+#include <numbers>
+
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/platform/kernel/modelling/bodies.h"
+
+namespace {
+
+double constexpr pi = std::numbers::pi;
+
+TEST(Splitting, EveryEdgeInTwo) {
+    for (sample_body const& each : sample_bodies()) {
+        BODY* const body = each.make();
+        double const area = area_of(body);
+        std::size_t const before = edges_of(body).size();
+        std::size_t split = 0;
+        for (EDGE* edge : edges_of(body)) {
+            if (!detail::shape_of(edge)) continue;
+            QEBinterval const range = edge->param_range();
+            std::size_t const sides = detail::ring(edge).size();
+            VERTEX* const vertex = detail::vertex_for(edge, range.interpolate(0.3));
+            ENTITY_LIST added;
+            EDGE* const piece = sg_split_edge_at_vertex(edge, vertex, added);
+            EXPECT_EQ(added.count(), int(sides)) << each.name;
+            EXPECT_TRUE(edge->end() == vertex && piece->start() == vertex) << each.name;
+            EXPECT_NEAR(edge->param_range().high(), range.interpolate(0.3), 1e-6) << each.name;
+            EXPECT_EQ(piece->param_range().high(), range.high()) << each.name;
+            ++split;
+        }
+        EXPECT_EQ(edges_of(body).size(), before + split) << each.name;
+        expect_sound(body, each.name);
+        EXPECT_NEAR(area_of(body), area, 2e-3 * area) << each.name;
+        for (FACE* face : faces_of(body)) EXPECT_EQ(get_loop_type(face->loop()), 1) << each.name;
+    }
+}
+
+TEST(Splitting, AVertexBeyondTheEdgeIsRefused) {
+    EDGE* const edge = edges_of(sample("block")).front();
+    QEBposition const end = edge->end_position(), start = edge->start_position();
+    VERTEX* const beyond = new VERTEX(new APOINT(end + (end - start)));
+    EXPECT_FALSE(error_trap([&] { sg_split_edge_at_vertex(edge, beyond); }).ok());
+    EXPECT_EQ(edge->end_position().distance_to_point(end), 0.0);
+}
+
+TEST(Splitting, FacesAlongBothDirections) {
+    for (sample_body const& each : sample_bodies())
+        for (int const is_u : {1, 0}) {
+            BODY* const body = each.make();
+            double const area = area_of(body);
+            std::vector<FACE*> const faces = faces_of(body);
+            for (FACE* face : faces) {
+                QEBpar_box box;
+                ASSERT_TRUE(sg_get_face_par_box(face, box)) << each.name;
+                QEBinterval const range = is_u ? box.u_range() : box.v_range();
+                outcome const result = api_split_face(face, is_u, 0, range.interpolate(0.4));
+                EXPECT_TRUE(result.ok()) << each.name;
+            }
+            std::string const what = std::string(each.name) + (is_u ? " along u" : " along v");
+            EXPECT_EQ(faces_of(body).size(), 2 * faces.size()) << what;
+            expect_sound(body, what);
+            EXPECT_NEAR(area_of(body), area, 2e-3 * area) << what;
+            for (FACE* face : faces_of(body)) {
+                int counts[5] = {};
+                EXPECT_TRUE(api_check_face_loops(face, counts).ok()) << what;
+                EXPECT_GT(area_of(face), 0.0) << what;
+            }
+        }
+}
+
+TEST(Splitting, ABandGainsAnEdgeBeforeItGainsAFace) {
+    BODY* const body = sample("cylinder");
+    FACE* const band = faces_of(body).front();
+    drop_seams(band);
+    sg_split_face_at_parameter(band, 0, 1.0);
+    EXPECT_EQ(faces_of(body).size(), 3u);
+    EXPECT_EQ(detail::chain(band->loop()).size(), 1u);
+    expect_sound(body, "one cut");
+    sg_split_face_at_parameter(band, 0, 1.0 + pi);
+    EXPECT_EQ(faces_of(body).size(), 4u);
+    expect_sound(body, "two cuts");
+    sg_split_face_at_parameter(band, 0, 1.0); // along the border: nothing to do
+    EXPECT_EQ(faces_of(body).size(), 4u);
+}
+
+TEST(Splitting, PeriodicFacesSpanLessThanAPeriod) {
+    for (bool const seamed : {true, false})
+        for (char const* name : {"cylinder", "frustum", "cone", "sphere", "torus", "ring", "spun face"}) {
+            BODY* const body = sample(name);
+            std::string const what = std::string(name) + (seamed ? "" : " without seams");
+            if (!seamed) drop_seams(faces_of(body).front());
+            double const area = area_of(body);
+            ASSERT_TRUE(api_split_periodic_faces(body).ok()) << what;
+            expect_sound(body, what);
+            EXPECT_NEAR(area_of(body), area, 2e-3 * area) << what;
+            for (FACE* face : faces_of(body)) {
+                surface const& surf = *face->geometry()->equation();
+                QEBpar_box box;
+                ASSERT_TRUE(sg_get_face_par_box(face, box)) << what;
+                EXPECT_FALSE(surf.periodic_u() && box.u_range().length() > 0.9 * surf.param_period_u()) << what;
+                EXPECT_FALSE(surf.periodic_v() && box.v_range().length() > 0.9 * surf.param_period_v()) << what;
+                EXPECT_EQ(get_loop_type(face->loop()), 1) << what;
+            }
+        }
+}
+
+TEST(Splitting, AFailureInTheMiddleChangesNothing) {
+    BODY* const body = sample("drilled block");
+    FACE* const face = faces_of(body).front();
+    std::size_t const edges = edges_of(body).size();
+    {
+        kernel_test_plan plan;
+        plan.fail("sg_split_edge_at_vertex", 1, 3, failure::raised);
+        EXPECT_FALSE(api_split_face(face, 1, 0, 0.5).ok());
+        EXPECT_EQ(plan.calls("sg_split_edge_at_vertex"), 3);
+    }
+    EXPECT_EQ(faces_of(body).size(), 7u);
+    EXPECT_EQ(edges_of(body).size(), edges);
+    expect_sound(body, "after the failure");
+    EXPECT_TRUE(api_split_face(face, 1, 0, 0.5).ok());
+    EXPECT_EQ(faces_of(body).size(), 8u);
+    expect_sound(body, "after the split");
+}
+
+TEST(Crossings, ALineThroughAHoleHasTwoPieces) {
+    FACE* const face = faces_of(sample("drilled block")).front();
+    straight const line({0, 5, 0}, QEBunit_vector(1, 0, 0));
+    std::vector<detail::line_piece> const pieces = detail::inside_pieces(face, line);
+    ASSERT_EQ(pieces.size(), 2u);
+    double const expected[] = {0, 3, 7, 10};
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR((i % 2 ? pieces[i / 2].to : pieces[i / 2].from).param, expected[i], 1e-6);
+    EXPECT_TRUE(detail::inside_pieces(face, straight({0, 10, 0}, QEBunit_vector(1, 0, 0))).empty())
+        << "along the border";
+}
+
+TEST(Crossings, EdgesThatMeetAtAVertexGiveOneParameter) {
+    // The diagonal of a face leaves through the corner that two of its edges share.
+    FACE* const face = faces_of(make_block({0, 0, 0}, {1, 1, 1})).front();
+    VERTEX* const from = new VERTEX(new APOINT({-0.5, -0.5, 0}));
+    VERTEX* const to = new VERTEX(new APOINT({0.7, 0.7, 0}));
+    EDGE* const diagonal = new EDGE(from, to, make_curve(straight({-0.5, -0.5, 0}, normalise({1, 1, 0}))), 0);
+    std::vector<double> found;
+    for (COEDGE* coedge : detail::ring(face->loop())) {
+        edge_crossing* first = nullptr;
+        ASSERT_TRUE(api_intersect_curves(diagonal, coedge->edge(), 1, first).ok());
+        edge_entity_rel const relation(diagonal, coedge->edge());
+        EXPECT_EQ(relation.status, 0);
+        EXPECT_EQ(relation.first != nullptr, first != nullptr);
+        for (; first; first = first->next) {
+            EXPECT_TRUE(is_VERTEX(first->touched));
+            found.push_back(first->param);
+        }
+    }
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_EQ(found[0], found[1]);
+    EXPECT_NEAR(found[0], 0.5 * std::sqrt(2.0), 1e-9);
+}
+
+TEST(Crossings, AClosedLineStartsAndEndsAtWhatItMeetsThere) {
+    BODY* const body = sample("torus");
+    ellipse const circle({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(7, 0, 0), 1.0);
+    VERTEX* const vertex = new VERTEX(new APOINT({7, 0, 0}));
+    EDGE* const round = new EDGE(vertex, vertex, make_curve(circle), 0, 9, QEBinterval(0.0, 2 * pi));
+    int hits = 0;
+    for (EDGE* edge : edges_of(body)) {
+        edge_entity_rel const relation(round, edge);
+        for (edge_crossing const* hit = relation.first; hit; hit = hit->next) ++hits;
+    }
+    EXPECT_EQ(hits, 2);
+}
+
+} // namespace
