@@ -55,7 +55,7 @@ public:
             for (; i + 1 < stations.size(); ++i) {
                 QEBposition const a = m_curve.eval_position(stations[i]), b = m_curve.eval_position(stations[i + 1]);
                 QEBbox const both = enlarge_box(QEBbox(a) | QEBbox(b), a.distance_to_point(b));
-                if (!meet(both, box)) break;
+                if (!detail::overlap(both, box)) break;
                 if (m_line.empty()) m_line.push_back(at(stations[i]));
                 sample const next = at(stations[i + 1]);
                 refine(sample(m_line.back()), next, 0);
@@ -70,13 +70,6 @@ public:
     }
 
 private:
-    static bool meet(QEBbox const& a, QEBbox const& b) {
-        QEBposition const al = a.low(), ah = a.high(), bl = b.low(), bh = b.high();
-        for (int k = 0; k < 3; ++k)
-            if (al[k] > bh[k] || ah[k] < bl[k]) return false;
-        return true;
-    }
-
     sample at(double t, optional_ref<QEBpar_pos const> guess = NULL_REF) const {
         sample s;
         s.t = t;
@@ -245,21 +238,6 @@ private:
     std::vector<sample> m_line;
 };
 
-// What of a line lies beside the box.
-QEBinterval beside(straight const& line, QEBbox const& box) {
-    QEBvector const way = line.eval_deriv(0.0);
-    double const middle = dot(box.mid() - line.eval_position(0.0), way) / way.len_sq();
-    double const half = box.diagonal() / 2 / way.len();
-    return QEBinterval(middle - half, middle + half);
-}
-
-QEBinterval searched_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
-    QEBinterval const range = detail::usable_range(c, asked, box);
-    if (!is_straight(&c)) return range;
-    QEBinterval const near = beside(static_cast<straight const&>(c), box);
-    return QEBinterval(std::max(range.low(), near.low()), std::min(range.high(), near.high()));
-}
-
 } // namespace
 
 curve_surf_int* d3_cu_sf_int(curve const& c, QEBinterval const& asked, surface const& s, QEBbox const& box,
@@ -268,7 +246,7 @@ curve_surf_int* d3_cu_sf_int(curve const& c, QEBinterval const& asked, surface c
     if (c.undefined() || box.is_empty()) return nullptr;
     double const within = detail::tolerance_or(tol, QEBresabs);
     QEBbox const region = enlarge_box(box, within);
-    QEBinterval const range = searched_range(c, asked, region);
+    QEBinterval const range = detail::usable_range(c, asked, region);
     if (!range.is_finite() || !(range.low() <= range.high())) return nullptr;
 
     constexpr std::size_t fewest = 17;

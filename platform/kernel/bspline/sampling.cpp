@@ -82,16 +82,55 @@ std::vector<double> stations(curve const& c, double low, double high, int a_span
     return result;
 }
 
+namespace {
+
+// What of a line lies in the box; empty when it passes by.
+QEBinterval inside(straight const& line, QEBbox const& box) {
+    if (box.is_empty()) return QEBinterval();
+    QEBposition const start = line.eval_position(0.0), low = box.low(), high = box.high();
+    QEBvector const way = line.eval_deriv(0.0);
+    double from = -HUGE_VAL, to = HUGE_VAL;
+    for (int k = 0; k < 3; ++k) {
+        double const a = low[k] - start[k], b = high[k] - start[k];
+        if (way[k] == 0) {
+            if (a > 0 || b < 0) return QEBinterval();
+            continue;
+        }
+        from = std::max(from, std::min(a / way[k], b / way[k]));
+        to = std::min(to, std::max(a / way[k], b / way[k]));
+    }
+    return QEBinterval(from, to);
+}
+
+QEBinterval common(QEBinterval const& a, QEBinterval const& b) {
+    bool const a_low = a.is_finite() || a.type() == QEBinterval::low_only;
+    bool const b_low = b.is_finite() || b.type() == QEBinterval::low_only;
+    bool const a_high = a.is_finite() || a.type() == QEBinterval::high_only;
+    bool const b_high = b.is_finite() || b.type() == QEBinterval::high_only;
+    double const low = a_low && b_low ? std::max(a.low(), b.low()) : a_low ? a.low() : b.low();
+    double const high = a_high && b_high ? std::min(a.high(), b.high()) : a_high ? a.high() : b.high();
+    bool const has_low = a_low || b_low, has_high = a_high || b_high;
+    if (has_low && has_high) return QEBinterval(low, high);
+    return QEBinterval(low, high,
+                       has_low    ? QEBinterval::low_only
+                       : has_high ? QEBinterval::high_only
+                                  : QEBinterval::boundless);
+}
+
+} // namespace
+
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
     if (asked.is_finite() && c.periodic()) return asked;
-    QEBinterval const own = asked.is_finite() ? c.param_range() : c.param_range(box);
-    bool const has_low = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::low_only;
-    bool const has_high = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::high_only;
-    double low = has_low ? asked.low() : own.low();
-    double high = has_high ? asked.high() : own.high();
-    if (own.type() == QEBinterval::bounded || own.type() == QEBinterval::low_only) low = std::max(low, own.low());
-    if (own.type() == QEBinterval::bounded || own.type() == QEBinterval::high_only) high = std::min(high, own.high());
-    return QEBinterval(low, high);
+    QEBinterval const own = common(asked, c.param_range());
+    return is_straight(&c) ? common(own, inside(static_cast<straight const&>(c), box)) : own;
+}
+
+bool overlap(QEBbox const& a, QEBbox const& b) {
+    if (a.is_empty() || b.is_empty()) return false;
+    QEBposition const al = a.low(), ah = a.high(), bl = b.low(), bh = b.high();
+    for (int k = 0; k < 3; ++k)
+        if (al[k] > bh[k] || ah[k] < bl[k]) return false;
+    return true;
 }
 
 } // namespace detail
