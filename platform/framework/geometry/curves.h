@@ -21,49 +21,52 @@ class VORNCurveCallback3D;
 class VORNCurveCallback2D;
 
 // A curve as its owner implements it, in its own parameter. Other classes see it through a VORNCurve3D.
+//
+// Evaluation fills as many derivatives as the set has; a null set asks for the position only. bspline answers over
+// exactly the domain asked for, and an empty definition when it cannot; `achieved` may be null and may be left alone.
 class VORNBaseCurve3D : public VORNReferenceCount {
 public:
     virtual bool isDefined() const;                                                           // true
-    virtual VORNBaseCurve3DHandle clone() const = 0;                                          // O
-    virtual int GetVORNCurveType() const = 0;                                                 // O  VORNCurveType::Enum
-    virtual bool GetParamScale(double& scale) const;                                          // O  false
+    virtual VORNBaseCurve3DHandle clone() const = 0;
+    virtual int GetVORNCurveType() const = 0;                                                 // VORNCurveType::Enum
+    virtual bool GetParamScale(double& scale) const;                                          // false
     virtual bool GetParamShift(double& shift) const;                                          // false
     virtual bool GetParamMap(Gk_LinMap& map) const;                                           // false
-    virtual VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives) const = 0;        // O
-    virtual double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const = 0;   // O
+    virtual VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives) const = 0;
+    virtual double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const = 0;
     virtual double invertNewton(VORNPoint3D const& point, double guess, VORNCurveDerivatives3D* derivatives) const;
     virtual void snapToPoint(VORNPoint3D& point) const;
-    virtual double length(Gk_Domain const& domain) const = 0;                                 // O
-    virtual Gk_Domain principalRange() const = 0;                                             // O  [0, period] or [0, 0]
-    virtual void apply(VORNMorph3D const& morph) = 0;                                         // O
-    virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const = 0;     // O
-    virtual VORNBSplineDef3D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;  // O
-    virtual VORNBSplineDef3D bspline(double tolerance, double* achieved) const = 0;           // O  over getDomain()
-    virtual Gk_Domain getDomain() const = 0;                                                  // O
-    virtual void traverse(VORNCurveCallback3D* callback) const = 0;                           // O
-    virtual void* getSnapper() const;                                                         // O  null
-    virtual void dump(VORNStreamFormatter& out) const;                                        // O  writes nothing
-    virtual void* GetPersistentIdentifier() const;                                            // O  null
+    virtual double length(Gk_Domain const& domain) const = 0;
+    virtual Gk_Domain principalRange() const = 0;                                             // [0, period] or [0, 0]
+    virtual void apply(VORNMorph3D const& morph) = 0;
+    virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const = 0;
+    virtual VORNBSplineDef3D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;
+    virtual VORNBSplineDef3D bspline(double tolerance, double* achieved) const = 0;           // over getDomain()
+    virtual Gk_Domain getDomain() const = 0;
+    virtual void traverse(VORNCurveCallback3D* callback) const = 0;
+    virtual void* getSnapper() const;                                                         // null
+    virtual void dump(VORNStreamFormatter& out) const;                                        // writes nothing
+    virtual void* GetPersistentIdentifier() const;                                            // null
 };
 
 class VORNBaseCurve2D : public VORNReferenceCount {
 public:
     virtual bool isDefined() const;
-    virtual VORNBaseCurve2DHandle clone() const = 0;                                          // O
-    virtual VORNPoint2D eval(double t, VORNCurveDerivatives2D* derivatives) const = 0;        // O
-    virtual double invert(VORNPoint2D const& point, VORNCurveDerivatives2D* derivatives) const = 0;   // O
+    virtual VORNBaseCurve2DHandle clone() const = 0;
+    virtual VORNPoint2D eval(double t, VORNCurveDerivatives2D* derivatives) const = 0;
+    virtual double invert(VORNPoint2D const& point, VORNCurveDerivatives2D* derivatives) const = 0;
     virtual double invertNewton(VORNPoint2D const& point, double guess, VORNCurveDerivatives2D* derivatives) const;
     virtual void snapToPoint(VORNPoint2D& point) const;
-    virtual double length(Gk_Domain const& domain) const = 0;                                 // O
-    virtual Gk_Domain principalRange() const = 0;                                             // O
-    virtual void apply(VORNMorph2D const& morph) = 0;                                         // O
-    virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const = 0;     // O
-    virtual VORNBSplineDef2D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;  // O
+    virtual double length(Gk_Domain const& domain) const = 0;
+    virtual Gk_Domain principalRange() const = 0;
+    virtual void apply(VORNMorph2D const& morph) = 0;
+    virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const = 0;
+    virtual VORNBSplineDef2D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;
     virtual Gk_Domain getDomain() const;                                                      // the empty domain
-    virtual void traverse(VORNCurveCallback2D* callback) const = 0;                           // O
-    virtual void* getSnapper() const;                                                         // O
-    virtual void dump(VORNStreamFormatter& out) const;                                        // O
-    virtual void* GetPersistentIdentifier() const;                                            // O
+    virtual void traverse(VORNCurveCallback2D* callback) const = 0;
+    virtual void* getSnapper() const;
+    virtual void dump(VORNStreamFormatter& out) const;
+    virtual void* GetPersistentIdentifier() const;
 };
 
 // Receives the definition of a curve: traverse calls the one function that fits, which may use the definition until
@@ -71,14 +74,14 @@ public:
 class VORNCurveCallback3D {
 public:
     VORNCurveCallback3D(Gk_Domain const& domain, double tolerance, VORNMorph3D const& morph);
-    virtual ~VORNCurveCallback3D() = default;                                                 // O
-    virtual void doCallback(VORNLineDef3D const& line);                                       // O  nothing
-    virtual void doCallback(VORNEllipseDef3D const& ellipse);                                 // O  nothing
-    virtual void doCallback(VORNBSCurveDef3D const& curve);                                   // O  nothing
+    virtual ~VORNCurveCallback3D() = default;
+    virtual void doCallback(VORNLineDef3D const& line);                                       // nothing
+    virtual void doCallback(VORNEllipseDef3D const& ellipse);                                 // nothing
+    virtual void doCallback(VORNBSCurveDef3D const& curve);                                   // nothing
     virtual void doCallback(VORNIntersectionCurveDef3D const& curve);                         // its spline, as a B-spline curve
     virtual void doDefaultCallback(VORNBaseCurve3D const* curve);                             // curve->bspline(...), likewise
     virtual void doCallback(VORNSPCurveDef3D const& curve);                                   // its spline, likewise
-    virtual void preProcessMap();                                                             // O  nothing
+    virtual void preProcessMap();                                                             // nothing
     Gk_Domain const& getDomain() const { return m_domain; }
     Gk_LinMap const& getMap() const { return m_map; }
     void setMap(Gk_LinMap const& map) { m_map = map; }

@@ -21,29 +21,31 @@ template <class T> class VORNDynamicArray;    // only named here
 class Gk_SurfaceCallback3;
 
 // A surface as its owner implements it, in its own parameters. Other classes see it through a Gk_Surface3.
+//
+// Callers of bspline pass a real handle for `made`: implementations write to it without a test.
 class Gk_BaseSurface3 : public VORNReferenceCount {
 public:
-    virtual Gk_BaseSurface3Handle clone() const = 0;                                          // O
-    virtual int GetGkSurfaceType3() const = 0;                                                // O  Gk_SurfaceType3::Enum
-    virtual bool IsRightHandedUV() const = 0;                                                 // O
+    virtual Gk_BaseSurface3Handle clone() const = 0;
+    virtual int GetGkSurfaceType3() const = 0;                                                // Gk_SurfaceType3::Enum
+    virtual bool IsRightHandedUV() const = 0;
     virtual bool isDefined() const;                                                           // true
-    virtual bool isAnalytic() const = 0;                                                      // O
-    virtual VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat) const = 0;                // O
-    virtual VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat) const = 0;           // O
+    virtual bool isAnalytic() const = 0;
+    virtual VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat) const = 0;
+    virtual VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat) const = 0;
     virtual VORNPoint2D invertNewton(VORNPoint3D const& point, VORNPoint2D const& guess, Gk_Flat3* flat) const;
-    virtual Gk_Domain uPrincipalRange() const = 0;                                            // O  [0, period] or [0, 0]
-    virtual Gk_Domain vPrincipalRange() const = 0;                                            // O
-    virtual VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;  // O
-    virtual VORNBSplineNetDef3D bspline(Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;                       // O
+    virtual Gk_Domain uPrincipalRange() const = 0;                                            // [0, period] or [0, 0]
+    virtual Gk_Domain vPrincipalRange() const = 0;
+    virtual VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;
+    virtual VORNBSplineNetDef3D bspline(Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;
     virtual VORNBSplineNetDef3D bspline(Gk_Span const& span) const;                           // the first form, record dropped
-    virtual QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const = 0;         // O
-    virtual void apply(VORNMorph3D const& morph) = 0;                                         // O
-    virtual void traverse(Gk_SurfaceCallback3* callback) const = 0;                           // O
-    virtual void* getSnapper() const;                                                         // O  null
+    virtual QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const = 0;
+    virtual void apply(VORNMorph3D const& morph) = 0;
+    virtual void traverse(Gk_SurfaceCallback3* callback) const = 0;
+    virtual void* getSnapper() const;                                                         // null
     virtual void snapToPoint(VORNPoint3D& point) const;
-    virtual VORNDynamicArray<Gk_SurfacePole> getPoles() const = 0;                            // O
+    virtual VORNDynamicArray<Gk_SurfacePole> getPoles() const = 0;
     virtual void dump(VORNStreamFormatter& out) const;                                        // writes nothing
-    virtual void* GetPersistentIdentifier() const;                                            // O  null
+    virtual void* GetPersistentIdentifier() const;                                            // null
     virtual Gk_Span GetSpan() const;                                                          // two empty domains
     virtual Gk_Span getSpanForAllFaces() const;                                               // GetSpan()
 };

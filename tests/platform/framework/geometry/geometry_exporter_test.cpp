@@ -297,6 +297,34 @@ TEST(GkGeometryExporter, SurfacesComeBackWithTheirParametersAndNormals) {
         }
 }
 
+TEST(GkGeometryExporter, OtherSurfacesGoOutAsSplinesOverTheirSpan) {
+    struct Other : TestSurface { // without limits it makes no net, as some options ask for
+        Other() : TestSurface(Gk_Plane3Def(center, x, y), Gk_BiLinMap(), true) {}
+        int GetGkSurfaceType3() const override { return Gk_SurfaceType3::Other; }
+        void traverse(Gk_SurfaceCallback3* callback) const override {
+            callback->span = {{2, 3, 1e-9}, {5, 7, 1e-9}};
+            callback->span.apply(callback->map);
+            callback->doDefaultCallback(this);
+        }
+        using TestSurface::bspline;
+        VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const*,
+                                    Gk_SurfApproxInfoHandle*) const override {
+            VORNPolygonNetWeight3D net(2, VORNPolygonWeight3D(2));
+            for (int i = 0; i < 2; ++i)
+                for (int j = 0; j < 2; ++j)
+                    net[i][j] = VORNWeightPoint3D(eval({span.u().locate(i), span.v().locate(j)}, nullptr), 1.0);
+            Gk_Partition const u(1, {{span.u().low(), 2}, {span.u().high(), 2}}),
+                v(1, {{span.v().low(), 2}, {span.v().high(), 2}});
+            return {u, v, net, false, false, VORNBSplineNetDef3D::UnknownPole, VORNBSplineNetDef3D::UnknownPole, false};
+        }
+    };
+    VORNGkGeometryExporter exporter(nullptr);
+    Gk_Surface3Handle const surface = Gk_Surface3::Create(new Other, true, Gk_BiLinMap(1, -1, 9, 1, 1, 0));
+    Importer::Surface const imported = Importer(exporter).surface(idOf(surface->GetNativePointer()));
+    VORNPoint2D const uv(6.4, 5.5), st = imported.map.apply(uv);
+    expectNear(imported.point(st[0], st[1]), surface->eval(uv), "point");
+}
+
 TEST(GkGeometryExporter, RefusesWhatTheGeometryIsNot) {
     VORNGkGeometryExporter exporter(nullptr);
     Gk_Surface3Handle const cone = Gk_Surface3::Create(

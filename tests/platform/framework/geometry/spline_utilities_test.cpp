@@ -17,12 +17,17 @@ VORNBSplineDef3D curveThrough(int degree, std::vector<Gk_BreakPt> const& knots, 
     return {{degree, knots}, poles, false};
 }
 
+// Looks closely where the curves may differ: beside the knots.
 double largestGap(VORNBSplineDef3D const& a, VORNBSplineDef3D const& b) {
     double gap = 0.0;
-    for (int i = 0; i <= 20000; ++i) {
-        double const t = a.domain().locate(i / 2e4);
-        gap = std::max(gap, (evaluate(a, t) - evaluate(b, t)).Length());
-    }
+    auto const compare = [&](Gk_Domain const& where) {
+        for (int i = 0; i <= 500; ++i) {
+            double const t = a.domain().intersection(where).locate(i / 500.0);
+            gap = std::max(gap, (evaluate(a, t) - evaluate(b, t)).Length());
+        }
+    };
+    compare(a.domain());
+    for (int i = 0; i < a.knots().count(); ++i) compare({a.knots()[i].value - 5e-3, a.knots()[i].value + 5e-3, 0.0});
     return gap;
 }
 
