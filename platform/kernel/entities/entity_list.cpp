@@ -58,6 +58,7 @@ int ENTITY_LIST::remove(ENTITY const* entity) {
         m_entries.pop_back();
         --m_gaps;
     }
+    m_cursor = std::min(m_cursor, count() - 1); // what is added now must still be met
     if (count() < indexed_from) m_positions.clear();
     return position;
 }
@@ -116,17 +117,20 @@ ENTITY* ENTITY_LIST::next() const {
     return nullptr;
 }
 
-ENTITY* ENTITY_LIST::walk::operator*() const { return (*m_list)[m_position]; }
+ENTITY* ENTITY_LIST::walk::operator*() const { return m_given; }
 
+// When the body removed the last entry and added another one, that one stands in its place and has not been seen.
 ENTITY_LIST::walk& ENTITY_LIST::walk::operator++() {
-    ++m_position;
+    ENTITY const* const now = (*m_list)[m_position];
+    if (!now || now == m_given) ++m_position;
     return *this;
 }
 
 // Gaps are skipped here and not in ++: a loop's body may have removed the next entry, or added one behind the last.
 bool ENTITY_LIST::walk::operator==(std::default_sentinel_t) const {
     while (m_position < m_list->count() && !m_list->m_entries[m_position]) ++m_position;
-    return m_position >= m_list->count();
+    m_given = (*m_list)[m_position];
+    return !m_given;
 }
 
 ENTITY_LIST::walk ENTITY_LIST::begin() const {

@@ -45,6 +45,7 @@ public:
         friend class ENTITY_LIST;
         ENTITY_LIST const* m_list     = nullptr;
         mutable int        m_position = 0;                  // at a gap: the comparison with end() moves it on
+        mutable ENTITY*    m_given    = nullptr;            // the entry that the loop's body has
     };
     walk begin() const;
     std::default_sentinel_t end() const;

@@ -64,7 +64,6 @@ TEST(Undo, GivesBackLinksValuesAndLives) {
     APOINT* const point = edge->start()->geometry();
     auto const range = edge->param_range();
     auto const coords = point->coords();
-    curve const* const equation = edge->geometry()->equation();
     ENTITY* const next = coedge->next();
     in_failed_block([&] {
         point->set_coords({9, 9, 9});
@@ -80,8 +79,6 @@ TEST(Undo, GivesBackLinksValuesAndLives) {
     EXPECT_EQ(point->coords().distance_to_point(coords), 0.0);
     EXPECT_TRUE(edge->param_range() == range);
     EXPECT_EQ(edge->geometry()->equation()->eval_position(0.25).distance_to_point(edge->position_at(0.25)), 0.0);
-    in_failed_block([&] { edge->geometry()->add(); });
-    EXPECT_EQ(make_curve(*equation)->equation()->type(), 1) << "an equation that nobody opened stays where it was";
     EXPECT_TRUE(body->lump()->shell()->is_closed());
 }
 

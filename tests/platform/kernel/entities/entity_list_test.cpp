@@ -77,6 +77,7 @@ TEST_P(EntityList, WalksOnWhileEntriesComeAndGo) {
 
     list.init();
     while (list.next()) {}
+    list.remove(c);
     list.add(a);
     EXPECT_EQ(list.next(), a);
     ENTITY_LIST const copy = list;
