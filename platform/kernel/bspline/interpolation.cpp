@@ -128,6 +128,9 @@ constexpr double off_middle = 0.2764;
 // Between the places looked at, the miss may be a little larger than at them.
 bool holds(double miss, double tolerance) { return miss <= 0.9 * tolerance; }
 
+// A function without a value somewhere must not pass for a perfect fit, nor does halving help.
+double counted(double miss) { return std::isnan(miss) ? HUGE_VAL : miss; }
+
 // Even a gap or a kink in the middle of a span ends the halving there.
 bool divisible(std::vector<double> const& grid, std::size_t i) {
     return grid[i + 1] - grid[i] > 1e-10 * (grid.back() - grid.front());
@@ -179,7 +182,7 @@ spline_row fit_row(row_function const& function, row_fit const& fit, double& ach
         bool any = false;
         achieved = 0;
         auto measure = [&](std::size_t i, double where, std::vector<double> span::*value) {
-            double miss = miss_at(grid[i] + where * (grid[i + 1] - grid[i]), spans[i].*value);
+            double miss = counted(miss_at(grid[i] + where * (grid[i + 1] - grid[i]), spans[i].*value));
             achieved = std::max(achieved, miss);
             if (!holds(miss, fit.tolerance) && divisible(grid, i)) halve[i] = any = true;
         };
@@ -187,7 +190,7 @@ spline_row fit_row(row_function const& function, row_fit const& fit, double& ach
         if (!any) {
             for (std::size_t i = 0; i < spans.size(); ++i) measure(i, off_middle, &span::probe);
         }
-        if (!any || spans.size() >= most_spans) return row;
+        if (!any || spans.size() >= most_spans || achieved == HUGE_VAL) return row;
 
         even_out(grid, halve);
         std::vector<double> finer, finer_values;
@@ -379,7 +382,7 @@ bs_surface_data fit_net(net_function const& function, net_fit const& fit, double
         auto miss_at = [&](double at_u, double at_v) {
             QEBposition fitted;
             evaluate(surface, {at_u, at_v}, fitted);
-            double miss = fitted.distance_to_point(samples.at(at_u, at_v).point);
+            double miss = counted(fitted.distance_to_point(samples.at(at_u, at_v).point));
             achieved = std::max(achieved, miss);
             return miss;
         };
@@ -421,7 +424,7 @@ bs_surface_data fit_net(net_function const& function, net_fit const& fit, double
             for (std::size_t i = 0; i < std::max(spans_u, spans_v); ++i)
                 look_inside(i % spans_u, i % spans_v, off_middle);
         }
-        if (!any || u.size() * v.size() >= most_grid_points) return surface;
+        if (!any || u.size() * v.size() >= most_grid_points || achieved == HUGE_VAL) return surface;
         u = halved(u, std::move(halve_u));
         v = halved(v, std::move(halve_v));
     }

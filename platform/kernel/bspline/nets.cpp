@@ -250,7 +250,8 @@ bs3_surf_def* bs3_surface_proc(QEBinterval const& u, QEBinterval const& v, bs3_p
         if (p_duv) duv(at_u, at_v, data, *p_duv);
     };
     double achieved;
-    return new bs3_surf_def(detail::fit_net(function, {u, v, {}, {}, detail::tolerance_or(tol, QEBresabs)}, achieved));
+    auto fitted = detail::fit_net(function, {u, v, {}, {}, detail::tolerance_or(tol, QEBresabs)}, achieved);
+    return std::isfinite(achieved) ? new bs3_surf_def(std::move(fitted)) : nullptr;
 }
 
 bs3_surf_def* bs3_surface_interp_knots(int nu, int nv, QEBposition const* grid, double const* u, double const* v,

@@ -13,7 +13,11 @@
 
 #pragma GCC visibility push(default)
 
+// B-spline surfaces. Grids run along v inside, along u outside: point (i, j) stands at i * nv + j in every array.
+//
+// Pole codes say which borders are a single point: 1 the low end of that parameter, 2 the high end, 3 both.
 void set_poles(QEBposition const* points, int nu, int nv, double tol, int& u_pole, int& v_pole);
+// Forms as in bs_form, -1: as the ends lie. Poles that are found join the given codes.
 bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form, int& u_pole, int nu,
                                        int v_degree, int v_rational, int v_form, int& v_pole, int nv,
                                        QEBposition const* points, double const* weights, double point_tol,
@@ -23,6 +27,7 @@ using bs3_point_function  = int (*)(double u, double v, void* data, QEBposition&
 using bs3_vector_function = int (*)(double u, double v, void* data, QEBvector&);
 bs3_surf_def* bs3_surface_proc(QEBinterval const& u, QEBinterval const& v, bs3_point_function, bs3_vector_function du,
                                bs3_vector_function dv, bs3_vector_function duv, void* data, double tol);
+// dv at both ends of v (2 * nu), du at both ends of u (2 * nv) and 4 twists, low end first; all zero: no conditions.
 bs3_surf_def* bs3_surface_interp_knots(int nu, int nv, QEBposition const* grid, double const* u, double const* v,
                                        QEBvector const* dv_ends, QEBvector const* du_ends, QEBvector const* twists);
 bs3_surf_def* bs3_surface_copy(bs3_surf_def const*);
@@ -53,12 +58,14 @@ int bs3_surface_ncu(bs3_surf_def const*, int = 0);                   // poles in
 int bs3_surface_ncv(bs3_surf_def const*, int = 0);
 int bs3_surface_nku(bs3_surf_def const*, int = 0);                   // knots in full
 int bs3_surface_nkv(bs3_surf_def const*, int = 0);
+// Counted from the low end of the range.
 double bs3_surface_ij_knu(bs3_surf_def const*, int i, int j, int = 0);
 double bs3_surface_ij_knv(bs3_surf_def const*, int i, int j, int = 0);
 void bs3_surface_ij_ctrlpt(bs3_surf_def const*, int i, int j, QEBposition&, double& weight, int&, int&, int = 0);
 double bs3_surface_knottol();
 void bs3_surface_debug(bs3_surf_def const*, char const* leader, FILE*);
 
+// Su, Sv and Suu, Suv, Svv. Quadrant 0: from above; 1: u from below; 2: both from below; 3: v from below.
 void bs3_surface_eval(QEBpar_pos const&, bs3_surf_def const*, QEBposition&, QEBvector* first = nullptr,
                       QEBvector* second = nullptr, int quadrant = 0);
 bs3_curve_def* bs3_curve_u_param_line(bs3_surf_def const*, double v);            // constant v, runs in u

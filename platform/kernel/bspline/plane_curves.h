@@ -9,6 +9,10 @@
 
 #pragma GCC visibility push(default)
 
+// B-spline curves in the parameter plane of a surface: the functions for space curves, with u in x and v in y.
+//
+// The form stays as asked, whatever the ends do: round a tube a periodic curve ends a whole period of the surface away
+// from its start, and outside its range it goes on by as much with each turn.
 bs2_curve_def* bs2_curve_from_ctrlpts(int degree, int rational, int closed, int periodic,
                                       int count, QEBposition const* points, double const* weights, double point_tol,
                                       int knot_count, double const* knots, double knot_tol);

@@ -12,7 +12,10 @@
 
 #pragma GCC visibility push(default)
 
+// B-spline curves in space. Outside its range a periodic curve wraps, any other goes on with its end polynomial.
+
 // making
+// Any full knot vector, clamped or not. Null when the data make no curve; closed only when the ends lie within point_tol.
 bs3_curve_def* bs3_curve_from_ctrlpts(int degree, int rational, int closed, int periodic,
                                       int count, QEBposition const* points, double const* weights, double point_tol,
                                       int knot_count, double const* knots, double knot_tol,
@@ -23,8 +26,9 @@ bs3_curve_def* bs3_curve_interp(int count, QEBposition const* points, optional_r
 bs3_curve_def* bs3_curve_interp_knots(int count, QEBposition const* points, double const* parameters,
                                       optional_ref<QEBvector const> start, optional_ref<QEBvector const> end);
 bs3_curve_def* bs3_curve_copy(bs3_curve_def const*);
+// Exact, with the same parameters; across the seam of a periodic curve too. Null when nothing is left.
 bs3_curve_def* bs3_curve_subset(bs3_curve_def const*, QEBinterval const&, double tol, optional_ref<double> achieved = NULL_REF);
-bs3_curve_def* bs3_curve_join(bs3_curve_def* first, bs3_curve_def* second);
+bs3_curve_def* bs3_curve_join(bs3_curve_def* first, bs3_curve_def* second);     // takes both over
 void bs3_curve_delete(bs3_curve_def*&);
 
 // reading
@@ -52,9 +56,11 @@ void bs3_curve_evaluate(double t, bs3_curve_def const*, QEBposition&, QEBvector*
 QEBunit_vector bs3_curve_start_tangent(bs3_curve_def const*);
 QEBunit_vector bs3_curve_end_tangent(bs3_curve_def const*);          // the way the curve runs there
 double bs3_curve_length(bs3_curve_def const*, optional_ref<QEBinterval const> = NULL_REF, int = 0);
+// The parameter of the nearest point; an end within the tolerance to the bit.
 double bs3_curve_invert(QEBposition const&, double tol, bs3_curve_def const*, optional_ref<double const> guess = NULL_REF);
 double bs3_curve_estimate_param(QEBposition const&, bs3_curve_def const*);
 QEBbox bs3_curve_box(bs3_curve_def const*, optional_ref<QEBinterval const> = NULL_REF);
+// The knots whose lowest break is of this order: 1 tangent or gap, 2 curvature, 3 its rate.
 std::vector<double> bs3_curve_discontinuities(bs3_curve_def const*, int order);
 
 // editing in place

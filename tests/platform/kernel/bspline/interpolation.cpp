@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/kernel/bspline/interpolation.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/records.h"
 
 using namespace detail;
@@ -179,4 +180,19 @@ TEST(Interpolation, SurfaceFitsKeepKnownCreases) {
     evaluate(surface, {0, 0.3}, ridge, behind);
     EXPECT_NEAR(before[0].z, 1, 1e-9);
     EXPECT_NEAR(behind[0].z, -1, 1e-9);
+}
+
+TEST(Interpolation, AFunctionWithoutAValueIsNoPerfectFit) {
+    double achieved = 0;
+    row_fit asked;
+    asked.high = 1;
+    asked.tolerance = 1e-6;
+    fit_row([](double t, double* value) { std::fill_n(value, 3, t < 0.7 ? t : NAN); }, asked, achieved);
+    EXPECT_EQ(achieved, HUGE_VAL);
+    auto point = [](double u, double v, void*, QEBposition& p) {
+        p = QEBposition(u, v, std::sqrt(0.5 - u));
+        return 0;
+    };
+    auto vector = [](double, double, void*, QEBvector&) { return 0; };
+    EXPECT_EQ(bs3_surface_proc({0, 1}, {0, 1}, point, vector, vector, vector, nullptr, 1e-3), nullptr);
 }
