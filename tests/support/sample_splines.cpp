@@ -46,6 +46,7 @@ BODY* whole(surface const& equation) { return make_sheet(equation, equation.para
 } // namespace
 
 BODY* make_patch() { return whole(wave()); }
+
 BODY* make_ring() {
     SHELL* const shell = new SHELL;
     detail::attach_face(shell, make_face_spline(closed_net()));
@@ -64,4 +65,8 @@ BODY* make_spun() {
     return whole(spline(new rot_spl_sur(arc, {0, 0, 0}, QEBunit_vector(0, 0, 1), part)));
 }
 
-BODY* make_offset() { return whole(spline(new off_spl_sur(wave(), 0.25))); }
+BODY* make_offset() {
+    spline const offset(new off_spl_sur(wave(), 0.25));
+    offset.sur(QEBresabs / 2); // its edges come from the approximation and must lie on the shape
+    return whole(offset);
+}

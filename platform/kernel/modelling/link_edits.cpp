@@ -19,13 +19,15 @@ struct coedge_end {
     bool operator==(coedge_end const&) const = default;
 };
 
-// In a wire the links at a vertex circle the ends that meet there: the last one found leads back to `from`.
+// In a wire the links at a vertex circle the ends that meet there: the last one found leads back to `from`. A link says
+// whom it means, not which end of it. So when both ends of `from` are there, the first way back to it counts.
 std::vector<coedge_end> circle(coedge_end from, VERTEX const* vertex) {
     std::vector<coedge_end> found{from};
     auto const seen = [&](coedge_end at) { return std::find(found.begin(), found.end(), at) != found.end(); };
     while (COEDGE* to = found.back().link()) {
         bool const starts = to->start() == vertex, ends = to->end() == vertex;
         if (!starts && !ends) break;
+        if (starts && ends && to == from.coedge) break;
         coedge_end next{to, starts && ends ? !found.back().end : ends};
         if (starts && ends && seen(next)) next.end = !next.end;
         if (seen(next)) break;
@@ -49,7 +51,9 @@ std::optional<coedge_end> naming(coedge_end at, VERTEX const* vertex) {
 // The newcomer takes over the neighbour that `at` had there and becomes the neighbour itself.
 void insert(coedge_end at, COEDGE* newcomer) {
     coedge_end const outer{newcomer, at.end};
-    auto const namer = naming(at, outer.vertex());
+    // An edge that closes at this vertex goes on being reached by its other end, or the circle would fall apart.
+    bool const closes = at.coedge->wire() && at.coedge->start() == outer.vertex() && at.coedge->end() == outer.vertex();
+    auto const namer = naming({at.coedge, closes ? !at.end : at.end}, outer.vertex());
     bool const free_end = namer == at;
     outer.link_to(free_end ? newcomer : at.link());
     if (namer && !free_end) namer->link_to(newcomer);

@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <memory>
+
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/messages.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+struct defect {
+    char const* what;
+    BODY* (*make)();
+    void (*spoil)(COEDGE*); // the first coedge of the body
+    int message;
+};
+
+BODY* block() { return make_block({0, 0, 0}, {1, 1, 1}); }
+BODY* wire() { return make_wire({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1}, {1, 2}}); }
+
+void move(VERTEX* vertex, double by) {
+    vertex->set_geometry(new APOINT(vertex->geometry()->coords() + QEBvector(by, by, by)));
+}
+
+defect const defects[] = {
+    {"neighbour that does not lead back", block, [](COEDGE* c) { c->next()->set_previous(c->next()); }, 1},
+    {"loop without an end", block, [](COEDGE* c) { c->set_next(nullptr); }, 1},
+    {"wire neighbour that does not lead back", wire, [](COEDGE* c) { c->next()->set_previous(c->next()); }, 1},
+    {"partners that are no ring", block, [](COEDGE* c) { c->partner()->set_partner(nullptr); }, 2},
+    {"edge that leads elsewhere", block, [](COEDGE* c) { c->edge()->set_coedge(c->next()); }, 2},
+    {"coedge of another loop", block, [](COEDGE* c) { c->set_owner(c->partner()->owner()); }, 3},
+    {"vertex that knows no edge", block,
+     [](COEDGE* c) {
+         while (EDGE* edge = c->start()->edge()) c->start()->delete_edge(edge);
+     },
+     3},
+    {"coedge without edge", block, [](COEDGE* c) { c->set_edge(nullptr); }, 4},
+    {"edge without vertex", block, [](COEDGE* c) { c->edge()->set_start(nullptr); }, 4},
+    {"start vertex off its curve", wire, [](COEDGE* c) { move(c->start(), 1e-5); }, 147},
+    {"end vertex off its curve", wire, [](COEDGE* c) { move(c->next()->end(), 1e-5); }, 74},
+    {"start vertex beyond its tolerance", make_tolerant_block, [](COEDGE* c) { move(c->start(), 1e-3); }, 41},
+    {"end vertex beyond its tolerance", make_tolerant_block, [](COEDGE* c) { move(c->end(), 1e-3); }, 27},
+    {"plain edge off its faces", block,
+     [](COEDGE* c) {
+         straight line = static_cast<straight const&>(*c->edge()->geometry()->equation());
+         line.root = line.root + QEBvector(1e-5, 1e-5, 1e-5);
+         QEBinterval const range = c->edge()->param_range();
+         c->edge()->set_geometry(make_curve(line));
+         c->edge()->set_param_range(range);
+     },
+     38},
+    {"tolerant edge beyond its tolerance", make_tolerant_block,
+     [](COEDGE* c) { static_cast<TEDGE*>(c->edge())->set_tolerance(1e-5); }, 38},
+};
+
+TEST(Checking, FindsEachDefect) {
+    pushed_option const careful("check_level", 30);
+    for (defect const& wrong : defects) {
+        SCOPED_TRACE(wrong.what);
+        BODY* const body = wrong.make();
+        ENTITY_LIST coedges, problems;
+        ASSERT_TRUE(api_get_coedges(body, coedges).ok());
+        wrong.spoil(static_cast<COEDGE*>(coedges[0]));
+
+        insanity_list* found = nullptr;
+        EXPECT_TRUE(api_check_entity(body, found).ok());
+        ASSERT_TRUE(found);
+        EXPECT_TRUE(found->exist(qebtolm_insanity_errmod.message_code(wrong.message)));
+        delete found;
+        EXPECT_TRUE(api_check_entity(body, problems).ok());
+        EXPECT_GT(problems.count(), 0);
+    }
+}
+
+TEST(Checking, ShortEdgeAtTheApexOfACone) {
+    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);
+    FACE* const mantle = body->lump()->shell()->face();
+    EXPECT_EQ(sg_check_conical_face(mantle), nullptr);
+
+    // An edge without a curve between going up and coming down the seam.
+    COEDGE* const up = mantle->loop()->start()->next();
+    EDGE* const point = new EDGE(up->end(), up->end(), nullptr, 0);
+    COEDGE* const between = new COEDGE(point, 0, up, up->next());
+    between->set_owner(mantle->loop());
+    up->next()->set_previous(between);
+    up->set_next(between);
+    std::unique_ptr<insanity_list> const found(sg_check_conical_face(mantle));
+    ASSERT_TRUE(found);
+    EXPECT_TRUE(found->exist(qebtolm_insanity_errmod.message_code(107)));
+}
+
+TEST(Checking, OpenPolylineWithoutNeighboursIsSound) {
+    BODY* const body = wire();
+    ENTITY_LIST coedges, problems;
+    ASSERT_TRUE(api_get_coedges(body, coedges).ok());
+    static_cast<COEDGE*>(coedges[0])->set_previous(nullptr);
+    static_cast<COEDGE*>(coedges[1])->set_next(nullptr);
+    EXPECT_TRUE(api_check_entity(body, problems).ok());
+    EXPECT_EQ(problems.count(), 0);
+}
+
+TEST(Checking, FaceReport) {
+    FACE* const face = make_patch()->lump()->shell()->face();
+    check_status_list* problems = nullptr;
+    EXPECT_TRUE(api_check_face(face, problems).ok());
+    EXPECT_EQ(problems, nullptr);
+
+    face->loop()->start()->previous()->set_next(nullptr);
+    EXPECT_TRUE(api_check_face(face, problems).ok());
+    ASSERT_TRUE(problems);
+    EXPECT_TRUE(problems->contains(check_bad_closure));
+    delete problems;
+}
+
+} // namespace

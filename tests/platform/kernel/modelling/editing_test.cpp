@@ -1,0 +1,226 @@
+#include <gtest/gtest.h>
+
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/colour_attrib.h"
+#include "platform/kernel/entities/copy.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+void expect_sound(ENTITY* body) {
+    ENTITY_LIST problems;
+    EXPECT_TRUE(api_check_entity(body, problems, stdout).ok());
+    EXPECT_EQ(problems.count(), 0);
+}
+
+template <class Get>
+std::vector<ENTITY*> listed(Get get, ENTITY* from) {
+    ENTITY_LIST found;
+    get(from, found, 0);
+    std::vector<ENTITY*> entities;
+    for (ENTITY* entity : found) entities.push_back(entity);
+    return entities;
+}
+
+struct parts {
+    std::vector<ENTITY*> faces, edges, vertices;
+    explicit parts(ENTITY* body)
+        : faces(listed(get_faces, body)), edges(listed(get_edges, body)), vertices(listed(get_vertices, body)) {}
+    bool operator==(parts const&) const = default;
+};
+
+FACE* first_face(BODY* body) { return body->lump()->shell()->face(); }
+
+TEST(Editing, DeletionTakesWhatNobodyElseUses) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        parts const before(body);
+        QEBGROUP* const group = new QEBGROUP;
+        for (ENTITY* vertex : before.vertices) group->add_member(vertex);
+        EXPECT_TRUE(api_del_entity(body).ok());
+        EXPECT_TRUE(body->dead());
+        for (auto const* list : {&before.faces, &before.edges, &before.vertices})
+            for (ENTITY* part : *list) EXPECT_TRUE(part->dead());
+        EXPECT_EQ(group->members().count(), 0);
+        EXPECT_TRUE(api_del_entity(body).ok()) << "a second time";
+    }
+}
+
+TEST(Editing, DeletingOneFaceLeavesASoundBody) {
+    for (int which = 0; which < 12; ++which) {
+        BODY* const body = make_touching_blocks();
+        parts const before(body);
+        ASSERT_TRUE(api_del_entity(before.faces[which]).ok());
+        parts const after(body);
+        EXPECT_EQ(after.faces.size(), 11u);
+        EXPECT_EQ(after.edges.size(), 23u) << "each edge still has a face";
+        expect_sound(body);
+    }
+}
+
+TEST(Editing, DeletingAnEdgeOfAWire) {
+    BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {2, -1, 0}}, {{0, 1}, {1, 2}, {1, 3}});
+    parts const before(body);
+    ASSERT_TRUE(api_del_entity(before.edges[0]).ok());
+    parts const after(body);
+    EXPECT_EQ(after.edges.size(), 2u);
+    EXPECT_EQ(after.vertices.size(), 3u);
+    expect_sound(body);
+}
+
+TEST(Editing, AListGoesOnBehindAFailure) {
+    ENTITY_LIST bodies;
+    for (int i = 0; i < 3; ++i) bodies.add(make_point({1.0 * i, 0, 0}));
+    kernel_test_plan plan;
+    plan.fail("api_del_entity", 77, 2);
+    EXPECT_EQ(api_del_entity_list(bodies).error_number(), 77);
+    EXPECT_TRUE(bodies[0]->dead());
+    EXPECT_FALSE(bodies[1]->dead());
+    EXPECT_TRUE(bodies[2]->dead());
+}
+
+TEST(Editing, AnUnhookedFaceHasEdgesOfItsOwn) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        parts const before(body);
+        if (before.faces.empty()) continue;
+        body->set_transform(new TRANSFORM(translate_transf({1, 2, 3})));
+        BODY* alone = nullptr;
+        ASSERT_TRUE(api_unhook_face(static_cast<FACE*>(before.faces[0]), alone).ok());
+        parts const rest(body), unhooked(alone);
+        EXPECT_EQ(unhooked.faces, std::vector<ENTITY*>{before.faces[0]});
+        EXPECT_EQ(rest.faces, std::vector<ENTITY*>(before.faces.begin() + 1, before.faces.end()));
+        for (ENTITY* vertex : unhooked.vertices)
+            EXPECT_EQ(std::find(rest.vertices.begin(), rest.vertices.end(), vertex), rest.vertices.end());
+        EXPECT_EQ(alone->transform()->value().translation().y, 2.0);
+        expect_sound(body);
+        expect_sound(alone);
+    }
+}
+
+TEST(Editing, KilledFaceLeavesItsEdgesToTheNeighbours) {
+    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    parts const before(body);
+    EDGE* const edge = first_face(body)->loop()->start()->edge();
+    kf(first_face(body));
+    EXPECT_EQ(parts(body).edges.size(), 12u);
+    ASSERT_TRUE(edge->coedge());
+    EXPECT_EQ(edge->coedge()->partner(), nullptr);
+    expect_sound(body);
+}
+
+TEST(Editing, ReversingTwiceGivesTheFirstState) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        ENTITY_LIST coedges;
+        ASSERT_TRUE(api_get_coedges(body, coedges).ok());
+        struct state {
+            COEDGE* next;
+            int sense;
+            QEBposition pcurve_middle;
+            bool operator==(state const& other) const {
+                return next == other.next && sense == other.sense &&
+                       pcurve_middle.distance_to_point(other.pcurve_middle) < 1e-12;
+            }
+        };
+        auto const states = [&] {
+            std::vector<state> found;
+            for (ENTITY* entity : coedges) {
+                auto* const coedge = static_cast<COEDGE*>(entity);
+                QEBpar_pos uv;
+                if (coedge->geometry()) uv = coedge->geometry()->equation().eval(coedge->param_range().mid_pt());
+                found.push_back({coedge->next(), coedge->sense(), {uv.u, uv.v, 0}});
+            }
+            return found;
+        };
+        auto const before = states();
+        ASSERT_TRUE(api_reverse_body(body).ok());
+        expect_sound(body);
+        EXPECT_EQ(states() == before, body->lump()->shell()->face() == nullptr);
+        ASSERT_TRUE(api_reverse_body(body).ok());
+        EXPECT_EQ(states(), before);
+    }
+}
+
+TEST(Editing, ThePeripheryComesFirst) {
+    BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+    FACE* const face = first_face(body);
+    LOOP* const outer = face->loop();
+    LOOP* const hole = outer->next();
+    detail::detach(outer);
+    hole->set_next(outer);
+    outer->set_face(face);
+    set_periphery_first_loop(face);
+    EXPECT_EQ(face->loop(), outer);
+    EXPECT_EQ(outer->next(), hole);
+    EXPECT_EQ(hole->next(), nullptr);
+}
+
+TEST(Editing, CoedgesOfASharedEdgeTurnRoundIt) {
+    BODY* const body = make_touching_blocks();
+    for (ENTITY* entity : parts(body).edges) {
+        EDGE* const edge = static_cast<EDGE*>(entity);
+        std::vector<COEDGE*> partners = detail::ring(edge);
+        if (partners.size() != 4) continue;
+        // Turning about the edge, material and void take turns; material lies between a coedge against and one along
+        // it.
+        for (std::size_t i = 0; i < 4; ++i) EXPECT_NE(partners[i]->sense(), partners[(i + 1) % 4]->sense());
+        std::swap(partners[1], partners[2]);
+        for (std::size_t i = 0; i < 4; ++i) partners[i]->set_partner(partners[(i + 1) % 4]);
+        sort_coedges(edge);
+        for (std::size_t i = 0; i < 4; ++i)
+            EXPECT_NE(detail::ring(edge)[i]->sense(), detail::ring(edge)[(i + 1) % 4]->sense());
+    }
+}
+
+// Whatever an edit did before its block failed is taken back.
+TEST(Editing, AFailedBlockRestoresTheBody) {
+    struct edit {
+        char const* what;
+        void (*run)(BODY*);
+    };
+    edit const edits[] = {
+        {"delete a face", [](BODY* body) { check_outcome(api_del_entity(first_face(body))); }},
+        {"delete the body", [](BODY* body) { check_outcome(api_del_entity(body)); }},
+        {"unhook a face",
+         [](BODY* body) {
+             BODY* alone = nullptr;
+             check_outcome(api_unhook_face(first_face(body), alone));
+         }},
+        {"reverse", [](BODY* body) { check_outcome(api_reverse_body(body)); }},
+        {"cut a face in two",
+         [](BODY* body) {
+             COEDGE* const start = first_face(body)->loop()->start();
+             COEDGE* const opposite = start->next()->next();
+             detail::add_edge(start, opposite, new EDGE(start->start(), opposite->start(), nullptr, 0));
+         }},
+    };
+    for (edit const& change : edits) {
+        SCOPED_TRACE(change.what);
+        BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+        parts const before(body);
+        new ATTRIB_COL(first_face(body), 3);
+        outcome const result = api_block([&](api_block_state& block) {
+            change.run(body);
+            block.result = outcome(1);
+        });
+        EXPECT_FALSE(result.ok());
+        EXPECT_FALSE(body->dead());
+        EXPECT_EQ(parts(body), before);
+        EXPECT_TRUE(find_attrib(first_face(body), ATTRIB_COL_TYPE));
+        EXPECT_EQ(first_face(body)->sense(), 0);
+        EXPECT_TRUE(is_closed_solid_body(body));
+        expect_sound(body);
+    }
+}
+
+} // namespace
