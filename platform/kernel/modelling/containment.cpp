@@ -44,8 +44,9 @@ bool on_coedge(ps_polygon const& polygon, std::size_t i) {
 }
 
 struct crossing {
-    double way; // from the point along the line
-    int sense;  // 1: the material lies before it, -1: behind it
+    double way;       // from the point along the line
+    int sense;        // 1: the material lies before it, -1: behind it
+    EDGE const* edge; // null for the way along a pole
 };
 
 // What a parameter line through a point meets of the loops, period copies included.
@@ -81,7 +82,8 @@ public:
 
     std::vector<crossing> const& crossings() const { return m_crossings; }
 
-    // 0 when nothing decides. Crossings closer together than `gap` are one: at the tip of a notch they cancel out.
+    // 0 when nothing decides. Crossings closer together than `gap` are one: at the tip of a notch they cancel out. At a
+    // seam they do too, but there the material lies on both sides.
     int side(double gap) {
         std::sort(m_crossings.begin(), m_crossings.end(),
                   [](crossing const& a, crossing const& b) { return std::abs(a.way) < std::abs(b.way); });
@@ -89,18 +91,28 @@ public:
         for (std::size_t i = 0; i < m_crossings.size(); ++i) {
             if (used[i]) continue;
             int sum = 0;
+            std::vector<crossing> here;
             for (std::size_t j = i; j < m_crossings.size(); ++j) {
                 if (std::abs(m_crossings[j].way) - std::abs(m_crossings[i].way) > gap) break;
                 if (used[j] || std::abs(m_crossings[j].way - m_crossings[i].way) > gap) continue;
                 used[j] = true;
                 sum += m_crossings[j].sense;
+                here.push_back(m_crossings[j]);
             }
             if (sum) return (m_crossings[i].way > 0.0) == (sum > 0) ? point_inside : point_outside;
+            if (holds_seam(here)) return point_inside;
         }
         return point_unknown;
     }
 
 private:
+    static bool holds_seam(std::vector<crossing> const& crossings) {
+        return std::any_of(crossings.begin(), crossings.end(), [&](crossing const& a) {
+            return a.edge && std::any_of(crossings.begin(), crossings.end(),
+                                         [&](crossing const& b) { return a.edge == b.edge && a.sense != b.sense; });
+        });
+    }
+
     double along(QEBpar_pos const& uv) const { return m_along_u ? uv.u : uv.v; }
     double across(QEBpar_pos const& uv) const { return m_along_u ? uv.v : uv.u; }
     double along(QEBpar_vec const& uv) const { return m_along_u ? uv.du : uv.dv; }
@@ -131,15 +143,16 @@ private:
         double const place = along(a.uv) + (line - from) / (to - from) * (along(b.uv) - along(a.uv));
         int const sense = ((to > from) == m_along_u ? 1 : -1) * m_polygon->left();
 
+        EDGE const* edge = a.coedge == b.coedge ? a.coedge->edge() : nullptr;
         double const period = along(m_polygon->periods());
         double const way = place - along(m_point);
         if (period <= 0.0) {
-            m_crossings.push_back({way, sense});
+            m_crossings.push_back({way, sense, edge});
             return;
         }
         double const ahead = way - period * std::floor(way / period);
-        m_crossings.push_back({ahead, sense});
-        m_crossings.push_back({ahead - period, sense});
+        m_crossings.push_back({ahead, sense, edge});
+        m_crossings.push_back({ahead - period, sense, edge});
     }
 
     QEBpar_pos m_point;
@@ -183,8 +196,13 @@ int side_of(std::vector<ps_polygon> const& polygons, QEBposition const& point, Q
     QEBpar_vec const scale{d[0].len(), d[1].len()};
     bool const along_u = probes_along_u(polygons);
     line_probe probe(uv, along_u);
+    // A point beside the surface is on the border when its foot is, unless the surface ends there before the point.
+    QEBvector const off = point - there;
+    double const away = off.len();
+    bool const beyond = away > QEBresabs && (off * (d[0] * d[1])).len() > 0.1 * away * (d[0] * d[1]).len();
     for (ps_polygon const& polygon : polygons) {
         if (on_border(polygon, point, uv, scale)) return point_boundary;
+        if (away > QEBresabs && on_border(polygon, there, uv, scale)) return beyond ? point_outside : point_boundary;
         probe.meet(polygon);
     }
     double const speed = along_u ? scale.du : scale.dv;

@@ -34,7 +34,8 @@ TEST(Containment, PointsOfFaces) {
         {"cone", 0, {0, 6, 0}, point_boundary},
         {"sphere", 0, {1, 1, 4}, point_boundary},
         {"sphere", 0, {4, 1, 1}, point_inside},
-        {"torus", 0, {-7, 0, 0}, point_inside},
+        {"torus", 0, {-5, 0, 2}, point_inside},
+        {"torus", 0, {0, -7, 0}, point_boundary},
         {"patch", 0, {-1, 5, 0}, point_outside},
     };
     for (point_case const& each : cases)

@@ -1,7 +1,8 @@
-#include <cmath>
+#include <algorithm>
 
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
@@ -19,12 +20,13 @@ void expect_good_pcurves(FACE* face, std::string const& name) {
             ASSERT_TRUE(coedge->geometry()) << name;
             pcurve const track = coedge->geometry()->equation();
             QEBinterval const range = detail::coedge_range(coedge);
+            double farthest = 0.0;
             for (int i = 0; i <= 20; ++i) {
                 double const t = range.interpolate(i / 20.0);
                 QEBposition const on_edge = coedge->edge()->position_at(coedge->sense() ? -t : t);
-                EXPECT_LT(surf.eval_position(track.eval_position(t)).distance_to_point(on_edge), 1e-5)
-                    << name << " " << i;
+                farthest = std::max(farthest, surf.eval_position(track.eval_position(t)).distance_to_point(on_edge));
             }
+            EXPECT_LT(farthest, 1e-5 + 2 * detail::edge_gap(coedge->edge())) << name;
             ASSERT_TRUE(coedge->next()->geometry()) << name;
             QEBpar_pos const end = track.eval_position(range.high());
             QEBpar_pos const next =

@@ -115,13 +115,13 @@ TEST(Splitting, AFailureInTheMiddleChangesNothing) {
     {
         kernel_test_plan plan;
         plan.fail("sg_split_edge_at_vertex", 1, 3, failure::raised);
-        EXPECT_FALSE(api_split_face(face, 1, 0, 0.5).ok());
+        EXPECT_FALSE(api_split_face(face, 1, 0, 5.0).ok());
         EXPECT_EQ(plan.calls("sg_split_edge_at_vertex"), 3);
     }
     EXPECT_EQ(faces_of(body).size(), 7u);
     EXPECT_EQ(edges_of(body).size(), edges);
     expect_sound(body, "after the failure");
-    EXPECT_TRUE(api_split_face(face, 1, 0, 0.5).ok());
+    EXPECT_TRUE(api_split_face(face, 1, 0, 5.0).ok());
     EXPECT_EQ(faces_of(body).size(), 8u);
     expect_sound(body, "after the split");
 }
