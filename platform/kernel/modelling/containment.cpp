@@ -212,7 +212,8 @@ int side_of(std::vector<ps_polygon> const& polygons, QEBposition const& point, Q
     return enclosed ? point_outside : point_inside;
 }
 
-// Lines at 1/2, 1/4, 3/4, 1/8 ... of the face; on each the middle of the widest stretch inside.
+// Lines at 1/2, 1/4, 3/4, 1/8 ... of the face, and on each a place in the widest stretch inside: its middle first, then
+// others, since the middle may lie opposite a seam time and again.
 bool interior_point(std::vector<ps_polygon> const& polygons, surface const& surf, QEBpar_pos& inside, int attempt) {
     QEBpar_box box;
     if (!range_of(polygons, surf, true, box)) return false;
@@ -232,9 +233,11 @@ bool interior_point(std::vector<ps_polygon> const& polygons, surface const& surf
     for (crossing const& each : probe.crossings())
         if (each.way > 0.0 && each.way < along.length()) stops.push_back(each.way);
     std::sort(stops.begin(), stops.end());
+    double const golden = 0.6180339887498949 * attempt;
+    double const share = attempt ? 0.2 + 0.6 * (golden - std::floor(golden)) : 0.5;
     double widest = 0.0;
     for (std::size_t i = 1; i < stops.size(); ++i) {
-        QEBpar_pos const uv = place(0.5 * (stops[i - 1] + stops[i]));
+        QEBpar_pos const uv = place(stops[i - 1] + share * (stops[i] - stops[i - 1]));
         if (stops[i] - stops[i - 1] <= widest || side_of(polygons, surf.eval_position(uv), uv) != point_inside)
             continue;
         widest = stops[i] - stops[i - 1];
