@@ -112,8 +112,7 @@ void join_ends(bs3_surf_def* s) {
     bs3_surface_determine_form_v(s);
 }
 
-// `repair` is null when the curve is only looked at.
-check_status_list* check_curve(bs3_curve_def* c, check_status_list const* asked, check_fix* repair) {
+check_status_list* check_curve(bs3_curve_def* c, check_status_list const* asked, bool repair, check_fix& applied) {
     if (!c || !c->get_cur()) return nullptr;
     bs_curve_data& data = *c->get_cur();
     report findings(asked);
@@ -131,13 +130,13 @@ check_status_list* check_curve(bs3_curve_def* c, check_status_list const* asked,
         if (crowded) detail::spread_poles(data);
         data.changed();
         if (open_ends) bs3_curve_determine_form(c);
-        repair->changed = open_ends || crowded;
     }
+    applied.changed = repair && (open_ends || crowded);
     return findings.list();
 }
 
-check_status_list* check_surface(spline const& s, bs3_surf_def* net, check_status_list const* asked,
-                                 check_fix* repair) {
+check_status_list* check_surface(spline const& s, bs3_surf_def* net, check_status_list const* asked, bool repair,
+                                 check_fix& applied) {
     if (!net || !net->get_sur()) return nullptr;
     bs_surface_data& data = *net->get_sur();
     detail::spline_row along_u = data.row_u(), along_v = data.row_v();
@@ -161,8 +160,8 @@ check_status_list* check_surface(spline const& s, bs3_surf_def* net, check_statu
     if (repair) {
         if (open_ends) join_ends(net);
         if (crowded) spread_poles(data);
-        repair->changed = open_ends || crowded;
     }
+    applied.changed = repair && (open_ends || crowded);
     return findings.list();
 }
 
@@ -174,8 +173,8 @@ check_status_list* d3_cu_check(curve const& c, optional_ref<check_fix const> req
     if (auto const numbers = forced_answer("d3_cu_check")) return list_of(*numbers);
     if (!is_intcurve(&c)) return nullptr;
     check_fix unwanted;
-    check_fix* const repair = request && request->repairs ? (applied ? applied.get() : &unwanted) : nullptr;
-    return check_curve(static_cast<intcurve const&>(c).cur(-1.0, 0), asked, repair);
+    bool const repair = request && request->repairs;
+    return check_curve(static_cast<intcurve const&>(c).cur(-1.0, 0), asked, repair, applied ? *applied : unwanted);
 }
 
 check_status_list* d3_sf_check(surface const& s, optional_ref<check_fix const> request, optional_ref<check_fix> applied,
@@ -184,22 +183,23 @@ check_status_list* d3_sf_check(surface const& s, optional_ref<check_fix const> r
     if (auto const numbers = forced_answer("d3_sf_check")) return list_of(*numbers);
     if (!is_spline(&s)) return nullptr;
     check_fix unwanted;
-    check_fix* const repair = request && request->repairs ? (applied ? applied.get() : &unwanted) : nullptr;
+    bool const repair = request && request->repairs;
     auto const& shape = static_cast<spline const&>(s);
-    return check_surface(shape, shape.sur(-1.0), asked, repair);
+    return check_surface(shape, shape.sur(-1.0), asked, repair, applied ? *applied : unwanted);
 }
 
 check_status_list* bs3_curve_check(bs3_curve_def* c, intcurve const&, check_status_list const* asked) {
     TOLMExceptionCheck("bs3_curve_check");
     if (auto const numbers = forced_answer("bs3_curve_check")) return list_of(*numbers);
-    return check_curve(c, asked, nullptr);
+    check_fix unwanted;
+    return check_curve(c, asked, false, unwanted);
 }
 
 check_status_list* bs3_surface_check(bs3_surf_def* net, spline const& s, check_fix const& request, check_fix& applied,
                                      check_status_list const* asked) {
     TOLMExceptionCheck("bs3_surface_check");
     if (auto const numbers = forced_answer("bs3_surface_check")) return list_of(*numbers);
-    return check_surface(s, net, asked, request.repairs ? &applied : nullptr);
+    return check_surface(s, net, asked, request.repairs != 0, applied);
 }
 
 int check_bs3_curve_self_intersections(bs3_curve_def* c) {
