@@ -24,6 +24,10 @@ void VORN_SOURCE_OBJECT_ATTRIB::copy_common(ENTITY_LIST& list, VORN_SOURCE_OBJEC
     value_ = from->value_;
 }
 
+bool VORN_SOURCE_OBJECT_ATTRIB::says_the_same(ATTRIB_GENERIC const& other) const {
+    return entity_class::says_the_same(other) && value_ == static_cast<VORN_SOURCE_OBJECT_ATTRIB const&>(other).value_;
+}
+
 namespace {
 
 constexpr char const *groupKind = "QEBATTRIB_GROUP_TYPE", *current = "QEBATTRIB_CURRENT",

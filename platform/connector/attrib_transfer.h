@@ -19,6 +19,8 @@ public:
                                        split_action = 1, merge_action = 1, trans_action = 1, copy_action = 2);
     void* value() const;
     void  copy_common(ENTITY_LIST&, VORN_SOURCE_OBJECT_ATTRIB const* from, pointer_map*, int, SCAN_TYPE);
+protected:
+    bool  says_the_same(ATTRIB_GENERIC const& other) const override;
 private:
     void* value_ = nullptr;
 };

@@ -62,9 +62,11 @@ private:
 detail::conversion::conversion(VORNConverter& context, VORNOptions const& options)
     : context_(context), source_(context.source_), target_(context.target_), options_(options) {}
 
-detail::conversion::~conversion() {
+detail::conversion::~conversion() { release(0); }
+
+void detail::conversion::release(std::size_t kept) {
     // Each of them holds saved kernel options, which must go back in this order.
-    while (!representations_.empty()) representations_.pop_back();
+    while (representations_.size() > kept) representations_.pop_back();
 }
 
 template <class Representation>
@@ -80,32 +82,51 @@ VORNRepTypes detail::conversion::both_sides(VORNDocument* source, VORNDocument* 
     return types;
 }
 
+// The conversions of a batch once its bodies are repaired. They go when it goes, last made first.
+class detail::conversion::batch {
+public:
+    batch() {
+        for (auto const& one : std::exchange(waiting, {}))
+            if (auto run = one.lock()) runs_.push_back(std::move(run)); // else its converter was given up
+    }
+    ~batch() {
+        for (; !runs_.empty(); runs_.pop_back()) std::erase(runs_.back()->context_.kept_, runs_.back());
+    }
+    batch(batch const&) = delete;
+    batch& operator=(batch const&) = delete;
+
+    QEBIResult translate_rest() {
+        QEBIResult result = VORN_S_NO_ENTITIES;
+        for (auto const& run : runs_) {
+            run->context_.End();
+            run->context_.Open(true);
+            session const open(run->context_);
+            std::size_t const made = run->representations_.size();
+            result = together(result, run->translate_rest());
+            run->release(made);
+        }
+        return result;
+    }
+
+private:
+    std::vector<std::shared_ptr<conversion>> runs_;
+};
+
 QEBIResult detail::conversion::run(VORNConverter& context, VORNOptions const& options) {
     session const open(context);
-    auto const run = std::make_shared<conversion>(context, options);
+    auto run = std::make_shared<conversion>(context, options);
     if (!context.IsConverterUsingMultiThread()) {
         QEBIResult const bodies = run->translate_bodies();
         return together(bodies, run->translate_rest());
     }
+    // Features change groups that the bodies are in, and want the repaired ones. So they wait for the last conversion,
+    // which waits for all bodies and then does the features of every converter that still lives.
     context.kept_.push_back(run);
     waiting.push_back(run);
-    return run->run_in_batch();
-}
-
-// Features change groups that the bodies are in, and want the repaired ones: in a batch they wait for the last
-// conversion, which waits for all bodies and then does the features of every converter that still lives.
-QEBIResult detail::conversion::run_in_batch() {
-    QEBIResult result = translate_bodies();
-    if (!context_.IsLastInstance()) return result;
-    for (auto const& one : std::exchange(waiting, {})) {
-        auto const run = one.lock();
-        if (!run) continue;
-        run->context_.End();
-        run->context_.Open(true);
-        session const open(run->context_);
-        result = together(result, run->translate_rest());
-    }
-    return result;
+    QEBIResult const bodies = run->translate_bodies();
+    if (!context.IsLastInstance()) return bodies;
+    run.reset();
+    return together(bodies, batch().translate_rest());
 }
 
 QEBIResult detail::conversion::translate_bodies() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 #include "platform/framework/documents/converter.h"
@@ -9,8 +10,8 @@ namespace detail {
 
 // One run of a converter over its documents, type by type.
 //
-// It holds the representations that it made, and the options that it set for itself. In a batch it outlives the run:
-// the bodies that threads of the pool still repair need both.
+// It holds the representations that it made, and the options that it set for itself. In a batch its converter keeps it
+// until the last conversion is done: the bodies that threads of the pool still repair need both.
 class conversion {
 public:
     static QEBIResult run(VORNConverter& context, VORNOptions const& options);    // ends what context has begun
@@ -21,13 +22,14 @@ public:
 
 private:
     class session;
-    QEBIResult run_in_batch();
+    class batch;
     QEBIResult translate_bodies();                                   // the assembly, too
     QEBIResult translate_rest();
     QEBIResult translate(VORNRepType const& type);
     QEBIResult transfer(VORNRepType const& type, VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       wait_for_batch();
+    void       release(std::size_t kept);                            // all but the first ones, last made first
     template <class Representation> Representation* keep(Representation* made);
 
     VORNConverter&                   context_;

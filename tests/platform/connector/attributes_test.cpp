@@ -146,6 +146,7 @@ TEST_F(Attributes, OfNothingAreNothing) {
 }
 
 TEST_F(Attributes, LeadBackToTheSourceObject) {
+    Painted exporter;
     new VORN_SOURCE_OBJECT_ATTRIB(body, "entity source", &mark);
     ENTITY* copy = nullptr;
     ASSERT_TRUE(api_copy_entity(body, copy).ok());
@@ -157,6 +158,12 @@ TEST_F(Attributes, LeadBackToTheSourceObject) {
     };
     EXPECT_EQ(value(owned(copy)), &mark);
     EXPECT_EQ(value(owned(restored[0])), nullptr); // another process has no such object
+
+    merge_attrib(copy, body); // of one object
+    EXPECT_EQ(attributes_of(copy), 1);
+    new VORN_SOURCE_OBJECT_ATTRIB(restored[0], "entity source", &exporter);
+    merge_attrib(copy, restored[0]); // of two more
+    EXPECT_EQ(attributes_of(copy), 3);
 }
 
 } // namespace

@@ -224,10 +224,9 @@ TEST_F(Conversion, OfABatchLeavesFeaturesToTheLast) {
     VORNTranslators::Register({.name = "Empty"});
     EXPECT_EQ(QEBIConverter(last.get()).Convert(document("Empty"), document("Record")), VORN_S_OK);
     EXPECT_EQ(run.take(), (Log{"BRep DoPostProcess", "DocumentFeature DoPreProcess", "DocumentFeature DoImport",
-                               "DocumentFeature DoPostProcess"}));
-    last.reset();
-    first.reset();
-    EXPECT_EQ(option("/Record/Limit"), 3); // whatever the order in which they go
+                               "DocumentFeature DoPostProcess", "~DocumentFeature importer",
+                               "~DocumentFeature exporter", "~BRep importer", "~BRep importer", "~BRep exporter"}));
+    EXPECT_EQ(option("/Record/Limit"), 3);
     VORNInternalOptionManager::RemoveOption("/Record/Limit");
 }
 
