@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace detail {
@@ -47,6 +49,8 @@ void limits::load(field_source& source) {
     int const type = source.get_int();
     double const low = source.get_double();
     double const high = source.get_double();
+    if (type < QEBinterval::unset || type > QEBinterval::boundless || !std::isfinite(low) || !std::isfinite(high))
+        sys_error(qebtolm_api_errmod.message_code(0));
     m_range = QEBinterval(low, high, type);
     m_periodic = source.get_int() != 0;
 }

@@ -118,13 +118,7 @@ void spline::reparam_v(double low, double high) {
 
 void spline::reparam(double low, double high, bool along_u) {
     if (!m_def || !std::isfinite(low) || !std::isfinite(high) || !(low < high)) return;
-    if (m_def->exact()) {
-        unshare();
-    } else {
-        std::unique_ptr<bs3_surf_def> shape(bs3_surface_copy(m_def->sur(-1.0)));
-        auto const plain = new exact_spl_sur(shape.release(), m_def->fitol());
-        std::exchange(m_def, plain)->remove();
-    }
+    m_def->exact() ? unshare() : become_exact();
     bs3_surf_def* const shape = m_def->present();
     detail::limits& limits = along_u ? m_limits_u : m_limits_v;
     QEBinterval const whole = along_u ? whole_range().u_range() : whole_range().v_range();
@@ -251,8 +245,15 @@ QEBbox spline::bound(optional_ref<QEBpar_box const> over, optional_ref<QEBtransf
     return m_def->exact() ? hull : enlarge_box(hull, m_def->fitol() * (t ? t->factor() : 1.0));
 }
 
+void spline::become_exact() {
+    std::unique_ptr<bs3_surf_def> shape(bs3_surface_copy(m_def->sur(-1.0)));
+    double const fit = m_def->fitol();
+    std::exchange(m_def, new exact_spl_sur(shape.release(), fit))->remove();
+}
+
 surface& spline::operator*=(QEBtransf const& t) {
-    t.inverse(); // raises for a singular one
+    t.inverse();                                                        // raises for a singular one
+    if (m_def && !m_def->exact() && !t.is_similarity()) become_exact(); // no formula survives a shear
     if (m_def) std::exchange(m_def, m_def->moved(t))->remove();
     if (t.mirrors()) m_reversed = !m_reversed;
     return *this;

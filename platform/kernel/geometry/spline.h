@@ -59,7 +59,7 @@ private:
     std::size_t fingerprint() const;                   // of the B-spline data, which callers edit in place
     std::atomic<int>              m_uses{1};
     std::unique_ptr<bs3_surf_def> m_sur;
-    double                        m_fitol;
+    std::atomic<double>           m_fitol;
     bool                          m_breaks_known = false;
     mutable std::recursive_mutex  m_lazy;              // guards what is made at first need
     struct last_move;
@@ -161,6 +161,7 @@ protected:
 private:
     spl_sur& live() const;                             // the definition; raises when there is none
     void     reparam(double low, double high, bool along_u);
+    void     become_exact();                           // gives up the formula for its B-spline
     friend surface* load_surface(field_source&);
     spl_sur* m_def = nullptr;
     bool     m_reversed = false;

@@ -67,7 +67,7 @@ struct spl_sur::last_move {
 
 spl_sur::spl_sur() : m_fitol(QEBresfit) {}
 spl_sur::spl_sur(bs3_surf_def* shape, double fitol) : m_sur(shape), m_fitol(fitol) {}
-spl_sur::spl_sur(spl_sur const& other) : kernel_object(other), m_fitol(other.m_fitol) {
+spl_sur::spl_sur(spl_sur const& other) : kernel_object(other), m_fitol(other.fitol()) {
     std::lock_guard const guard(other.m_lazy);
     u_disc = other.u_disc;
     v_disc = other.v_disc;
@@ -86,7 +86,7 @@ bs3_surf_def* spl_sur::sur(double fit) {
     std::lock_guard const guard(m_lazy);
     bool const tighter = fit > 0.0 && fit < m_fitol;
     if (!m_sur || tighter) {
-        double const wanted = fit > 0.0 ? fit : m_fitol;
+        double const wanted = fit > 0.0 ? fit : fitol();
         m_sur = approximation(*this, wanted);
         m_fitol = wanted;
     }
@@ -156,7 +156,7 @@ spl_sur* spl_sur::moved(QEBtransf const& t) {
 
 void spl_sur::transform_present(QEBtransf const& t) {
     if (m_sur) bs3_surface_trans(m_sur.get(), t);
-    m_fitol *= t.factor();
+    m_fitol = m_fitol * t.factor();
 }
 
 void spl_sur::second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const {

@@ -70,6 +70,7 @@ QEBunit_vector direction(field_source& source) { return normalise(vector(source)
 QEBinterval interval(field_source& source) {
     int const type = source.get_int();
     double const low = number(source);
+    if (type < QEBinterval::unset || type > QEBinterval::boundless) bad_data();
     return {low, number(source), type};
 }
 QEBtransf transform(field_source& source) {

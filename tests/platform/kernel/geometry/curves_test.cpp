@@ -291,6 +291,16 @@ TEST_F(line_on_cylinder, keeps_its_parameter_curve_on_every_piece) {
     EXPECT_TRUE(pcurve(c, 1).param_range() == QEBinterval(1.25, 3));
 }
 
+// The mirror turns the angle round the axis: the 2-D curve would lead elsewhere.
+TEST_F(line_on_cylinder, loses_its_parameter_curve_under_a_mirror_only) {
+    c *= rotation_transf(1, {}, tilted);
+    EXPECT_TRUE(c.surf1() && c.pcur1());
+    c *= scale_transf(1, -1, 1);
+    EXPECT_TRUE(c.surf1());
+    EXPECT_FALSE(c.pcur1());
+    EXPECT_TRUE(c.surf1()->test_point_tol(c.eval_position(1.5), 1e-5));
+}
+
 TEST_F(line_on_cylinder, is_fitted_a_parameter_curve_when_it_has_none) {
     intcurve const bare(bs3_curve_copy(c.cur()), 1e-5, tube);
     pcurve const made(bare, 1);

@@ -4,8 +4,8 @@
 #include <functional>
 #include <memory>
 
+#include "free_form_samples.h"
 #include "numbers_in_memory.h"
-#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
@@ -29,18 +29,6 @@ cone funnel(double sine, double cosine, int u_reversed, double ratio = 1.0) {
     cone c({1, 2, 3}, tilted, across, ratio, sine, cosine, 1.5);
     c.u_reversed = u_reversed;
     return c;
-}
-
-// A hill over [0, 2] x [0, 3], bicubic in one span and a half.
-bs3_surf_def* hill() {
-    std::vector<QEBposition> poles;
-    for (int i = 0; i < 5; ++i)
-        for (int j = 0; j < 4; ++j)
-            poles.push_back({i + 0.1 * j * j, j - 0.05 * i * j, std::sin(1.3 * i) * std::cos(0.9 * j)});
-    double const u[] = {0, 0, 0, 0, 0.8, 2, 2, 2, 2}, v[] = {0, 0, 0, 0, 3, 3, 3, 3};
-    int no_pole_u = 0, no_pole_v = 0;
-    return bs3_surface_from_ctrlpts(3, 0, 0, no_pole_u, 5, 3, 0, 0, no_pole_v, 4, poles.data(), nullptr, 1e-6, 9, u, 8,
-                                    v, 1e-10);
 }
 
 template <class Shape>

@@ -1,0 +1,215 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "free_form_samples.h"
+#include "numbers_in_memory.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/interpolator.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "sample_transforms.h"
+
+namespace {
+double const pi = std::acos(-1.0);
+QEBunit_vector const up(0, 0, 1);
+
+TEST(spline, shares_its_data_until_a_copy_is_changed) {
+    spline const first(hill());
+    spline second(first);
+    EXPECT_EQ(first.sur(), second.sur());
+    second.set_sur(bs3_surface_copy(first.sur()), 0.5);
+    EXPECT_NE(first.sur(), second.sur());
+    EXPECT_EQ(first.fitol(), 0.0);
+    EXPECT_EQ(second.fitol(), 0.5);
+    EXPECT_TRUE(first == second);
+    EXPECT_FALSE(first == -second);
+
+    second.set_sur(second.sur()); // handed back after an edit in place
+    EXPECT_EQ(second.fitol(), 0.5);
+}
+
+// A face and the edges on it are moved one after the other, each with a copy of the surface.
+TEST(spline, copies_go_on_sharing_after_the_same_move_unless_one_was_edited) {
+    QEBtransf const by = similarities()[1].by;
+    spline const at_home(hill());
+    spline first(at_home), second(at_home), third(at_home);
+    first *= by;
+    second *= by;
+    EXPECT_EQ(first.sur(), second.sur());
+    bs3_surface_trans(first.sur(), translate_transf({1, 0, 0}));
+    third *= by;
+    EXPECT_NE(first.sur(), third.sur());
+    EXPECT_LT(third.eval_position({1, 1}).distance_to_point(at_home.eval_position({1, 1}) * by), 1e-12);
+}
+
+TEST(spline, reparameterises_linearly_and_keeps_its_shape) {
+    for (bool const limited : {false, true}) {
+        spline s(hill());
+        if (limited) s.limit_u({0.5, 1.5});
+        QEBinterval const before = s.param_range_u();
+        QEBposition const p = s.eval_position({before.interpolate(0.3), 1});
+        s.reparam_u(10, 20);
+        EXPECT_TRUE(s.param_range_u() == QEBinterval(10, 20));
+        EXPECT_LT(s.eval_position({13, 1}).distance_to_point(p), 1e-12);
+        s.reparam_v(1, 0);
+        EXPECT_TRUE(s.param_range_v() == QEBinterval(0, 3)) << "a range that runs backwards changes nothing";
+    }
+}
+
+TEST(spline, a_procedural_one_is_fitted_at_the_tolerance_asked) {
+    spline const s(new rot_spl_sur(ellipse({3, 0, 0}, QEBunit_vector(0, 1, 0), {1, 0, 0}, 1.0), {}, up));
+    for (double const fit : {1e-2, 1e-4, 1e-6}) {
+        bs3_surf_def* const net = s.sur(fit);
+        ASSERT_TRUE(net);
+        EXPECT_LE(s.fitol(), fit);
+        double worst = 0;
+        for (double u = 0.05; u < 2 * pi; u += 0.31)
+            for (double v = 0.05; v < 2 * pi; v += 0.29) {
+                QEBposition p;
+                bs3_surface_eval({u, v}, net, p);
+                worst = std::max(worst, p.distance_to_point(s.eval_position({u, v})));
+            }
+        EXPECT_LT(worst, 1.01 * s.fitol());
+    }
+    EXPECT_TRUE(bs3_surface_periodic_u(s.sur()) && bs3_surface_periodic_v(s.sur()));
+    EXPECT_EQ(s.sur(1e-3), s.sur()) << "a coarser wish keeps the finer net";
+
+    spline sheared_one(s);
+    sheared_one *= sheared().by;
+    EXPECT_EQ(sheared_one.def().type(), exact_spl_sur::id());
+    EXPECT_LT(sheared_one.eval_position({1, 2}).distance_to_point(s.eval_position({1, 2}) * sheared().by), 1e-5);
+}
+
+TEST(offset, follows_the_normal_of_its_base_whatever_its_sense) {
+    sphere const ball({}, 2), hollow({}, -2);
+    EXPECT_NEAR(spline(new off_spl_sur(ball, 0.5)).eval_position({0, 0}).x, 2.5, 1e-14);
+    EXPECT_NEAR(spline(new off_spl_sur(hollow, 0.5)).eval_position({0, 0}).x, 1.5, 1e-14);
+    EXPECT_NEAR(spline(new off_spl_sur(ball, 0.5)).unit_normal(QEBpar_pos{0, 0}).x, 1, 1e-12);
+    EXPECT_NEAR(spline(new off_spl_sur(ball, 0.5)).unit_normal(QEBpar_pos{pi / 2, 1}).z, 1, 1e-6) << "on a pole";
+
+    spline const baseless(new off_spl_sur(NULL_REF, 0.25));
+    EXPECT_FALSE(static_cast<off_spl_sur const&>(baseless.def()).base());
+    EXPECT_THROW(baseless.eval_position({0, 0}), tolm_exception);
+}
+
+// Export reads the axis from the circles, also where the profile meets it.
+TEST(revolution, hands_out_true_circles_and_its_own_profile) {
+    straight const profile({0, 0, 0}, QEBunit_vector(1, 0, 1), 1.0);
+    spline const s(new rot_spl_sur(profile, {}, up, QEBinterval(0, 2)));
+    std::unique_ptr<curve> const line(s.u_param_line(1.0)), circle(s.v_param_line(1.0)), pole(s.v_param_line(0.0));
+    EXPECT_TRUE(is_straight(line.get()) && is_ellipse(circle.get()) && is_ellipse(pole.get()));
+    EXPECT_EQ(static_cast<ellipse const&>(*pole).GetMajorAxisLength(), 0.0);
+    EXPECT_TRUE(same_vector(static_cast<ellipse const&>(*pole).normal, up, 0.0));
+    EXPECT_TRUE(s.periodic_v() && s.singular_at_u(0) && !s.singular_at_u(2));
+}
+
+TEST(sum, moves_its_profile_along_the_path) {
+    straight const path({5, 5, 5}, up, 2.0);
+    ellipse const ring({}, up, {1, 0, 0}, 1.0);
+    sum_spl_sur* const sum = new sum_spl_sur(ring, path, QEBinterval(0, 2 * pi), QEBinterval(1, 3));
+    spline const tube(sum);
+    EXPECT_TRUE(tube.periodic_u()) << "a whole turn of the profile leaves no seam";
+    EXPECT_EQ(sum->path_kind(), 1);
+    EXPECT_TRUE(same_vector(sum->sweep_vector(), {0, 0, 2}, 1e-15));
+    EXPECT_NEAR(sum->profile(1)->eval_position(0).z, 0, 1e-15);
+    EXPECT_NEAR(sum->profile(2)->eval_position(0).z, 2, 1e-15);
+    EXPECT_NEAR(tube.eval_position({0, 3}).z, 4, 1e-15);
+}
+
+TEST(sweep, is_a_helix_when_it_twists_along_a_line) {
+    straight const path({}, up, 3.0);
+    ellipse const ring({2, 0, 0}, up, {0.1, 0, 0}, 1.0);
+    for (double const turn : {0.0, -pi}) {
+        law* const twist = new constant_law(turn);
+        spline const s(
+            new sweep_spl_sur(ring, path, nullptr, twist, nullptr, QEBinterval(0, 2 * pi), QEBinterval(0, 4)));
+        twist->remove();
+        double radius = 0, pitch = 0;
+        int right_handed = 1;
+        EXPECT_EQ(sweep_spl_sur::helix(s, NULL_REF, NULL_REF, radius, pitch, right_handed), turn != 0);
+        if (turn == 0) continue;
+        EXPECT_NEAR(radius, 2, 1e-9);
+        EXPECT_NEAR(pitch, 6, 1e-9);
+        EXPECT_FALSE(right_handed);
+        EXPECT_LT(s.eval_position({0, 1}).distance_to_point({-2.1, 0, 3}), 1e-12);
+    }
+}
+
+TEST(loading, refuses_damaged_and_endless_data) {
+    numbers_in_memory sound;
+    spline(new off_spl_sur(spline(hill()), 0.5)).store(sound);
+    numbers_in_memory const original(sound);
+    for (std::size_t i = 0; i < original.fields.size(); i += 1 + i / 12) {
+        numbers_in_memory damaged(original);
+        if (auto* const number = std::get_if<int>(&damaged.fields[i]))
+            *number = 1 << 30;
+        else
+            damaged.fields[i] = std::nan("");
+        try {
+            std::unique_ptr<surface> const loaded(load_surface(damaged));
+            EXPECT_TRUE(std::holds_alternative<int>(original.fields[i])) << "not a number taken as field " << i;
+        } catch (std::exception const&) {
+        }
+    }
+
+    std::unique_ptr<surface> nested(new plane({}, up));
+    for (int i = 0; i < 70; ++i) nested = std::make_unique<spline>(new off_spl_sur(*nested, 0.1));
+    numbers_in_memory deep;
+    nested->store(deep);
+    EXPECT_THROW(std::unique_ptr<surface>(load_surface(deep)), tolm_exception);
+}
+
+class circle_interp : public curve_interp {
+public:
+    explicit circle_interp(double tol) : curve_interp(0, nullptr, nullptr, tol) {
+        for (int i = 0; i < 10; ++i) {
+            m_at[i] = i * 2 * pi / 9;
+            m_points[i] = circle.eval_position(m_at[i]);
+            m_slopes[i] = circle.eval_deriv(m_at[i]);
+        }
+        count = -10;
+        params = m_at;
+        points = m_points;
+        derivs = m_slopes;
+    }
+    void true_point(double, point_data& record) const override {
+        QEBposition foot;
+        circle.point_perp(record.data.pos, foot, record.data.dir, record.param);
+        record.data.pos = foot;
+    }
+    ellipse const circle{{1, 2, 3}, up, {5, 0, 0}, 1.0};
+
+private:
+    double m_at[10];
+    QEBposition m_points[10];
+    QEBvector m_slopes[10];
+};
+
+TEST(curve_interp, fits_the_true_curve_and_hands_the_result_over) {
+    circle_interp fitter(1e-6);
+    EXPECT_FALSE(fitter.obj_bs());
+    fitter.fit();
+    intcurve const fitted(fitter.obj_bs(), 1e-6);
+    EXPECT_TRUE(fitted.periodic());
+    EXPECT_FALSE(bs3_curve_rational(fitted.cur()));
+    for (double t = 0; t < 2 * pi; t += 0.1) EXPECT_TRUE(fitter.circle.test_point_tol(fitted.eval_position(t), 2e-6));
+}
+
+TEST(test_plan, can_make_the_named_members_fail) {
+    kernel_test_plan plan;
+    for (char const* const name : {"spline::sur", "spline::set_sur", "spline::subset", "spline::reparam_u"})
+        plan.fail(name, 1000, 1, failure::raised);
+    spline s(hill());
+    EXPECT_THROW(s.sur(), tolm_exception);
+    EXPECT_THROW(s.set_sur(hill()), tolm_exception);
+    EXPECT_THROW(s.subset(s.param_range()), tolm_exception);
+    EXPECT_THROW(s.reparam_u(0, 1), tolm_exception);
+    EXPECT_TRUE(s.sur());
+}
+} // namespace
