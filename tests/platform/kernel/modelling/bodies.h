@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/options.h"
 #include "tests/support/sample_bodies.h"
 
 // What the tests of this area ask of every body.
@@ -43,6 +44,7 @@ inline double area_of(ENTITY* entity) {
 }
 
 inline void expect_sound(ENTITY* entity, std::string const& what) {
+    pushed_option const careful("check_level", 30); // edges that lie off their faces too
     ENTITY_LIST problems;
     EXPECT_TRUE(api_check_entity(entity, problems).ok()) << what;
     EXPECT_EQ(problems.count(), 0) << what;

@@ -1,0 +1,128 @@
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/runtime/options.h"
+#include "tests/platform/kernel/modelling/bodies.h"
+
+// Patches of every surface kind: plain ones, across seams, round a whole period, up to poles.
+
+namespace {
+
+double constexpr pi = std::numbers::pi;
+
+struct patch {
+    char const* name;
+    std::shared_ptr<surface> surf;
+    QEBinterval u, v;
+};
+
+template <class Surface>
+std::shared_ptr<surface> turned(Surface shape) {
+    shape.negate();
+    return std::make_shared<Surface>(shape);
+}
+
+std::vector<patch> patches() {
+    plane tilted({1, 2, 3}, QEBunit_vector(1, 2, 2));
+    tilted.v_reversed = 1;
+    cone const narrow(ellipse({0, 0, 0}, QEBunit_vector(0, 0, 1), {2, 0, 0}, 1.0), 0.6, 0.8);
+    cone const oval(ellipse({0, 0, 0}, QEBunit_vector(0, 0, 1), {2, 0, 0}, 0.5), 0.0, 1.0);
+    sphere const ball({1, 1, 1}, 3.0);
+    torus const ring({0, 0, 0}, QEBunit_vector(0, 0, 1), 5.0, 2.0);
+    torus const apple({0, 0, 0}, QEBunit_vector(0, 0, 1), 1.0, 2.0);
+    torus const lemon({0, 0, 0}, QEBunit_vector(0, 0, 1), -1.0, 2.0);
+    double const apex = narrow.param_range_u().low(), core = apple.param_range_v().high(),
+                 tip = lemon.param_range_v().high();
+    return {{"plane", std::make_shared<plane>(tilted), {-1, 2}, {3, 5}},
+            {"turned plane", turned(tilted), {-1, 2}, {3, 5}},
+            {"cone", std::make_shared<cone>(narrow), {0, 2}, {1, 3}},
+            {"cone across its seam", std::make_shared<cone>(narrow), {0, 2}, {5, 7}},
+            {"cone to its apex", std::make_shared<cone>(narrow), {apex, 1}, {1, 3}},
+            {"whole cone", std::make_shared<cone>(narrow), {apex, 1}, {0, 2 * pi}},
+            {"turned cone", turned(narrow), {apex, 1}, {1, 5}},
+            {"oval cylinder", std::make_shared<cone>(oval), {-2, 2}, {0, 2 * pi}},
+            {"sphere", std::make_shared<sphere>(ball), {-0.5, 0.7}, {-1, 2}},
+            {"sphere across its seam", std::make_shared<sphere>(ball), {-0.5, 0.7}, {pi / 2, 3 * pi / 2}},
+            {"octant", std::make_shared<sphere>(ball), {0, pi / 2}, {0, pi / 2}},
+            {"slice from pole to pole", std::make_shared<sphere>(ball), {-pi / 2, pi / 2}, {0, 1}},
+            {"cap", std::make_shared<sphere>(ball), {1, pi / 2}, {-pi, pi}},
+            {"turned cap", turned(ball), {-pi / 2, 0}, {-pi, pi}},
+            {"hollow sphere", turned(ball), {-pi / 2, pi / 2}, {-pi, pi}},
+            {"torus", std::make_shared<torus>(ring), {1, 2}, {2, 4}},
+            {"torus across both seams", std::make_shared<torus>(ring), {4, 7}, {5, 7}},
+            {"tube", std::make_shared<torus>(ring), {1, 2}, {0, 2 * pi}},
+            {"inner half of a torus", std::make_shared<torus>(ring), {0, 2 * pi}, {pi / 2, 3 * pi / 2}},
+            {"apple", std::make_shared<torus>(apple), {0, 2 * pi}, {-core, core}},
+            {"half an apple", std::make_shared<torus>(apple), {0, 2 * pi}, {0, core}},
+            {"slice of a lemon", turned(lemon), {1, 2}, {-tip, tip}}};
+}
+
+double integral(patch const& each) {
+    int constexpr steps = 200;
+    double sum = 0.0;
+    for (int i = 0; i < steps; ++i)
+        for (int j = 0; j < steps; ++j) {
+            QEBposition p;
+            QEBvector d[2];
+            each.surf->eval({each.u.interpolate((i + 0.5) / steps), each.v.interpolate((j + 0.5) / steps)}, p, d);
+            sum += (d[0] * d[1]).len();
+        }
+    return sum * each.u.length() * each.v.length() / steps / steps;
+}
+
+TEST(Patches, AreMeasuredAndDivided) {
+    for (patch const& each : patches()) {
+        SCOPED_TRACE(each.name);
+        BODY* const body = make_sheet(*each.surf, {each.u, each.v});
+        FACE* const face = faces_of(body).front();
+        expect_sound(body, "whole");
+        EXPECT_EQ(get_loop_type(face->loop()), 1);
+        double const area = integral(each);
+        EXPECT_NEAR(area_of(face), area, 2e-3 * area);
+
+        QEBpar_box box;
+        ASSERT_TRUE(sg_get_face_par_box(face, box));
+        EXPECT_LT((box.low() - QEBpar_pos{each.u.low(), each.v.low()}).len(), 1e-6)
+            << box.low().u << " " << box.low().v;
+        EXPECT_LT((box.high() - QEBpar_pos{each.u.high(), each.v.high()}).len(), 1e-6)
+            << box.high().u << " " << box.high().v;
+
+        for (double const s : {0.01, 0.37, 0.99})
+            for (double const t : {0.01, 0.37, 0.99}) {
+                QEBpar_pos const uv{each.u.interpolate(s), each.v.interpolate(t)};
+                EXPECT_EQ(point_in_face(each.surf->eval_position(uv), face), point_inside) << s << " " << t;
+            }
+        for (COEDGE* coedge : detail::ring(face->loop()))
+            EXPECT_EQ(point_in_face(coedge_mid_pos(coedge), face), point_boundary);
+
+        ASSERT_TRUE(api_split_face(face, 1, 0, each.u.interpolate(0.3)).ok());
+        for (FACE* part : faces_of(body)) ASSERT_TRUE(api_split_face(part, 0, 0, each.v.interpolate(0.6)).ok());
+        expect_sound(body, "divided");
+        EXPECT_EQ(faces_of(body).size(), 4u);
+        EXPECT_NEAR(area_of(body), area, 2e-3 * area);
+        for (FACE* part : faces_of(body)) EXPECT_EQ(get_loop_type(part->loop()), 1);
+    }
+}
+
+TEST(Patches, WhatAPatchLeavesOfAClosedSurface) {
+    // The same border, run the other way, is a hole in all the rest.
+    sphere const ball({0, 0, 0}, 1.0);
+    FACE* const face = faces_of(make_sheet(ball, QEBpar_box(QEBinterval(-0.5, 0.5), QEBinterval(0.0, 1.0)))).front();
+    double const area = area_of(face);
+    reverse_loop(face->loop());
+    EXPECT_EQ(get_loop_type(face->loop()), 2);
+    EXPECT_NEAR(area_of(face), 4 * pi - area, 1e-2);
+    EXPECT_EQ(point_in_face({0, 0, 1}, face), point_inside);
+    EXPECT_EQ(point_in_face(ball.eval_position({0.0, 0.5}), face), point_outside);
+    int counts[5] = {};
+    EXPECT_TRUE(api_check_face_loops(face, counts).ok());
+    QEBpar_box box;
+    ASSERT_TRUE(sg_get_face_par_box(face, box));
+    EXPECT_EQ(box.v_range().length(), 2 * pi);
+}
+
+} // namespace
