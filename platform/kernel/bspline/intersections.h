@@ -64,7 +64,9 @@ outcome api_curve_surf_surf_int(surface const*, surface const*, QEBposition cons
                                 int& count, curve**& curves, double& unused, curve_surf_surf_int_options*, TolmOptions const* = nullptr);
 
 namespace detail {
-struct trace_point { QEBposition p; QEBpar_pos uv1, uv2; QEBvector tangent; };
+struct trace_point { QEBposition p; QEBpar_pos uv1, uv2; QEBvector tangent; };       // tangent: N1 x N2
+bool meeting_near(surface const&, surface const&, QEBposition const&, trace_point&);  // false: none, or the surfaces touch
+bool passes(trace_point const&, trace_point const&, QEBposition const&);              // the branch between two points
 bool onto_both(surface const&, surface const&, QEBposition const& origin, QEBvector const& normal, trace_point&);
 std::vector<trace_point> trace(surface const&, surface const&, trace_point start, int sense, QEBbox const&, QEBposition const* stop);
 curve* curve_through(surface const&, surface const&, std::vector<trace_point> const&, double low, double high);

@@ -30,13 +30,8 @@ struct branch {
 
     // The chords tell in most cases; only what lies near one is measured against the curve.
     bool holds(QEBposition const& p) const {
-        for (std::size_t i = 1; i < points.size(); ++i) {
-            QEBposition const& a = points[i - 1].p;
-            QEBvector const way = points[i].p - a;
-            double const share = way.len_sq() > 0 ? std::clamp(dot(p - a, way) / way.len_sq(), 0.0, 1.0) : 0.0;
-            if (p.distance_to_point(a + way * share) > 0.05 * way.len() + 10 * QEBresabs) continue;
-            return shape->test_point_tol(p, 10 * QEBresabs);
-        }
+        for (std::size_t i = 1; i < points.size(); ++i)
+            if (detail::passes(points[i - 1], points[i], p) && shape->test_point_tol(p, 10 * QEBresabs)) return true;
         return false;
     }
 };
@@ -48,9 +43,8 @@ public:
 
     void from(QEBposition const& p) {
         if (std::any_of(m_branches.begin(), m_branches.end(), [&](branch const& b) { return b.holds(p); })) return;
-        detail::trace_point start{p, m_s1.param(p), m_s2.param(p), {}};
-        QEBvector const along = m_s1.unit_normal(start.uv1) * m_s2.unit_normal(start.uv2);
-        if (along.len() < 1e-8 || !detail::onto_both(m_s1, m_s2, p, normalise(along), start)) return;
+        detail::trace_point start;
+        if (!detail::meeting_near(m_s1, m_s2, p, start)) return;
 
         branch found;
         found.points = detail::trace(m_s1, m_s2, start, 1, m_box, nullptr);

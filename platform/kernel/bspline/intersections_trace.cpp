@@ -74,6 +74,8 @@ bool jumps_seam(surface const& s, QEBpar_pos const& from, QEBpar_pos const& to) 
            (s.closed_v() && jumps_seam(from.v, to.v, s.param_range_v(), s.param_period_v()));
 }
 
+} // namespace
+
 // Whether the step from a to b passes `p`, a point known to lie on the intersection. The branch may bow out from its
 // chord, but by no more than a turn of ten degrees allows.
 bool passes(trace_point const& a, trace_point const& b, QEBposition const& p) {
@@ -84,7 +86,11 @@ bool passes(trace_point const& a, trace_point const& b, QEBposition const& p) {
     return p.distance_to_point(a.p + way * share) < 0.05 * way.len() + QEBresabs;
 }
 
-} // namespace
+bool meeting_near(surface const& s1, surface const& s2, QEBposition const& p, trace_point& at) {
+    at = {p, s1.param(p), s2.param(p), {}};
+    QEBvector const along = s1.unit_normal(at.uv1) * s2.unit_normal(at.uv2);
+    return along.len() > 1e-8 && onto_both(s1, s2, p, normalise(along), at);
+}
 
 // Steps turn by ten degrees at most. One that fails is halved, so the last point lies right at the border that stopped
 // the trace. A closed branch ends with its first point.
