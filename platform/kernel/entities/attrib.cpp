@@ -71,8 +71,9 @@ void ATTRIB::leave_chain() {
 void ATTRIB::unhook() {
     if (!hooked()) return;
     before_change();
-    leaving_owner();
+    ENTITY* const former = m_owner;
     leave_chain();
+    left_owner(former);
 }
 
 // Made in a failed block: an owner from before the block does not name it any more, and one that is left over too gets
@@ -89,7 +90,7 @@ void ATTRIB::roll_notify(roll_event event) {
     if (!owner_is_old) hang_on(m_owner);
 }
 
-void ATTRIB::leaving_owner() {}
+void ATTRIB::left_owner(ENTITY*) {}
 
 void ATTRIB::lose() {
     if (dead()) return;

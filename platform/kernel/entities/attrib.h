@@ -38,7 +38,7 @@ public:
 
 protected:
     ATTRIB* duplicate() const;                              // a deep copy without owner
-    virtual void leaving_owner();                           // told while owner() still answers; nothing
+    virtual void left_owner(ENTITY* former);                // told after unhook(); nothing
     bool    hooked() const { return m_previous != nullptr; }
 
 private:

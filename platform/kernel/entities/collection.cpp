@@ -125,10 +125,10 @@ ATTRIB_QEBCOLLECTION::~ATTRIB_QEBCOLLECTION() {
 
 QEBCOLLECTION* ATTRIB_QEBCOLLECTION::collection() const { return m_collection; }
 
-void ATTRIB_QEBCOLLECTION::leaving_owner() {
+void ATTRIB_QEBCOLLECTION::left_owner(ENTITY* former) {
     if (!m_joined) return;
     m_joined = false;
-    m_collection->leave(owner(), false);
+    m_collection->leave(former, false);
 }
 
 void ATTRIB_QEBCOLLECTION::move(ENTITY* new_owner) {

@@ -77,7 +77,7 @@ public:
     void copy_common(ENTITY_LIST&, ATTRIB_QEBCOLLECTION const* from, pointer_map*, int, SCAN_TYPE);
     static constexpr auto fields() { return std::tuple(link_field("collection", &ATTRIB_QEBCOLLECTION::m_collection)); }
 protected:
-    void leaving_owner() override;
+    void left_owner(ENTITY* former) override;
 private:
     friend void detail::join_collections(ENTITY_LIST const& made);
     void enter();

@@ -1,37 +1,38 @@
-#include <gtest/gtest.h>
+#include <cmath>
+#include <numbers>
 
-#include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
-#include "platform/kernel/runtime/blocks.h"
+#include "tests/platform/kernel/entities/scratch_model.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
-
-template <class Work>
-void in_failed_block(Work work) {
-    api_block([&](api_block_state& block) {
-        work();
-        block.result = outcome(1);
-    });
-}
 
 straight const x_axis({0, 0, 0}, {1, 0, 0});
 ellipse const circle({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 1.0);
 
 VERTEX* vertex_at(double x, double y = 0.0) { return new VERTEX(new APOINT({x, y, 0})); }
 
-TEST(EntityClass, AnswersItsOwnAndItsParentsCodes) {
+using EntityClass = scratch_model;
+using SharedGeometry = scratch_model;
+using Undo = scratch_model;
+using EdgeRange = scratch_model;
+using Shell = scratch_model;
+using Tcoedge = scratch_model;
+
+TEST_F(EntityClass, AnswersItsOwnAndItsParentsCodes) {
     TEDGE const edge;
-    struct { int level, code; } const cases[] = {{0, TEDGE_TYPE}, {2, TEDGE_TYPE}, {1, EDGE_TYPE},  {3, -1},
-                                                 {-1, EDGE_TYPE}, {-2, ENTITY_TYPE}, {-3, -1}};
+    struct {
+        int level, code;
+    } const cases[] = {{0, TEDGE_TYPE}, {2, TEDGE_TYPE},   {1, EDGE_TYPE}, {3, -1},
+                       {-1, EDGE_TYPE}, {-2, ENTITY_TYPE}, {-3, -1}};
     for (auto const& [level, code] : cases) EXPECT_EQ(edge.identity(level), code) << level;
     EXPECT_TRUE(is_EDGE(&edge));
     EXPECT_FALSE(is_TEDGE(new EDGE));
     EXPECT_FALSE(is_EDGE(nullptr));
 }
 
-TEST(SharedGeometry, LivesAsLongAsSomebodyUsesIt) {
+TEST_F(SharedGeometry, LivesAsLongAsSomebodyUsesIt) {
     CURVE* const curve = make_curve(x_axis);
     auto* const first = new EDGE(nullptr, nullptr, curve, 0);
     auto* const second = new EDGE(nullptr, nullptr, curve, 0);
@@ -47,7 +48,7 @@ TEST(SharedGeometry, LivesAsLongAsSomebodyUsesIt) {
     EXPECT_TRUE(curve->equation()) << "values stay readable";
 }
 
-TEST(SharedGeometry, OutlivesAHolderThatAFailedBlockMade) {
+TEST_F(SharedGeometry, OutlivesAHolderThatAFailedBlockMade) {
     auto* const face = new FACE(nullptr, nullptr, make_surface(plane({0, 0, 0}, {0, 0, 1})), 0);
     FACE* left_over = nullptr;
     in_failed_block([&] { left_over = new FACE(nullptr, nullptr, face->geometry(), 0); });
@@ -56,7 +57,7 @@ TEST(SharedGeometry, OutlivesAHolderThatAFailedBlockMade) {
     EXPECT_EQ(face->geometry()->use_count(), 1);
 }
 
-TEST(Undo, GivesBackLinksValuesAndLives) {
+TEST_F(Undo, GivesBackLinksValuesAndLives) {
     BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
     FACE* const face = body->lump()->shell()->face();
     COEDGE* const coedge = face->loop()->start();
@@ -82,7 +83,7 @@ TEST(Undo, GivesBackLinksValuesAndLives) {
     EXPECT_TRUE(body->lump()->shell()->is_closed());
 }
 
-TEST(Undo, KeepsTheShapeObjectThatNobodyOpened) {
+TEST_F(Undo, KeepsTheShapeObjectThatNobodyOpened) {
     CURVE* const curve = make_curve(circle);
     auto const* const equation = curve->equation();
     in_failed_block([&] { curve->add(); });
@@ -92,7 +93,7 @@ TEST(Undo, KeepsTheShapeObjectThatNobodyOpened) {
     EXPECT_LT(curve->equation()->eval_position(0).distance_to_point({1, 0, 0}), 1e-12);
 }
 
-TEST(EdgeRange, FollowsTheVerticesUntilOneIsStored) {
+TEST_F(EdgeRange, FollowsTheVerticesUntilOneIsStored) {
     VERTEX* const end = vertex_at(2);
     EDGE edge(vertex_at(0), end, make_curve(x_axis), 0);
     EXPECT_TRUE(edge.param_range() == QEBinterval(0, 2));
@@ -108,8 +109,8 @@ TEST(EdgeRange, FollowsTheVerticesUntilOneIsStored) {
     EXPECT_TRUE(EDGE().param_range() == QEBinterval(0, 1));
 }
 
-TEST(EdgeRange, OfAClosingEdge) {
-    double const pi = 3.14159265358979323846;
+TEST_F(EdgeRange, OfAClosingEdge) {
+    double const pi = std::numbers::pi;
     auto const length_after_closing = [&](double angle) {
         EDGE edge(vertex_at(1), vertex_at(std::cos(angle), std::sin(angle)), make_curve(circle), 0);
         edge.set_end(edge.start());
@@ -120,7 +121,7 @@ TEST(EdgeRange, OfAClosingEdge) {
     EXPECT_NEAR(length_after_closing(2 * pi - 0.01), 2 * pi, 1e-9);
 }
 
-TEST(Shell, KnowsItsLastFaceHoweverFacesComeAndGo) {
+TEST_F(Shell, KnowsItsLastFaceHoweverFacesComeAndGo) {
     std::vector<FACE*> faces;
     auto* const shell = new SHELL;
     auto const expect_last = [&] {
@@ -131,14 +132,17 @@ TEST(Shell, KnowsItsLastFaceHoweverFacesComeAndGo) {
     auto const append = [&] {
         auto* const face = new FACE;
         face->set_shell(shell);
-        if (FACE* const last = shell->last_face()) last->set_next(face);
-        else shell->set_face(face);
+        if (FACE* const last = shell->last_face())
+            last->set_next(face);
+        else
+            shell->set_face(face);
         faces.push_back(face);
         expect_last();
     };
     auto const take_out = [&](std::size_t i) {
         FACE* const face = faces[i];
-        if (i == 0) shell->set_face(face->next());
+        if (i == 0)
+            shell->set_face(face->next());
         else {
             EXPECT_EQ(face->previous(), faces[i - 1]);
             faces[i - 1]->set_next(face->next());
@@ -162,7 +166,7 @@ TEST(Shell, KnowsItsLastFaceHoweverFacesComeAndGo) {
     expect_last();
 }
 
-TEST(Tcoedge, RunsAlongItsOwnCurve) {
+TEST_F(Tcoedge, RunsAlongItsOwnCurve) {
     EDGE* const edge = new TEDGE(vertex_at(0), vertex_at(2), make_curve(x_axis), 0);
     TCOEDGE coedge(edge, 1);
     EXPECT_TRUE(coedge.param_range() == QEBinterval(-2, 0));

@@ -6,7 +6,8 @@
 
 namespace {
 
-struct EntityList : testing::TestWithParam<int> { // how many entries stand in front: the look-up changes with the length
+struct EntityList
+    : testing::TestWithParam<int> { // how many entries stand in front: the look-up changes with the length
     std::deque<ENTITY> entities{40};
     ENTITY_LIST list;
     ENTITY* const a = &entities[30];
@@ -76,7 +77,8 @@ TEST_P(EntityList, WalksOnWhileEntriesComeAndGo) {
     EXPECT_EQ(static_cast<int>(met.size()), before + 2);
 
     list.init();
-    while (list.next()) {}
+    while (list.next()) {
+    }
     list.remove(c);
     list.add(a);
     EXPECT_EQ(list.next(), a);
