@@ -5,7 +5,7 @@
 
 #include "platform/framework/base/tolerance.h"
 
-namespace detail {
+namespace framework_detail {
 
 template <class Point, class Morph, int N>
 void box_of<Point, Morph, N>::Reset() {
@@ -103,4 +103,4 @@ bool box_of<Point, Morph, N>::isEmpty() const {
 template class box_of<VORNPoint2D, VORNMorph2D, 2>;
 template class box_of<VORNPoint3D, VORNMorph3D, 3>;
 
-} // namespace detail
+} // namespace framework_detail

@@ -7,7 +7,7 @@
 
 #pragma GCC visibility push(default)
 
-namespace detail {
+namespace framework_detail {
 // A box along the axes, or nothing at all while it is empty.
 //
 // The corners are kept exactly as given, also when low lies above high: what went in must come out again.
@@ -37,7 +37,7 @@ private:
 extern template class box_of<VORNPoint2D, VORNMorph2D, 2>;
 extern template class box_of<VORNPoint3D, VORNMorph3D, 3>;
 }
-class VORNBox2D : public detail::box_of<VORNPoint2D, VORNMorph2D, 2> { using box_of::box_of; };
-class VORNBox3D : public detail::box_of<VORNPoint3D, VORNMorph3D, 3> { using box_of::box_of; };
+class VORNBox2D : public framework_detail::box_of<VORNPoint2D, VORNMorph2D, 2> { using box_of::box_of; };
+class VORNBox3D : public framework_detail::box_of<VORNPoint3D, VORNMorph3D, 3> { using box_of::box_of; };
 
 #pragma GCC visibility pop

@@ -61,7 +61,7 @@ void QEBCEventBus::RemoveListener(QEBCEventListener* listener) {
 
 bool QEBCEventBus::HasListeners() { return listenerCount > 0; }
 
-namespace detail {
+namespace framework_detail {
 
 event_line::event_line(char const* className) : line_(className) {}
 
@@ -98,9 +98,9 @@ event_line& event_line::operator<<(QEBIResult result) {
     return *this;
 }
 
-} // namespace detail
+} // namespace framework_detail
 
-using detail::event_line;
+using framework_detail::event_line;
 
 void QEBCStartTaskEvent::Fire(char const* marker, char const* task, int level) {
     fire<QEBCStartTaskEvent>([&](auto& event) {

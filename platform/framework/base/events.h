@@ -22,7 +22,7 @@ public:
     std::unique_ptr<QEBCEvent> Clone() const override { return std::make_unique<Self>(static_cast<Self const&>(*this)); }
 };
 
-namespace detail {
+namespace framework_detail {
 // The line that an event describes itself with: its class, then the arguments, texts in quotes.
 class event_line {
 public:

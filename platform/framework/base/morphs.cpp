@@ -6,7 +6,7 @@
 
 void VORNMorph::setScale(double factor) { scale_ = factor; }
 
-namespace detail {
+namespace framework_detail {
 
 template <int N>
 affine_of<N>::affine_of() {
@@ -35,7 +35,7 @@ bool affine_of<N>::IsIdentity() const {
 template class affine_of<2>;
 template class affine_of<3>;
 
-} // namespace detail
+} // namespace framework_detail
 
 namespace {
 
@@ -86,7 +86,7 @@ Affine product(Affine const& a, Affine const& b) {
 
 } // namespace
 
-namespace detail {
+namespace framework_detail {
 
 template <class Point, class Affine>
 QEBIResult morph_of<Point, Affine>::Inverse(VORNMorph& result) const {
@@ -130,4 +130,4 @@ bool morph_of<Point, Affine>::isEqual(VORNMorph const& other) const {
 template class morph_of<VORNPoint2D, VORNAffine2D>;
 template class morph_of<VORNPoint3D, VORNAffine3D>;
 
-} // namespace detail
+} // namespace framework_detail

@@ -5,7 +5,7 @@
 
 #pragma GCC visibility push(default)
 
-namespace detail {
+namespace framework_detail {
 template <int N> class affine_of {                            // N x N numbers, the identity at first
 public:
     static constexpr int dimension = N;
@@ -19,8 +19,8 @@ private:
 extern template class affine_of<2>;
 extern template class affine_of<3>;
 }
-class VORNAffine2D : public detail::affine_of<2> {};
-class VORNAffine3D : public detail::affine_of<3> {};
+class VORNAffine2D : public framework_detail::affine_of<2> {};
+class VORNAffine3D : public framework_detail::affine_of<3> {};
 
 // A motion with a uniform scale: a point p goes to factor * (A p) + t, with p as a column.
 // Scale and linear part stay apart, so that a scale that went in comes out again.
@@ -39,7 +39,7 @@ protected:
     double scale_;
 };
 
-namespace detail {
+namespace framework_detail {
 template <class Point, class Affine> class morph_of : public VORNMorph {
 public:
     morph_of() : VORNMorph(1.0) {}                            // identity
@@ -59,7 +59,7 @@ private:
 extern template class morph_of<VORNPoint2D, VORNAffine2D>;
 extern template class morph_of<VORNPoint3D, VORNAffine3D>;
 }
-class VORNMorph2D : public detail::morph_of<VORNPoint2D, VORNAffine2D> { using morph_of::morph_of; };
-class VORNMorph3D : public detail::morph_of<VORNPoint3D, VORNAffine3D> { using morph_of::morph_of; };
+class VORNMorph2D : public framework_detail::morph_of<VORNPoint2D, VORNAffine2D> { using morph_of::morph_of; };
+class VORNMorph3D : public framework_detail::morph_of<VORNPoint3D, VORNAffine3D> { using morph_of::morph_of; };
 
 #pragma GCC visibility pop

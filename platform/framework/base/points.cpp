@@ -5,7 +5,7 @@
 
 #include "platform/framework/base/morphs.h"
 
-namespace detail {
+namespace framework_detail {
 
 template <int N>
 double point_of<N>::Length() const {
@@ -66,7 +66,7 @@ bool point_of<N>::IsWithinTolerance(point_of const& other, double tolerance) con
 template class point_of<2>;
 template class point_of<3>;
 
-} // namespace detail
+} // namespace framework_detail
 
 namespace {
 

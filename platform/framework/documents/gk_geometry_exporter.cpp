@@ -170,17 +170,17 @@ QEBIResult VORNGkGeometryExporter::GetBSplineCurve(VORNIdentifier const& id, int
     for (VORNWeightPoint3D& pole : spline.controlPoints())
         pole = {VORNPoint3D(pole.GetCoords()).Transform(motion, false), pole.GetWeight()};
     if (isConic(*curve) && curve->map()) spline.apply(*curve->map());
-    detail::hand_out(spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
+    framework_detail::hand_out(spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
     form = splineForm(spline.isPeriodic(), spline.isClampedEnds());
     return VORN_S_OK;
 }
 
 QEBIResult VORNGkGeometryExporter::ReleaseBSplineCurve(double*& poles, double*& knots, int*& multiplicities,
                                                        double*& weights) {
-    detail::take_back(poles);
-    detail::take_back(knots);
-    detail::take_back(multiplicities);
-    detail::take_back(weights);
+    framework_detail::take_back(poles);
+    framework_detail::take_back(knots);
+    framework_detail::take_back(multiplicities);
+    framework_detail::take_back(weights);
     return VORN_S_OK;
 }
 
@@ -222,7 +222,7 @@ QEBIResult VORNGkGeometryExporter::GetBSplinePCurve(VORNIdentifier const& id, in
     pcurve->traverse(&recorder);
     VORNBSplineDef2D const& spline = recorder.definition.getData();
     if (!spline.isDefined()) return VORN_E_FAIL;
-    detail::hand_out(spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
+    framework_detail::hand_out(spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
     form = splineForm(spline.isPeriodic(), spline.isClampedEnds());
     return VORN_S_OK;
 }
@@ -420,8 +420,8 @@ QEBIResult VORNGkGeometryExporter::GetBSplineSurface(VORNIdentifier const& id, i
         net = &approximation;
     }
     if (!net->isDefined()) return VORN_E_FAIL;
-    detail::hand_out(*net, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots, uMultiplicities,
-                     vKnotCount, vKnots, vMultiplicities);
+    framework_detail::hand_out(*net, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
+                               uMultiplicities, vKnotCount, vKnots, vMultiplicities);
     uForm = splineForm(net->isUPeriodic(), net->isUClampedEnds());
     vForm = splineForm(net->isVPeriodic(), net->isVClampedEnds());
     return VORN_S_OK;
@@ -431,8 +431,8 @@ QEBIResult VORNGkGeometryExporter::ReleaseBSplineSurface(double*& poles, double*
                                                          int*& uMultiplicities, double*& vKnots,
                                                          int*& vMultiplicities) {
     ReleaseBSplineCurve(poles, uKnots, uMultiplicities, weights);
-    detail::take_back(vKnots);
-    detail::take_back(vMultiplicities);
+    framework_detail::take_back(vKnots);
+    framework_detail::take_back(vMultiplicities);
     return VORN_S_OK;
 }
 

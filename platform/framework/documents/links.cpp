@@ -192,7 +192,7 @@ void VORNEndTranslateEntityEvent::Fire(QEBIResult result, VORNIdentifier const& 
 }
 
 std::string VORNEndTranslateEntityEvent::Describe() const {
-    return detail::event_line("VORNEndTranslateEntityEvent")
+    return framework_detail::event_line("VORNEndTranslateEntityEvent")
            << result << std::string(source.GetClassName()) << created.count();
 }
 
@@ -209,6 +209,6 @@ void VORNEndProcessEntityEvent::Fire(QEBIResult result, VORNIdentifier const& re
 }
 
 std::string VORNEndProcessEntityEvent::Describe() const {
-    return detail::event_line("VORNEndProcessEntityEvent")
+    return framework_detail::event_line("VORNEndProcessEntityEvent")
            << result << std::string(replaced.GetClassName()) << std::string(by.GetClassName()) << first << second;
 }

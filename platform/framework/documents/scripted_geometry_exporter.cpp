@@ -85,7 +85,7 @@ template <class... Arrays>
 QEBIResult VORNScriptedGeometryExporter::release(char const* query, Arrays&... arrays) {
     QEBIResult const entry = enter(query);
     arraysOut_ -= countArrays(arrays...);
-    (detail::take_back(arrays), ...);
+    (framework_detail::take_back(arrays), ...);
     return entry;
 }
 
@@ -137,7 +137,7 @@ QEBIResult VORNScriptedGeometryExporter::GetBSplineCurve(VORNIdentifier const& i
     return answer("GetBSplineCurve", id, [&](VORNScriptedGeometry const& curve) {
         auto const* const spline = std::get_if<VORNBSplineDef3D>(&curve.spline);
         if (!spline) return VORN_E_FAIL;
-        detail::hand_out(*spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
+        framework_detail::hand_out(*spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
         arraysOut_ += countArrays(poles, knots, multiplicities, weights);
         form = curve.form[0];
         return VORN_S_OK;
@@ -214,7 +214,7 @@ QEBIResult VORNScriptedGeometryExporter::GetBSplinePCurve(VORNIdentifier const& 
     return answer("GetBSplinePCurve", id, [&](VORNScriptedGeometry const& pcurve) {
         auto const* const spline = std::get_if<VORNBSplineDef2D>(&pcurve.spline);
         if (!spline) return VORN_E_FAIL;
-        detail::hand_out(*spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
+        framework_detail::hand_out(*spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
         arraysOut_ += countArrays(poles, knots, multiplicities, weights);
         form = pcurve.form[0];
         return VORN_S_OK;
@@ -301,8 +301,8 @@ QEBIResult VORNScriptedGeometryExporter::GetBSplineSurface(VORNIdentifier const&
     return answer("GetBSplineSurface", id, [&](VORNScriptedGeometry const& surface) {
         auto const* const net = std::get_if<VORNBSplineNetDef3D>(&surface.spline);
         if (!net) return VORN_E_FAIL;
-        detail::hand_out(*net, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots, uMultiplicities,
-                         vKnotCount, vKnots, vMultiplicities);
+        framework_detail::hand_out(*net, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
+                                   uMultiplicities, vKnotCount, vKnots, vMultiplicities);
         arraysOut_ += countArrays(poles, weights, uKnots, uMultiplicities, vKnots, vMultiplicities);
         uForm = surface.form[0];
         vForm = surface.form[1];

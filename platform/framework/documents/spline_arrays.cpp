@@ -2,7 +2,7 @@
 
 #include <memory>
 
-namespace detail {
+namespace framework_detail {
 
 namespace {
 
@@ -84,4 +84,4 @@ void hand_out(VORNBSplineNetDef3D const& net, int& uDegree, int& vDegree, int& u
     poleArrays.release(poles, weights);
 }
 
-} // namespace detail
+} // namespace framework_detail

@@ -7,7 +7,7 @@
 
 // Splines as the plain arrays in which geometry exporters hand them out: distinct knots with their multiplicities, poles
 // in ordinary coordinates, weights only for a rational one. Each array is given back with take_back.
-namespace detail {
+namespace framework_detail {
 void hand_out(VORNBSplineDef3D const& spline, int& degree, int& poleCount, double*& poles,
               int& knotCount, double*& knots, int*& multiplicities, double*& weights);
 void hand_out(VORNBSplineDef2D const& spline, int& degree, int& poleCount, double*& poles,

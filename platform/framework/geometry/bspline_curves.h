@@ -9,7 +9,7 @@
 
 #pragma GCC visibility push(default)
 
-namespace detail {
+namespace framework_detail {
 template <class Point> class weight_point {
 public:
     weight_point() = default;                                 // origin, weight 1
@@ -25,8 +25,8 @@ template <class Point> Point operator-(weight_point<Point> const& a, weight_poin
     return a.GetCoords() - b.GetCoords();
 }
 }
-using VORNWeightPoint3D    = detail::weight_point<VORNPoint3D>;
-using VORNWeightPoint2D    = detail::weight_point<VORNPoint2D>;
+using VORNWeightPoint3D    = framework_detail::weight_point<VORNPoint3D>;
+using VORNWeightPoint2D    = framework_detail::weight_point<VORNPoint2D>;
 using VORNPolygonWeight3D  = std::vector<VORNWeightPoint3D>;
 using VORNPolygonWeight2D  = std::vector<VORNWeightPoint2D>;
 
@@ -54,7 +54,7 @@ private:
     bool periodic_ = false;
 };
 
-namespace detail {
+namespace framework_detail {
 template <class Pole> class pole_curve : public VORNBSplineDef {
 public:
     bool isDefined() const { return !poles_.empty(); }
@@ -76,7 +76,7 @@ private:
 }
 
 // The array constructors copy; weights may be null.
-class VORNBSplineDef3D : public detail::pole_curve<VORNWeightPoint3D> {
+class VORNBSplineDef3D : public framework_detail::pole_curve<VORNWeightPoint3D> {
 public:
     VORNBSplineDef3D() = default;                             // empty
     VORNBSplineDef3D(Gk_Partition const& knots, VORNPolygonWeight3D const& poles, bool periodic)
@@ -85,7 +85,7 @@ public:
                      int const* multiplicities, double const* weights, bool periodic);
     VORNBSplineDef3D Copy() const { return *this; }
 };
-class VORNBSplineDef2D : public detail::pole_curve<VORNWeightPoint2D> {    // the same with two doubles a pole
+class VORNBSplineDef2D : public framework_detail::pole_curve<VORNWeightPoint2D> {    // the same with two doubles a pole
 public:
     VORNBSplineDef2D() = default;
     VORNBSplineDef2D(Gk_Partition const& knots, VORNPolygonWeight2D const& poles, bool periodic)

@@ -6,7 +6,7 @@
 
 #include "platform/framework/base/tolerance.h"
 
-namespace detail {
+namespace framework_detail {
 
 bool pole_rows::fits() const {
     return degree >= 1 && count() > degree && knots.size() == static_cast<std::size_t>(count() + degree + 1) &&
@@ -47,11 +47,11 @@ void pole_rows::clampTo(double low, double high) {
     knots = std::move(kept);
 }
 
-} // namespace detail
+} // namespace framework_detail
 
 namespace {
 
-using detail::pole_rows;
+using framework_detail::pole_rows;
 
 template <int dimension, class Pole>
 void append(std::vector<double>& rows, Pole const& pole) {

@@ -56,7 +56,7 @@ struct VORNPolynetUtil {
     static void snapVplgn(VORNPolygonNetWeight3D& net);                    // the last column becomes the first
 };
 
-namespace detail {
+namespace framework_detail {
 // The poles of a curve, or of one direction of a net with a whole row as its pole: the one place that inserts knots.
 struct pole_rows {
     int degree = 0;

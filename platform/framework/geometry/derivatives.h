@@ -7,7 +7,7 @@
 
 #pragma GCC visibility push(default)
 
-namespace detail {
+namespace framework_detail {
 // What an evaluation fills beside its result. Whoever evaluates fills as many entries as the set has.
 template <class Point> class derivative_set {
 public:
@@ -21,8 +21,8 @@ private:
     std::vector<Point> entries_;
 };
 }
-using VORNCurveDerivatives3D = detail::derivative_set<VORNPoint3D>;
-using VORNCurveDerivatives2D = detail::derivative_set<VORNPoint2D>;
+using VORNCurveDerivatives3D = framework_detail::derivative_set<VORNPoint3D>;
+using VORNCurveDerivatives2D = framework_detail::derivative_set<VORNPoint2D>;
 
 using VORNMatrixOfVORNPoint3D = std::vector<std::vector<VORNPoint3D>>;
 
