@@ -102,27 +102,12 @@ QEBinterval inside(straight const& line, QEBbox const& box) {
     return QEBinterval(from, to);
 }
 
-QEBinterval common(QEBinterval const& a, QEBinterval const& b) {
-    bool const a_low = a.is_finite() || a.type() == QEBinterval::low_only;
-    bool const b_low = b.is_finite() || b.type() == QEBinterval::low_only;
-    bool const a_high = a.is_finite() || a.type() == QEBinterval::high_only;
-    bool const b_high = b.is_finite() || b.type() == QEBinterval::high_only;
-    double const low = a_low && b_low ? std::max(a.low(), b.low()) : a_low ? a.low() : b.low();
-    double const high = a_high && b_high ? std::min(a.high(), b.high()) : a_high ? a.high() : b.high();
-    bool const has_low = a_low || b_low, has_high = a_high || b_high;
-    if (has_low && has_high) return QEBinterval(low, high);
-    return QEBinterval(low, high,
-                       has_low    ? QEBinterval::low_only
-                       : has_high ? QEBinterval::high_only
-                                  : QEBinterval::boundless);
-}
-
 } // namespace
 
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
     if (asked.is_finite() && c.periodic()) return asked;
-    QEBinterval const own = common(asked, c.param_range());
-    return is_straight(&c) ? common(own, inside(static_cast<straight const&>(c), box)) : own;
+    QEBinterval const own = common_part(asked, c.param_range());
+    return is_straight(&c) ? common_part(own, inside(static_cast<straight const&>(c), box)) : own;
 }
 
 bool overlap(QEBbox const& a, QEBbox const& b) {
