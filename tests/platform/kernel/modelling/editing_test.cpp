@@ -9,31 +9,10 @@
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/platform/kernel/modelling/model_parts.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
-
-void expect_sound(ENTITY* body) {
-    ENTITY_LIST problems;
-    EXPECT_TRUE(api_check_entity(body, problems, stdout).ok());
-    EXPECT_EQ(problems.count(), 0);
-}
-
-template <class Get>
-std::vector<ENTITY*> listed(Get get, ENTITY* from) {
-    ENTITY_LIST found;
-    get(from, found, 0);
-    std::vector<ENTITY*> entities;
-    for (ENTITY* entity : found) entities.push_back(entity);
-    return entities;
-}
-
-struct parts {
-    std::vector<ENTITY*> faces, edges, vertices;
-    explicit parts(ENTITY* body)
-        : faces(listed(get_faces, body)), edges(listed(get_edges, body)), vertices(listed(get_vertices, body)) {}
-    bool operator==(parts const&) const = default;
-};
 
 FACE* first_face(BODY* body) { return body->lump()->shell()->face(); }
 
@@ -41,7 +20,7 @@ TEST(Editing, DeletionTakesWhatNobodyElseUses) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
         BODY* const body = sample.make();
-        parts const before(body);
+        model_parts const before(body);
         QEBGROUP* const group = new QEBGROUP;
         for (ENTITY* vertex : before.vertices) group->add_member(vertex);
         EXPECT_TRUE(api_del_entity(body).ok());
@@ -56,9 +35,9 @@ TEST(Editing, DeletionTakesWhatNobodyElseUses) {
 TEST(Editing, DeletingOneFaceLeavesASoundBody) {
     for (int which = 0; which < 12; ++which) {
         BODY* const body = make_touching_blocks();
-        parts const before(body);
+        model_parts const before(body);
         ASSERT_TRUE(api_del_entity(before.faces[which]).ok());
-        parts const after(body);
+        model_parts const after(body);
         EXPECT_EQ(after.faces.size(), 11u);
         EXPECT_EQ(after.edges.size(), 23u) << "each edge still has a face";
         expect_sound(body);
@@ -67,9 +46,9 @@ TEST(Editing, DeletingOneFaceLeavesASoundBody) {
 
 TEST(Editing, DeletingAnEdgeOfAWire) {
     BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {2, -1, 0}}, {{0, 1}, {1, 2}, {1, 3}});
-    parts const before(body);
+    model_parts const before(body);
     ASSERT_TRUE(api_del_entity(before.edges[0]).ok());
-    parts const after(body);
+    model_parts const after(body);
     EXPECT_EQ(after.edges.size(), 2u);
     EXPECT_EQ(after.vertices.size(), 3u);
     expect_sound(body);
@@ -90,12 +69,12 @@ TEST(Editing, AnUnhookedFaceHasEdgesOfItsOwn) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
         BODY* const body = sample.make();
-        parts const before(body);
+        model_parts const before(body);
         if (before.faces.empty()) continue;
         body->set_transform(new TRANSFORM(translate_transf({1, 2, 3})));
         BODY* alone = nullptr;
         ASSERT_TRUE(api_unhook_face(static_cast<FACE*>(before.faces[0]), alone).ok());
-        parts const rest(body), unhooked(alone);
+        model_parts const rest(body), unhooked(alone);
         EXPECT_EQ(unhooked.faces, std::vector<ENTITY*>{before.faces[0]});
         EXPECT_EQ(rest.faces, std::vector<ENTITY*>(before.faces.begin() + 1, before.faces.end()));
         for (ENTITY* vertex : unhooked.vertices)
@@ -108,10 +87,10 @@ TEST(Editing, AnUnhookedFaceHasEdgesOfItsOwn) {
 
 TEST(Editing, KilledFaceLeavesItsEdgesToTheNeighbours) {
     BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
-    parts const before(body);
+    model_parts const before(body);
     EDGE* const edge = first_face(body)->loop()->start()->edge();
     kf(first_face(body));
-    EXPECT_EQ(parts(body).edges.size(), 12u);
+    EXPECT_EQ(model_parts(body).edges.size(), 12u);
     ASSERT_TRUE(edge->coedge());
     EXPECT_EQ(edge->coedge()->partner(), nullptr);
     expect_sound(body);
@@ -167,7 +146,7 @@ TEST(Editing, ThePeripheryComesFirst) {
 
 TEST(Editing, CoedgesOfASharedEdgeTurnRoundIt) {
     BODY* const body = make_touching_blocks();
-    for (ENTITY* entity : parts(body).edges) {
+    for (ENTITY* entity : model_parts(body).edges) {
         EDGE* const edge = static_cast<EDGE*>(entity);
         std::vector<COEDGE*> partners = detail::ring(edge);
         if (partners.size() != 4) continue;
@@ -207,7 +186,7 @@ TEST(Editing, AFailedBlockRestoresTheBody) {
     for (edit const& change : edits) {
         SCOPED_TRACE(change.what);
         BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
-        parts const before(body);
+        model_parts const before(body);
         new ATTRIB_COL(first_face(body), 3);
         outcome const result = api_block([&](api_block_state& block) {
             change.run(body);
@@ -215,7 +194,7 @@ TEST(Editing, AFailedBlockRestoresTheBody) {
         });
         EXPECT_FALSE(result.ok());
         EXPECT_FALSE(body->dead());
-        EXPECT_EQ(parts(body), before);
+        EXPECT_EQ(model_parts(body), before);
         EXPECT_TRUE(find_attrib(first_face(body), ATTRIB_COL_TYPE));
         EXPECT_EQ(first_face(body)->sense(), 0);
         EXPECT_TRUE(is_closed_solid_body(body));

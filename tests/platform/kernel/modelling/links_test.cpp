@@ -9,17 +9,12 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
+#include "tests/platform/kernel/modelling/model_parts.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
 
 constexpr double pi = std::numbers::pi;
-
-void expect_sound(ENTITY* body) {
-    ENTITY_LIST problems;
-    EXPECT_TRUE(api_check_entity(body, problems, stdout).ok());
-    EXPECT_EQ(problems.count(), 0);
-}
 
 int references(VERTEX const* vertex) {
     int count = 0;

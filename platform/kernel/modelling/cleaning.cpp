@@ -1,0 +1,203 @@
+#include "platform/kernel/modelling/cleaning.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/colour_attrib.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/vertex_merging.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// Both sides of the edge lie in one loop.
+bool inside_one_loop(EDGE* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    return sides.size() == 2 && sides[0]->loop() && sides[0]->loop() == sides[1]->loop();
+}
+
+bool dangles(EDGE* edge) {
+    COEDGE* const side = edge->coedge();
+    return side->next() == side->partner() || side->previous() == side->partner();
+}
+
+VERTEX* free_vertex(EDGE* edge) {
+    COEDGE* const side = edge->coedge();
+    return side->next() == side->partner() ? side->end() : side->start();
+}
+
+// Where a loop would have to turn without the edge: its two sides then lie whole turns apart in (u, v). Also a seam
+// that ends freely, at a pole or an apex.
+bool is_seam(EDGE* edge) {
+    LOOP* const loop = edge->coedge()->loop();
+    FACE const* const face = loop->face();
+    if (!face || !face->geometry() || !face->geometry()->equation()) return false;
+    surface const& ground = *face->geometry()->equation();
+    double const turn_u = ground.closed_u() ? ground.param_range_u().length() : 0.0;
+    double const turn_v = ground.closed_v() ? ground.param_range_v().length() : 0.0;
+    if (turn_u == 0.0 && turn_v == 0.0) return false;
+
+    bool apart = true; // a loop that cannot be laid out keeps its edges
+    outcome untold;
+    detail::trap(untold, [&] {
+        ps_polygon const polygon(loop);
+        std::vector<ps_polygon::corner> ends[2];
+        for (ps_polygon::corner const& corner : polygon.corners())
+            for (int i = 0; i < 2; ++i)
+                if (corner.coedge == (i == 0 ? edge->coedge() : edge->coedge()->partner())) ends[i].push_back(corner);
+        if (ends[0].empty() || ends[1].empty()) return;
+        auto const far = [&](QEBpar_vec const& way) {
+            return (turn_u > 0.0 && std::fabs(way.du) > turn_u / 2) || (turn_v > 0.0 && std::fabs(way.dv) > turn_v / 2);
+        };
+        apart = far(ends[0].front().uv - ends[1].back().uv) || far(ends[0].back().uv - ends[1].front().uv);
+    });
+    return apart;
+}
+
+// Without it the face would have no boundary at all.
+bool is_whole_boundary(EDGE* edge) {
+    LOOP* const loop = edge->coedge()->loop();
+    return detail::ring(loop).size() == 2 && loop->face() && loop->face()->loop() == loop && !loop->next();
+}
+
+bool may_go(EDGE* edge) {
+    return !edge->dead() && inside_one_loop(edge) && !is_whole_boundary(edge) && detail::may_be_merged(edge) &&
+           !is_seam(edge);
+}
+
+// Edges that end inside a face. When one goes, the next one of its chain may dangle.
+void remove_dangling_edges(ENTITY* below) {
+    ENTITY_LIST edges;
+    get_edges(below, edges);
+    for (ENTITY* entity : edges) {
+        auto* edge = static_cast<EDGE*>(entity);
+        while (edge && !edge->dead() && inside_one_loop(edge) && dangles(edge) &&
+               detail::may_be_merged(free_vertex(edge)) && may_go(edge)) {
+            VERTEX* const free_end = free_vertex(edge);
+            VERTEX* const rest = edge->start() == free_end ? edge->end() : edge->start();
+            detail::drop_edge(edge);
+            std::vector<EDGE*> const left = rest->dead() ? std::vector<EDGE*>() : detail::edges_at(rest);
+            edge = left.size() == 1 && left.front()->coedge() ? left.front() : nullptr;
+        }
+    }
+}
+
+double perimeter(FACE* face) {
+    double length = 0.0;
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop))
+            if (coedge->edge()) length += coedge->edge()->length();
+    return length;
+}
+
+// The short edges of a body and how many of them end at each vertex.
+struct short_edges {
+    std::vector<EDGE*> edges;
+    std::unordered_map<VERTEX*, int> ends;
+
+    short_edges(BODY* body, double tol) {
+        ENTITY_LIST all;
+        get_edges(body, all);
+        for (ENTITY* entity : all) {
+            auto* const edge = static_cast<EDGE*>(entity);
+            if (!edge->geometry() || edge->length() >= tol) continue;
+            edges.push_back(edge);
+            ++ends[edge->start()];
+            ++ends[edge->end()];
+        }
+    }
+
+    // Chains of short edges and the short sides of slivers need more than a collapse: they stay.
+    bool may_collapse(EDGE* edge) const {
+        if (!edge->start() || !edge->end() || edge->start() == edge->end()) return false;
+        if (ends.at(edge->start()) > 1 || ends.at(edge->end()) > 1) return false;
+        std::vector<COEDGE*> const sides = detail::ring(edge);
+        return std::all_of(sides.begin(), sides.end(),
+                           [](COEDGE* coedge) { return !coedge->loop() || detail::ring(coedge->loop()).size() > 4; });
+    }
+};
+
+void collapse(EDGE* edge) {
+    VERTEX* const stays = edge->start();
+    detail::replace(edge->end(), stays);
+    check_outcome(api_del_entity(edge));
+    if (!is_TVERTEX(stays) && detail::vertex_gap(stays) > QEBresabs) {
+        TVERTEX* tolerant = nullptr;
+        check_outcome(api_replace_vertex_with_tvertex(stays, tolerant));
+    }
+}
+
+} // namespace
+
+outcome api_remove_no_merge_attrib(ENTITY_LIST const& entities, TolmOptions const*) {
+    return api_call("api_remove_no_merge_attrib", [&] {
+        for (ENTITY* entity : entities)
+            while (ATTRIB* attribute = find_attrib(entity, ATTRIB_ST_TYPE, NO_MERGE_ATTRIB_TYPE)) attribute->lose();
+    });
+}
+
+outcome api_clean_entity(ENTITY* entity, TolmOptions const*) {
+    return api_call("api_clean_entity", [&] {
+        detail::need(entity);
+        remove_dangling_edges(entity);
+        option_header const* const splines = find_option("merge_spline_vertex");
+        detail::merge_at_redundant_vertices(entity, splines && splines->as_int() != 0);
+    });
+}
+
+outcome api_clean_list_of_entities(ENTITY_LIST const& edges, TolmOptions const*) {
+    return api_call("api_clean_list_of_entities", [&] {
+        for (ENTITY* entity : edges)
+            if (is_EDGE(entity) && may_go(static_cast<EDGE*>(entity))) detail::drop_edge(static_cast<EDGE*>(entity));
+    });
+}
+
+outcome api_clean_body(BODY* body, TolmOptions const*) {
+    return api_call("api_clean_body", [&] {
+        detail::need(body);
+        detail::merge_at_redundant_vertices(body, false);
+    });
+}
+
+outcome api_minimize_entities(ENTITY_LIST const&, TolmOptions const*) {
+    return api_call("api_minimize_entities", [] {});
+}
+
+outcome api_ct_remove(ENTITY_LIST const&, TolmOptions const*) {
+    return api_call("api_ct_remove", [] {});
+}
+
+double determine_sliver_tolerance(BODY* body) {
+    return std::max(body ? 1e-4 * get_body_box(body).diagonal() : 0.0, 10.0 * QEBresabs);
+}
+
+outcome api_detect_short_edges(BODY* body, ENTITY_LIST& found, double tol, int mode, TolmOptions const*) {
+    return api_call("api_detect_short_edges", [&] {
+        detail::need(body);
+        short_edges const shorts(body, tol);
+        if (mode == 1)
+            for (EDGE* edge : shorts.edges)
+                if (shorts.may_collapse(edge)) collapse(edge);
+        for (EDGE* edge : shorts.edges) found.add(edge);
+    });
+}
+
+outcome api_detect_sliver_faces(BODY* body, ENTITY_LIST& found, double tol, int, TolmOptions const*) {
+    return api_call("api_detect_sliver_faces", [&] {
+        detail::need(body);
+        ENTITY_LIST faces;
+        get_faces(body, faces);
+        for (ENTITY* face : faces) {
+            double achieved = 0.0;
+            double const area = std::fabs(ent_area_prop(face, 1e-3, achieved).area());
+            if (area < 10.0 * tol && 2.0 * area <= tol * perimeter(static_cast<FACE*>(face))) found.add(face);
+        }
+    });
+}
