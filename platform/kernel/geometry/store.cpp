@@ -65,7 +65,10 @@ QEBvector vector(field_source& source) {
     double const x = number(source), y = number(source);
     return {x, y, number(source)};
 }
-QEBposition position(field_source& source) { return QEBposition() + vector(source); }
+QEBposition position(field_source& source) {
+    QEBvector const v = vector(source);
+    return {v.x, v.y, v.z}; // a sum would turn -0.0 into 0.0
+}
 QEBunit_vector direction(field_source& source) { return normalise(vector(source)); }
 QEBinterval interval(field_source& source) {
     int const type = source.get_int();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <sstream>
+#include <string>
+
 #include <gtest/gtest.h>
 
 #include "platform/kernel/runtime/blocks.h"
@@ -18,4 +21,16 @@ void in_failed_block(Work work)
         work();
         block.result = outcome(1);
     });
+}
+
+// Empty when two model texts are the same: their full texts would fill screens.
+inline std::string first_difference(std::string const& a, std::string const& b)
+{
+    std::istringstream a_lines(a), b_lines(b);
+    for (std::string a_line, b_line; a != b;) {
+        bool const a_goes_on = static_cast<bool>(std::getline(a_lines, a_line));
+        bool const b_goes_on = static_cast<bool>(std::getline(b_lines, b_line));
+        if (a_line != b_line || a_goes_on != b_goes_on) return a_line + "\n" + b_line;
+    }
+    return "";
 }
