@@ -14,7 +14,7 @@ vertex_dist_sq* make_sorted_vert_array(ENTITY_LIST const& vertices, double& larg
     if (count == 0) return nullptr;
     largest_tolerance = QEBresabs;
     tolm_array_ptr<vertex_dist_sq> records(tolm_array<vertex_dist_sq>(count));
-    QEBposition const origin = static_cast<VERTEX*>(*vertices.begin())->geometry()->coords();
+    QEBposition const origin = static_cast<VERTEX*>(vertices.first())->geometry()->coords();
     vertex_dist_sq* record = records.get();
     for (ENTITY* const entity : vertices) {
         auto* const vertex = static_cast<VERTEX*>(entity);
