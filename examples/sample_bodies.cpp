@@ -5,9 +5,11 @@
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/scope.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -43,6 +45,7 @@ int fail(char const* what, outcome const& result) {
 
 int main() {
     ENTITY_LIST made, restored;
+    scope_exit const clean_up([&] { api_del_entity_list(made), api_del_entity_list(restored); });
     for (sample_body const& each : sample_bodies()) made.add(each.make());
 
     std::unique_ptr<std::FILE, CloseFile> const file(std::tmpfile());
