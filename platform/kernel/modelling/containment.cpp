@@ -8,6 +8,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
@@ -341,18 +342,15 @@ public:
         for (FACE* face : m_faces) {
             if (!passes(get_face_box(face), m_point, way)) continue;
             std::optional<std::vector<ps_polygon>> polygons;
-            curve_surf_int* hit =
-                d3_cu_sf_int(ray, {0.0, length + 10.0 * QEBresabs}, surf(face), get_face_box(face), QEBresabs);
-            while (hit) {
-                if (hit->param < nearest) {
-                    if (!polygons) polygons = detail::polygons_of(face);
-                    int const side = detail::side_of(*polygons, hit->point, hit->uv);
-                    if (side != point_outside) {
-                        nearest = hit->param;
-                        answer = side == point_boundary ? point_unknown : leaves(face, *hit, ray.direction);
-                    }
-                }
-                delete std::exchange(hit, hit->next);
+            auto const hits =
+                detail::take_hits(d3_cu_sf_int(ray, {0.0, 1.5 * length}, surf(face), get_face_box(face), QEBresabs));
+            for (curve_surf_int const& hit : hits) {
+                if (hit.param >= nearest) continue;
+                if (!polygons) polygons = detail::polygons_of(face);
+                int const side = detail::side_of(*polygons, hit.point, hit.uv);
+                if (side == point_outside) continue;
+                nearest = hit.param;
+                answer = side == point_boundary ? point_unknown : leaves(face, hit, ray.direction);
             }
         }
         return answer;
@@ -363,7 +361,7 @@ private:
 
     static point_containment leaves(FACE* face, curve_surf_int const& hit, QEBvector const& direction) {
         double const outwards = dot(surf(face).unit_normal(hit.uv), direction) * (face->sense() ? -1.0 : 1.0);
-        if (hit.kind == 0 || std::abs(outwards) < 1e-6) return point_unknown;
+        if (std::abs(outwards) < 1e-6) return point_unknown;
         return outwards > 0.0 ? point_inside : point_outside;
     }
 

@@ -7,6 +7,7 @@
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -72,11 +73,9 @@ public:
         };
         // Curves that were fitted pass each other by as much as their fit allows.
         double const reach = std::max({QEBresabs, m_first.fit(), m_second.fit()});
-        curve_curve_int* hit = d3_cu_cu_int(m_first.shape(), range(m_first), m_second.shape(), range(m_second), reach);
-        while (hit) {
-            std::unique_ptr<curve_curve_int> const own(std::exchange(hit, hit->next));
-            add(*own);
-        }
+        auto const hits =
+            detail::take_hits(d3_cu_cu_int(m_first.shape(), range(m_first), m_second.shape(), range(m_second), reach));
+        for (curve_curve_int const& hit : hits) add(hit);
     }
 
     edge_crossing* release() {

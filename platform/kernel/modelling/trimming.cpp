@@ -13,6 +13,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -80,12 +81,9 @@ private:
         // An imported edge lies beside its surface, and so beside the line.
         double const reach =
             std::max({QEBresabs, edge->tolerance(), 2.0 * curve_surface_gap(*shape, range, m_surface)});
-        curve_curve_int* hit = d3_cu_cu_int(m_line, m_range, *shape, range, reach);
-        while (hit) {
-            std::unique_ptr<curve_curve_int> const own(std::exchange(hit, hit->next));
-            VERTEX* const vertex = vertex_at(edge, own->point);
-            if (!vertex) add({own->param1, coedge, edge->sense() ? -own->param2 : own->param2, nullptr});
-        }
+        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, reach)))
+            if (!vertex_at(edge, hit.point))
+                add({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
         for (VERTEX* vertex : {edge->start(), edge->end()})
             if (vertex) meet(coedge, vertex);
     }
