@@ -103,7 +103,7 @@ Option const* find(std::string name) {
 
 VORNValue exchange(Option const& option, VORNValue const& value) {
     VORNString const path = path_of(manager_name(option.name));
-    VORNValue const before = detail::exchange_option(path, value);
+    VORNValue const before = framework_detail::exchange_option(path, value);
     *option.pointer = VORNInternalOptionManager::GetOption(path);
     return before;
 }
@@ -126,5 +126,5 @@ VORNValue Ko_OptionDoc::Bind(VORNDocument* document, VORNString const& name, VOR
     if (!dynamic_cast<VORNTolmDocument*>(document)) return VORNValue();
     std::string const spelt = static_cast<char const*>(VORNStringAsciiCharUtil(name));
     if (Option const* option = find(spelt)) return exchange(*option, value);
-    return detail::exchange_option(path_of(spelt), value);
+    return framework_detail::exchange_option(path_of(spelt), value);
 }

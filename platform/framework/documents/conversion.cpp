@@ -6,10 +6,11 @@
 
 #include "platform/framework/documents/links.h"
 
+namespace framework_detail {
 namespace {
 
 // What conversions of a batch have still to do once its bodies are repaired, first to last.
-std::vector<std::weak_ptr<detail::conversion>> waiting;
+std::vector<std::weak_ptr<conversion>> waiting;
 
 // Features look up what the import of bodies linked: they come after it, whatever the order of asking.
 constexpr VORNRepType order[] = {VornAssembly, VornBRep, VornDocumentFeature};
@@ -48,7 +49,7 @@ QEBIResult together(QEBIResult total, QEBIResult next) {
 } // namespace
 
 // The time in which the conversion's context is open.
-class detail::conversion::session {
+class conversion::session {
 public:
     explicit session(VORNConverter& context) : context_(context) {}
     ~session() { context_.End(); }
@@ -59,23 +60,23 @@ private:
     VORNConverter& context_;
 };
 
-detail::conversion::conversion(VORNConverter& context, VORNOptions const& options)
+conversion::conversion(VORNConverter& context, VORNOptions const& options)
     : context_(context), source_(context.source_), target_(context.target_), options_(options) {}
 
-detail::conversion::~conversion() { release(0); }
+conversion::~conversion() { release(0); }
 
-void detail::conversion::release(std::size_t kept) {
+void conversion::release(std::size_t kept) {
     // Each of them holds saved kernel options, which must go back in this order.
     while (representations_.size() > kept) representations_.pop_back();
 }
 
 template <class Representation>
-Representation* detail::conversion::keep(Representation* made) {
+Representation* conversion::keep(Representation* made) {
     if (made) representations_.emplace_back(made);
     return made;
 }
 
-VORNRepTypes detail::conversion::both_sides(VORNDocument* source, VORNDocument* target) {
+VORNRepTypes conversion::both_sides(VORNDocument* source, VORNDocument* target) {
     VORNRepTypes types;
     for (VORNRepType const& type : order)
         if (source && target && exporter_for(source, type) && importer_for(target, type)) types.add(type);
@@ -83,7 +84,7 @@ VORNRepTypes detail::conversion::both_sides(VORNDocument* source, VORNDocument* 
 }
 
 // The conversions of a batch once its bodies are repaired. They go when it goes, last made first.
-class detail::conversion::batch {
+class conversion::batch {
 public:
     batch() {
         for (auto const& one : std::exchange(waiting, {}))
@@ -112,7 +113,7 @@ private:
     std::vector<std::shared_ptr<conversion>> runs_;
 };
 
-QEBIResult detail::conversion::run(VORNConverter& context, VORNOptions const& options) {
+QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     session const open(context);
     auto run = std::make_shared<conversion>(context, options);
     if (!context.IsConverterUsingMultiThread()) {
@@ -129,7 +130,7 @@ QEBIResult detail::conversion::run(VORNConverter& context, VORNOptions const& op
     return together(bodies, batch().translate_rest());
 }
 
-QEBIResult detail::conversion::translate_bodies() {
+QEBIResult conversion::translate_bodies() {
     VORNRepTypes types;
     context_.GetRepresentations(types);
     QEBIResult result = VORN_S_NO_ENTITIES;
@@ -140,7 +141,7 @@ QEBIResult detail::conversion::translate_bodies() {
     return result;
 }
 
-QEBIResult detail::conversion::translate_rest() {
+QEBIResult conversion::translate_rest() {
     VORNRepTypes types;
     context_.GetRepresentations(types);
     QEBIResult result = VORN_S_NO_ENTITIES;
@@ -149,7 +150,7 @@ QEBIResult detail::conversion::translate_rest() {
     return result;
 }
 
-QEBIResult detail::conversion::translate(VORNRepType const& type) {
+QEBIResult conversion::translate(VORNRepType const& type) {
     auto const make_exporter = exporter_for(source_, type);
     auto const make_importer = importer_for(target_, type);
     if (!make_exporter || !make_importer) return VORN_S_NO_ENTITIES;
@@ -159,8 +160,8 @@ QEBIResult detail::conversion::translate(VORNRepType const& type) {
     return importer ? transfer(type, *exporter, *importer) : VORN_E_FAIL;
 }
 
-QEBIResult detail::conversion::transfer(VORNRepType const& type, VORNExportRepresentation& exporter,
-                                        VORNImportRepresentation& importer) try {
+QEBIResult conversion::transfer(VORNRepType const& type, VORNExportRepresentation& exporter,
+                                VORNImportRepresentation& importer) try {
     prepare(exporter, importer);
     QEBIResult result = exporter.DoPreProcess();
     if (result.IsSuccess()) {
@@ -187,7 +188,7 @@ QEBIResult detail::conversion::transfer(VORNRepType const& type, VORNExportRepre
     throw;
 }
 
-void detail::conversion::prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer) {
+void conversion::prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer) {
     VORNOptions required;
     exporter.InitializeOptions();
     exporter.ProcessUserOptions();
@@ -206,9 +207,11 @@ void detail::conversion::prepare(VORNExportRepresentation& exporter, VORNImportR
 }
 
 // The last importer of bodies waits in its DoPostProcess for those that the whole batch has on other threads.
-void detail::conversion::wait_for_batch() {
+void conversion::wait_for_batch() {
     auto const make_importer = importer_for(target_, VornBRep);
     if (VORNImportRepresentation* importer = make_importer ? keep(make_importer(target_)) : nullptr) {
         importer->DoPostProcess();
     }
 }
+
+} // namespace framework_detail

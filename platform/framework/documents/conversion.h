@@ -6,7 +6,7 @@
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/internal_options.h"
 
-namespace detail {
+namespace framework_detail {
 
 // One run of a converter over its documents, type by type.
 //

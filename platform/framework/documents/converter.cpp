@@ -54,7 +54,7 @@ VORNOptions& VORNConverter::UserOptions() { return userOptions_; }
 
 QEBIResult VORNConverter::GetScaleFactor(double& scale) const {
     // Callers preset 0.0, which would put every origin into one point.
-    if (!detail::length_scale(target_, source_, scale)) scale = 1.0;
+    if (!framework_detail::length_scale(target_, source_, scale)) scale = 1.0;
     return VORN_S_OK;
 }
 
@@ -67,7 +67,7 @@ VORNDocumentFactoryHandle VORNConverter::GetDocumentFactory() const { return fac
 void VORNConverter::SetDocumentFactory(VORNDocumentFactoryHandle const& factory) { factory_ = factory; }
 
 void VORNConverter::GetRepresentations(VORNRepTypes& types) const {
-    types = representations_.count() ? representations_ : detail::conversion::both_sides(source_, target_);
+    types = representations_.count() ? representations_ : framework_detail::conversion::both_sides(source_, target_);
 }
 
 void VORNConverter::SetRepresentations(VORNRepTypes const& types) { representations_ = types; }
@@ -90,12 +90,12 @@ void QEBIDocument::DetachDocument(VORNDocumentHandle& document) {
 QEBIConverter::QEBIConverter(VORNConverter* context) : context_(context) {}
 
 void QEBIConverter::AppendOptions(QEBIOptions const& options) {
-    detail::for_each_option(options,
-                            [&](VORNString const& name, VORNValue const& value) { options_.AddOption(name, value); });
+    framework_detail::for_each_option(
+        options, [&](VORNString const& name, VORNValue const& value) { options_.AddOption(name, value); });
 }
 
 QEBIResult QEBIConverter::Convert(QEBIDocument const& source, QEBIDocument const& target) {
     if (!context_ || !source.GetDocument() || !target.GetDocument()) return VORN_E_FAIL;
     context_->Begin(source.GetDocument(), target.GetDocument());
-    return detail::conversion::run(*context_, options_);
+    return framework_detail::conversion::run(*context_, options_);
 }

@@ -16,7 +16,7 @@
 #pragma GCC visibility push(default)
 
 class VORNAssemblyImporter;
-namespace detail { class conversion; }
+namespace framework_detail { class conversion; }
 
 // The context of a conversion: its documents, its options, how it runs.
 //
@@ -47,7 +47,7 @@ public:
 
 private:
     friend class VORNDocument;
-    friend class detail::conversion;
+    friend class framework_detail::conversion;
     void Open(bool again);
 
     VORNDocumentHandle        source_, target_;
@@ -59,7 +59,7 @@ private:
     bool                      open_ = false;
     std::optional<VORNUnit>   unitBefore_;                           // the sending system's, while open
     std::shared_ptr<VORNConverter> self_;                            // what documents refer to; it owns nothing
-    std::vector<std::shared_ptr<detail::conversion>> kept_;          // of a batch, whose bodies still need them
+    std::vector<std::shared_ptr<framework_detail::conversion>> kept_;          // of a batch, whose bodies still need them
 };
 
 class QEBIDocument {                                                 // wrapper round one document

@@ -116,7 +116,7 @@ QEBIResult VORNDocumentFactory::CreateDocument(VORNString type, VORNConverter* c
     return VORN_S_OK;
 }
 
-bool detail::length_scale(VORNDocument* target, VORNDocument* source, double& scale) {
+bool framework_detail::length_scale(VORNDocument* target, VORNDocument* source, double& scale) {
     VORNUnit sourceUnit{}, targetUnit{};
     if (!source || !target || !source->GetUnit(sourceUnit).IsSuccess() || !target->GetUnit(targetUnit).IsSuccess()) {
         return false;

@@ -97,7 +97,7 @@ public:
 };
 using VORNDocumentFactoryHandle = VORNHandleOf<VORNDocumentFactory>;
 
-namespace detail {
+namespace framework_detail {
 // How many target units make one source unit. False, and scale untouched, when a document or its unit is missing.
 bool length_scale(VORNDocument* target, VORNDocument* source, double& scale);
 }

@@ -7,10 +7,11 @@
 
 #include "platform/framework/documents/representation.h"
 
+namespace framework_detail {
 namespace {
 
 struct Displaced {
-    detail::option_scope const* scope;
+    option_scope const* scope;
     std::wstring place;
     VORNValue before;
     std::function<void(VORNValue const&)> put;
@@ -31,7 +32,7 @@ void give_back(std::vector<Displaced>::iterator left) {
 
 } // namespace
 
-VORNValue detail::exchange_option(VORNString const& path, VORNValue const& value) {
+VORNValue exchange_option(VORNString const& path, VORNValue const& value) {
     VORNValue before;
     if (VORNOption const* option = VORNInternalOptionManager::GetOption(path)) option->GetValue(before);
     if (value.GetType() == VORNValue::NoValue)
@@ -41,7 +42,7 @@ VORNValue detail::exchange_option(VORNString const& path, VORNValue const& value
     return before;
 }
 
-detail::option_scope::~option_scope() {
+option_scope::~option_scope() {
     for (std::size_t i = displaced.size(); i-- > 0;) {
         if (displaced[i].scope != this) continue;
         auto const left = displaced.begin() + static_cast<std::ptrdiff_t>(i);
@@ -50,7 +51,7 @@ detail::option_scope::~option_scope() {
     }
 }
 
-void detail::option_scope::set(VORNRepresentation& representation, VORNString const& name, VORNValue const& value) {
+void option_scope::set(VORNRepresentation& representation, VORNString const& name, VORNValue const& value) {
     VORNDocumentHandle const document(representation.GetDocument());
     if (document.IsValid() && VORNRepresentation::optionSink) {
         auto const put = [document, name](VORNValue const& given) {
@@ -65,3 +66,5 @@ void detail::option_scope::set(VORNRepresentation& representation, VORNString co
     }
     representation.SetOption(name, value);
 }
+
+} // namespace framework_detail

@@ -6,7 +6,7 @@
 
 class VORNRepresentation;
 
-namespace detail {
+namespace framework_detail {
 
 // Gives the internal option at a path of the option manager a new value, and answers the one that it had. NoValue
 // stands for an absent option both ways.

@@ -47,7 +47,7 @@ QEBIResult VORNRepresentation::SetOption(VORNString const& name, VORNValue const
     options_.AddOption(name, value);
     VORNDocument* const document = GetDocument();
     if (char const* translator = VORNDocumentUtils::GetXType(document)) {
-        detail::exchange_option(VORNInternalOptionManager::MakePath(translator, name), value);
+        framework_detail::exchange_option(VORNInternalOptionManager::MakePath(translator, name), value);
     }
     if (document && optionSink) optionSink(document, name, value);
     return VORN_S_OK;
@@ -110,7 +110,8 @@ QEBIResult VORNImportRepresentation::GetSummary(VORNImporterSummary*& summary) {
 }
 
 QEBIResult VORNImportRepresentation::SetRequiredOptions(VORNOptions const& options) {
-    detail::for_each_option(options, [&](VORNString const& name, VORNValue const& value) { SetOption(name, value); });
+    framework_detail::for_each_option(options,
+                                      [&](VORNString const& name, VORNValue const& value) { SetOption(name, value); });
     return VORN_S_OK;
 }
 
