@@ -38,16 +38,8 @@ std::unique_ptr<surface> centres(support_surface const& support, QEBbox const& b
 std::unique_ptr<curve> centre_line(surface const& s1, surface const& s2, blend_surface_create_options const& options) {
     detail::trace_point start;
     if (!detail::meeting_near(s1, s2, options.start, start) || !(options.box >> start.p)) fail();
-    std::vector<detail::trace_point> way = detail::trace(s1, s2, start, 1, options.box, nullptr);
-    if (way.size() < 3 || way.back().p.distance_to_point(start.p) > 0) { // not closed
-        std::vector<detail::trace_point> all = detail::trace(s1, s2, start, -1, options.box, nullptr);
-        std::reverse(all.begin(), all.end());
-        all.insert(all.end(), way.begin() + 1, way.end());
-        way = std::move(all);
-    }
-    double length = 0.0;
-    for (std::size_t i = 1; i < way.size(); ++i) length += way[i].p.distance_to_point(way[i - 1].p);
-    std::unique_ptr<curve> line(detail::curve_through(s1, s2, way, 0.0, length));
+    std::vector<detail::trace_point> const way = detail::trace_both_ways(s1, s2, start, options.box);
+    std::unique_ptr<curve> line(detail::curve_through(s1, s2, way, 0.0, detail::length_of(way)));
     if (!line) fail();
     return line;
 }

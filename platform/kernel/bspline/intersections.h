@@ -69,6 +69,8 @@ bool meeting_near(surface const&, surface const&, QEBposition const&, trace_poin
 bool passes(trace_point const&, trace_point const&, QEBposition const&);              // the branch between two points
 bool onto_both(surface const&, surface const&, QEBposition const& origin, QEBvector const& normal, trace_point&);
 std::vector<trace_point> trace(surface const&, surface const&, trace_point start, int sense, QEBbox const&, QEBposition const* stop);
+std::vector<trace_point> trace_both_ways(surface const&, surface const&, trace_point const& start, QEBbox const&);
+double length_of(std::vector<trace_point> const&);                                    // of the polyline
 curve* curve_through(surface const&, surface const&, std::vector<trace_point> const&, double low, double high);
 }
 

@@ -18,12 +18,6 @@ namespace {
 using arc = std::vector<detail::trace_point>; // from the start to the end
 using curves = std::vector<std::unique_ptr<curve>>;
 
-double length_of(arc const& a) {
-    double length = 0.0;
-    for (std::size_t i = 1; i < a.size(); ++i) length += a[i].p.distance_to_point(a[i - 1].p);
-    return length;
-}
-
 bool is_line(arc const& a) {
     QEBvector const way = a.back().p - a.front().p;
     return way.len() > 0 && std::all_of(a.begin(), a.end(), [&](detail::trace_point const& at) {
@@ -121,7 +115,7 @@ private:
     // With a chart the curve takes over the parameters of the source, because edges keep their ranges. Without one,
     // closed forms are the better curves.
     std::unique_ptr<curve> shape_of(arc const& a) const {
-        double low = 0.0, high = length_of(a);
+        double low = 0.0, high = detail::length_of(a);
         if (ssi_chart_seed const* const seed = m_options.chart_seed) {
             double const first = seed->startTerminator.terminal.parameter,
                          last = seed->endTerminator.terminal.parameter;

@@ -47,17 +47,8 @@ public:
         if (!detail::meeting_near(m_s1, m_s2, p, start)) return;
 
         branch found;
-        found.points = detail::trace(m_s1, m_s2, start, 1, m_box, nullptr);
-        bool const closed = found.points.size() > 2 && found.points.back().p.distance_to_point(start.p) == 0;
-        if (!closed) {
-            std::vector<detail::trace_point> all = detail::trace(m_s1, m_s2, start, -1, m_box, nullptr);
-            std::reverse(all.begin(), all.end());
-            all.insert(all.end(), found.points.begin() + 1, found.points.end());
-            found.points = std::move(all);
-        }
-        double length = 0.0;
-        for (std::size_t i = 1; i < found.points.size(); ++i)
-            length += found.points[i].p.distance_to_point(found.points[i - 1].p);
+        found.points = detail::trace_both_ways(m_s1, m_s2, start, m_box);
+        double const length = detail::length_of(found.points);
         if (length < 10 * QEBresabs) return; // the surfaces meet at a corner only
         found.shape.reset(detail::curve_through(m_s1, m_s2, found.points, 0.0, length));
         if (found.shape) m_branches.push_back(std::move(found));

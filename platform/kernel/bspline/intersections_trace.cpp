@@ -135,6 +135,23 @@ std::vector<trace_point> trace(surface const& s1, surface const& s2, trace_point
     return points;
 }
 
+std::vector<trace_point> trace_both_ways(surface const& s1, surface const& s2, trace_point const& start,
+                                         QEBbox const& box) {
+    std::vector<trace_point> ahead = trace(s1, s2, start, 1, box, nullptr);
+    bool const closed = ahead.size() > 2 && ahead.back().p.distance_to_point(start.p) == 0;
+    if (closed) return ahead;
+    std::vector<trace_point> all = trace(s1, s2, start, -1, box, nullptr);
+    std::reverse(all.begin(), all.end());
+    all.insert(all.end(), ahead.begin() + 1, ahead.end());
+    return all;
+}
+
+double length_of(std::vector<trace_point> const& points) {
+    double length = 0.0;
+    for (std::size_t i = 1; i < points.size(); ++i) length += points[i].p.distance_to_point(points[i - 1].p);
+    return length;
+}
+
 namespace {
 
 // The traced points as a curve over [low, high], by chord length. It leads the fit from place to place.

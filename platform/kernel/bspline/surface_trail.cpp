@@ -131,6 +131,11 @@ std::vector<surface_trail::passage> surface_trail::passages(std::vector<station>
 }
 
 void surface_trail::walk(std::vector<station> const& stations, double low, double high) {
+    // A curve often starts on a seam, where a search finds either side. The way there from its middle tells which one
+    // is meant.
+    if (m_known.empty())
+        for (auto s = stations.rbegin(); s != stations.rend(); ++s)
+            if (s->t > low && s->t <= low + (high - low) / 2) m_walker.step(s->p);
     m_known[low] = m_walker.step(position(low));
     for (station const& s : stations)
         if (s.t > low && s.t < high) m_known[s.t] = m_walker.step(s.p);

@@ -6,6 +6,8 @@
 #include <memory>
 #include <numbers>
 
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
@@ -83,6 +85,21 @@ TEST(Projection, ParameterCurvesFollowTheirCurvesWithoutJumps) {
         for (std::size_t i = 1; i + 1 < runs.size(); ++i) EXPECT_LE(runs[i].multiplicity, w.degree) << w.name;
         QEBpar_pos const middle = bs2_curve_position(w.range.mid_pt(), way.get()) + shift;
         EXPECT_TRUE(w.ground->param_range() >> middle) << w.name;
+    }
+}
+
+// A closed surface without a period has two ends along its seam, and a curve may start there towards either.
+TEST(Projection, ACurveThatStartsOnASeamStaysOnItsSide) {
+    QEBbox const room(QEBposition(-3, -3, -3), QEBposition(3, 3, 3));
+    std::unique_ptr<bs3_surf_def> const tube(bs3_surface_make_sur(*cylinder(2), room, 1e-6));
+    bs3_surface_set_closed_v(tube.get());
+    for (double sense : {1.0, -1.0}) {
+        ellipse const arc(QEBposition(0, 0, 1), QEBunit_vector(0, 0, sense), QEBvector(2, 0, 0), 1.0);
+        std::unique_ptr<bs3_curve_def> const shape(bs3_curve_make_cur(arc, 0, 1.5, 1e-7));
+        std::unique_ptr<bs2_curve_def> const way(bs2_curve_for_curve_on_surf(shape.get(), 0, 1.5, tube.get(), 1e-5));
+        ASSERT_TRUE(way);
+        EXPECT_NEAR(bs2_curve_position(0, way.get()).v, sense > 0 ? 0 : 2 * pi, 1e-5);
+        EXPECT_NEAR(bs2_curve_position(1.5, way.get()).v, sense > 0 ? 1.5 : 2 * pi - 1.5, 1e-5);
     }
 }
 
