@@ -23,15 +23,16 @@ Shared& shared() {
     return all;
 }
 
-void add_collections_of(ENTITY const* entity, std::vector<ENTITY*>& collections) {
+// Adds the collections that an entity itself is in.
+void add_collections_of(ENTITY const* entity, ENTITY_LIST& collections) {
     for (ATTRIB* found = find_attrib(entity, ATTRIB_QEBCOLLECTION_TYPE); found;
          found = find_next_attrib(found, ATTRIB_QEBCOLLECTION_TYPE)) {
-        collections.push_back(static_cast<ATTRIB_QEBCOLLECTION*>(found)->collection());
+        collections.add(static_cast<ATTRIB_QEBCOLLECTION*>(found)->collection());
     }
 }
 
-// The collections that an entity, or anything below it, is in.
-void add_collections_below(ENTITY* entity, std::vector<ENTITY*>& collections) {
+// And those of everything below it.
+void add_collections_below(ENTITY* entity, ENTITY_LIST& collections) {
     ENTITY_LIST parts;
     parts.add(entity);
     get_faces(entity, parts);
@@ -110,28 +111,26 @@ bool VORNTolmDocument::IsListedElsewhere(ENTITY const& entity) const {
 }
 
 void VORNTolmDocument::DeleteEntities() {
-    std::vector<ENTITY*> collections, others;
+    ENTITY_LIST collections, others;
     for (ENTITY* entity : list_)
-        if (Owns(*entity)) (is_QEBCOLLECTION(entity) ? collections : others).push_back(entity);
+        if (Owns(*entity)) (is_QEBCOLLECTION(entity) ? collections : others).add(entity);
 
-    // What stands in a listed collection alone goes with it.
-    std::unordered_set<ENTITY const*> seen(collections.begin(), collections.end());
-    for (std::size_t i = 0; i < collections.size(); ++i) {
-        if (!Ko_AttribTransfer::isQEBCollection(collections[i])) continue;
-        for (ENTITY* member : static_cast<QEBCOLLECTION*>(collections[i])->members()) {
-            if (!seen.insert(member).second || Knows(*member) || IsListedElsewhere(*member)) continue;
+    // What stands in a listed collection alone goes with it. The walk meets the collections that it adds, too.
+    for (ENTITY* collection : collections) {
+        if (!Ko_AttribTransfer::isQEBCollection(collection)) continue;
+        for (ENTITY* member : static_cast<QEBCOLLECTION*>(collection)->members()) {
+            if (Knows(*member) || IsListedElsewhere(*member)) continue;
             if (is_QEBCOLLECTION(member))
-                collections.push_back(member);
+                collections.add(member);
             else if (is_BODY(member))
-                others.push_back(member);
+                others.add(member);
         }
     }
     for (ENTITY* entity : others) {
-        if (entity->dead()) continue;
         add_collections_below(entity, collections);
         absorb_others<>([entity] { entity->lose(); });
     }
-    DeleteEmpty(std::move(collections));
+    for (ENTITY* collection : collections) DeleteIfEmpty(collection);
 
     // A collection that stays belongs to the other documents that list it.
     std::lock_guard const guard(shared().lock);
@@ -141,14 +140,13 @@ void VORNTolmDocument::DeleteEntities() {
     }
 }
 
-void VORNTolmDocument::DeleteEmpty(std::vector<ENTITY*> collections) {
-    for (std::size_t i = 0; i < collections.size(); ++i) {
-        ENTITY* const collection = collections[i];
-        if (collection->dead() || static_cast<QEBCOLLECTION*>(collection)->members().iteration_count()) continue;
-        if ((Knows(*collection) && !Owns(*collection)) || IsListedElsewhere(*collection)) continue;
-        add_collections_of(collection, collections); // its going may empty those that it is in
-        absorb_others<>([collection] { collection->lose(); });
-    }
+void VORNTolmDocument::DeleteIfEmpty(ENTITY* collection) {
+    if (collection->dead() || static_cast<QEBCOLLECTION*>(collection)->members().iteration_count()) return;
+    if ((Knows(*collection) && !Owns(*collection)) || IsListedElsewhere(*collection)) return;
+    ENTITY_LIST holders;
+    add_collections_of(collection, holders);
+    absorb_others<>([collection] { collection->lose(); });
+    for (ENTITY* holder : holders) DeleteIfEmpty(holder);
 }
 
 QEBITolmDocument::QEBITolmDocument() : QEBIDocument(VORNDocumentHandle(new VORNTolmDocument)) {}

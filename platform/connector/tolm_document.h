@@ -1,7 +1,6 @@
 #pragma once
 
 #include <unordered_set>
-#include <vector>
 
 #include "platform/kernel/runtime/history.h"
 #include "platform/kernel/geometry/interval.h"
@@ -44,7 +43,7 @@ private:
     bool Owns(ENTITY const& entity) const;
     bool IsListedElsewhere(ENTITY const& entity) const;
     void DeleteEntities();
-    void DeleteEmpty(std::vector<ENTITY*> collections);
+    void DeleteIfEmpty(ENTITY* collection);                          // and then what it was in
 
     ENTITY_LIST             list_;
     std::unordered_set<int> seeds_;                                  // by entity number

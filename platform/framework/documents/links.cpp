@@ -79,6 +79,7 @@ QEBIResult VORNRepLinker::GetLinkedEntities(VORNIdentifier const& source, VORNId
 bool VORNRepLinker::Replace(VORNIdentifier const& old, VORNIdentifier const& by) {
     std::lock_guard const guard(shared().lock);
     auto const [first, last] = shared().byTarget.equal_range(old.GetNativeEntity());
+    if (old == by) return first != last;
     std::vector<Shared::Place> places;
     for (auto entry = first; entry != last; ++entry) places.push_back(entry->second);
     shared().byTarget.erase(first, last);
