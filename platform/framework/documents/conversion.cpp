@@ -124,10 +124,27 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     // which waits for all bodies and then does the features of every converter that still lives.
     context.kept_.push_back(run);
     waiting.push_back(run);
-    QEBIResult const bodies = run->translate_bodies();
+    QEBIResult bodies;
+    try {
+        bodies = run->translate_bodies();
+    } catch (...) {
+        run->give_up_batch();
+        run.reset();
+        batch();
+        throw;
+    }
     if (!context.IsLastInstance()) return bodies;
     run.reset();
     return together(bodies, batch().translate_rest());
+}
+
+// The documents of the batch may go now, and nobody else will wait for the bodies that its threads still repair.
+void conversion::give_up_batch() {
+    context_.SetLastInstanceFlag(true);
+    try {
+        wait_for_batch();
+    } catch (...) {
+    }
 }
 
 QEBIResult conversion::translate_bodies() {
@@ -136,8 +153,7 @@ QEBIResult conversion::translate_bodies() {
     QEBIResult result = VORN_S_NO_ENTITIES;
     for (VORNRepType const& type : order)
         if (comes_with_bodies(type) && types.contains(type)) result = together(result, translate(type));
-    bool const waited = types.contains(VornBRep) && exporter_for(source_, VornBRep);
-    if (!waited && context_.IsConverterUsingMultiThread() && context_.IsLastInstance()) wait_for_batch();
+    if (!waited_ && context_.IsConverterUsingMultiThread() && context_.IsLastInstance()) wait_for_batch();
     return result;
 }
 
@@ -157,11 +173,13 @@ QEBIResult conversion::translate(VORNRepType const& type) {
 
     VORNExportRepresentation* const exporter = keep(make_exporter(source_));
     VORNImportRepresentation* const importer = exporter ? keep(make_importer(target_)) : nullptr;
-    return importer ? transfer(type, *exporter, *importer) : VORN_E_FAIL;
+    if (!importer) return VORN_E_FAIL;
+    QEBIResult const result = transfer(*exporter, *importer);
+    if (type == VornBRep) waited_ = true;
+    return result;
 }
 
-QEBIResult conversion::transfer(VORNRepType const& type, VORNExportRepresentation& exporter,
-                                VORNImportRepresentation& importer) try {
+QEBIResult conversion::transfer(VORNExportRepresentation& exporter, VORNImportRepresentation& importer) {
     prepare(exporter, importer);
     QEBIResult result = exporter.DoPreProcess();
     if (result.IsSuccess()) {
@@ -176,16 +194,6 @@ QEBIResult conversion::transfer(VORNRepType const& type, VORNExportRepresentatio
     result &= importer.DoPostProcess();
     result &= exporter.DoPostProcess();
     return result;
-} catch (...) {
-    // The documents of the batch may go now, and nobody else will wait for the bodies that its threads still repair.
-    if (type == VornBRep && context_.IsConverterUsingMultiThread()) {
-        context_.SetLastInstanceFlag(true);
-        try {
-            wait_for_batch();
-        } catch (...) {
-        }
-    }
-    throw;
 }
 
 void conversion::prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer) {

@@ -26,9 +26,10 @@ private:
     QEBIResult translate_bodies();                                   // the assembly, too
     QEBIResult translate_rest();
     QEBIResult translate(VORNRepType const& type);
-    QEBIResult transfer(VORNRepType const& type, VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
+    QEBIResult transfer(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       wait_for_batch();
+    void       give_up_batch();
     void       release(std::size_t kept);                            // all but the first ones, last made first
     template <class Representation> Representation* keep(Representation* made);
 
@@ -37,6 +38,7 @@ private:
     VORNOptions                      options_;
     option_scope                     shared_options_;
     std::vector<VORNReferenceHandle> representations_;
+    bool                             waited_ = false;                // an importer of bodies has post-processed
 };
 
 }

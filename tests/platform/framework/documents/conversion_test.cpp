@@ -230,4 +230,23 @@ TEST_F(Conversion, OfABatchLeavesFeaturesToTheLast) {
     VORNInternalOptionManager::RemoveOption("/Record/Limit");
 }
 
+// Threads still repair the first one's bodies when the second is cancelled, and both documents are about to go.
+TEST_F(Conversion, OfACancelledBatchWaitsForTheOthers) {
+    VORNConverter first, second;
+    first.SetMultiThreadFlag(true);
+    second.SetMultiThreadFlag(true);
+    EXPECT_EQ(convert(first), VORN_S_OK);
+    run.take();
+    bool waited = false;
+    run.steps["BRep DoImport"] = []() -> QEBIResult { throw VORNAbortException(); };
+    run.steps["BRep DoPostProcess"] = [&] {
+        waited = second.IsLastInstance();
+        return QEBIResult();
+    };
+    EXPECT_THROW(convert(second), VORNAbortException);
+    EXPECT_TRUE(waited);
+    EXPECT_EQ(run.take(), (Log{"BRep DoPreProcess", "BRep DoImport", "BRep DoPostProcess", "~BRep importer",
+                               "~BRep importer", "~BRep exporter", "~BRep importer", "~BRep exporter"}));
+}
+
 } // namespace
