@@ -19,10 +19,14 @@
 // `new`; returned arrays go back with tolm_discard. Input arrays are copied. A tolerance of 0 or less means QEBresabs.
 enum bs_form : int { bs_open = 0, bs_closed = 1, bs_periodic = 2 };
 
+namespace detail {
+struct curve_sample { double t = 0; QEBposition point; double bend = 0; };       // bend: length of the second derivative
+}
+
 struct bs_curve_data : detail::spline_row {
     int form = bs_open;
     bool rational = false;                // as given, also when all weights are 1
-    std::vector<double> starts;           // for nearest_on_curve, made at the first search
+    std::vector<detail::curve_sample> starts;     // for nearest_on_curve, made at the first search
     QEBposition point(int i) const;
     double weight(int i) const;
     void changed();                       // after every edit: regroup(), drop starts

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <utility>
 
+#include "platform/kernel/runtime/numbers.h"
+
 namespace detail {
 
 namespace {
@@ -21,6 +23,9 @@ double confined(double t, QEBinterval const& range, double period) {
 // Below this part of the range a step ends the search; below the second it is taken without a look at the distance,
 // which no longer tells one parameter from the next.
 constexpr double still = 1e-13, too_near_to_compare = 1e-7;
+
+// A point without a slope from which the distance falls by more than this part of a straight line's growth is no foot.
+constexpr double crest = 1e-3;
 
 struct curve_foot {
     double t = 0, distance = HUGE_VAL;
@@ -40,13 +45,19 @@ public:
         t = confined(t, m_range, m_period);
         m_eval(t, p, d1, d2);
         curve_foot foot{t, p.distance_to_point(m_point)};
+        double last_size = HUGE_VAL;
         for (int round = 0; round < 60; ++round) {
             QEBvector off = p - m_point;
             double slope = dot(off, d1), speed = d1.len_sq(), bend = speed + dot(off, d2);
-            // Where the curve stands still, as on coincident poles, any step inwards shows more.
-            double inwards = foot.t < m_range.mid_pt() ? 0.01 * length : -0.01 * length;
-            double step = speed == 0 ? inwards : -slope / (bend > 0.01 * speed ? bend : speed);
+            double step = speed == 0 ? 0 : -slope / (bend > 0.01 * speed ? bend : speed);
+            // Where the curve stands still, as on coincident poles, and on the farthest point any step inwards shows
+            // more.
+            if (speed == 0 || (bend < -crest * speed && std::abs(step) < too_near_to_compare * length)) {
+                step = foot.t < m_range.mid_pt() ? 0.01 * length : -0.01 * length;
+            }
             bool last_steps = std::abs(step) < too_near_to_compare * length;
+            if (last_steps && std::abs(step) >= last_size) step = 0; // only rounding is left
+            last_size = std::abs(step);
             while (true) {
                 double next = confined(foot.t + step, m_range, m_period);
                 if (std::abs(step) <= still * length || next == foot.t) {
@@ -80,51 +91,73 @@ bool comes_first(double difference, double distance, double other_distance, doub
     return distance < other_distance;
 }
 
-struct sample {
-    double t = 0;
-    QEBposition position;
-    double bend = 0;
-};
-
 // What lies between two samples: the parameter at which its chord comes nearest to the point, and how near the curve
 // itself may come, which bulges from the chord.
 struct stretch {
     double t, least;
 };
 
-stretch look_at(sample const& a, sample const& b, QEBposition const& point) {
-    QEBvector chord = b.position - a.position;
+double bulge(curve_sample const& a, curve_sample const& b) {
+    double step = b.t - a.t;
+    return 0.25 * step * step * std::max(a.bend, b.bend);
+}
+
+stretch look_at(curve_sample const& a, curve_sample const& b, QEBposition const& point) {
+    QEBvector chord = b.point - a.point;
     double length = chord.len_sq();
-    double part = length > 0 ? std::clamp(dot(point - a.position, chord) / length, 0.0, 1.0) : 0.5;
-    double distance = point.distance_to_point(a.position + chord * part);
-    double step = b.t - a.t, bulge = 0.25 * step * step * std::max(a.bend, b.bend);
-    return {part == 1 ? b.t : a.t + part * step, distance - bulge};
+    double part = length > 0 ? std::clamp(dot(point - a.point, chord) / length, 0.0, 1.0) : 0.5;
+    double distance = point.distance_to_point(a.point + chord * part);
+    return {part == 1 ? b.t : a.t + part * (b.t - a.t), distance - bulge(a, b)};
 }
 
 } // namespace
 
+std::vector<curve_sample> samples_of(curve_eval const& eval, QEBinterval const& range,
+                                     std::vector<double> const& starts) {
+    std::vector<curve_sample> samples;
+    samples.reserve(starts.size() + 2);
+    auto sample_at = [&](double t) {
+        curve_sample sample;
+        sample.t = t;
+        QEBvector d1, d2;
+        eval(t, sample.point, d1, d2);
+        sample.bend = d2.len();
+        return sample;
+    };
+    auto add = [&](auto& self, curve_sample const& next, int halvings) -> void {
+        curve_sample const last = samples.back();
+        if (halvings > 0 && bulge(last, next) > 0.15 * last.point.distance_to_point(next.point)) {
+            self(self, sample_at(0.5 * (last.t + next.t)), halvings - 1);
+            self(self, next, halvings - 1);
+        } else {
+            samples.push_back(next);
+        }
+    };
+    samples.push_back(sample_at(range.low()));
+    for (double t : starts) {
+        if (t > range.low() && t < range.high()) add(add, sample_at(t), 4);
+    }
+    add(add, sample_at(range.high()), 4);
+    return samples;
+}
+
 double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double period,
                         std::vector<double> const& starts, QEBposition const& point, optional_ref<double const> guess) {
+    if (guess) {
+        curve_foot foot = curve_search(eval, range, period, point).from(*guess);
+        if (foot.found) return foot.t;
+    }
+    return nearest_on_curve(eval, range, period, samples_of(eval, range, starts), point);
+}
+
+double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double period,
+                        std::vector<curve_sample> const& samples, QEBposition const& point,
+                        optional_ref<double const> guess) {
     curve_search search(eval, range, period, point);
     if (guess) {
         curve_foot foot = search.from(*guess);
         if (foot.found) return foot.t;
     }
-
-    std::vector<sample> samples;
-    samples.reserve(starts.size() + 2);
-    auto add = [&](double t) {
-        QEBvector d1, d2;
-        sample& s = samples.emplace_back();
-        s.t = t;
-        eval(t, s.position, d1, d2);
-        s.bend = d2.len();
-    };
-    add(range.low());
-    for (double t : starts) {
-        if (t > range.low() && t < range.high()) add(t);
-    }
-    add(range.high());
 
     // Stretch by stretch, the most promising first, until none left can come nearer than what was found.
     std::vector<stretch> stretches;
@@ -140,8 +173,8 @@ double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double
         if (comes_first(foot.t - best.t, foot.distance, best.distance, range.length())) best = foot;
     };
     for (std::size_t i = 0; i < count && stretches[i].least <= best.distance; ++i) try_from(stretches[i].t);
-    for (sample const* end : {&samples.front(), &samples.back()}) {
-        if (end->position.distance_to_point(point) <= best.distance + 1e-12) try_from(end->t);
+    for (curve_sample const* end : {&samples.front(), &samples.back()}) {
+        if (end->point.distance_to_point(point) <= best.distance + 1e-12) try_from(end->t);
     }
     return best.t;
 }
@@ -172,14 +205,16 @@ public:
         surface_foot foot{confined({start.u, start.v})};
         m_eval(foot.uv, p, first, second);
         foot.distance = p.distance_to_point(m_point);
+        double last_size = HUGE_VAL;
         for (int round = 0; round < 60; ++round) {
-            QEBpar_vec step = newton_step(foot.uv, p - m_point, first, second);
-            auto size_of = [&] { return std::max(std::abs(step.du) / m_u.length(), std::abs(step.dv) / m_v.length()); };
-            bool last_steps = size_of() < too_near_to_compare;
+            if (leave_pole(foot.uv, first)) m_eval(foot.uv, p, first, second);
+            QEBpar_vec step = next_step(foot.uv, p - m_point, first, second);
+            bool last_steps = size_of(step) < too_near_to_compare;
+            if (last_steps && size_of(step) >= last_size) step = {}; // only rounding is left
+            last_size = size_of(step);
             while (true) {
-                double size = size_of();
                 QEBpar_pos next = confined(foot.uv + step);
-                if (!(size > still) || (next.u == foot.uv.u && next.v == foot.uv.v)) {
+                if (!(size_of(step) > still) || (next.u == foot.uv.u && next.v == foot.uv.v)) {
                     foot.found = true;
                     return foot;
                 }
@@ -202,36 +237,80 @@ private:
         return {detail::confined(uv.u, m_u, m_periods.du), detail::confined(uv.v, m_v, m_periods.dv)};
     }
 
+    double size_of(QEBpar_vec const& step) const {
+        return std::max(std::abs(step.du) / m_u.length(), std::abs(step.dv) / m_v.length());
+    }
+
+    // On a pole every value of one parameter is the same point, but only some lead down from it. Takes the steepest.
+    bool leave_pole(QEBpar_pos& at, QEBvector const* first) const {
+        bool u_free = first[0].len() * m_u.length() < QEBresabs, v_free = first[1].len() * m_v.length() < QEBresabs;
+        if (u_free == v_free) return false;
+        QEBinterval const &free = u_free ? m_u : m_v, &other = u_free ? m_v : m_u;
+        double across = u_free ? at.v : at.u, steepest = 0;
+        bool low = across <= other.low(), high = across >= other.high();
+        if (!low && !high) return false;
+        QEBpar_pos best = at;
+        auto look = [&](QEBpar_pos const& uv) {
+            QEBposition p;
+            QEBvector d[2], d2[3];
+            m_eval(uv, p, d, d2);
+            QEBvector off = p - m_point, way = normalise(d[u_free ? 1 : 0]);
+            double fall = low ? -dot(off, way) : dot(off, way);
+            if (fall <= steepest + 1e-9 * off.len()) return;
+            steepest = fall;
+            best = uv;
+        };
+        look(at);
+        for (int i = 0; i < 8; ++i) {
+            double t = free.interpolate(i / 8.0);
+            look(u_free ? QEBpar_pos{t, at.v} : QEBpar_pos{at.u, t});
+        }
+        std::swap(at, best);
+        return at.u != best.u || at.v != best.v;
+    }
+
     // At a border that holds the search back only the other parameter moves on.
     static bool held(double t, double slope, QEBinterval const& range, double period) {
         return period <= 0 && ((t <= range.low() && slope > 0) || (t >= range.high() && slope < 0));
     }
 
-    QEBpar_vec newton_step(QEBpar_pos const& uv, QEBvector const& off, QEBvector const* first,
-                           QEBvector const* second) const {
+    QEBpar_vec next_step(QEBpar_pos const& at, QEBvector const& off, QEBvector const* first,
+                         QEBvector const* second) const {
         double slope_u = dot(off, first[0]), slope_v = dot(off, first[1]);
-        double uu = first[0].len_sq(), uv_ = dot(first[0], first[1]), vv = first[1].len_sq();
-        double bend_uu = uu + dot(off, second[0]), bend_uv = uv_ + dot(off, second[1]),
+        double uu = first[0].len_sq(), uv = dot(first[0], first[1]), vv = first[1].len_sq();
+        double bend_uu = uu + dot(off, second[0]), bend_uv = uv + dot(off, second[1]),
                bend_vv = vv + dot(off, second[2]);
+        bool u_held = uu == 0 || held(at.u, slope_u, m_u, m_periods.du);
+        bool v_held = vv == 0 || held(at.v, slope_v, m_v, m_periods.dv);
+
         auto alone = [](double slope, double bend, double speed) {
-            if (speed == 0) return 0.0;
             return -slope / (bend > 0.01 * speed ? bend : speed);
         };
-        bool u_held = held(uv.u, slope_u, m_u, m_periods.du), v_held = held(uv.v, slope_v, m_v, m_periods.dv);
-        if (u_held || v_held) {
-            return {u_held ? 0.0 : alone(slope_u, bend_uu, uu), v_held ? 0.0 : alone(slope_v, bend_vv, vv)};
+        QEBpar_vec step{u_held ? 0 : alone(slope_u, bend_uu, uu), v_held ? 0 : alone(slope_v, bend_vv, vv)};
+        if (!u_held && !v_held) {
+            bool bowl = bend_uu > 0 && bend_uu * bend_vv - bend_uv * bend_uv > 1e-4 * uu * vv;
+            // Where the distance is not bent like a bowl, the squares of the first derivatives always are.
+            double a = bowl ? bend_uu : uu, b = bowl ? bend_uv : uv, c = bowl ? bend_vv : vv;
+            double determinant = a * c - b * b;
+            if (determinant > 1e-12 * uu * vv) {
+                step = {(b * slope_v - c * slope_u) / determinant, (b * slope_u - a * slope_v) / determinant};
+            }
         }
-        double determinant = bend_uu * bend_vv - bend_uv * bend_uv;
-        if (!(bend_uu > 0 && determinant > 1e-4 * uu * vv)) {
-            // Not bent like a bowl here: the squares of the first derivatives always are.
-            bend_uu = uu;
-            bend_uv = uv_;
-            bend_vv = vv;
-            determinant = uu * vv - uv_ * uv_;
-        }
-        if (!(determinant > 1e-12 * uu * vv)) return {alone(slope_u, 0, uu), alone(slope_v, 0, vv)};
-        return {(bend_uv * slope_v - bend_vv * slope_u) / determinant,
-                (bend_uv * slope_u - bend_uu * slope_v) / determinant};
+        if (size_of(step) >= too_near_to_compare) return step;
+
+        // No slope is left: at a foot, or on a crest or saddle, which lies between two feet. There the way down is
+        // that in which the distance bends down most.
+        double a = u_held ? 1 : bend_uu / uu, c = v_held ? 1 : bend_vv / vv;
+        double b = u_held || v_held ? 0 : bend_uv / std::sqrt(uu * vv);
+        if (0.5 * (a + c) - std::hypot(0.5 * (a - c), b) > -crest) return step;
+        double angle = 0.5 * std::atan2(2 * b, a - c);
+        QEBpar_vec down{u_held ? 0 : -std::sin(angle) / std::sqrt(uu), v_held ? 0 : std::cos(angle) / std::sqrt(vv)};
+        double scale = 0.01 / size_of(down);
+        // Of two equal feet the one with the lower parameters counts.
+        if (std::abs(down.du) > 1e-9 * std::abs(down.dv) ? down.du > 0 : down.dv > 0) scale = -scale;
+        QEBpar_vec way{down.du * scale, down.dv * scale};
+        bool leaves = held(at.u, -way.du, m_u, m_periods.du) || held(at.v, -way.dv, m_v, m_periods.dv);
+        return leaves ? QEBpar_vec{-way.du, -way.dv} : way;
     }
 
     surface_eval const& m_eval;

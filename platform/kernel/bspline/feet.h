@@ -7,6 +7,7 @@
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/geometry/parameter.h"
+#include "platform/kernel/bspline/definitions.h"
 
 #pragma GCC visibility push(default)
 
@@ -15,10 +16,14 @@ namespace detail {
 using curve_eval   = std::function<void(double t, QEBposition&, QEBvector& d1, QEBvector& d2)>;
 using surface_eval = std::function<void(QEBpar_pos const&, QEBposition&, QEBvector* first, QEBvector* second)>;
 
-// `starts`, ascending, should lie so close that the curve bends little between two, with one on each kink. Good to
+// `starts`, ascending, should have one on each kink; where the curve bends much between two, more are added. Good to
 // 1e-9 of the range; of several feet equally near the one with the lowest parameter. With a guess only the foot near
 // it is sought, and all of them only when that search fails. Period 0: not periodic.
 double     nearest_on_curve(curve_eval const&, QEBinterval const& range, double period, std::vector<double> const& starts,
+                            QEBposition const&, optional_ref<double const> guess = NULL_REF);
+// The same in two steps, for a curve that is searched often and keeps its samples.
+std::vector<curve_sample> samples_of(curve_eval const&, QEBinterval const& range, std::vector<double> const& starts);
+double     nearest_on_curve(curve_eval const&, QEBinterval const& range, double period, std::vector<curve_sample> const&,
                             QEBposition const&, optional_ref<double const> guess = NULL_REF);
 QEBpar_pos nearest_on_surface(surface_eval const&, QEBpar_box const& range, QEBpar_vec const& periods,
                               std::vector<QEBpar_pos> const& starts, QEBposition const&,

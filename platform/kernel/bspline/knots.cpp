@@ -234,14 +234,15 @@ void extend(spline_row& row, double low, double high) {
     }
 }
 
-void join(spline_row& first, spline_row second) {
+void join(spline_row& first, spline_row second, double tol) {
+    if (tol <= 0) tol = QEBresabs;
     raise_degree(first, second.degree);
     raise_degree(second, first.degree);
     if (second.low() != first.high()) map_range(second, first.high(), first.high() + second.high() - second.low());
 
     auto last_pole = first.poles.end() - first.width;
     bool meet = std::equal(last_pole, first.poles.end(), second.poles.begin(),
-                           [](double a, double b) { return std::abs(a - b) <= QEBresabs; });
+                           [&](double a, double b) { return std::abs(a - b) <= tol; });
     if (meet) first.knots.pop_back();
     first.knots.insert(first.knots.end(), second.knots.begin() + second.degree + 1, second.knots.end());
     first.poles.insert(first.poles.end(), second.poles.begin() + (meet ? second.width : 0), second.poles.end());

@@ -53,7 +53,8 @@ void insert_knot(spline_row&, double t, int times);         // up to degree + 1 
 bool clamp_ends(spline_row&);                               // any ascending full vector; false when it is not one
 void cut(spline_row&, double low, double high);             // at a gap each piece keeps its own side
 void extend(spline_row&, double low, double high);          // the end polynomials go on; no knot is added
-void join(spline_row& first, spline_row second);            // moved to begin where the first ends; ends apart leave a gap
+// Moved to begin where the first one ends. Ends apart by more than the tolerance (0: QEBresabs) leave a gap.
+void join(spline_row& first, spline_row second, double tol = 0);
 void raise_degree(spline_row&, int degree);
 // Same degree and knots; the ranges must be equal, and knots nearer than the tolerance count as one.
 void make_alike(spline_row&, spline_row&, double knot_tol = 0);

@@ -232,7 +232,7 @@ bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form,
     settle_form(record, along_v, v_form, point_tol);
     record.pole_u = u_pole;
     record.pole_v = v_pole;
-    detail::mark_poles(record, point_tol);
+    detail::mark_poles(record, QEBresabs); // a short border is no pole, however coarse the points are
     u_pole = record.pole_u;
     v_pole = record.pole_v;
     return new bs3_surf_def(std::move(record));

@@ -149,11 +149,11 @@ QEBunit_vector end_tangent(bs_curve_data const& curve, bool high) {
 }
 
 void join_scaled(spline_row& first, spline_row second) {
-    double scale = first.poles[first.poles.size() - first.width + 3] / second.poles[3];
+    double end_weight = first.poles[first.poles.size() - first.width + 3], scale = end_weight / second.poles[3];
     if (scale != 1) {
         for (double& value : second.poles) value *= scale;
     }
-    join(first, std::move(second));
+    join(first, std::move(second), QEBresabs * end_weight);
 }
 
 namespace {
@@ -169,8 +169,7 @@ void move_poles(spline_row& row, QEBvector const& by) {
 
 std::optional<spline_row> subset(spline_row const& whole, int& form, QEBinterval const& asked, QEBvector const& turn) {
     double low = whole.low(), high = whole.high(), period = high - low;
-    double from = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::low_only ? asked.low() : low;
-    double to = asked.type() == QEBinterval::bounded || asked.type() == QEBinterval::high_only ? asked.high() : high;
+    double from = has_low(asked) ? asked.low() : low, to = has_high(asked) ? asked.high() : high;
     if (form != bs_periodic) {
         from = std::max(from, low);
         to = std::min(to, high);
@@ -278,10 +277,11 @@ private:
 } // namespace
 
 QEBbox box_of(bs_curve_data const& curve, QEBinterval const& range) {
-    double low = range.low(), high = range.high();
-    if (low > high) return {};
+    if (range.is_empty()) return {};
+    double low = has_low(range) ? range.low() : curve.low(), high = has_high(range) ? range.high() : curve.high();
     if (curve.form == bs_periodic && (low < curve.low() || high > curve.high())) {
-        if (auto piece = subset(curve, range)) return box_of(*piece, {piece->low(), piece->high()});
+        if (high - low >= curve.high() - curve.low()) return box_of(curve, {curve.low(), curve.high()});
+        if (auto piece = subset(curve, {low, high})) return box_of(*piece, {piece->low(), piece->high()});
         low = high = wrapped(curve, curve.form, low, 0).t;
     }
     low = std::clamp(low, curve.low(), curve.high());
@@ -313,15 +313,16 @@ curve_eval eval_of(bs_curve_data const& curve) {
 }
 
 double nearest(bs_curve_data& curve, QEBposition const& point, double period, optional_ref<double const> guess) {
+    QEBinterval range(curve.low(), curve.high());
     if (curve.starts.empty()) {
-        // Four a span; a curve of very many spans bends little enough in each.
-        int steps = std::clamp(256 / static_cast<int>(curve.runs.size()), 1, 4);
+        std::vector<double> places;
         for (std::size_t i = 1; i < curve.runs.size(); ++i) {
             double from = curve.runs[i - 1].knot, to = curve.runs[i].knot;
-            for (int k = 0; k < steps; ++k) curve.starts.push_back(from + (to - from) * k / steps);
+            for (int k = 0; k < 4; ++k) places.push_back(from + (to - from) * k / 4);
         }
+        curve.starts = samples_of(eval_of(curve), range, places);
     }
-    return nearest_on_curve(eval_of(curve), {curve.low(), curve.high()}, period, curve.starts, point, guess);
+    return nearest_on_curve(eval_of(curve), range, period, curve.starts, point, guess);
 }
 
 namespace {
@@ -337,7 +338,11 @@ arc_shape shape_at(bs_curve_data const& curve, double t, int side) {
     QEBvector d[3];
     evaluate(curve, t, side, shape.point, d, 3);
     double speed = d[0].len();
-    if (speed == 0) return shape;
+    if (speed <= QEBresmch) {
+        // On coincident poles the curve stands still, yet comes and leaves in a direction: that of the next derivative.
+        shape.tangent = normalise(d[1].len() > QEBresmch ? d[1] * double(side) : d[2]);
+        return shape;
+    }
     QEBvector tangent = shape.tangent = d[0] * (1 / speed);
     double pull = dot(tangent, d[1]);
     shape.curvature = (d[1] - tangent * pull) * (1 / (speed * speed));
@@ -398,8 +403,8 @@ void reparameterise(bs_curve_data& curve, double low, double high) {
 }
 
 void set_pole(bs_curve_data& curve, int index, QEBposition const& point, double weight) {
-    if (index < 0 || index >= curve.count()) return;
     if (!curve.rational) weight = 1;
+    if (index < 0 || index >= curve.count() || !(weight > 0)) return;
     double* pole = &curve.poles[std::size_t(index) * 4];
     for (int c = 0; c < 3; ++c) pole[c] = point[c] * weight;
     pole[3] = weight;

@@ -32,15 +32,19 @@ void close_ends(bs_curve_data& record, double tol) {
     for (int c = 0; c < 3; ++c) record.poles[std::size_t(last) * 4 + c] = start[c] * record.weight(last);
 }
 
-// Null when the parameters do not rise.
+// Null when the parameters do not rise or a value is not finite.
 bs3_curve_def* interpolated(std::vector<QEBposition> const& points, std::vector<double> const& parameters,
                             optional_ref<QEBvector const> start, optional_ref<QEBvector const> end) {
     if (points.size() < 2) return nullptr;
     for (std::size_t i = 1; i < points.size(); ++i) {
         if (!(parameters[i] - parameters[i - 1] > QEBresmch)) return nullptr;
     }
+    if (!std::isfinite(parameters.back() - parameters.front())) return nullptr;
     std::vector<double> values;
-    for (QEBposition const& p : points) values.insert(values.end(), {p.x, p.y, p.z});
+    for (QEBposition const& p : points) {
+        if (!std::isfinite(p.x + p.y + p.z)) return nullptr;
+        values.insert(values.end(), {p.x, p.y, p.z});
+    }
     double ends[2][3];
     auto derivative = [](optional_ref<QEBvector const> vector, double* out) -> double const* {
         if (!vector) return nullptr;

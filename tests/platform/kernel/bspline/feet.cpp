@@ -109,6 +109,63 @@ TEST(Feet, EqualDistancesGiveTheLowestParameterAndPeriodsWrap) {
     EXPECT_NEAR(nearest_on_curve(circle, {0, 2}, 0, starts, before_seam), 0, 1e-9);
 }
 
+// There the slope vanishes as it does at a foot.
+TEST(Feet, TheFarthestPointAndASaddleAreNoFeet) {
+    double opposite = 0;
+    EXPECT_NEAR(nearest_on_curve(circle, {0, 2 * pi}, 2 * pi, std::vector<double>{}, {-3, 0, 0}, opposite), pi, 1e-9);
+
+    // A trough z = x * x; seen from above its bottom line lies between two feet.
+    QEBposition const points[] = {{-5, 0, 25}, {-5, 2, 25}, {0, 0, -25}, {0, 2, -25}, {5, 0, 25}, {5, 2, 25}};
+    double const u[] = {-5, -5, -5, 5, 5, 5}, v[] = {0, 0, 2, 2};
+    int no_pole_u = 0, no_pole_v = 0;
+    std::unique_ptr<bs3_surf_def> trough(
+        bs3_surface_from_ctrlpts(2, 0, 0, no_pole_u, 3, 1, 0, 0, no_pole_v, 2, points, nullptr, 0, 6, u, 4, v, 0));
+    QEBpar_pos foot = bs3_surface_invert({0, 0.6, 5}, trough.get());
+    EXPECT_NEAR(foot.u, -std::sqrt(4.5), 1e-9);
+    EXPECT_NEAR(foot.v, 0.6, 1e-9);
+}
+
+TEST(Feet, FromAPoleTheSearchFindsTheRightMeridian) {
+    foot_target sphere = round_target(true);
+    auto eval = [&](QEBpar_pos const& at, QEBposition& p, QEBvector* first, QEBvector* second) {
+        double cu = std::cos(at.u), su = std::sin(at.u), cv = std::cos(at.v), sv = std::sin(at.v);
+        p = sphere.point(at);
+        if (first) {
+            first[0] = {-su * cv, cu * cv, 0};
+            first[1] = {-cu * sv, -su * sv, cv};
+        }
+        if (second) {
+            second[0] = {-cu * cv, -su * cv, 0};
+            second[1] = {su * sv, -cu * sv, 0};
+            second[2] = {-cu * cv, -su * cv, -sv};
+        }
+    };
+    QEBpar_pos const pole{0, pi / 2};
+    for (double u : {0.5, 2.0, 3.0, 4.5, 6.0}) {
+        QEBpar_pos foot = nearest_on_surface(eval, sphere.range, sphere.periods, {}, sphere.point({u, 1.5}), pole);
+        EXPECT_NEAR(foot.u, u, 1e-8);
+        EXPECT_NEAR(foot.v, 1.5, 1e-9);
+    }
+}
+
+// Far from the origin steps never get as small as near it.
+TEST(Feet, ASearchEndsWhereOnlyRoundingIsLeft) {
+    int evaluations = 0, most = 0;
+    auto far_circle = [&](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
+        ++evaluations;
+        circle(t, p, d1, d2);
+        p = p + QEBvector(1e5, 1e5, 0);
+    };
+    for (double t = 0.1; t < 6; t += 0.01) {
+        QEBposition on(1e5 + std::cos(t), 1e5 + std::sin(t), 0);
+        double guess = t + 0.1;
+        evaluations = 0;
+        EXPECT_NEAR(nearest_on_curve(far_circle, {0, 2 * pi}, 2 * pi, std::vector<double>{}, on, guess), t, 1e-9);
+        most = std::max(most, evaluations);
+    }
+    EXPECT_LE(most, 12);
+}
+
 TEST(Feet, ACornerIsFoundToTheBit) {
     QEBposition const points[] = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}};
     double const knots[] = {0, 0, 0.3, 1, 1};

@@ -153,6 +153,19 @@ TEST(SpaceCurves, JoinScalesWeightsAndTakesBothCurves) {
     }
 }
 
+// The gap lies between the points, whatever the weights make of them.
+TEST(SpaceCurves, JoinSeesGapsAtAnyWeight) {
+    for (double weight : {1e-3, 1e3}) {
+        for (double gap : {5e-7, 5e-4}) {
+            QEBposition const a[] = {{0, 0, 0}, {1, 0, 0}}, b[] = {{1 + gap, 0, 0}, {2, 0, 0}};
+            double const weights[] = {weight, weight}, knots[] = {0, 0, 1, 1};
+            Curve joined(bs3_curve_join(bs3_curve_from_ctrlpts(1, 1, 0, 0, 2, a, weights, 0, 4, knots, 0),
+                                        bs3_curve_from_ctrlpts(1, 1, 0, 0, 2, b, weights, 0, 4, knots, 0)));
+            EXPECT_EQ(joined->get_cur()->count(), gap < 1e-6 ? 3 : 4) << weight << ' ' << gap;
+        }
+    }
+}
+
 TEST(SpaceCurves, InvertGivesTheEndsToTheBit) {
     Curve open = graph(3, 1, {0, 1, 0, 1, 0, 1}), closed = loop(0, 1, 0);
     EXPECT_EQ(bs3_curve_invert({1e-7, 0, 0}, QEBresabs, open.get()), 0);
@@ -172,6 +185,8 @@ TEST(SpaceCurves, BoxesAreTightAndHoldTheCurve) {
         for (int k = 0; k <= 1000; ++k) seen |= bs3_curve_position(part.interpolate(k / 1000.0), &curve);
         EXPECT_TRUE(box >> seen);
         EXPECT_LT(box.diagonal(), 1.1 * seen.diagonal());
+        QEBbox all = bs3_curve_box(&curve, QEBinterval(0, 0, QEBinterval::boundless));
+        EXPECT_TRUE(all >> bs3_curve_box(&curve));
     }
 }
 
@@ -198,6 +213,13 @@ TEST(SpaceCurves, BreaksAreReportedInTheirOwnOrderOnly) {
             EXPECT_EQ(breaks, order == c.order ? std::vector<double>{1} : std::vector<double>{}) << order;
         }
     }
+}
+
+TEST(SpaceCurves, CoincidentPolesHideNoCorner) {
+    QEBposition const corner(2, 0, 0), points[] = {{0, 0, 0}, {1, 0, 0}, corner, corner, corner, {2, 1, 0}, {2, 2, 0}};
+    double const knots[] = {0, 0, 0, 0, 1, 1, 1, 2, 2, 2, 2};
+    Curve curve(bs3_curve_from_ctrlpts(3, 0, 0, 0, 7, points, nullptr, 0, 11, knots, 0));
+    EXPECT_EQ(bs3_curve_discontinuities(curve.get(), 1), std::vector<double>{1});
 }
 
 TEST(SpaceCurves, PlanarNeedsAPlaneAndNotALine) {
