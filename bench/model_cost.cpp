@@ -21,7 +21,7 @@
 namespace {
 
 struct Model {
-    int faces;
+    int faces = 0;
     BODY* body = nullptr;
     std::string text;
 };
@@ -65,7 +65,7 @@ void restore(Model& model) {
     restore_model_text(model.text, bodies);
 }
 
-void remove(Model& model) { api_del_entity(model.body); }
+void lose(Model& model) { api_del_entity(model.body); }
 
 // Runs the steps on a new model each time; only the last one is measured.
 template <class... Steps>
@@ -74,7 +74,8 @@ void cost(benchmark::State& state, Steps... steps) {
     for (auto _ : state) {
         HISTORY_STREAM history;
         set_default_stream(&history);
-        Model model{static_cast<int>(state.range(0))};
+        Model model;
+        model.faces = static_cast<int>(state.range(0));
         Clock::time_point begin;
         ((begin = Clock::now(), steps(model)), ...);
         state.SetIterationTime(std::chrono::duration<double>(Clock::now() - begin).count());
@@ -96,4 +97,4 @@ COST(copy, make, copy);
 COST(transform, make, transform);
 COST(save, make, save);
 COST(restore, make, save, restore);
-COST(remove, make, remove);
+COST(lose, make, lose);
