@@ -193,10 +193,18 @@ public:
                    QEBposition const& point)
         : m_eval(eval), m_u(range.u_range()), m_v(range.v_range()), m_periods(periods), m_point(point) {}
 
-    double distance(QEBpar_pos const& uv) const {
+    QEBposition position(QEBpar_pos const& uv) const {
         QEBposition p;
         m_eval(uv, p, nullptr, nullptr);
-        return p.distance_to_point(m_point);
+        return p;
+    }
+
+    // On a collapsed border a search moves neither along it nor, with the wrong parameter there, away from it.
+    bool at_pole(QEBpar_pos const& uv) const {
+        QEBposition p;
+        QEBvector first[2];
+        m_eval(uv, p, first, nullptr);
+        return std::min(first[0].len(), first[1].len()) <= 1e-9 * std::max(first[0].len(), first[1].len());
     }
 
     surface_foot from(QEBpar_pos const& start) const {
@@ -332,7 +340,14 @@ QEBpar_pos nearest_on_surface(surface_eval const& eval, QEBpar_box const& range,
 
     std::array<surface_foot, 3> nearest;
     auto add = [&](QEBpar_pos const& uv) {
-        surface_foot sample{uv, search.distance(uv)};
+        QEBposition position = search.position(uv);
+        surface_foot sample{uv, position.distance_to_point(point)};
+        // One start at a pole is enough: equally near ones would keep the others out.
+        for (surface_foot const& known : nearest) {
+            bool same = std::abs(known.distance - sample.distance) <= 1e-12 * std::max(1.0, sample.distance) &&
+                        search.position(known.uv).distance_to_point(position) <= 1e-9;
+            if (same && search.at_pole(uv)) return;
+        }
         auto place = std::upper_bound(nearest.begin(), nearest.end(), sample,
                                       [](auto const& a, auto const& b) { return a.distance < b.distance; });
         if (place == nearest.end()) return;
@@ -418,7 +433,9 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
         foot = m_target.foot(point, NULL_REF);
     } else {
         QEBpar_pos guess = m_foot + home_shift(m_foot);
-        foot = m_target.foot(point, guess);
+        // From a pole every way leads on but the one that the free parameter happens to name.
+        bool from_pole = m_target.free_direction && m_target.free_direction(guess) != 0;
+        foot = from_pole ? m_target.foot(point, NULL_REF) : m_target.foot(point, guess);
         double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + 1e-12;
         if (m_target.point(foot).distance_to_point(point) > allowed) foot = m_target.foot(point, NULL_REF);
 

@@ -15,6 +15,7 @@
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -97,8 +98,21 @@ private:
             add_branch(leaving ? leaving : arriving, edge, leaving ? 0 : 1);
         else
             add_loops(edge);
-        for (COEDGE* coedge : detail::ring(edge)) sg_add_pcurves_to_entity(coedge);
+        renew_pcurves(edge);
         for (VERTEX* vertex : {start, end}) widen(vertex);
+    }
+
+    // A point edge at a pole runs past the material, which now ends at the new edge.
+    void renew_pcurves(EDGE* edge) const {
+        std::vector<COEDGE*> changed = detail::ring(edge);
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            for (COEDGE* coedge : detail::around(vertex)) {
+                if (!coedge->geometry() || coedge->loop()->face() != m_face || !detail::is_point(coedge->edge()))
+                    continue;
+                coedge->set_geometry(nullptr);
+                changed.push_back(coedge);
+            }
+        for (COEDGE* coedge : changed) sg_add_pcurves_to_entity(coedge);
     }
 
     // From a corner to a free end and back.

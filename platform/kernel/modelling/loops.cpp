@@ -124,7 +124,8 @@ struct stretch {
     std::vector<corner> corners;
     singular_line const* from = nullptr; // the pole where it starts, and where it ends
     singular_line const* to = nullptr;
-    bool point = false;
+    bool point = false;  // no length in space
+    bool placed = false; // its pcurve says where it lies, also along a pole
 };
 
 void move(stretch& moved, QEBpar_vec const& by) {
@@ -139,7 +140,8 @@ std::vector<stretch> stretches_of(LOOP* loop, surface const& surf, joiner const&
         coedge_track const track(coedge, surf, join.poles());
         stretch next;
         next.point = track.is_point();
-        if (next.point) {
+        next.placed = track.has_pcurve();
+        if (next.point && !next.placed) {
             QEBinterval const range = track.range();
             QEBpar_pos const uv = track.at(range.low(), last ? optional_ref<QEBpar_pos const>(*last) : NULL_REF);
             next.corners = {{uv, coedge, track.edge_param(range.low())}, {uv, coedge, track.edge_param(range.high())}};
@@ -152,8 +154,8 @@ std::vector<stretch> stretches_of(LOOP* loop, surface const& surf, joiner const&
         stretches.push_back(std::move(next));
     }
     // A point takes its place on a pole from its neighbours, so one of these comes first.
-    auto const curved =
-        std::find_if(stretches.begin(), stretches.end(), [](stretch const& each) { return !each.point; });
+    auto const curved = std::find_if(stretches.begin(), stretches.end(),
+                                     [](stretch const& each) { return !each.point || each.placed; });
     if (curved != stretches.end()) std::rotate(stretches.begin(), curved, stretches.end());
     return stretches;
 }
@@ -178,7 +180,7 @@ ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
             singular_line const* pole = each.point || round_done ? nullptr : each.from;
             move(each, join.shift(m_corners.back().uv, each.corners.front().uv, pole));
         }
-        if (each.point && each.from) {
+        if (each.point && each.from && !each.placed) {
             // The point edge is the way along the pole, up to where the next coedge leaves it.
             stretch const& next = stretches[(i + 1) % stretches.size()];
             QEBpar_pos& start = each.corners.front().uv;
@@ -196,7 +198,8 @@ ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
     }
 
     QEBpar_pos const first = m_corners.front().uv, last = m_corners.back().uv;
-    QEBpar_vec const closing = join.shift(last, first, round_done ? nullptr : stretches.front().from);
+    QEBpar_vec const closing =
+        join.shift(last, first, round_done || stretches.front().point ? nullptr : stretches.front().from);
     if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
     if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));
 

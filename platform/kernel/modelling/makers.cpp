@@ -117,7 +117,10 @@ struct box_side {
     EDGE* edge = nullptr;
 
     QEBinterval range() const { return along_u ? QEBinterval(from.u, to.u) : QEBinterval(from.v, to.v); }
-    curve* iso_line(surface const& of) const { return along_u ? of.u_param_line(from.v) : of.v_param_line(from.u); }
+    curve* iso_line(surface const& of) const { // null where the side is one point; some surfaces give a line even there
+        if (along_u) return of.singular_at_v(from.v) ? nullptr : of.u_param_line(from.v);
+        return of.singular_at_u(from.u) ? nullptr : of.v_param_line(from.u);
+    }
 };
 
 bool whole_turn(bool closed, QEBinterval const& part, QEBinterval const& own) {

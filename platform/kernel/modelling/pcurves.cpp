@@ -110,7 +110,7 @@ PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
     need(surf);
     QEBinterval const range = coedge_range(coedge);
     std::unique_ptr<curve> const shape = curve_along(coedge);
-    if (!shape) return point_pcurve(coedge, loop, *surf, range);
+    if (!shape || is_point(coedge->edge())) return point_pcurve(coedge, loop, *surf, range);
 
     double fit = 0.0, in_parameters = 0.0;
     QEBpar_vec home;
@@ -139,7 +139,7 @@ namespace {
 void add_to(COEDGE* coedge) {
     if (!wants_pcurve(coedge)) return;
     std::optional<ps_polygon> polygon;
-    if (!detail::shape_of(coedge->edge()) || !end_of_previous(coedge, *surface_of(coedge)))
+    if (detail::is_point(coedge->edge()) || !end_of_previous(coedge, *surface_of(coedge)))
         polygon = polygon_of(coedge->loop());
     coedge->set_geometry(detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
     detail::touch(coedge);

@@ -31,6 +31,15 @@ curve const* shape_of(EDGE const* edge) {
     return shape && !shape->undefined() ? shape : nullptr;
 }
 
+bool is_point(EDGE const* edge) {
+    if (edge->start() != edge->end()) return false;
+    if (!shape_of(edge)) return true;
+    QEBinterval const range = edge->param_range();
+    QEBposition const start = edge->position_at(range.low());
+    return start.distance_to_point(edge->position_at(range.interpolate(0.5))) <= QEBresabs &&
+           start.distance_to_point(edge->position_at(range.interpolate(0.25))) <= QEBresabs;
+}
+
 std::unique_ptr<curve> curve_along(COEDGE* coedge) {
     EDGE const* edge = coedge->edge();
     if (is_TCOEDGE(coedge))
@@ -52,7 +61,7 @@ edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
     if (double const period = shape->param_period(); period > 0.0 && range.is_finite())
         t += period * std::ceil((range.low() - t) / period - QEBresnor);
 
-    edge_foot best{point.distance_to_point(foot), t};
+    edge_foot best{point.distance_to_point(shape->eval_position(t)), t};
     if (range.is_finite() && !(range >> t)) {
         best.distance = INFINITY;
         for (double const end : {range.low(), range.high()}) {
@@ -129,12 +138,16 @@ coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<sing
 double coedge_track::edge_param(double t) const { return m_coedge->sense() ? -t : t; }
 
 QEBposition coedge_track::position(double t) const {
-    return m_curve ? m_curve->eval_position(m_against ? -t : t) : vertex_point(m_coedge->edge());
+    if (m_curve) return m_curve->eval_position(m_against ? -t : t);
+    VERTEX const* end = t < m_range.mid_pt() ? m_coedge->start() : m_coedge->end();
+    return end && end->geometry() ? end->geometry()->coords() : vertex_point(m_coedge->edge());
 }
 
 QEBpar_pos coedge_track::foot(double t, optional_ref<QEBpar_pos const> near) const {
-    QEBpar_pos const uv = m_surface.param(position(t), near);
-    return near ? copy_near(uv, *near, m_periods) : uv;
+    if (!near) return m_surface.param(position(t));
+    // A search that begins at a pole cannot tell which way to leave it.
+    bool const from_pole = !m_poles.empty() && line_at(m_poles, *near, m_surface.eval_position(*near));
+    return copy_near(m_surface.param(position(t), from_pole ? NULL_REF : near), *near, m_periods);
 }
 
 QEBpar_pos coedge_track::at(double t, optional_ref<QEBpar_pos const> near) const {

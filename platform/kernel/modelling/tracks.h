@@ -18,6 +18,7 @@ namespace detail {
 // An edge in space.
 curve const* shape_of(EDGE const*);                  // null for an edge without curve and for one that is a single point
 struct edge_foot { double distance, edge_param; };
+bool         is_point(EDGE const*);                  // closed and without length: no curve, or a circle of radius 0
 std::unique_ptr<curve> curve_along(COEDGE*);         // a copy that runs over coedge_range() in the coedge's direction; or null
 edge_foot nearest_on_edge(EDGE const*, QEBposition const&);      // between its ends; without a curve its vertex
 
@@ -43,7 +44,7 @@ public:
     coedge_track(COEDGE*, surface const&);
     coedge_track(COEDGE*, surface const&, std::vector<singular_line> const&);
     COEDGE*            coedge() const { return m_coedge; }
-    bool               is_point() const { return !m_curve && !m_pcurve.cur(); }
+    bool               is_point() const { return detail::is_point(m_coedge->edge()); }
     bool               has_pcurve() const { return m_pcurve.cur(); }     // which leads over seams by itself
     QEBinterval const& range() const { return m_range; }
     double             edge_param(double t) const;

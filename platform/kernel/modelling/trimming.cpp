@@ -72,7 +72,7 @@ private:
     void meet(COEDGE* coedge) {
         EDGE* const edge = coedge->edge();
         curve const* shape = detail::shape_of(edge);
-        if (!shape) {
+        if (!shape || detail::is_point(edge)) {
             if (VERTEX* vertex = edge->start()) meet(coedge, vertex);
             return;
         }
@@ -203,8 +203,8 @@ COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
         // A point edge lies in the corner of its neighbours.
         COEDGE* out = corner;
         COEDGE* const in = corner->previous();
-        while (!shape_of(out->edge()) && out->next() != corner) out = out->next();
-        if (!in || !shape_of(in->edge()) || !shape_of(out->edge())) continue;
+        while (is_point(out->edge()) && out->next() != corner) out = out->next();
+        if (!in || is_point(in->edge()) || is_point(out->edge())) continue;
         QEBvector const leaving = ahead(out, false);
         double opening = angle(leaving, ahead(in, true));
         if (opening < 1e-6) opening = 2.0 * std::numbers::pi; // a single edge: all round it

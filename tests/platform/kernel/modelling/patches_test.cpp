@@ -2,7 +2,9 @@
 #include <memory>
 #include <numbers>
 
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/runtime/options.h"
@@ -35,6 +37,9 @@ std::vector<patch> patches() {
     torus const ring({0, 0, 0}, QEBunit_vector(0, 0, 1), 5.0, 2.0);
     torus const apple({0, 0, 0}, QEBunit_vector(0, 0, 1), 1.0, 2.0);
     torus const lemon({0, 0, 0}, QEBunit_vector(0, 0, 1), -1.0, 2.0);
+    ellipse const meridian({0, 0, 0}, QEBunit_vector(0, -1, 0), {0, 0, -3}, 1.0); // from pole to pole
+    auto const spun =
+        std::make_shared<spline>(new rot_spl_sur(meridian, {0, 0, 0}, QEBunit_vector(0, 0, 1), QEBinterval(0.0, pi)));
     double const apex = narrow.param_range_u().low(), core = apple.param_range_v().high(),
                  tip = lemon.param_range_v().high();
     return {{"plane", std::make_shared<plane>(tilted), {-1, 2}, {3, 5}},
@@ -58,6 +63,9 @@ std::vector<patch> patches() {
             {"inner half of a torus", std::make_shared<torus>(ring), {0, 2 * pi}, {pi / 2, 3 * pi / 2}},
             {"apple", std::make_shared<torus>(apple), {0, 2 * pi}, {-core, core}},
             {"half an apple", std::make_shared<torus>(apple), {0, 2 * pi}, {0, core}},
+            {"spun ball", spun, {0, pi}, {0, 2 * pi}},
+            {"spun cap", spun, {2, pi}, {0, 2 * pi}},
+            {"slice of a spun ball", spun, {0, pi}, {1, 3}},
             {"slice of a lemon", turned(lemon), {1, 2}, {-tip, tip}}};
 }
 

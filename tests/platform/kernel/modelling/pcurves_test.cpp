@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -54,6 +55,25 @@ TEST(Pcurves, OnlyParametricSurfacesWantThem) {
     BODY* const body = sample("cylinder");
     sg_add_pcurves_to_entity(body);
     for (EDGE* edge : edges_of(body)) EXPECT_FALSE(edge->coedge()->geometry());
+}
+
+TEST(Pcurves, TheirRangeIsFittedToTheCoedge) {
+    // One that is too long is cut where it is; one over another range is stretched.
+    FACE* const face = faces_of(sample("patch")).front();
+    COEDGE* const coedge = face->loop()->start();
+    QEBinterval const range = detail::coedge_range(coedge);
+    surface const& surf = *face->geometry()->equation();
+    QEBpar_pos const from = coedge->geometry()->equation().eval_position(range.low());
+    QEBpar_pos const to = coedge->geometry()->equation().eval_position(range.high());
+    QEBpar_pos const beyond = to + (to - from);
+    coedge->set_geometry(detail::straight_pcurve(surf, from, beyond, {range.low(), range.high() + range.length()}));
+    stch_fix_coedge_pcurve_form(coedge);
+    EXPECT_LT((coedge->geometry()->equation().eval_position(range.high()) - to).len(), 1e-9);
+    coedge->set_geometry(detail::straight_pcurve(surf, from, to, {range.high() + 1, range.high() + 5}));
+    stch_fix_coedge_pcurve_form(coedge);
+    for (double const end : {range.low(), range.high()})
+        EXPECT_LT((coedge->geometry()->equation().eval_position(end) - (end == range.low() ? from : to)).len(), 1e-9);
+    EXPECT_TRUE(coedge->geometry()->equation().param_range() == range);
 }
 
 TEST(Pcurves, AStraightOneBecomesALine) {

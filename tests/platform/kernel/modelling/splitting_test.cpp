@@ -1,8 +1,16 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/parameter_lines.h"
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -124,6 +132,75 @@ TEST(Splitting, AFailureInTheMiddleChangesNothing) {
     EXPECT_TRUE(api_split_face(face, 1, 0, 5.0).ok());
     EXPECT_EQ(faces_of(body).size(), 8u);
     expect_sound(body, "after the split");
+}
+
+TEST(Splitting, AnEdgeOverBothPoles) {
+    // Half a sphere, bounded by one circle through its poles.
+    ellipse const rim({0, 0, 0}, QEBunit_vector(0, 1, 0), QEBvector(2, 0, 0), 1.0);
+    VERTEX* const vertex = new VERTEX(new APOINT({2, 0, 0}));
+    EDGE* const edge = new EDGE(vertex, vertex, make_curve(rim), 0, 9, QEBinterval(0.0, 2 * pi));
+    FACE* face = new FACE(detail::make_loop({{edge, 0}}), nullptr, make_surface(sphere({0, 0, 0}, 2.0)), 0);
+    BODY* body = nullptr;
+    ASSERT_TRUE(api_mk_by_faces(nullptr, 1, &face, body).ok());
+    ASSERT_TRUE(api_split_edges_at_poles(body).ok());
+    EXPECT_EQ(edges_of(body).size(), 3u);
+    expect_sound(body, "half a sphere");
+    EXPECT_EQ(get_loop_type(face->loop()), 1);
+    EXPECT_NEAR(area_of(face), 8 * pi, 1e-2);
+}
+
+TEST(Splitting, AtKinks) {
+    QEBposition const corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 1, 0}};
+    double const knots[] = {0, 0, 1, 2, 3, 3};
+    intcurve const zigzag(bs3_curve_from_ctrlpts(1, 0, 0, 0, 4, corners, nullptr, QEBresabs, 6, knots, QEBresnor), 0.0);
+    EDGE* edge = nullptr;
+    ASSERT_TRUE(api_make_edge_from_curve(&zigzag, edge).ok());
+    ENTITY_LIST pieces;
+    ASSERT_TRUE(api_split_edge_at_disc(edge, pieces, 1).ok());
+    ASSERT_EQ(pieces.count(), 2);
+    EXPECT_NEAR(edge->length(), 1.0, 1e-9);
+    EXPECT_EQ(static_cast<EDGE*>(pieces[1])->end_position().distance_to_point(corners[3]), 0.0);
+
+    // A roof with one ridge along each direction.
+    std::vector<QEBposition> net;
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) net.emplace_back(i, j, (i == 1) + (j == 1));
+    double const ends[] = {0, 0, 1, 2, 2};
+    int u_pole = 0, v_pole = 0;
+    spline const roof(bs3_surface_from_ctrlpts(1, 0, 0, u_pole, 3, 1, 0, 0, v_pole, 3, net.data(), nullptr, QEBresabs,
+                                               5, ends, 5, ends, QEBresnor));
+    BODY* const body = make_sheet(roof, roof.param_range());
+    double const area = area_of(body);
+    ENTITY_LIST faces;
+    ASSERT_TRUE(api_split_face_at_disc(faces_of(body).front(), faces, 1).ok());
+    EXPECT_EQ(faces.count(), 4);
+    EXPECT_EQ(faces_of(body).size(), 4u);
+    EXPECT_NEAR(area_of(body), area, 1e-2);
+    expect_sound(body, "roof");
+}
+
+TEST(Crossings, IsoLinesBecomeEdgesWithTheSurfacesParameters) {
+    FACE* const face = faces_of(sample("drilled block")).front();
+    surface const& surf = *face->geometry()->equation();
+    QEBpar_box const box = sg_get_face_par_box(face, get_face_box(face));
+    double const v = box.v_range().mid_pt();
+    surf_surf_int* line = nullptr;
+    surface* auxiliary = nullptr;
+    sg_surface_u_param_line(surf, v, get_face_box(face), line, auxiliary);
+    ASSERT_TRUE(line);
+    ff_header* pieces = nullptr;
+    sg_trim_curves_to_face(face, QEBtransf(), nullptr, auxiliary, line, pieces);
+    ENTITY_LIST edges;
+    sg_make_curve_edges(face, QEBtransf(), line, pieces, edges);
+    sg_delete_ff_header(pieces);
+    sg_delete_ss_list(line);
+    ASSERT_EQ(edges.count(), 2);
+    for (ENTITY* each : edges) {
+        EDGE const* edge = static_cast<EDGE*>(each);
+        EXPECT_NEAR(surf.param(edge->start_position()).u, edge->start_param(), 1e-6);
+        EXPECT_NEAR(surf.param(edge->end_position()).u, edge->end_param(), 1e-6);
+        EXPECT_NEAR(edge->param_range().length(), 3.0, 1e-6);
+    }
 }
 
 TEST(Crossings, ALineThroughAHoleHasTwoPieces) {
