@@ -34,28 +34,6 @@ bs3_curve_def* line_of(straight const& line, double low, double high, optional_r
     return bs3_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, QEBresabs, 4, knots, QEBresnor);
 }
 
-bs3_curve_def* fitted(curve const& c, double low, double high, double tol, optional_ref<double> achieved) {
-    QEBvector const at_low = one_sided_derivative(c, low, 0);
-    QEBvector const at_high = one_sided_derivative(c, high, 1);
-    detail::row_fit fit;
-    fit.low = low;
-    fit.high = high;
-    fit.breaks = detail::breaks_of(c, low, high);
-    fit.ends = {&at_low.x, &at_high.x};
-    fit.tolerance = detail::tolerance_or(tol, QEBresabs);
-
-    double error = 0.0;
-    auto const point = [&c](double t, double* value) {
-        QEBposition const p = c.eval_position(t);
-        value[0] = p.x, value[1] = p.y, value[2] = p.z;
-    };
-    detail::spline_row const row = detail::fit_row(point, fit, error);
-    auto result = std::make_unique<bs3_curve_def>(detail::curve_of(row, 0, 3));
-    bs3_curve_determine_form(result.get());
-    achieved.set(error);
-    return result.release();
-}
-
 // The curve's own B-spline, turned and cut: nothing is fitted.
 bs3_curve_def* own_spline(intcurve const& c, double low, double high, double tol, optional_ref<double> achieved) {
     std::unique_ptr<bs3_curve_def> whole(bs3_curve_copy(c.cur()));
@@ -88,7 +66,49 @@ std::vector<double> inner_kinks(double const* first, int count, QEBinterval cons
     return inside;
 }
 
-bs3_surf_def* fitted(surface const& s, QEBpar_box const& over, double tol, optional_ref<double> achieved) {
+// Lets boundless directions run over [0, 1] and says how the surface's own parameters get there.
+QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box const& over) {
+    QEBpar_transf map;
+    if (!s.param_range_u().is_finite()) {
+        map.identity = 0;
+        map.u_scale = 1.0 / over.u_range().length();
+        map.u_offset = -over.low().u * map.u_scale;
+        bs3_surface_reparam_u(0.0, 1.0, net);
+    }
+    if (!s.param_range_v().is_finite()) {
+        map.identity = 0;
+        map.v_scale = 1.0 / over.v_range().length();
+        map.v_offset = -over.low().v * map.v_scale;
+        bs3_surface_reparam_v(0.0, 1.0, net);
+    }
+    return map;
+}
+
+} // namespace
+
+bs3_curve_def* detail::fit_curve(curve const& c, double low, double high, double tol, optional_ref<double> achieved) {
+    QEBvector const at_low = one_sided_derivative(c, low, 0);
+    QEBvector const at_high = one_sided_derivative(c, high, 1);
+    row_fit fit;
+    fit.low = low;
+    fit.high = high;
+    fit.breaks = detail::breaks_of(c, low, high);
+    fit.ends = {&at_low.x, &at_high.x};
+    fit.tolerance = detail::tolerance_or(tol, QEBresabs);
+
+    double error = 0.0;
+    auto const point = [&c](double t, double* value) {
+        QEBposition const p = c.eval_position(t);
+        value[0] = p.x, value[1] = p.y, value[2] = p.z;
+    };
+    detail::spline_row const row = detail::fit_row(point, fit, error);
+    auto result = std::make_unique<bs3_curve_def>(detail::curve_of(row, 0, 3));
+    bs3_curve_determine_form(result.get());
+    achieved.set(error);
+    return result.release();
+}
+
+bs3_surf_def* detail::fit_surface(surface const& s, QEBpar_box const& over, double tol, optional_ref<double> achieved) {
     int in_u = 0, in_v = 0;
     double const* const kinks_u = s.discontinuities_u(in_u, 1);
     double const* const kinks_v = s.discontinuities_v(in_v, 1);
@@ -112,26 +132,6 @@ bs3_surf_def* fitted(surface const& s, QEBpar_box const& over, double tol, optio
     return result.release();
 }
 
-// Lets boundless directions run over [0, 1] and says how the surface's own parameters get there.
-QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box const& over) {
-    QEBpar_transf map;
-    if (!s.param_range_u().is_finite()) {
-        map.identity = 0;
-        map.u_scale = 1.0 / over.u_range().length();
-        map.u_offset = -over.low().u * map.u_scale;
-        bs3_surface_reparam_u(0.0, 1.0, net);
-    }
-    if (!s.param_range_v().is_finite()) {
-        map.identity = 0;
-        map.v_scale = 1.0 / over.v_range().length();
-        map.v_offset = -over.low().v * map.v_scale;
-        bs3_surface_reparam_v(0.0, 1.0, net);
-    }
-    return map;
-}
-
-} // namespace
-
 bs3_curve_def* bs3_curve_make_str(straight const& line, double low, double high, double,
                                   optional_ref<double> achieved) {
     if (detail::answers_null("bs3_curve_make_str") || !sound_range(low, high)) return nullptr;
@@ -141,14 +141,14 @@ bs3_curve_def* bs3_curve_make_str(straight const& line, double low, double high,
 bs3_curve_def* bs3_curve_make_ell(ellipse const& c, double low, double high, double tol,
                                   optional_ref<double> achieved) {
     if (detail::answers_null("bs3_curve_make_ell") || !sound_range(low, high)) return nullptr;
-    return fitted(c, low, high, tol, achieved);
+    return detail::fit_curve(c, low, high, tol, achieved);
 }
 
 bs3_curve_def* bs3_curve_make_cur(curve const& c, double low, double high, double tol, optional_ref<double> achieved) {
     if (detail::answers_null("bs3_curve_make_cur") || !sound_range(low, high) || c.undefined()) return nullptr;
     if (is_straight(&c)) return line_of(static_cast<straight const&>(c), low, high, achieved);
     if (is_intcurve(&c)) return own_spline(static_cast<intcurve const&>(c), low, high, tol, achieved);
-    return fitted(c, low, high, tol, achieved);
+    return detail::fit_curve(c, low, high, tol, achieved);
 }
 
 bs3_surf_def* bs3_surface_make_sur(surface const& s, QEBbox const& box, double fit, optional_ref<double> achieved,
@@ -161,7 +161,7 @@ bs3_surf_def* bs3_surface_make_sur(surface const& s, QEBbox const& box, double f
     QEBpar_box const over = s.param_range(box);
     if (!sound_range(over.low().u, over.high().u) || !sound_range(over.low().v, over.high().v)) return nullptr;
     achieved.set(0.0);
-    bs3_surf_def* const net = is_plane(&s) ? bilinear(s, over) : fitted(s, over, tol, achieved);
+    bs3_surf_def* const net = is_plane(&s) ? bilinear(s, over) : detail::fit_surface(s, over, tol, achieved);
     if (net && map) *map = squeeze_boundless(s, net, over);
     return net;
 }

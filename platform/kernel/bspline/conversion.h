@@ -15,4 +15,9 @@ bs3_curve_def* bs3_curve_make_cur(curve const&, double low, double high, double 
 bs3_surf_def*  bs3_surface_make_sur(surface const&, QEBbox const&, double fit, optional_ref<double> achieved = NULL_REF,
                                     optional_ref<QEBpar_transf> map = NULL_REF);
 
+namespace detail { // new cubics through a shape of any kind, never rational, with its own parameters
+bs3_curve_def* fit_curve(curve const&, double low, double high, double tol, optional_ref<double> achieved = NULL_REF);
+bs3_surf_def*  fit_surface(surface const&, QEBpar_box const& over, double tol, optional_ref<double> achieved = NULL_REF);
+}
+
 #pragma GCC visibility pop

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/options.h"
 #include "platform/kernel/bspline/definitions.h"
@@ -19,9 +20,22 @@ outcome api_convert_to_spline(ENTITY*, ENTITY*& out, TolmOptions const* = nullpt
 void    sg_convert_to_spline_quintic_nub(ENTITY*, double tol);
 outcome api_accurate_bs3_approximation(FACE*, double tol, bs3_surf_def*& out, TolmOptions const* = nullptr);
 
-class simplify_options  { public: void set_simplification_tol(double); void set_do_curve_simplification(int); };
+class simplify_options {
+public:
+    double simplification_tol() const { return m_tol; }
+    bool   do_curve_simplification() const { return m_curves; }
+    void   set_simplification_tol(double tol) { m_tol = tol; }
+    void   set_do_curve_simplification(int on) { m_curves = on != 0; }
+private:
+    double m_tol = QEBresabs;
+    bool   m_curves = true;
+};
 outcome api_simplify_entity(ENTITY*&, simplify_options*, TolmOptions const* = nullptr);
-class resurface_options { public: void set_use_R10_algorithm(int); void set_resurface_hint(int); };
+class resurface_options {                                        // there is one way to fit a surface: nothing to choose
+public:
+    void set_use_R10_algorithm(int) {}
+    void set_resurface_hint(int) {}
+};
 outcome api_spline_resurface(FACE*& out, FACE*, resurface_options const&, TolmOptions const* = nullptr);
 
 #pragma GCC visibility pop

@@ -122,8 +122,8 @@ void unstitch_edge(EDGE* edge) {
         EDGE* const own = detail::twin(edge, edge->start(), edge->end());
         for (COEDGE* coedge : groups[i]) detail::move_to(own, coedge);
     }
-    detail::settle(edge->start());
-    detail::settle(edge->end());
+    detail::settle(edge->start(), {edge});
+    detail::settle(edge->end(), {edge});
 }
 
 void unstitch_vertex(VERTEX* vertex) {

@@ -1,0 +1,200 @@
+#include "platform/kernel/modelling/conversion.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/modelling/geometry_exchange.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/shape_recognition.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// Half the tolerance for surfaces and half for edges: together they still meet within it.
+double fine_fit() { return QEBresabs / 2; }
+
+QEBpar_box box_of(FACE* face) {
+    QEBpar_box box;
+    if (!sg_get_face_par_box(face, box)) detail::fail();
+    return box;
+}
+
+surface const& surface_of(FACE* face) {
+    if (!face->geometry() || !face->geometry()->equation()) detail::fail();
+    return *face->geometry()->equation();
+}
+
+// A spline whose normal runs as that of the surface that it stands for.
+std::unique_ptr<surface> spline_like(surface const& old, bs3_surf_def* net) {
+    if (!net) detail::fail();
+    auto now = std::make_unique<spline>(net);
+    if (old.left_handed()) now->negate();
+    return now;
+}
+
+std::unique_ptr<curve> curve_with(bs3_curve_def* shape, double achieved) {
+    if (!shape) detail::fail();
+    return std::make_unique<intcurve>(shape, achieved);
+}
+
+bool is_exact(surface const& shape) {
+    return is_spline(&shape) && static_cast<spline const&>(shape).def().type() == exact_spl_sur::id();
+}
+
+bool is_rational(bs3_surf_def const* net) { return bs3_surface_rational_u(net) || bs3_surface_rational_v(net); }
+
+// The shape over a box as a plain B-spline within the tolerance; null when it does not get there.
+bs3_surf_def* approximation(surface const& shape, QEBpar_box const& over, double tol) {
+    if (is_exact(shape)) return bs3_surface_subset(static_cast<spline const&>(shape).sur(), over);
+    double achieved = 0.0;
+    bs3_surf_def* net = detail::fit_surface(shape, over, tol, achieved);
+    if (net && achieved > tol) bs3_surface_delete(net);
+    return net;
+}
+
+constexpr int quintic = 5;
+
+std::unique_ptr<surface> quintic_surface(detail::surface_use const& use, double tol) {
+    bs3_surf_def* net = approximation(use.shape, use.over, tol);
+    bool const stays =
+        net && !is_rational(net) && bs3_surface_degree_u(net) <= quintic && bs3_surface_degree_v(net) <= quintic;
+    if (!stays) {
+        bs3_surface_delete(net);
+        net = detail::fit_surface(use.shape, use.over, tol);
+    }
+    if (!net) detail::fail();
+    bs3_surface_raise_degree(net, quintic, quintic);
+    return spline_like(use.shape, net);
+}
+
+std::unique_ptr<curve> quintic_curve(detail::curve_use const& use, double tol) {
+    double achieved = 0.0;
+    bs3_curve_def* shape = bs3_curve_make_cur(use.shape, use.over.low(), use.over.high(), tol, achieved);
+    if (!shape || bs3_curve_rational(shape) || bs3_curve_degree(shape) > quintic) {
+        bs3_curve_delete(shape);
+        shape = detail::fit_curve(use.shape, use.over.low(), use.over.high(), tol, achieved);
+    }
+    while (shape && bs3_curve_degree(shape) < quintic) shape = bs3_curve_degree_elevate(shape);
+    return curve_with(shape, achieved);
+}
+
+bool is_point(curve const& shape) { return !is_straight(&shape) && !is_ellipse(&shape) && !is_intcurve(&shape); }
+
+} // namespace
+
+void trim_edge_geom(EDGE* edge) {
+    TOLMExceptionCheck("trim_edge_geom");
+    if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
+    QEBinterval const range = edge->param_range();
+    if (edge->geometry()->use_count() > 1) edge->set_geometry(make_curve(*edge->geometry()->equation()));
+    edge->geometry()->change_equation()->limit(edge->sense() ? -range : range);
+    edge->set_param_range(range);
+}
+
+void trim_face(FACE* face, char const*) {
+    TOLMExceptionCheck("trim_face");
+    if (!face) return;
+    QEBpar_box const box = box_of(face);
+    surface const& whole = surface_of(face);
+    if (!is_spline(&whole)) return;
+    auto const keep = [](QEBinterval const& part, QEBinterval const& all, double period) {
+        return period > 0.0 && part.length() >= period - QEBresnor ? all : part;
+    };
+    QEBpar_box const over(keep(box.u_range(), whole.param_range_u(), whole.param_period_u()),
+                          keep(box.v_range(), whole.param_range_v(), whole.param_period_v()));
+    std::unique_ptr<surface> const part(whole.subset(over));
+    if (!part) detail::fail();
+    detail::exchange_surface(face, *part);
+}
+
+void trim_body_faces(BODY* body, char const* how) {
+    TOLMExceptionCheck("trim_body_faces");
+    ENTITY_LIST faces;
+    get_faces(body, faces);
+    for (ENTITY* face : faces) trim_face(static_cast<FACE*>(face), how);
+}
+
+void convert_to_spline(ENTITY* entity) {
+    TOLMExceptionCheck("convert_to_spline");
+    detail::exchange_surfaces(entity, [](detail::surface_use const& use) -> std::unique_ptr<surface> {
+        if (is_spline(&use.shape)) return nullptr;
+        return spline_like(use.shape, bs3_surface_make_sur(use.shape, use.box, fine_fit()));
+    });
+    detail::exchange_curves(entity, [](detail::curve_use const& use) -> std::unique_ptr<curve> {
+        if (is_intcurve(&use.shape) || is_point(use.shape)) return nullptr;
+        double achieved = 0.0;
+        bs3_curve_def* const shape =
+            bs3_curve_make_cur(use.shape, use.over.low(), use.over.high(), fine_fit(), achieved);
+        return curve_with(shape, achieved);
+    });
+}
+
+outcome api_convert_to_spline(ENTITY* entity, ENTITY*& out, TolmOptions const*) {
+    return api_call("api_convert_to_spline", [&] {
+        detail::need(entity);
+        convert_to_spline(entity);
+        out = entity;
+    });
+}
+
+void sg_convert_to_spline_quintic_nub(ENTITY* entity, double tol) {
+    TOLMExceptionCheck("sg_convert_to_spline_quintic_nub");
+    detail::exchange_surfaces(entity, [tol](detail::surface_use const& use) { return quintic_surface(use, tol); });
+    detail::exchange_curves(entity, [tol](detail::curve_use const& use) {
+        return is_point(use.shape) ? nullptr : quintic_curve(use, tol);
+    });
+}
+
+outcome api_accurate_bs3_approximation(FACE* face, double tol, bs3_surf_def*& out, TolmOptions const*) {
+    return api_call("api_accurate_bs3_approximation", [&] {
+        detail::need(face);
+        bs3_surf_def* const net = approximation(surface_of(face), box_of(face), tol);
+        if (!net) detail::fail();
+        out = net;
+    });
+}
+
+outcome api_simplify_entity(ENTITY*& entity, simplify_options* options, TolmOptions const*) {
+    return api_call("api_simplify_entity", [&] {
+        detail::need(entity);
+        simplify_options const chosen = options ? *options : simplify_options();
+        double const tol = chosen.simplification_tol();
+        detail::exchange_surfaces(entity, [tol](detail::surface_use const& use) -> std::unique_ptr<surface> {
+            return is_spline(&use.shape) ? detail::recognise(use.shape, use.over, tol) : nullptr;
+        });
+        if (!chosen.do_curve_simplification()) return;
+        ENTITY_LIST edges, changed_faces;
+        get_edges(entity, edges);
+        for (ENTITY* part : edges) {
+            auto* const edge = static_cast<EDGE*>(part);
+            if (!edge->geometry() || !is_intcurve(edge->geometry()->equation())) continue;
+            auto const found = detail::recognise(*edge, tol);
+            if (!found.shape) continue;
+            edge->set_sense(0);
+            edge->set_geometry(make_curve(*found.shape));
+            edge->set_param_range(found.range);
+            for (COEDGE* coedge : detail::ring(edge))
+                if (coedge->loop() && coedge->geometry()) changed_faces.add(coedge->loop()->face());
+        }
+        for (ENTITY* face : changed_faces) detail::renew_pcurves(static_cast<FACE*>(face));
+    });
+}
+
+outcome api_spline_resurface(FACE*& out, FACE* face, resurface_options const&, TolmOptions const*) {
+    return api_call("api_spline_resurface", [&] {
+        detail::need(face);
+        surface const& old = surface_of(face);
+        if (!is_spline(&old)) detail::fail();
+        double achieved = 0.0;
+        std::unique_ptr<surface> const now =
+            spline_like(old, detail::fit_surface(old, box_of(face), QEBresfit, achieved));
+        if (!(achieved <= QEBresfit)) detail::fail();
+        detail::exchange_surface(face, *now);
+        out = face;
+    });
+}

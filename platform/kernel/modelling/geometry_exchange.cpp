@@ -1,0 +1,113 @@
+#include "platform/kernel/modelling/geometry_exchange.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
+
+namespace detail {
+namespace {
+
+// Faces may stand on copies of a stretch that lie a period apart; together they cover one period at most.
+QEBinterval within_a_period(QEBinterval const& covered, double period) {
+    if (period <= 0.0 || !covered.is_finite() || covered.length() <= period) return covered;
+    return {covered.low(), covered.low() + period};
+}
+
+// Users of one geometry entity, in model order.
+template <class Geometry, class User>
+struct users {
+    Geometry* geometry;
+    std::vector<User*> all;
+};
+
+template <class Geometry, class User>
+std::vector<users<Geometry, User>> by_geometry(ENTITY_LIST const& entities) {
+    std::vector<users<Geometry, User>> found;
+    std::unordered_map<Geometry*, std::size_t> place;
+    for (ENTITY* entity : entities) {
+        auto* const user = static_cast<User*>(entity);
+        Geometry* const geometry = user->geometry();
+        if (!geometry || !geometry->equation()) continue;
+        auto const [at, fresh] = place.try_emplace(geometry, found.size());
+        if (fresh) found.push_back({geometry, {}});
+        found[at->second].all.push_back(user);
+    }
+    return found;
+}
+
+void exchange_track(TCOEDGE* coedge, curve_maker const& make) {
+    CURVE const* const track = coedge->get_3D_curve();
+    if (!track || !track->equation()) return;
+    if (auto const now = make({*track->equation(), coedge->param_range()})) coedge->set_3D_curve(make_curve(*now));
+}
+
+} // namespace
+
+void renew_pcurves(FACE* face) {
+    sg_rm_pcurves_from_entity(face);
+    sg_add_pcurves_to_entity(face);
+}
+
+void exchange_surface(FACE* face, surface const& now) {
+    face->set_geometry(make_surface(now));
+    renew_pcurves(face);
+    touch(face);
+}
+
+void exchange_surfaces(ENTITY* below, surface_maker const& make) {
+    ENTITY_LIST faces;
+    if (!is_EDGE(below)) get_faces(below, faces);
+    for (auto const& [geometry, all] : by_geometry<SURFACE, FACE>(faces)) {
+        surface const& shape = *geometry->equation();
+        QEBpar_box covered;
+        QEBbox box;
+        for (FACE* face : all) {
+            QEBpar_box part;
+            if (!sg_get_face_par_box(face, part)) fail();
+            covered |= part;
+            box |= get_face_box(face);
+        }
+        QEBpar_box const over(within_a_period(covered.u_range(), shape.param_period_u()),
+                              within_a_period(covered.v_range(), shape.param_period_v()));
+        std::unique_ptr<surface> const now = make({shape, over, box});
+        if (!now) continue;
+        SURFACE* const replacement = make_surface(*now);
+        for (FACE* face : all) {
+            face->set_geometry(replacement);
+            renew_pcurves(face);
+            touch(face);
+        }
+    }
+}
+
+void exchange_curves(ENTITY* below, curve_maker const& make) {
+    ENTITY_LIST edges;
+    get_edges(below, edges);
+    for (auto const& [geometry, all] : by_geometry<CURVE, EDGE>(edges)) {
+        QEBinterval covered;
+        for (EDGE* edge : all) covered |= edge->sense() ? -edge->param_range() : edge->param_range();
+        covered = within_a_period(covered, geometry->equation()->param_period());
+        std::unique_ptr<curve> const now = make({*geometry->equation(), covered});
+        for (EDGE* edge : all)
+            for (COEDGE* coedge : ring(edge))
+                if (is_TCOEDGE(coedge)) exchange_track(static_cast<TCOEDGE*>(coedge), make);
+        if (!now) continue;
+        CURVE* const replacement = make_curve(*now);
+        for (EDGE* edge : all) {
+            QEBinterval const range = edge->param_range();
+            edge->set_geometry(replacement);
+            edge->set_param_range(range);
+            touch(edge);
+        }
+    }
+}
+
+} // namespace detail

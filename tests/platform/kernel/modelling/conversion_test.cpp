@@ -1,0 +1,138 @@
+#include <gtest/gtest.h>
+
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/loops.h"
+#include "tests/platform/kernel/modelling/model_parts.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+double area(BODY* body) {
+    double achieved = 0.0;
+    return ent_area_prop(body, 1e-3, achieved).area();
+}
+
+surface const& shape(ENTITY* face) { return *static_cast<FACE*>(face)->geometry()->equation(); }
+
+curve const* shape_of_edge(ENTITY* edge) {
+    CURVE const* const geometry = static_cast<EDGE*>(edge)->geometry();
+    return geometry ? geometry->equation() : nullptr;
+}
+
+TEST(Conversion, EverythingBecomesASplineInPlace) {
+    pushed_option const careful("check_level", 30);
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        model_parts const before(body);
+        double const old_area = area(body);
+        convert_to_spline(body);
+        EXPECT_EQ(model_parts(body), before);
+        for (ENTITY* face : before.faces) EXPECT_TRUE(is_spline(&shape(face)));
+        for (ENTITY* edge : before.edges) EXPECT_TRUE(!shape_of_edge(edge) || is_intcurve(shape_of_edge(edge)));
+        EXPECT_NEAR(area(body), old_area, 2e-3 * old_area);
+        expect_sound(body);
+    }
+}
+
+TEST(Conversion, QuinticsAreNeverRational) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        double const old_area = area(body);
+        sg_convert_to_spline_quintic_nub(body, 1e-3);
+        model_parts const parts(body);
+        for (ENTITY* face : parts.faces) {
+            bs3_surf_def const* const net = static_cast<spline const&>(shape(face)).sur();
+            EXPECT_EQ(bs3_surface_degree_u(net), 5);
+            EXPECT_EQ(bs3_surface_degree_v(net), 5);
+            EXPECT_FALSE(bs3_surface_rational_u(net) || bs3_surface_rational_v(net));
+        }
+        for (ENTITY* edge : parts.edges)
+            if (curve const* const along = shape_of_edge(edge)) {
+                EXPECT_EQ(bs3_curve_degree(static_cast<intcurve const*>(along)->cur()), 5);
+            }
+        EXPECT_NEAR(area(body), old_area, 5e-3 * old_area);
+    }
+}
+
+TEST(Conversion, SimpleShapesAreRecognisedAgain) {
+    struct {
+        char const* name;
+        BODY* (*make)();
+    } const simple[] = {{"drilled block",
+                         [] {
+                             return make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+                         }},
+                        {"cylinder",
+                         [] {
+                             return make_frustum({1, 2, 3}, {0, 3, 4}, 2, 2);
+                         }},
+                        {"sphere", [] {
+                             return make_sphere({1, 1, 1}, 3);
+                         }}};
+    for (auto const& [name, make] : simple) {
+        SCOPED_TRACE(name);
+        BODY* const body = make();
+        model_parts const parts(body);
+        std::vector<int> kinds;
+        for (ENTITY* face : parts.faces) kinds.push_back(shape(face).type());
+        convert_to_spline(body);
+        simplify_options options;
+        options.set_simplification_tol(1e-4);
+        ENTITY* entity = body;
+        ASSERT_TRUE(api_simplify_entity(entity, &options).ok());
+        EXPECT_EQ(entity, body);
+        for (std::size_t i = 0; i < kinds.size(); ++i) EXPECT_EQ(shape(parts.faces[i]).type(), kinds[i]);
+        for (ENTITY* edge : parts.edges) EXPECT_FALSE(is_intcurve(shape_of_edge(edge)));
+        EXPECT_TRUE(is_closed_solid_body(body));
+        expect_sound(body);
+    }
+    BODY* const wave = make_patch();
+    ENTITY* entity = wave;
+    ASSERT_TRUE(api_simplify_entity(entity, nullptr).ok());
+    EXPECT_TRUE(is_spline(&shape(model_parts(wave).faces[0])));
+}
+
+TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
+    surface const& whole = shape(model_parts(make_patch()).faces[0]);
+    QEBpar_box const part(QEBinterval(0.2, 0.7), QEBinterval(0.1, 0.6));
+    BODY* const body = make_sheet(whole, part);
+    FACE* const face = static_cast<FACE*>(model_parts(body).faces[0]);
+    trim_face(face);
+    EXPECT_NEAR(shape(face).param_range_u().low(), 0.2, 1e-6);
+    EXPECT_NEAR(shape(face).param_range_v().high(), 0.6, 1e-6);
+    expect_sound(body);
+
+    EDGE* const edge = face->loop()->start()->edge();
+    trim_edge_geom(edge);
+    EXPECT_NEAR(edge->geometry()->equation()->param_range().length(), edge->param_range().length(), 1e-9);
+
+    BODY* const cylinder = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2);
+    EDGE* const rim = static_cast<EDGE*>(model_parts(cylinder).edges[0]);
+    rim->set_param_range(QEBinterval(0.5, 2.0));
+    trim_edge_geom(rim);
+    EXPECT_FALSE(rim->geometry()->equation()->periodic());
+    EXPECT_FALSE(rim->geometry()->equation()->closed());
+}
+
+TEST(Conversion, ResurfacingKeepsTheFace) {
+    for (auto make : {make_patch, make_ring, make_swept, make_offset}) {
+        BODY* const body = make();
+        FACE* const face = static_cast<FACE*>(model_parts(body).faces[0]);
+        double const old_area = area(body);
+        FACE* out = nullptr;
+        ASSERT_TRUE(api_spline_resurface(out, face, resurface_options()).ok());
+        EXPECT_EQ(out, face);
+        EXPECT_EQ(bs3_surface_degree_u(static_cast<spline const&>(shape(face)).sur()), 3);
+        EXPECT_NEAR(area(body), old_area, 2e-3 * old_area);
+    }
+    FACE* out = nullptr;
+    FACE* const flat = static_cast<FACE*>(model_parts(make_block({0, 0, 0}, {1, 1, 1})).faces[0]);
+    EXPECT_FALSE(api_spline_resurface(out, flat, resurface_options()).ok());
+    EXPECT_EQ(out, nullptr);
+}
+
+} // namespace

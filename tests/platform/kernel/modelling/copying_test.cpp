@@ -1,0 +1,82 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/loops.h"
+#include "tests/platform/kernel/modelling/model_parts.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+TEST(Copying, ACopyIsWholeAndItsOwn) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        BODY* copy = nullptr;
+        ASSERT_TRUE(api_copy_body(body, copy).ok());
+        model_parts const before(body), copied(copy);
+        EXPECT_EQ(copied.faces.size(), before.faces.size());
+        EXPECT_EQ(copied.edges.size(), before.edges.size());
+        EXPECT_EQ(copied.vertices.size(), before.vertices.size());
+        for (ENTITY* edge : copied.edges)
+            EXPECT_EQ(std::find(before.edges.begin(), before.edges.end(), edge), before.edges.end());
+        expect_sound(copy);
+        body->lose();
+        expect_sound(copy);
+    }
+    ENTITY* none = nullptr;
+    EXPECT_FALSE(api_copy_entity(nullptr, none).ok());
+}
+
+struct placement {
+    char const* what;
+    QEBtransf value;
+};
+
+// The shape stays where it is, whatever the placement was: solids keep their inside, boundaries their faces.
+TEST(Copying, FlatteningLeavesTheShapeInSpace) {
+    QEBtransf turned = rotation_transf(0.7, {1, 2, 3}, QEBunit_vector(1, 1, 0));
+    turned *= translate_transf({5, -3, 2});
+    QEBtransf grown = turned;
+    grown *= scale_transf(2, 2, 2);
+    QEBtransf mirrored = grown;
+    mirrored *= scale_transf(-1, 1, 1);
+    pushed_option const careful("check_level", 30);
+    for (auto const& [what, value] : {placement{"turned", turned}, {"grown", grown}, {"mirrored", mirrored}})
+        for (sample_body const& sample : sample_bodies()) {
+            SCOPED_TRACE(std::string(sample.name) + " " + what);
+            BODY* const body = sample.make();
+            QEBbox const expected = get_body_box(body, &value);
+            ENTITY_LIST vertices;
+            get_vertices(body, vertices);
+            QEBposition const corner = static_cast<VERTEX*>(vertices[0])->geometry()->coords() * value;
+
+            ASSERT_TRUE(api_apply_transf(body, value).ok());
+            ASSERT_TRUE(api_flatten_body(body).ok());
+            EXPECT_EQ(body->transform(), nullptr);
+            EXPECT_LT(static_cast<VERTEX*>(vertices[0])->geometry()->coords().distance_to_point(corner), 1e-9);
+            expect_sound(body);
+            if (!is_closed_solid_body(body)) continue;
+            QEBbox const now = get_body_box(body);
+            EXPECT_NEAR(now.mid().distance_to_point(expected.mid()), 0.0, 0.2 * expected.diagonal());
+            point_containment far = point_unknown;
+            ASSERT_TRUE(api_point_in_body(now.high() + QEBvector(1, 2, 3), body, far).ok());
+            EXPECT_EQ(far, point_outside) << "no solid is turned inside out";
+        }
+}
+
+TEST(Copying, ASingularTransformChangesNothing) {
+    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    EXPECT_FALSE(api_apply_transf(body, scale_transf(1, 0, 1)).ok());
+    EXPECT_EQ(body->transform(), nullptr);
+    // A shear would bend a sphere out of its kind: the block is undone as a whole.
+    BODY* const ball = make_sphere({0, 0, 0}, 1);
+    ball->set_transform(new TRANSFORM(scale_transf(1, 2, 1)));
+    EXPECT_FALSE(api_flatten_body(ball).ok());
+    EXPECT_TRUE(ball->transform());
+    expect_sound(ball);
+}
+
+} // namespace

@@ -1,0 +1,131 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "platform/kernel/entities/colour_attrib.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/separation.h"
+#include "platform/kernel/runtime/memory.h"
+#include "tests/platform/kernel/modelling/model_parts.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+using index_lists = std::vector<std::vector<int>>;
+
+index_lists const cube{{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {1, 3, 7, 5}, {3, 2, 6, 7}, {2, 0, 4, 6}};
+
+// Cubes from one corner to another in one body; with equal corners they share the vertex. Inverted ones are hollow.
+struct box {
+    QEBposition low, high;
+    bool hollow = false;
+};
+BODY* boxes(std::vector<box> const& all) {
+    std::vector<QEBposition> points;
+    index_lists faces;
+    for (box const& each : all) {
+        std::vector<int> corners;
+        for (double z : {each.low.z, each.high.z})
+            for (double y : {each.low.y, each.high.y})
+                for (double x : {each.low.x, each.high.x}) {
+                    QEBposition const corner(x, y, z);
+                    int known = 0;
+                    while (known < static_cast<int>(points.size()) && points[known].distance_to_point(corner) > 0)
+                        ++known;
+                    if (known == static_cast<int>(points.size())) points.push_back(corner);
+                    corners.push_back(known);
+                }
+        for (std::vector<int> face : cube) {
+            for (int& corner : face) corner = corners[corner];
+            if (each.hollow) std::reverse(face.begin(), face.end());
+            faces.push_back(face);
+        }
+    }
+    return make_polyhedron(points, faces);
+}
+
+std::pair<int, int> bad_parts(BODY* body) { // edges and vertices
+    ENTITY_LIST *o1 = nullptr, *o2 = nullptr, *o5 = nullptr, *o6 = nullptr, o3, o4;
+    EXPECT_TRUE(api_manifold_class(body, o1, o2, o3, o4, o5, o6).ok());
+    std::unique_ptr<ENTITY_LIST[]> const first(o1), second(o2), edges(o5), vertices(o6);
+    return {edges[0].count(), vertices[0].count()};
+}
+
+TEST(Separation, OneBodyForEachConnectedPart) {
+    BODY* const body = boxes({{{0, 0, 0}, {9, 9, 9}},
+                              {{20, 0, 0}, {21, 1, 1}},
+                              {{2, 2, 2}, {7, 7, 7}, true}, // a void of the first
+                              {{4, 4, 4}, {5, 5, 5}}});     // a lump of its own in there
+    body->set_transform(new TRANSFORM(translate_transf({1, 0, 0})));
+    new ATTRIB_COL(body, 3);
+    int count = 0;
+    BODY** bodies = nullptr;
+    ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
+    ASSERT_EQ(count, 3);
+    EXPECT_EQ(bodies[0], body);
+    std::size_t const faces[] = {12, 6, 6};
+    for (int i = 0; i < count; ++i) {
+        EXPECT_EQ(model_parts(bodies[i]).faces.size(), faces[i]);
+        EXPECT_TRUE(is_closed_solid_body(bodies[i]));
+        EXPECT_EQ(bodies[i]->transform()->value().translation().x, 1.0);
+        EXPECT_TRUE(find_attrib(bodies[i], ATTRIB_COL_TYPE));
+        expect_sound(bodies[i]);
+    }
+    EXPECT_TRUE(body->lump()->shell()->next()) << "outer shell and void";
+    tolm_discard(bodies);
+
+    ASSERT_TRUE(api_separate_body(make_touching_blocks(), count, bodies).ok());
+    EXPECT_EQ(count, 1);
+    EXPECT_EQ(bodies, nullptr);
+}
+
+TEST(Separation, ClassifiesAndUnstitchesWhatIsNotManifold) {
+    struct {
+        char const* what;
+        BODY* body;
+        std::pair<int, int> bad;
+        std::size_t solids, sheets, wires; // lumps
+    } const cases[] = {
+        {"block", make_block({0, 0, 0}, {1, 1, 1}), {0, 0}, 1, 0, 0},
+        {"shared edge", make_touching_blocks(), {1, 0}, 2, 0, 0},
+        {"shared vertex", boxes({{{0, 0, 0}, {1, 1, 1}}, {{1, 1, 1}, {2, 2, 2}}}), {0, 1}, 2, 0, 0},
+        {"ring of four cubes",
+         boxes({{{0, 0, 0}, {1, 1, 1}}, {{1, 1, 0}, {2, 2, 1}}, {{0, 2, 0}, {1, 3, 1}}}),
+         {2, 0},
+         3,
+         0,
+         0},
+        {"three sheets at one edge",
+         make_polyhedron({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {-1, 1, 0}, {-1, 1, 1}, {-1, -1, 0}, {-1, -1, 1}},
+                         {{0, 2, 3, 1}, {0, 1, 5, 4}, {0, 6, 7, 1}}),
+         {1, 0},
+         0,
+         2,
+         0},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.what);
+        EXPECT_EQ(bad_parts(each.body), each.bad);
+        BODY *b1 = nullptr, *b2 = nullptr, *b3 = nullptr, *b4 = nullptr;
+        std::size_t const faces = model_parts(each.body).faces.size();
+        ASSERT_TRUE(api_unstitch_nonmani(each.body, b1, b2, b3, b4, nullptr).ok());
+        EXPECT_FALSE(each.body->dead());
+        EXPECT_TRUE(model_parts(each.body).faces.empty());
+        std::size_t moved = 0;
+        auto const lumps = [&](BODY* piece) {
+            if (!piece) return std::size_t{0};
+            EXPECT_EQ(bad_parts(piece), std::pair(0, 0));
+            expect_sound(piece);
+            moved += model_parts(piece).faces.size();
+            return detail::chain(piece->lump()).size();
+        };
+        EXPECT_EQ(lumps(b1), each.solids);
+        EXPECT_EQ(lumps(b2), each.sheets);
+        EXPECT_EQ(lumps(b4), each.wires);
+        EXPECT_EQ(moved, faces);
+        EXPECT_TRUE(!b1 || is_closed_solid_body(b1));
+    }
+}
+
+} // namespace
