@@ -56,6 +56,7 @@ public:
     void add(VORNIdentifier const& identifier) { items_.push_back(identifier); }
     int  count() const { return static_cast<int>(items_.size()); }
     VORNIdentifier const& operator[](int index) const { return items_[static_cast<std::size_t>(index)]; }
+    VORNIdentifier&       operator[](int index)       { return items_[static_cast<std::size_t>(index)]; }
     void clear() { items_.clear(); }
 
 private:

@@ -11,9 +11,10 @@ namespace {
 struct Shared {
     std::mutex lock;
     std::vector<VORNRepLinker*> open; // innermost last
-    struct Place {
+    struct Place {                    // the link's place in its table, and the target's in the link
         VORNRepLinker* table;
-        void const* source;
+        std::size_t link;
+        int target;
     };
     std::unordered_multimap<void const*, Place> byTarget;
 };
@@ -23,18 +24,12 @@ Shared& shared() {
     return all;
 }
 
-bool contains(VORNIdentifiers const& list, VORNIdentifier const& identifier) {
-    for (int i = 0; i < list.count(); ++i)
-        if (list[i] == identifier) return true;
-    return false;
-}
-
-void forget_target(void const* target, VORNRepLinker const* table, void const* source) {
-    auto& places = shared().byTarget;
-    auto [first, last] = places.equal_range(target);
+// Where a link has a target; last: nowhere.
+auto find_place(void const* target, VORNRepLinker const* table, std::size_t link) {
+    auto const [first, last] = shared().byTarget.equal_range(target);
     auto const found = std::find_if(
-        first, last, [&](auto const& entry) { return entry.second.table == table && entry.second.source == source; });
-    if (found != last) places.erase(found);
+        first, last, [&](auto const& entry) { return entry.second.table == table && entry.second.link == link; });
+    return found == last ? shared().byTarget.end() : found;
 }
 
 VORNIdentifiers list_of(VORNIdentifier const& identifier) {
@@ -54,9 +49,7 @@ void link(VORNIdentifier const& from, VORNIdentifiers const& to) {
 VORNRepLinker::~VORNRepLinker() {
     std::lock_guard const guard(shared().lock);
     std::erase(shared().open, this);
-    for (auto const& [link, lasting] : entries_)
-        for (int i = 0; i < link.targets.count(); ++i)
-            forget_target(link.targets[i].GetNativeEntity(), this, link.source.GetNativeEntity());
+    Clear();
 }
 
 QEBIResult VORNRepLinker::DeclareLink(VORNRepLink const& link) {
@@ -79,31 +72,25 @@ QEBIResult VORNRepLinker::GetLinkedEntities(VORNIdentifier const& source, VORNId
 bool VORNRepLinker::Replace(VORNIdentifier const& old, VORNIdentifier const& by) {
     std::lock_guard const guard(shared().lock);
     auto const [first, last] = shared().byTarget.equal_range(old.GetNativeEntity());
-    if (old == by) return first != last;
+    if (first == last || old == by) return first != last;
     std::vector<Shared::Place> places;
     for (auto entry = first; entry != last; ++entry) places.push_back(entry->second);
     shared().byTarget.erase(first, last);
-
-    for (auto const& [table, source] : places) {
-        auto& [link, lasting] = table->entries_[table->bySource_.at(source)];
-        VORNIdentifiers const before = std::exchange(link.targets, {});
-        bool const known = contains(before, by);
-        for (int i = 0; i < before.count(); ++i) {
-            if (!(before[i] == old))
-                link.targets.add(before[i]);
-            else if (!known)
-                link.targets.add(by);
-            else if (i < lasting)
-                --lasting;
-        }
-        if (!known) shared().byTarget.emplace(by.GetNativeEntity(), Shared::Place{table, source});
+    for (Shared::Place const& place : places) {
+        place.table->entries_[place.link].link.targets[place.target] = by;
+        shared().byTarget.emplace(by.GetNativeEntity(), place);
     }
-    return !places.empty();
+    return true;
 }
 
 void VORNRepLinker::NotifyPostProcessed() {
     std::lock_guard const guard(shared().lock);
     ++postProcessed_;
+}
+
+int VORNRepLinker::GetPostProcessedCount() const {
+    std::lock_guard const guard(shared().lock);
+    return postProcessed_;
 }
 
 int VORNRepLinker::GetNumberOfLinks() const {
@@ -119,18 +106,25 @@ VORNRepLink const& VORNRepLinker::GetLinkAt(int index) const {
 void VORNRepLinker::Open() {
     {
         std::lock_guard const guard(shared().lock);
-        std::deque<Entry> const before = std::exchange(entries_, {});
-        bySource_.clear();
-        for (auto const& [link, lasting] : before) {
+        for (auto const& [link, lasting] : Clear()) {
             VORNIdentifiers kept;
-            for (int i = 0; i < link.targets.count(); ++i) {
-                forget_target(link.targets[i].GetNativeEntity(), this, link.source.GetNativeEntity());
-                if (i < lasting) kept.add(link.targets[i]);
-            }
-            if (lasting) Add(link.source, kept);
+            for (int i = 0; i < lasting; ++i) kept.add(link.targets[i]);
+            Add(link.source, kept);
         }
     }
     Reopen();
+}
+
+std::deque<VORNRepLinker::Entry> VORNRepLinker::Clear() {
+    for (std::size_t i = 0; i < entries_.size(); ++i) {
+        VORNIdentifiers const& targets = entries_[i].link.targets;
+        for (int j = 0; j < targets.count(); ++j) {
+            auto const place = find_place(targets[j].GetNativeEntity(), this, i);
+            if (place != shared().byTarget.end()) shared().byTarget.erase(place);
+        }
+    }
+    bySource_.clear();
+    return std::exchange(entries_, {});
 }
 
 void VORNRepLinker::Reopen() {
@@ -154,24 +148,20 @@ void VORNRepLinker::Gather(VORNIdentifier const& source, VORNIdentifiers const& 
 bool VORNRepLinker::IsOpen() const { return std::ranges::find(shared().open, this) != shared().open.end(); }
 
 void VORNRepLinker::Add(VORNIdentifier const& source, VORNIdentifiers const& targets) {
-    VORNIdentifiers fresh;
-    auto const found = bySource_.find(source.GetNativeEntity());
-    Entry* entry = found == bySource_.end() ? nullptr : &entries_[found->second];
+    bool const lasting = !IsOpen();
     for (int i = 0; i < targets.count(); ++i) {
-        bool const known = contains(fresh, targets[i]) || (entry && contains(entry->link.targets, targets[i]));
-        if (targets[i].IsValid() && !known) fresh.add(targets[i]);
+        void const* const target = targets[i].GetNativeEntity();
+        if (!target) continue;
+        auto const [at, isNew] = bySource_.try_emplace(source.GetNativeEntity(), entries_.size());
+        if (isNew)
+            entries_.push_back({VORNRepLink(source, {}), 0});
+        else if (find_place(target, this, at->second) != shared().byTarget.end())
+            continue;
+        VORNIdentifiers& known = entries_[at->second].link.targets;
+        shared().byTarget.emplace(target, Shared::Place{this, at->second, known.count()});
+        known.add(targets[i]);
+        if (lasting) entries_[at->second].lasting = known.count();
     }
-    if (!fresh.count()) return;
-
-    if (!entry) {
-        bySource_.emplace(source.GetNativeEntity(), entries_.size());
-        entry = &entries_.emplace_back(Entry{VORNRepLink(source, {}), 0});
-    }
-    for (int i = 0; i < fresh.count(); ++i) {
-        entry->link.targets.add(fresh[i]);
-        shared().byTarget.emplace(fresh[i].GetNativeEntity(), Shared::Place{this, source.GetNativeEntity()});
-    }
-    if (!IsOpen()) entry->lasting = entry->link.targets.count();
 }
 
 VORNEndTranslateEntityEvent::VORNEndTranslateEntityEvent(QEBIResult result, VORNIdentifier const& source,

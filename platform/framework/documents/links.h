@@ -36,7 +36,8 @@ public:
     QEBIResult GetLinkedEntities(VORNIdentifier const& source, VORNIdentifiers& targets) const;
 
     static bool Replace(VORNIdentifier const& old, VORNIdentifier const& by);  // wherever old is a target; false: nowhere
-    void       NotifyPostProcessed();                                // asked by the post-processing thread; counted only
+    void       NotifyPostProcessed();                                // told by the post-processing thread; counted only
+    int        GetPostProcessedCount() const;
     int        GetNumberOfLinks() const;
     VORNRepLink const& GetLinkAt(int index) const;
 
@@ -51,7 +52,8 @@ private:
         VORNRepLink link;
         int         lasting;                                         // so many targets came outside any conversion
     };
-    void Add(VORNIdentifier const& source, VORNIdentifiers const& targets);
+    void Add(VORNIdentifier const& source, VORNIdentifiers const& targets);     // each target once
+    std::deque<Entry> Clear();                                       // what there was
     bool IsOpen() const;
 
     std::deque<Entry>                            entries_;           // one a source

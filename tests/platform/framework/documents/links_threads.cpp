@@ -27,6 +27,8 @@ TEST(LinkThreads, ReplaceEntitiesWhileOthersAreLinked) {
         for (std::size_t i = 0; i < count / 2; ++i) {
             VORNEndProcessEntityEvent::Fire(VORN_S_OK, created(targets[i]), created(repaired[i]), true, false);
         }
+        VORNRepLinker* table = nullptr;
+        if (document->GetRepLinker(table, false).IsSuccess()) table->NotifyPostProcessed();
     });
     link(count / 2, count);
     repair.join();
@@ -34,6 +36,7 @@ TEST(LinkThreads, ReplaceEntitiesWhileOthersAreLinked) {
     VORNRepLinker* table = nullptr;
     ASSERT_EQ(document->GetRepLinker(table, false), VORN_S_OK);
     ASSERT_EQ(table->GetNumberOfLinks(), count);
+    EXPECT_EQ(table->GetPostProcessedCount(), 1);
     for (int i = 0; i < count; ++i) {
         auto const at = static_cast<std::size_t>(i);
         EXPECT_EQ(table->GetLinkAt(i).targets[0].GetNativeEntity(), i < count / 2 ? &repaired[at] : &targets[at]);
