@@ -23,7 +23,7 @@ double unwrapped(double value, double period, double beside) {
 double pole_size() { return 0.1 * QEBresabs; }
 
 surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol)
-    : m_curve(curve), m_range(range), m_target(target), m_walker(target) {
+    : m_curve(curve), m_range(range), m_target(target), m_walker(target), m_poles(poles()) {
     std::vector<station> const stations = path();
     double const clear = clear_of_pole * m_range.length();
     double from = m_range.low();
@@ -66,23 +66,31 @@ QEBposition surface_trail::position(double t) const {
     return p;
 }
 
-// Places so close that the curve hardly leaves the chord between two of them; only then is half a period a safe bound
-// for a step. The test looks at an odd fraction of the way, or a step of whole turns would pass for a straight one.
+// Half a period must be a safe bound for the way in parameters from one station to the next. So the curve hardly leaves
+// the chord between them, and the chord is no longer than its distance from a pole, round which the parameters turn
+// fast. The bow is measured at an odd fraction of the way, or a step of whole turns would pass for a straight one.
+bool surface_trail::short_enough(station const& a, station const& b) const {
+    constexpr double probe = 0.382;
+    QEBvector const chord = b.p - a.p;
+    QEBvector const bow = position(a.t + probe * (b.t - a.t)) - (a.p + chord * probe);
+    if (bow.len() > 0.25 * chord.len() + QEBresabs) return false;
+    return std::all_of(m_poles.begin(), m_poles.end(), [&](pole const& where) {
+        double const share = std::clamp(dot(where.point - a.p, chord) / std::max(chord.len_sq(), 1e-300), 0.0, 1.0);
+        return chord.len() <= (a.p + chord * share).distance_to_point(where.point) + QEBresabs;
+    });
+}
+
 std::vector<surface_trail::station> surface_trail::path() const {
     constexpr int steps = 16;
-    constexpr double probe = 0.382;
     double const shortest = m_range.length() / 4096;
     std::vector<station> result{{m_range.low(), position(m_range.low())}};
     for (int i = 1; i <= steps; ++i) {
         double const goal = m_range.interpolate(double(i) / steps);
         while (result.back().t < goal) {
-            auto const [t, p] = result.back();
+            station const last = result.back();
             station next{goal, position(goal)};
-            while (next.t - t > shortest) {
-                QEBvector const chord = next.p - p;
-                QEBvector const bow = position(t + probe * (next.t - t)) - (p + chord * probe);
-                if (bow.len() <= 0.25 * chord.len() + QEBresabs) break;
-                next.t = t + (next.t - t) / 2;
+            while (next.t - last.t > shortest && !short_enough(last, next)) {
+                next.t = last.t + (next.t - last.t) / 2;
                 next.p = position(next.t);
             }
             result.push_back(next);
@@ -108,7 +116,7 @@ std::vector<surface_trail::pole> surface_trail::poles() const {
 // Where the curve runs through a pole, ascending.
 std::vector<surface_trail::passage> surface_trail::passages(std::vector<station> const& stations) const {
     std::vector<passage> result;
-    for (pole const& where : poles()) {
+    for (pole const& where : m_poles) {
         auto const meets = [&](double t) { return position(t).distance_to_point(where.point) < pole_size(); };
         bool const at_low = meets(m_range.low()), at_high = meets(m_range.high());
         if (at_low) result.push_back({m_range.low(), where});

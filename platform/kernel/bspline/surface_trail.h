@@ -34,8 +34,9 @@ private:
     struct bridge { double from, to; };
 
     QEBposition position(double t) const;
-    std::vector<station> path() const;
     std::vector<pole> poles() const;
+    bool short_enough(station const&, station const&) const;
+    std::vector<station> path() const;
     std::vector<passage> passages(std::vector<station> const&) const;
     void walk(std::vector<station> const&, double low, double high);
     void settle_end(double t, double inwards, passage const&);
@@ -45,6 +46,7 @@ private:
     QEBinterval m_range;
     foot_target const& m_target;
     foot_walker m_walker;
+    std::vector<pole> m_poles;
     std::map<double, QEBpar_pos> m_known;
     std::vector<bridge> m_bridges;
 };

@@ -56,6 +56,7 @@ std::vector<pair> pairs() {
     add("plane aslant through a cylinder", flat(origin, QEBunit_vector(1, 0, 2)), tube(z_axis, 2), 1, form::round);
     add("plane across a cone", flat({0, 0, 1}, -z_axis), spike(), 1, form::round);
     add("plane aslant through a cone", flat({0, 0, 1}, QEBunit_vector(1, 0, 4)), spike(), 1, form::traced);
+    add("plane close past the apex of a cone", spike(), flat({0.02, 0, 0}, x_axis), 1, form::traced);
     add("plane through a torus", flat(origin, x_axis), ring(), 2, form::traced);
     add("two cylinders", tube(z_axis, 2), tube(x_axis, 1), 2, form::traced);
     add("cylinder and sphere", tube(z_axis, 1), ball(origin, 2), 2, form::traced);
@@ -90,6 +91,9 @@ TEST(SurfaceIntersection, FindsEveryBranchOnceAndWithinTolerance) {
                 }
             }
             EXPECT_LE(worst, 1e-6) << p.name;
+            if (p.shape != form::traced) continue;
+            auto const& branch = static_cast<intcurve const&>(*b->cur);
+            EXPECT_TRUE(branch.pcur1() && branch.pcur2()) << p.name;
         }
         EXPECT_EQ(branches, p.branches) << p.name;
         delete_surf_surf_ints(list);
