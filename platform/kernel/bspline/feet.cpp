@@ -27,54 +27,68 @@ constexpr double still = 1e-13, too_near_to_compare = 1e-7;
 // A point without a slope from which the distance falls by more than this part of a straight line's growth is no foot.
 constexpr double crest = 1e-3;
 
-struct curve_foot {
-    double t = 0, distance = HUGE_VAL;
+template <class Place>
+struct foot_of {
+    Place at{};
+    double distance = HUGE_VAL;
     bool found = false;
 };
 
-// Newton on (C - P) . C' = 0. The distance never grows, so an end or a corner is left only for a nearer point.
+// Goes down from a place to the foot near it. The distance never grows, so an end or a corner is left only for a
+// nearer point.
+template <class Search, class Place>
+foot_of<Place> descend(Search search, Place const& start) {
+    foot_of<Place> foot{search.moved(start, {}, 0)};
+    foot.distance = search.look_at(foot.at);
+    double last_size = HUGE_VAL;
+    for (int round = 0; round < 60; ++round) {
+        auto step = search.next_step(foot.at);
+        double size = search.size_of(step);
+        bool last_steps = size < too_near_to_compare;
+        if (last_steps && size >= last_size) size = 0; // only rounding is left
+        last_size = size;
+        for (double part = 1;; part *= 0.5) {
+            Place next = search.moved(foot.at, step, part);
+            if (!(part * size > still) || search.same(next, foot.at)) {
+                foot.found = true;
+                return foot;
+            }
+            double distance = search.look_at(next);
+            if (distance < foot.distance || last_steps) {
+                foot.at = next;
+                foot.distance = distance;
+                break;
+            }
+        }
+    }
+    return foot;
+}
+
+// Newton on (C - P) . C' = 0.
 class curve_search {
 public:
     curve_search(curve_eval const& eval, QEBinterval const& range, double period, QEBposition const& point)
         : m_eval(eval), m_range(range), m_period(period), m_point(point) {}
 
-    curve_foot from(double t) const {
-        double length = m_range.length();
+    double moved(double t, double step, double part) const { return confined(t + part * step, m_range, m_period); }
+    double size_of(double step) const { return std::abs(step) / m_range.length(); }
+    static bool same(double a, double b) { return a == b; }
+
+    double look_at(double t) {
         QEBposition p;
-        QEBvector d1, d2;
-        t = confined(t, m_range, m_period);
-        m_eval(t, p, d1, d2);
-        curve_foot foot{t, p.distance_to_point(m_point)};
-        double last_size = HUGE_VAL;
-        for (int round = 0; round < 60; ++round) {
-            QEBvector off = p - m_point;
-            double slope = dot(off, d1), speed = d1.len_sq(), bend = speed + dot(off, d2);
-            double step = speed == 0 ? 0 : -slope / (bend > 0.01 * speed ? bend : speed);
-            // Where the curve stands still, as on coincident poles, and on the farthest point any step inwards shows
-            // more.
-            if (speed == 0 || (bend < -crest * speed && std::abs(step) < too_near_to_compare * length)) {
-                step = foot.t < m_range.mid_pt() ? 0.01 * length : -0.01 * length;
-            }
-            bool last_steps = std::abs(step) < too_near_to_compare * length;
-            if (last_steps && std::abs(step) >= last_size) step = 0; // only rounding is left
-            last_size = std::abs(step);
-            while (true) {
-                double next = confined(foot.t + step, m_range, m_period);
-                if (std::abs(step) <= still * length || next == foot.t) {
-                    foot.found = true;
-                    return foot;
-                }
-                m_eval(next, p, d1, d2);
-                double next_distance = p.distance_to_point(m_point);
-                if (next_distance < foot.distance || last_steps) {
-                    foot.t = next;
-                    foot.distance = next_distance;
-                    break;
-                }
-                step *= 0.5;
-            }
+        m_eval(t, p, m_d1, m_d2);
+        m_off = p - m_point;
+        return m_off.len();
+    }
+
+    double next_step(double t) const {
+        double slope = dot(m_off, m_d1), speed = m_d1.len_sq(), bend = speed + dot(m_off, m_d2);
+        double step = speed == 0 ? 0 : -slope / (bend > 0.01 * speed ? bend : speed);
+        // Where the curve stands still, as on coincident poles, and on the farthest point any step inwards shows more.
+        if (speed == 0 || (bend < -crest * speed && size_of(step) < too_near_to_compare)) {
+            step = (t < m_range.mid_pt() ? 0.01 : -0.01) * m_range.length();
         }
-        return foot;
+        return step;
     }
 
 private:
@@ -82,6 +96,7 @@ private:
     QEBinterval const& m_range;
     double m_period;
     QEBposition const& m_point;
+    QEBvector m_off, m_d1, m_d2; // at the last place looked at
 };
 
 // Equally near feet are told apart by their parameter, but not two answers for the same foot.
@@ -144,8 +159,8 @@ std::vector<curve_sample> samples_of(curve_eval const& eval, QEBinterval const& 
 double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double period,
                         std::vector<double> const& starts, QEBposition const& point, optional_ref<double const> guess) {
     if (guess) {
-        curve_foot foot = curve_search(eval, range, period, point).from(*guess);
-        if (foot.found) return foot.t;
+        auto foot = descend(curve_search(eval, range, period, point), *guess);
+        if (foot.found) return foot.at;
     }
     return nearest_on_curve(eval, range, period, samples_of(eval, range, starts), point);
 }
@@ -155,8 +170,8 @@ double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double
                         optional_ref<double const> guess) {
     curve_search search(eval, range, period, point);
     if (guess) {
-        curve_foot foot = search.from(*guess);
-        if (foot.found) return foot.t;
+        auto foot = descend(search, *guess);
+        if (foot.found) return foot.at;
     }
 
     // Stretch by stretch, the most promising first, until none left can come nearer than what was found.
@@ -167,25 +182,21 @@ double nearest_on_curve(curve_eval const& eval, QEBinterval const& range, double
     std::size_t count = std::min(stretches.size(), most);
     std::partial_sort(stretches.begin(), stretches.begin() + count, stretches.end(),
                       [](stretch const& a, stretch const& b) { return a.least < b.least; });
-    curve_foot best{range.low()};
+    foot_of<double> best{range.low()};
     auto try_from = [&](double t) {
-        curve_foot foot = search.from(t);
-        if (comes_first(foot.t - best.t, foot.distance, best.distance, range.length())) best = foot;
+        auto foot = descend(search, t);
+        if (comes_first(foot.at - best.at, foot.distance, best.distance, range.length())) best = foot;
     };
     for (std::size_t i = 0; i < count && stretches[i].least <= best.distance; ++i) try_from(stretches[i].t);
     for (curve_sample const* end : {&samples.front(), &samples.back()}) {
         if (end->point.distance_to_point(point) <= best.distance + 1e-12) try_from(end->t);
     }
-    return best.t;
+    return best.at;
 }
 
 namespace {
 
-struct surface_foot {
-    QEBpar_pos uv;
-    double distance = HUGE_VAL;
-    bool found = false;
-};
+using surface_foot = foot_of<QEBpar_pos>;
 
 class surface_search {
 public:
@@ -193,111 +204,38 @@ public:
                    QEBposition const& point)
         : m_eval(eval), m_u(range.u_range()), m_v(range.v_range()), m_periods(periods), m_point(point) {}
 
-    QEBposition position(QEBpar_pos const& uv) const {
-        QEBposition p;
-        m_eval(uv, p, nullptr, nullptr);
-        return p;
+    QEBpar_pos moved(QEBpar_pos const& at, QEBpar_vec const& step, double part) const {
+        return {confined(at.u + part * step.du, m_u, m_periods.du), confined(at.v + part * step.dv, m_v, m_periods.dv)};
     }
-
-    // On a collapsed border a search moves neither along it nor, with the wrong parameter there, away from it.
-    bool at_pole(QEBpar_pos const& uv) const {
-        QEBposition p;
-        QEBvector first[2];
-        m_eval(uv, p, first, nullptr);
-        return std::min(first[0].len(), first[1].len()) <= 1e-9 * std::max(first[0].len(), first[1].len());
-    }
-
-    surface_foot from(QEBpar_pos const& start) const {
-        QEBposition p;
-        QEBvector first[2], second[3];
-        surface_foot foot{confined({start.u, start.v})};
-        m_eval(foot.uv, p, first, second);
-        foot.distance = p.distance_to_point(m_point);
-        double last_size = HUGE_VAL;
-        for (int round = 0; round < 60; ++round) {
-            if (leave_pole(foot.uv, first)) m_eval(foot.uv, p, first, second);
-            QEBpar_vec step = next_step(foot.uv, p - m_point, first, second);
-            bool last_steps = size_of(step) < too_near_to_compare;
-            if (last_steps && size_of(step) >= last_size) step = {}; // only rounding is left
-            last_size = size_of(step);
-            while (true) {
-                QEBpar_pos next = confined(foot.uv + step);
-                if (!(size_of(step) > still) || (next.u == foot.uv.u && next.v == foot.uv.v)) {
-                    foot.found = true;
-                    return foot;
-                }
-                m_eval(next, p, first, second);
-                double next_distance = p.distance_to_point(m_point);
-                if (next_distance < foot.distance || last_steps) {
-                    foot.uv = next;
-                    foot.distance = next_distance;
-                    break;
-                }
-                step.du *= 0.5;
-                step.dv *= 0.5;
-            }
-        }
-        return foot;
-    }
-
-private:
-    QEBpar_pos confined(QEBpar_pos const& uv) const {
-        return {detail::confined(uv.u, m_u, m_periods.du), detail::confined(uv.v, m_v, m_periods.dv)};
-    }
-
     double size_of(QEBpar_vec const& step) const {
         return std::max(std::abs(step.du) / m_u.length(), std::abs(step.dv) / m_v.length());
     }
+    static bool same(QEBpar_pos const& a, QEBpar_pos const& b) { return a.u == b.u && a.v == b.v; }
 
-    // On a pole every value of one parameter is the same point, but only some lead down from it. Takes the steepest.
-    bool leave_pole(QEBpar_pos& at, QEBvector const* first) const {
-        bool u_free = first[0].len() * m_u.length() < QEBresabs, v_free = first[1].len() * m_v.length() < QEBresabs;
-        if (u_free == v_free) return false;
-        QEBinterval const &free = u_free ? m_u : m_v, &other = u_free ? m_v : m_u;
-        double across = u_free ? at.v : at.u, steepest = 0;
-        bool low = across <= other.low(), high = across >= other.high();
-        if (!low && !high) return false;
-        QEBpar_pos best = at;
-        auto look = [&](QEBpar_pos const& uv) {
-            QEBposition p;
-            QEBvector d[2], d2[3];
-            m_eval(uv, p, d, d2);
-            QEBvector off = p - m_point, way = normalise(d[u_free ? 1 : 0]);
-            double fall = low ? -dot(off, way) : dot(off, way);
-            if (fall <= steepest + 1e-9 * off.len()) return;
-            steepest = fall;
-            best = uv;
-        };
-        look(at);
-        for (int i = 0; i < 8; ++i) {
-            double t = free.interpolate(i / 8.0);
-            look(u_free ? QEBpar_pos{t, at.v} : QEBpar_pos{at.u, t});
-        }
-        std::swap(at, best);
-        return at.u != best.u || at.v != best.v;
+    double look_at(QEBpar_pos const& at) {
+        QEBposition p;
+        m_eval(at, p, m_first, m_second);
+        m_off = p - m_point;
+        return m_off.len();
     }
 
-    // At a border that holds the search back only the other parameter moves on.
-    static bool held(double t, double slope, QEBinterval const& range, double period) {
-        return period <= 0 && ((t <= range.low() && slope > 0) || (t >= range.high() && slope < 0));
-    }
-
-    QEBpar_vec next_step(QEBpar_pos const& at, QEBvector const& off, QEBvector const* first,
-                         QEBvector const* second) const {
-        double slope_u = dot(off, first[0]), slope_v = dot(off, first[1]);
-        double uu = first[0].len_sq(), uv = dot(first[0], first[1]), vv = first[1].len_sq();
-        double bend_uu = uu + dot(off, second[0]), bend_uv = uv + dot(off, second[1]),
-               bend_vv = vv + dot(off, second[2]);
-        bool u_held = uu == 0 || held(at.u, slope_u, m_u, m_periods.du);
-        bool v_held = vv == 0 || held(at.v, slope_v, m_v, m_periods.dv);
+    QEBpar_vec next_step(QEBpar_pos& at) {
+        leave_pole(at);
+        double slope_u = dot(m_off, m_first[0]), slope_v = dot(m_off, m_first[1]);
+        double uu = m_first[0].len_sq(), uv = dot(m_first[0], m_first[1]), vv = m_first[1].len_sq();
+        double bend_uu = uu + dot(m_off, m_second[0]), bend_uv = uv + dot(m_off, m_second[1]),
+               bend_vv = vv + dot(m_off, m_second[2]);
+        // At a border that holds the search back only the other parameter moves on.
+        bool u_held = uu == 0 || leaves(at.u, -slope_u, m_u, m_periods.du);
+        bool v_held = vv == 0 || leaves(at.v, -slope_v, m_v, m_periods.dv);
 
         auto alone = [](double slope, double bend, double speed) {
             return -slope / (bend > 0.01 * speed ? bend : speed);
         };
         QEBpar_vec step{u_held ? 0 : alone(slope_u, bend_uu, uu), v_held ? 0 : alone(slope_v, bend_vv, vv)};
         if (!u_held && !v_held) {
-            bool bowl = bend_uu > 0 && bend_uu * bend_vv - bend_uv * bend_uv > 1e-4 * uu * vv;
             // Where the distance is not bent like a bowl, the squares of the first derivatives always are.
+            bool bowl = bend_uu > 0 && bend_uu * bend_vv - bend_uv * bend_uv > 1e-4 * uu * vv;
             double a = bowl ? bend_uu : uu, b = bowl ? bend_uv : uv, c = bowl ? bend_vv : vv;
             double determinant = a * c - b * b;
             if (determinant > 1e-12 * uu * vv) {
@@ -306,8 +244,8 @@ private:
         }
         if (size_of(step) >= too_near_to_compare) return step;
 
-        // No slope is left: at a foot, or on a crest or saddle, which lies between two feet. There the way down is
-        // that in which the distance bends down most.
+        // No slope is left: at a foot, or on a crest or saddle, which lies between two feet. From there the way leads
+        // where the distance bends down most.
         double a = u_held ? 1 : bend_uu / uu, c = v_held ? 1 : bend_vv / vv;
         double b = u_held || v_held ? 0 : bend_uv / std::sqrt(uu * vv);
         if (0.5 * (a + c) - std::hypot(0.5 * (a - c), b) > -crest) return step;
@@ -316,15 +254,46 @@ private:
         double scale = 0.01 / size_of(down);
         // Of two equal feet the one with the lower parameters counts.
         if (std::abs(down.du) > 1e-9 * std::abs(down.dv) ? down.du > 0 : down.dv > 0) scale = -scale;
-        QEBpar_vec way{down.du * scale, down.dv * scale};
-        bool leaves = held(at.u, -way.du, m_u, m_periods.du) || held(at.v, -way.dv, m_v, m_periods.dv);
-        return leaves ? QEBpar_vec{-way.du, -way.dv} : way;
+        if (leaves(at.u, down.du * scale, m_u, m_periods.du) || leaves(at.v, down.dv * scale, m_v, m_periods.dv)) {
+            scale = -scale;
+        }
+        return {down.du * scale, down.dv * scale};
+    }
+
+private:
+    static bool leaves(double t, double step, QEBinterval const& range, double period) {
+        return period <= 0 && ((t <= range.low() && step < 0) || (t >= range.high() && step > 0));
+    }
+
+    // On a pole every value of one parameter is the same point, but only some lead down from it. Takes the steepest.
+    void leave_pole(QEBpar_pos& at) {
+        bool u_free = m_first[0].len() * m_u.length() < QEBresabs, v_free = m_first[1].len() * m_v.length() < QEBresabs;
+        if (u_free == v_free) return;
+        QEBinterval const &free = u_free ? m_u : m_v, &other = u_free ? m_v : m_u;
+        bool low = (u_free ? at.v : at.u) <= other.low(), high = (u_free ? at.v : at.u) >= other.high();
+        if (!low && !high) return;
+        auto fall = [&] {
+            double slope = dot(m_off, normalise(m_first[u_free ? 1 : 0]));
+            return low ? -slope : slope;
+        };
+        double steepest = std::max(fall(), 0.0) + 1e-9 * m_off.len();
+        QEBpar_pos best = at;
+        for (int i = 0; i < 8; ++i) {
+            double t = free.interpolate(i / 8.0);
+            QEBpar_pos other_way = u_free ? QEBpar_pos{t, at.v} : QEBpar_pos{at.u, t};
+            look_at(other_way);
+            if (fall() <= steepest) continue;
+            steepest = fall();
+            best = other_way;
+        }
+        look_at(at = best);
     }
 
     surface_eval const& m_eval;
     QEBinterval m_u, m_v;
     QEBpar_vec m_periods;
     QEBposition const& m_point;
+    QEBvector m_off, m_first[2], m_second[3]; // at the last place looked at
 };
 
 } // namespace
@@ -334,20 +303,15 @@ QEBpar_pos nearest_on_surface(surface_eval const& eval, QEBpar_box const& range,
                               optional_ref<QEBpar_pos const> guess) {
     surface_search search(eval, range, periods, point);
     if (guess) {
-        surface_foot foot = search.from(*guess);
-        if (foot.found) return foot.uv;
+        surface_foot foot = descend(search, *guess);
+        if (foot.found) return foot.at;
     }
 
     std::array<surface_foot, 3> nearest;
     auto add = [&](QEBpar_pos const& uv) {
-        QEBposition position = search.position(uv);
-        surface_foot sample{uv, position.distance_to_point(point)};
-        // One start at a pole is enough: equally near ones would keep the others out.
-        for (surface_foot const& known : nearest) {
-            bool same = std::abs(known.distance - sample.distance) <= 1e-12 * std::max(1.0, sample.distance) &&
-                        search.position(known.uv).distance_to_point(position) <= 1e-9;
-            if (same && search.at_pole(uv)) return;
-        }
+        QEBposition p;
+        eval(uv, p, nullptr, nullptr);
+        surface_foot sample{uv, p.distance_to_point(point)};
         auto place = std::upper_bound(nearest.begin(), nearest.end(), sample,
                                       [](auto const& a, auto const& b) { return a.distance < b.distance; });
         if (place == nearest.end()) return;
@@ -361,14 +325,14 @@ QEBpar_pos nearest_on_surface(surface_eval const& eval, QEBpar_box const& range,
     surface_foot best{low};
     for (surface_foot const& sample : nearest) {
         if (sample.distance == HUGE_VAL) continue;
-        surface_foot foot = search.from(sample.uv);
+        surface_foot foot = descend(search, sample.at);
         double length_u = range.u_range().length(), length_v = range.v_range().length();
-        bool same_u = std::abs(foot.uv.u - best.uv.u) <= 1e-6 * length_u;
-        bool first = same_u ? comes_first(foot.uv.v - best.uv.v, foot.distance, best.distance, length_v)
-                            : comes_first(foot.uv.u - best.uv.u, foot.distance, best.distance, length_u);
+        bool same_u = std::abs(foot.at.u - best.at.u) <= 1e-6 * length_u;
+        bool first = same_u ? comes_first(foot.at.v - best.at.v, foot.distance, best.distance, length_v)
+                            : comes_first(foot.at.u - best.at.u, foot.distance, best.distance, length_u);
         if (first) best = foot;
     }
-    return best.uv;
+    return best.at;
 }
 
 namespace {

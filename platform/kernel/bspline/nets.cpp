@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <utility>
 
 #include "platform/kernel/bspline/interpolation.h"
@@ -259,7 +258,8 @@ bs3_surf_def* bs3_surface_interp_knots(int nu, int nv, QEBposition const* grid, 
     if (detail::answers_null("bs3_surface_interp_knots") || !grid || !u || !v || nu < 2 || nv < 2) return nullptr;
     std::vector<double> at_u(u, u + nu), at_v(v, v + nv);
     for (auto const* line : {&at_u, &at_v}) {
-        if (std::adjacent_find(line->begin(), line->end(), std::greater_equal<>()) != line->end()) return nullptr;
+        auto falls = [](double a, double b) { return !(b - a > QEBresmch && std::isfinite(b - a)); };
+        if (std::adjacent_find(line->begin(), line->end(), falls) != line->end()) return nullptr;
     }
     // Vectors that are all zero stand for no conditions, not for derivatives of length zero.
     auto take = [](QEBvector const* both, int count, std::vector<QEBvector>& low, std::vector<QEBvector>& high) {

@@ -315,10 +315,12 @@ curve_eval eval_of(bs_curve_data const& curve) {
 double nearest(bs_curve_data& curve, QEBposition const& point, double period, optional_ref<double const> guess) {
     QEBinterval range(curve.low(), curve.high());
     if (curve.starts.empty()) {
+        // Four a span; a curve of very many spans bends little enough in each.
+        int steps = std::clamp(256 / static_cast<int>(curve.runs.size()), 1, 4);
         std::vector<double> places;
         for (std::size_t i = 1; i < curve.runs.size(); ++i) {
             double from = curve.runs[i - 1].knot, to = curve.runs[i].knot;
-            for (int k = 0; k < 4; ++k) places.push_back(from + (to - from) * k / 4);
+            for (int k = 0; k < steps; ++k) places.push_back(from + (to - from) * k / steps);
         }
         curve.starts = samples_of(eval_of(curve), range, places);
     }
