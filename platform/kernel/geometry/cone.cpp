@@ -125,6 +125,7 @@ void cone::negate() {
 
 surface& cone::operator*=(QEBtransf const& t) {
     detail::want_similarity(t);
+    if (t.mirrors()) m_limits_v.negate(); // the angle runs the other way from now on
     base.centre = base.centre * t;
     base.normal = base.normal * t; // carried along by a mirror as well, unlike that of an ellipse
     base.major = base.major * t;

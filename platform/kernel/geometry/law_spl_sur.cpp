@@ -1,7 +1,13 @@
-#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/messages.h"
 
 namespace {
+law const& wanted(law const* followed) {
+    if (!followed) sys_error(qebtolm_api_errmod.message_code(0));
+    return *followed;
+}
+
 QEBvector value_of(law const& of, QEBpar_pos const& uv) {
     double const x[] = {uv.u, uv.v};
     double y[3] = {};
@@ -11,7 +17,7 @@ QEBvector value_of(law const& of, QEBpar_pos const& uv) {
 } // namespace
 
 law_spl_sur::law_spl_sur(law* followed, QEBinterval const& u, QEBinterval const& v, double tol, int, void*)
-    : spl_sur(nullptr, tol), m_law(followed), m_first{followed->deriv(0), followed->deriv(1)}, m_u(u), m_v(v) {
+    : spl_sur(nullptr, tol), m_law(followed), m_first{wanted(followed).deriv(0), followed->deriv(1)}, m_u(u), m_v(v) {
     m_law->add();
 }
 law_spl_sur::law_spl_sur(law_spl_sur const& other)

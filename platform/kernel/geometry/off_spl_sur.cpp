@@ -13,6 +13,7 @@ off_spl_sur::off_spl_sur(optional_ref<surface const> base, double distance, opti
     std::unique_ptr<surface> copy(base->copy_surf());
     if (range) copy->limit(*range);
     m_base = std::move(copy);
+    m_range = m_base->param_range();
 }
 
 surface const* off_spl_sur::base() const { return m_base.get(); }
@@ -57,15 +58,11 @@ void off_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBv
 }
 
 QEBpar_box off_spl_sur::range(optional_ref<QEBbox const> within) const {
-    if (!m_base) return {};
-    QEBpar_box const range = m_base->param_range(within);
-    // A turned angle is periodic, and its range is the turn that starts where the base's does.
-    auto const turned = [](QEBinterval const& i, double sense, double period) {
-        if (sense > 0.0) return i;
-        return period > 0.0 ? i : -i;
-    };
-    return {turned(range.u_range(), m_u_sense, m_base->param_period_u()),
-            turned(range.v_range(), m_v_sense, m_base->param_period_v())};
+    if (!within || !m_base) return m_range;
+    // Only straight directions are boundless, and no mirror turns those.
+    QEBpar_box const beside = m_base->param_range(within);
+    return {m_range.u_range().is_finite() ? m_range.u_range() : beside.u_range(),
+            m_range.v_range().is_finite() ? m_range.v_range() : beside.v_range()};
 }
 QEBpar_vec off_spl_sur::periods() const {
     if (!m_base) return {};

@@ -43,6 +43,7 @@ protected:
 private:
     QEBpar_pos on_base(QEBpar_pos const&) const;
     std::shared_ptr<surface const> m_base;
+    QEBpar_box m_range;                                // the base's when this was made
     double m_distance;
     double m_u_sense = 1.0, m_v_sense = 1.0;           // -1: a mirror turned the base's angle, and this one's stays
 };

@@ -88,6 +88,7 @@ void sphere::negate() { radius = 0.0 - radius; }
 
 surface& sphere::operator*=(QEBtransf const& t) {
     detail::want_similarity(t);
+    if (t.mirrors()) m_limits_v.negate(); // the angle runs the other way from now on
     frame const f(*this);
     centre = centre * t;
     radius *= t.factor();

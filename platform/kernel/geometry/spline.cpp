@@ -45,12 +45,6 @@ bool one_point(surface const& s, double border, QEBinterval const& along, bool b
         if (!detail::same_point(first, at(fraction))) return false;
     return true;
 }
-
-// Pole codes: bit 1 the low end, bit 2 the high end.
-bool coded_pole(int code, QEBinterval const& range, double t) {
-    return ((code & 1) && std::fabs(t - range.low()) <= QEBresnor) ||
-           ((code & 2) && std::fabs(t - range.high()) <= QEBresnor);
-}
 } // namespace
 
 spline::spline() = default;
@@ -184,12 +178,12 @@ bool spline::closed_v() const {
 
 bool spline::singular_at_u(double u) const {
     if (!m_def) return false;
-    if (m_def->exact()) return coded_pole(bs3_surface_poles_u(m_def->present()), whole_range().u_range(), u);
+    if (m_def->exact()) return detail::on_pole(bs3_surface_poles_u(m_def->present()), whole_range().u_range(), u);
     return one_point(*this, u, whole_range().v_range(), true);
 }
 bool spline::singular_at_v(double v) const {
     if (!m_def) return false;
-    if (m_def->exact()) return coded_pole(bs3_surface_poles_v(m_def->present()), whole_range().v_range(), v);
+    if (m_def->exact()) return detail::on_pole(bs3_surface_poles_v(m_def->present()), whole_range().v_range(), v);
     return one_point(*this, v, whole_range().u_range(), false);
 }
 

@@ -19,6 +19,8 @@
 
 #pragma GCC visibility push(default)
 
+namespace detail { bool on_pole(int code, QEBinterval const& range, double t); }      // code 1: the low end, 2: the high end
+
 // The definition of a spline: what its shape is made from, and a B-spline that is the shape or approximates it.
 //
 // Definitions are counted and shared by copies of a spline. An edit in place of the B-spline that `sur` hands out reaches

@@ -58,6 +58,11 @@ std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
 }
 } // namespace
 
+bool detail::on_pole(int code, QEBinterval const& range, double t) {
+    return ((code & 1) && std::fabs(t - range.low()) <= QEBresnor) ||
+           ((code & 2) && std::fabs(t - range.high()) <= QEBresnor);
+}
+
 struct spl_sur::last_move {
     ~last_move() { result->remove(); }
     QEBtransf by;
@@ -111,11 +116,15 @@ void spl_sur::find_discontinuities(bool anew) {
 void spl_sur::add_discontinuities() {}
 
 curve* spl_sur::u_line(double v) const {
-    bs3_curve_def* const line = bs3_curve_u_param_line(const_cast<spl_sur*>(this)->sur(-1.0), v);
+    bs3_surf_def const* const shape = const_cast<spl_sur*>(this)->sur(-1.0);
+    if (detail::on_pole(bs3_surface_poles_v(shape), bs3_surface_range_v(shape), v)) return nullptr;
+    bs3_curve_def* const line = bs3_curve_u_param_line(shape, v);
     return line ? new intcurve(line, m_fitol) : nullptr;
 }
 curve* spl_sur::v_line(double u) const {
-    bs3_curve_def* const line = bs3_curve_v_param_line(const_cast<spl_sur*>(this)->sur(-1.0), u);
+    bs3_surf_def const* const shape = const_cast<spl_sur*>(this)->sur(-1.0);
+    if (detail::on_pole(bs3_surface_poles_u(shape), bs3_surface_range_u(shape), u)) return nullptr;
+    bs3_curve_def* const line = bs3_curve_v_param_line(shape, u);
     return line ? new intcurve(line, m_fitol) : nullptr;
 }
 

@@ -103,6 +103,7 @@ void torus::negate() { minor_radius = 0.0 - minor_radius; }
 
 surface& torus::operator*=(QEBtransf const& t) {
     detail::want_similarity(t);
+    if (t.mirrors()) m_limits_u.negate(); // the angle runs the other way from now on
     origin = frame(*this).start * t;
     centre = centre * t;
     normal = normal * t;

@@ -98,6 +98,18 @@ TEST(offset, follows_the_normal_of_its_base_whatever_its_sense) {
     EXPECT_THROW(baseless.eval_position({0, 0}), tolm_exception);
 }
 
+TEST(spline, on_a_pole_has_a_normal_but_no_line) {
+    QEBposition const poles[] = {{0, 0, 1}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
+    double const knots[] = {0, 0, 1, 1};
+    int pole_u = 0, pole_v = 0;
+    spline const s(bs3_surface_from_ctrlpts(1, 0, 0, pole_u, 2, 1, 0, 0, pole_v, 2, poles, nullptr, 1e-6, 4, knots, 4,
+                                            knots, 1e-10));
+    EXPECT_TRUE(s.singular_at_u(0) && !s.singular_at_u(1) && !s.singular_at_v(0));
+    EXPECT_FALSE(std::unique_ptr<curve>(s.v_param_line(0)));
+    EXPECT_TRUE(std::unique_ptr<curve>(s.v_param_line(1)));
+    EXPECT_LT((s.unit_normal(QEBpar_pos{0, 0.5}) - QEBunit_vector(1, 1, 1)).len(), 1e-12);
+}
+
 // Export reads the axis from the circles, also where the profile meets it.
 TEST(revolution, hands_out_true_circles_and_its_own_profile) {
     straight const profile({0, 0, 0}, QEBunit_vector(1, 0, 1), 1.0);

@@ -35,6 +35,11 @@ template <class Shape>
 std::function<owned()> copy_of(Shape const& s) {
     return [s] { return std::make_unique<Shape>(s); };
 }
+template <class Shape>
+std::function<owned()> piece_of(Shape s, QEBpar_box const& limits) {
+    s.limit(limits);
+    return copy_of(s);
+}
 template <class Make>
 std::function<owned()> over(Make make) {
     return [make] { return std::make_unique<spline>(make()); };
@@ -67,13 +72,16 @@ sample const samples[] = {
     {"hollow torus", copy_of(torus({1, 2, 3}, tilted, 3, -1)), true},
     {"apple", copy_of(torus({1, 2, 3}, tilted, 1, 2)), true},
     {"lemon", copy_of(torus({1, 2, 3}, tilted, -1, 2)), true},
+    {"piece of a cone", piece_of(funnel(0.6, 0.8, 0), QEBpar_box(QEBinterval(0, 2), QEBinterval(1, 3))), true},
+    {"piece of a sphere", piece_of(sphere({1, 2, 3}, 2), QEBpar_box(QEBinterval(0, 1), QEBinterval(2, 4))), true},
+    {"piece of a torus", piece_of(torus({1, 2, 3}, tilted, 3, 1), QEBpar_box(QEBinterval(-1, 1), QEBinterval(1, 2))),
+     true},
     {"hill", over([] { return spline(hill()); })},
     {"reversed hill", over([] { return -spline(hill()); })},
     {"skin", over([] { return spline(new skin_spl_sur(hill(), 1e-4)); })},
     {"offset of a hill", over([] { return spline(new off_spl_sur(spline(hill()), 0.1)); }), false, 1e-3},
     {"offset of a cone", over([] {
-         return spline(
-             new off_spl_sur(funnel(0.6, 0.8, 0), 0.5, QEBpar_box(QEBinterval(0, 2), QEBinterval(0, 2 * pi))));
+         return spline(new off_spl_sur(funnel(0.6, 0.8, 0), 0.5, QEBpar_box(QEBinterval(0, 2), QEBinterval(1, 3))));
      }),
      false, 1e-3},
     {"offset of a torus", over([] { return spline(new off_spl_sur(torus({}, tilted, 3, -1), -0.25)); }), false, 1e-3},
@@ -175,6 +183,7 @@ TEST_P(every_surface, carries_its_normal_along_when_it_is_moved) {
             EXPECT_LT(moved->eval_position(there).distance_to_point(p), 1e-11) << name;
             EXPECT_LT((moved->unit_normal(there) - s->unit_normal(uv) * by).len(), 1e-9) << name;
             EXPECT_TRUE(box >> p) << name;
+            EXPECT_TRUE(moved->param_range() >> there) << name;
         }
     }
 }
