@@ -76,7 +76,8 @@ void FACE::set_next(FACE* next, int) {
         bool const one_more = next && (!m_next || next->m_next == m_next);
         bool const one_less = m_next && next && m_next->m_next == next;
         FACE* last = m_shell->m_known_last;
-        if (one_more && last == this)
+        // Put on at the end: a shell that grows face by face must not search for it each time.
+        if (one_more && (!m_next || last == this))
             last = next;
         else if (last == m_next || !(one_more || one_less))
             last = this;
