@@ -43,7 +43,8 @@ struct hit {
 
 class surface_probe {
 public:
-    surface_probe(curve const& c, surface const& s, double tol) : m_curve(c), m_surface(s), m_tol(tol) {}
+    surface_probe(curve const& c, surface const& s, QEBinterval const& inside, double tol)
+        : m_curve(c), m_surface(s), m_inside(inside), m_tol(tol) {}
 
     std::vector<hit> hits(std::vector<double> const& stations, QEBbox const& box) {
         m_low = stations.front();
@@ -119,8 +120,11 @@ private:
         sample const* const before = first > 0 ? &m_line[first - 1] : nullptr;
         sample const* const after = last + 1 < m_line.size() ? &m_line[last + 1] : nullptr;
         if (last >= first + 2) {
-            add(before ? leaving(m_line[first], *before) : m_line[first], true, found);
-            add(after ? leaving(m_line[last], *after) : m_line[last], true, found);
+            sample const from = before ? leaving(m_line[first], *before) : m_line[first];
+            sample const to = after ? leaving(m_line[last], *after) : m_line[last];
+            if (from.t > m_inside.high() || to.t < m_inside.low()) return;
+            add(from.t < m_inside.low() ? at(m_inside.low(), from.uv) : from, true, found);
+            add(to.t > m_inside.high() ? at(m_inside.high(), to.uv) : to, true, found);
         } else if (before && after && !before->beside && !after->beside && !before->same_side(*after)) {
             add_crossing(*before, *after, found);
         } else {
@@ -233,6 +237,7 @@ private:
 
     curve const& m_curve;
     surface const& m_surface;
+    QEBinterval m_inside; // the part of the curve that counts
     double m_tol;
     double m_low = 0, m_high = 0;
     std::vector<sample> m_line;
@@ -246,13 +251,16 @@ curve_surf_int* d3_cu_sf_int(curve const& c, QEBinterval const& asked, surface c
     if (c.undefined() || box.is_empty()) return nullptr;
     double const within = detail::tolerance_or(tol, QEBresabs);
     QEBbox const region = enlarge_box(box, within);
-    QEBinterval const range = detail::usable_range(c, asked, region);
-    if (!range.is_finite() || !(range.low() <= range.high())) return nullptr;
+    // The search looks a little way round the box: in that of a flat face a crossing line would hardly leave the
+    // tolerance, and pass for one that runs along.
+    QEBbox const roomy = enlarge_box(region, 0.01 * region.diagonal() + 1e3 * QEBresabs);
+    QEBinterval const range = detail::usable_range(c, asked, roomy), inside = detail::usable_range(c, asked, region);
+    if (!range.is_finite() || range.is_empty() || inside.is_empty()) return nullptr;
 
     constexpr std::size_t fewest = 17;
     std::vector<double> stations = detail::stations(c, range.low(), range.high(), 4);
     if (stations.size() < fewest) stations = detail::stations(c, range.low(), range.high(), fewest - 1);
-    std::vector<hit> hits = surface_probe(c, s, within).hits(stations, region);
+    std::vector<hit> hits = surface_probe(c, s, inside, within).hits(stations, region);
 
     QEBpar_box const limits = s.param_range();
     std::sort(hits.begin(), hits.end(), [](hit const& a, hit const& b) { return a.t > b.t; });

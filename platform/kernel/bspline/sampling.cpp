@@ -107,10 +107,7 @@ QEBinterval inside(straight const& line, QEBbox const& box) {
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
     if (asked.is_finite() && c.periodic()) return asked;
     QEBinterval const own = common_part(asked, c.param_range());
-    if (!is_straight(&c)) return own;
-    // With some room round the box: in that of a flat face a crossing line would hardly leave the tolerance.
-    QEBbox const roomy = enlarge_box(box, 0.01 * box.diagonal() + 1e3 * QEBresabs);
-    return common_part(own, inside(static_cast<straight const&>(c), roomy));
+    return is_straight(&c) ? common_part(own, inside(static_cast<straight const&>(c), box)) : own;
 }
 
 bool overlap(QEBbox const& a, QEBbox const& b) {

@@ -99,16 +99,32 @@ TEST(CurveSurfaceIntersection, FindsEachEncounterOnce) {
     }
 }
 
+std::vector<int> kinds(curve_surf_int* list) {
+    std::vector<int> result;
+    while (list) {
+        std::unique_ptr<curve_surf_int> const taken(list);
+        list = taken->next;
+        result.push_back(taken->kind);
+    }
+    return result;
+}
+
 TEST(CurveSurfaceIntersection, ALongRayMeetsASmallFace) {
     sphere const speck(QEBposition(5e5, 0.0004, 0), 0.001);
     QEBbox const around(QEBposition(5e5 - 0.001, -0.001, -0.001), QEBposition(5e5 + 0.001, 0.0015, 0.001));
-    int hits = 0;
-    for (curve_surf_int* hit = d3_cu_sf_int(straight(QEBposition(), x_axis), QEBinterval(0, 1e6), speck, around, 1e-6);
-         hit; ++hits) {
-        std::unique_ptr<curve_surf_int> const taken(hit);
-        hit = taken->next;
-    }
-    EXPECT_EQ(hits, 2);
+    EXPECT_EQ(kinds(d3_cu_sf_int(straight(QEBposition(), x_axis), QEBinterval(0, 1e6), speck, around, 1e-6)),
+              (std::vector<int>{1, 1}));
+}
+
+// The box of a flat face is as thin as the tolerance.
+TEST(CurveSurfaceIntersection, ALineCrossesAFlatFaceOnce) {
+    plane const floor(QEBposition(), z_axis);
+    QEBbox const flat(QEBposition(-1, -1, 0), QEBposition(1, 1, 0));
+    for (double slope : {1e6, 1.0, 0.01})
+        EXPECT_EQ(
+            kinds(d3_cu_sf_int(straight(QEBposition(), QEBunit_vector(1, 0, slope)), everywhere, floor, flat, 1e-6)),
+            std::vector<int>{1})
+            << slope;
 }
 
 } // namespace
