@@ -11,6 +11,7 @@
 #include "platform/kernel/modelling/crossings.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -27,16 +28,6 @@ surface const& surface_of(FACE const* face) {
     detail::need(face->geometry());
     detail::need(face->geometry()->equation());
     return *face->geometry()->equation();
-}
-
-void append(FACE* face, LOOP* loop) {
-    std::vector<LOOP*> const present = detail::chain(face->loop());
-    loop->set_next(nullptr);
-    loop->set_face(face);
-    if (present.empty())
-        face->set_loop(loop);
-    else
-        present.back()->set_next(loop);
 }
 
 // One cut: first the edges that the line meets get their vertices, then each piece of the line becomes an edge, last
@@ -129,18 +120,14 @@ private:
 
     // A closed edge bounds the face on both of its sides; one from pole to pole is a single loop, out and back.
     void add_loops(EDGE* edge) {
-        COEDGE* const along = new COEDGE;
-        COEDGE* const against = new COEDGE;
-        detail::join_edge(along, edge, 0);
-        detail::join_edge(against, edge, 1);
-        bool const closed = edge->start() == edge->end();
-        for (COEDGE* coedge : {along, against}) {
-            COEDGE* const neighbour = closed ? coedge : coedge == along ? against : along;
-            coedge->set_next(neighbour);
-            coedge->set_previous(neighbour);
+        std::vector<LOOP*> loops = detail::chain(m_face->loop());
+        if (edge->start() == edge->end()) {
+            loops.push_back(detail::make_loop({{edge, 0}}));
+            loops.push_back(detail::make_loop({{edge, 1}}));
+        } else {
+            loops.push_back(detail::make_loop({{edge, 0}, {edge, 1}}));
         }
-        append(m_face, new LOOP(along));
-        if (closed) append(m_face, new LOOP(against));
+        detail::set_parts(m_face, loops);
         for (VERTEX* vertex : {edge->start(), edge->end()}) detail::settle(vertex, {edge});
         detail::touch(m_face);
     }
@@ -157,16 +144,14 @@ private:
         std::vector<std::vector<LOOP*>> const regions = detail::regions(detail::chain(m_face->loop()));
         std::vector<FACE*> made;
         FACE* last = m_face;
+        if (regions.size() > 1) detail::set_parts(m_face, regions.front());
         for (std::size_t i = 1; i < regions.size(); ++i) {
             FACE* const face = new FACE(nullptr, last->next(), make_surface(surface_of(m_face)), m_face->sense());
             face->set_sides(m_face->sides());
             face->set_cont(m_face->cont());
             face->set_shell(m_face->shell());
             last->set_next(face);
-            for (LOOP* loop : regions[i]) {
-                detail::detach(loop);
-                append(face, loop);
-            }
+            detail::set_parts(face, regions[i]);
             split_attrib(m_face, face);
             detail::touch(face);
             made.push_back(last = face);

@@ -273,6 +273,10 @@ void set_parts(SHELL* shell, std::vector<WIRE*> const& wires) {
     put_parts(shell, wires, shell->wire(), &SHELL::set_wire, &WIRE::set_shell);
 }
 
+void set_parts(FACE* face, std::vector<LOOP*> const& loops) {
+    put_parts(face, loops, face->loop(), &FACE::set_loop, &LOOP::set_face);
+}
+
 void touch(ENTITY* changed) {
     if (!changed || changed->dead()) return;
     if (is_VERTEX(changed))

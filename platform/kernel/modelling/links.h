@@ -60,6 +60,7 @@ void set_parts  (BODY*,  std::vector<LUMP*>  const&);    // exactly these, in th
 void set_parts  (LUMP*,  std::vector<SHELL*> const&);
 void set_parts  (SHELL*, std::vector<FACE*>  const&);
 void set_parts  (SHELL*, std::vector<WIRE*>  const&);
+void set_parts  (FACE*,  std::vector<LOOP*>  const&);
 void touch      (ENTITY* changed);                   // forgets cached boxes and loop classifications, upwards to the body
 
 // The two Euler edits inside one face, and the replacements: the new one stands exactly where the old one stood.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <unordered_map>
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/links.h"
@@ -370,20 +372,14 @@ std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
         }
         groups[home].push_back(hole->loop());
     }
-    // The group that holds the first loop comes first: a face that is divided keeps it.
-    auto const place = [&](std::vector<LOOP*> const& group) {
-        auto first = loops.size();
-        for (LOOP* loop : group)
-            first = std::min<std::size_t>(first, std::find(loops.begin(), loops.end(), loop) - loops.begin());
-        return first;
-    };
-    std::vector<std::pair<std::size_t, std::vector<LOOP*>>> ordered;
-    for (auto& group : groups) {
-        std::size_t const at = place(group);
-        ordered.emplace_back(at, std::move(group));
-    }
-    std::stable_sort(ordered.begin(), ordered.end(), [](auto const& a, auto const& b) { return a.first < b.first; });
-    for (std::size_t i = 0; i < groups.size(); ++i) groups[i] = std::move(ordered[i].second);
+    // In the order of their first loops: a face that is divided keeps the group of its own first one.
+    std::unordered_map<LOOP*, std::size_t> place;
+    for (std::size_t i = 0; i < loops.size(); ++i) place.emplace(loops[i], i);
+    for (auto& group : groups)
+        std::sort(group.begin(), group.end(), [&](LOOP* a, LOOP* b) { return place[a] < place[b]; });
+    std::sort(groups.begin(), groups.end(), [&](auto const& a, auto const& b) {
+        return !a.empty() && !b.empty() && place[a.front()] < place[b.front()];
+    });
     return groups;
 }
 
