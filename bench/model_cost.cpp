@@ -89,7 +89,7 @@ void cost(benchmark::State& state, Steps... steps) {
 } // namespace
 
 #define COST(name, ...)                                                                                                \
-    BENCHMARK_CAPTURE(cost, name, __VA_ARGS__)->RangeMultiplier(10)->Range(1000, 100000)->UseManualTime()
+    BENCHMARK_CAPTURE(cost, name, __VA_ARGS__)->RangeMultiplier(10)->Range(1000, 100000)->Iterations(5)->UseManualTime()
 COST(bare_walk, make, bareWalk);
 COST(make, make);
 COST(query, make, query);
