@@ -6,6 +6,7 @@
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/entity_class.h"
 #include "platform/kernel/entities/foreign_part.h"
+#include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/printing.h"
 
 constinit int ENTITY_TYPE = 1; // registered classes count on from here
@@ -63,6 +64,7 @@ ATTRIB* ENTITY::first_attribute() const { return m_first_attribute; }
 int ENTITY::is_use_counted() const { return 0; }
 
 void ENTITY::add() {
+    TOLMExceptionCheck("ENTITY::add");
     before_change();
     ++m_uses;
 }

@@ -19,18 +19,18 @@ ENTITY_LIST& ENTITY_LIST::operator=(ENTITY_LIST const& others) {
 }
 
 int ENTITY_LIST::add(ENTITY* entity, int check) {
-    if (check) {
+    int const position = count();
+    if (entity && position >= indexed_from) {
+        auto const [known, is_new] = m_positions.try_emplace(entity, position);
+        if (!is_new && check) return known->second;
+    } else if (check) {
         if (!entity) return -1;
         if (int const known = lookup(entity); known >= 0) return known;
     }
-    int const position = count();
     m_entries.push_back(entity);
     if (!entity) ++m_gaps;
     if (!check) m_repeated = true;
-    if (position >= indexed_from)
-        index_from(position);
-    else if (position + 1 == indexed_from)
-        index_from(0);
+    if (position + 1 == indexed_from) index();
     return position;
 }
 
@@ -39,8 +39,8 @@ void ENTITY_LIST::add(ENTITY_LIST const& others, int check) {
     for (int i = 0; i < end; ++i) add(others.m_entries[i], check);
 }
 
-void ENTITY_LIST::index_from(int position) {
-    for (int i = position; i < count(); ++i)
+void ENTITY_LIST::index() {
+    for (int i = 0; i < count(); ++i)
         if (m_entries[i]) m_positions.try_emplace(m_entries[i], i);
 }
 
@@ -77,7 +77,7 @@ void ENTITY_LIST::put_back(int position, ENTITY* entity) {
     --m_gaps;
     if (count() < indexed_from) return;
     if (before < indexed_from) {
-        index_from(0);
+        index();
         return;
     }
     auto const [known, is_new] = m_positions.try_emplace(entity, position);

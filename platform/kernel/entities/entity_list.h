@@ -51,7 +51,7 @@ public:
     std::default_sentinel_t end() const;
 
 private:
-    void index_from(int position);                          // enters the entries from there on into the positions
+    void index();                                           // enters all entries into the positions
 
     std::vector<ENTITY*>                   m_entries;
     std::unordered_map<ENTITY const*, int> m_positions;     // used from 16 entries on

@@ -58,8 +58,8 @@ ENTITY* LOOP::owner() const { return m_face; }
 FACE::FACE() = default;
 
 FACE::FACE(LOOP* first, FACE* next, SURFACE* surface, int sense) : m_loop(first), m_sense(sense) {
+    set_geometry(surface); // may raise, so others name this face only afterwards
     set_next(next);
-    set_geometry(surface);
     detail::own_chain(first, this, &LOOP::set_face);
 }
 
@@ -70,16 +70,15 @@ void FACE::set_loop(LOOP* loop, int) {
     m_loop = loop;
 }
 
-// The shell's note of its last face goes along with what is cut off or put in behind this one.
+// The shell's note of its last face follows what is appended, put in or taken out behind this one.
 void FACE::set_next(FACE* next, int) {
-    if (m_shell && next != m_next) {
-        bool const one_more = next && (!m_next || next->m_next == m_next);
-        bool const one_less = m_next && next && m_next->m_next == next;
+    if (m_shell && next != m_next && next != m_shell->m_face) {
         FACE* last = m_shell->m_known_last;
-        // Put on at the end: a shell that grows face by face must not search for it each time.
-        if (one_more && (!m_next || last == this))
+        bool const put_in = m_next && next && next->m_next == m_next;
+        bool const taken_out = m_next && m_next->m_next == next;
+        if (!m_next)
             last = next;
-        else if (last == m_next || !(one_more || one_less))
+        else if (taken_out ? last == m_next : !put_in)
             last = this;
         if (last != m_shell->m_known_last) {
             m_shell->before_change();

@@ -1,8 +1,13 @@
 #include <cmath>
+#include <functional>
 #include <numbers>
 
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/copy.h"
+#include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/platform/kernel/entities/scratch_model.h"
 #include "tests/support/sample_bodies.h"
 
@@ -30,6 +35,42 @@ TEST_F(EntityClass, AnswersItsOwnAndItsParentsCodes) {
     EXPECT_TRUE(is_EDGE(&edge));
     EXPECT_FALSE(is_TEDGE(new EDGE));
     EXPECT_FALSE(is_EDGE(nullptr));
+}
+
+TEST_F(EntityClass, FailsWhereATestPlansIt) {
+    kernel_test_plan plan;
+    CURVE* const curve = make_curve(x_axis);
+    auto* const edge = new EDGE(nullptr, nullptr, curve, 0);
+    ENTITY_LIST list;
+    list.add(edge);
+    std::string const text = model_text(list);
+    struct {
+        char const* function;
+        std::function<void()> call;
+    } const cases[] = {
+        {"make_curve", [] { make_curve(x_axis); }},
+        {"ENTITY::add", [&] { new EDGE(nullptr, nullptr, curve, 0); }},
+        {"EDGE::param_range", [&] { edge->param_range(); }},
+        {"ATTRIB::ATTRIB", [&] { new ATTRIB(edge); }},
+        {"copy_entities",
+         [&] {
+             ENTITY_LIST copies;
+             copy_entities(list, copies);
+         }},
+        {"restore_model",
+         [&] {
+             ENTITY_LIST restored;
+             check_outcome(restore_model_text(text, restored));
+         }},
+        {"api_save_entity_list", [&] { check_outcome(api_save_entity_list(stdout, 1, list)); }},
+    };
+    for (auto const& [function, call] : cases) {
+        long const living = undoable::living();
+        plan.fail(function, 77);
+        EXPECT_EQ(error_trap(call).error_number(), 77) << function;
+        EXPECT_EQ(undoable::living(), living) << function;
+    }
+    EXPECT_EQ(curve->use_count(), 1);
 }
 
 TEST_F(SharedGeometry, LivesAsLongAsSomebodyUsesIt) {
