@@ -1,11 +1,14 @@
 #pragma once
 
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/parameter.h"
 #include "platform/kernel/geometry/surface.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/entities/solid.h"
 
 #pragma GCC visibility push(default)
@@ -38,5 +41,14 @@ BODY* make_tolerant_block();                                         // one edge
 
 struct sample_body { char const* name; BODY* (*make)(); };
 std::vector<sample_body> const& sample_bodies();                     // one of each kind, for tests that hold for all
+
+// What a model may carry beside its shape; what is not given is left out.
+struct decoration {
+    int                      layer = -1;
+    char const*              selection_set = nullptr;
+    char const*              name = nullptr;
+    std::optional<rgb_color> colour{};
+};
+std::vector<QEBGROUP*> decorate(std::vector<ENTITY*> const& entities, decoration const&);    // the groups made: layer, selection set
 
 #pragma GCC visibility pop

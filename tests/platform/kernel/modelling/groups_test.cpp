@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "platform/connector/attrib_transfer.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/groups.h"
 #include "tests/support/sample_bodies.h"
 
@@ -36,6 +39,34 @@ TEST(Groups, MembersJoinOnceAndLeaveOnce) {
     EXPECT_FALSE(api_remove_from_collection(one, collection).ok());
     ASSERT_TRUE(api_ct_lose_group(outer).ok());
     EXPECT_FALSE(body->dead());
+}
+
+TEST(Groups, WhatAModelCarriesGoesWithItsCopiesAndPieces) {
+    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    ENTITY* const face = body->lump()->shell()->face();
+    auto const groups =
+        decorate({face}, {.layer = 7, .selection_set = "seals", .name = "lid", .colour = rgb_color(1, 0, 0)});
+    ASSERT_EQ(groups.size(), 2u);
+    BODY *copy = nullptr, *alone = nullptr;
+    ASSERT_TRUE(api_copy_body(body, copy).ok());
+    ASSERT_TRUE(api_unhook_face(copy->lump()->shell()->face(), alone).ok());
+    ENTITY* const copied = alone->lump()->shell()->face();
+
+    ENTITY_LIST layers;
+    ASSERT_TRUE(api_ct_return_groups(copied, layers).ok());
+    ASSERT_EQ(layers.count(), 2);
+    EXPECT_NE(layers[0], groups[0]) << "a copy lies in copies of the groups";
+    int number = 0;
+    EXPECT_TRUE(Ko_AttribTransfer::getID(layers[0], number));
+    EXPECT_EQ(number, 7);
+    VORNString name;
+    EXPECT_TRUE(Ko_AttribTransfer::getLabel(copied, name));
+    EXPECT_TRUE(name.equals("lid"));
+    rgb_color colour;
+    EXPECT_TRUE(Ko_AttribTransfer::getColor(copied, colour));
+    EXPECT_EQ(colour.red(), 1.0);
+    ASSERT_TRUE(api_del_entity(alone).ok());
+    EXPECT_EQ(groups[0]->members().count(), 1);
 }
 
 TEST(Groups, NamedAttributes) {
