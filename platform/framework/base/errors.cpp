@@ -18,11 +18,11 @@ std::atomic<long> pollCount{0};
 
 void poll() {
     ++pollCount;
-    if (std::uncaught_exceptions() > 0) return; // clean-up code may poll while an exception unwinds the stack
     long left = pollsUntilAbort;
     while (left > 0 && !pollsUntilAbort.compare_exchange_weak(left, left - 1)) {
     }
-    if (left == 0) throw VORNAbortException();
+    // Clean-up code may poll while an exception unwinds the stack.
+    if (left == 0 && std::uncaught_exceptions() == 0) throw VORNAbortException();
 }
 
 constexpr std::size_t keptReports = 1000;

@@ -94,11 +94,9 @@ VORNOptions::~VORNOptions() = default;
 
 VORNOptions::VORNOptions(VORNOptions const& other) {
     for (auto const& option : other.options_) {
-        VORNString name;
         VORNValue value;
-        option->GetName(name);
         option->GetValue(value);
-        options_.push_back(std::make_unique<VORNOption>(name, value));
+        options_.push_back(std::make_unique<VORNOption>(option->name_, value));
     }
 }
 
@@ -126,11 +124,8 @@ QEBIResult VORNOptions::GetNext(VORNOption*& option) const {
 }
 
 VORNOption* VORNOptions::GetOption(VORNString const& name) const {
-    for (auto const& option : options_) {
-        VORNString present;
-        option->GetName(present);
-        if (present.equals(name)) return option.get();
-    }
+    for (auto const& option : options_)
+        if (option->name_.equals(name)) return option.get();
     return nullptr;
 }
 

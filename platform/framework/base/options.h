@@ -40,6 +40,7 @@ public:
     QEBIResult GetValueType(VORNValue::VORNValueType& type) const;
     void SetValue(VORNValue const& value);                    // SetValue(true), SetValue(2), SetValue("text")
 private:
+    friend class VORNOptions;
     VORNString name_;
     VORNValue value_;
 };

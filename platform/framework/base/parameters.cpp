@@ -26,8 +26,9 @@ void Gk_LinMap::compose(Gk_LinMap const& other, bool before) {
     Gk_LinMap const& first = before ? other : *this;
     Gk_LinMap const& then = before ? *this : other;
     double const newScale = then.scale * first.scale, newShift = then.apply(first.shift);
-    *this = {newScale, newShift, (isUnit && other.isUnit) || isUnitMap(newScale, newShift),
-             isReversed != other.isReversed};
+    // Beside a unit map the other's flag stays, whatever its numbers say; two that are none may make one together.
+    bool const isNowUnit = isUnit || other.isUnit ? isUnit && other.isUnit : isUnitMap(newScale, newShift);
+    *this = {newScale, newShift, isNowUnit, isReversed != other.isReversed};
 }
 
 void Gk_LinMap::reverse() {

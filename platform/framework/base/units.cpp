@@ -32,9 +32,10 @@ QEBIResult GetGkUnitFromVORNUnit(VORNUnit const& unit, Gk_Unit& length) {
 
 QEBIResult GetVORNUnit(double metres, VORNUnit& unit) {
     for (Length const& length : lengths) {
-        if (std::abs(metres - length.metres) > 1e-6 * length.metres || std::isnan(metres)) continue;
-        unit = length.unit;
-        return VORN_S_OK;
+        if (std::abs(metres - length.metres) <= 1e-6 * length.metres) {
+            unit = length.unit;
+            return VORN_S_OK;
+        }
     }
     return VORN_E_ERROR;
 }

@@ -232,49 +232,49 @@ QEBIResult VORNGkGeometryExporter::ReleaseBSplinePCurve(double*& poles, double*&
     return ReleaseBSplineCurve(poles, knots, multiplicities, weights);
 }
 
-std::shared_ptr<Gk_SurfaceRecorder3 const> VORNGkGeometryExporter::ask(Gk_Surface3 const& surface) {
-    auto* const asked = static_cast<Gk_Surface3*>(surface.GetNativePointer());
-    if (!lastRecord_ || lastSurface_ != asked) {
-        auto const record = std::make_shared<Gk_SurfaceRecorder3>();
-        surface.traverse(record.get());
-        lastSurface_ = asked;
-        lastRecord_ = record;
-    }
-    return lastRecord_;
-}
-
-VORNGkGeometryExporter::Standard VORNGkGeometryExporter::standard(Gk_Surface3 const& surface) {
-    auto const record = ask(surface);
-    Standard result{record->map, false};
-    if (auto const* const offset = std::get_if<Gk_OffsetSurface3Def>(&record->definition);
-        offset && offset->isDefined()) {
+void VORNGkGeometryExporter::describe(Gk_Surface3 const& surface, Description& description) {
+    Gk_SurfaceRecorder3& own = description.own;
+    surface.traverse(&own);
+    description.standard = own.map;
+    if (auto const* const offset = std::get_if<Gk_OffsetSurface3Def>(&own.definition); offset && offset->isDefined()) {
         // Importers build the offset on the surface that they made of its base. Its handedness tells whether it runs
         // like that base, not along du x dv.
-        Standard const base = standard(*offset->ReferenceSurface());
-        result.map.compose(base.map, false);
-        result.ownNormalIsNatural = record->rightHanded == base.ownNormalIsNatural;
-        return result;
+        Description base;
+        describe(*offset->ReferenceSurface(), base);
+        description.standard.compose(base.standard, false);
+        description.ownNormalIsNatural = own.rightHanded == base.ownNormalIsNatural;
+        return;
     }
     bool leftHandedStandard = false;
-    if (auto const* const cone = std::get_if<Gk_Cone3Def>(&record->definition)) {
-        result.map.compose({{{cone->uScale(), 0.0}, true}, Gk_LinMapExt(false)}, false);
-    } else if (std::holds_alternative<Gk_Ellipsoid3Def>(record->definition)) {
-        result.map = {record->map.second(), record->map.first()}; // the definition has the longitude first
+    if (auto const* const cone = std::get_if<Gk_Cone3Def>(&own.definition)) {
+        description.standard.compose({{{cone->uScale(), 0.0}, true}, Gk_LinMapExt(false)}, false);
+    } else if (std::holds_alternative<Gk_Ellipsoid3Def>(own.definition)) {
+        description.standard = {own.map.second(), own.map.first()}; // the definition has the longitude first
         leftHandedStandard = true;
     }
     // The base knows nothing of the surface's own map, so its handedness is compared without that.
-    bool const forward = result.map.isForward() == surface.map().isForward();
-    result.ownNormalIsNatural = (record->rightHanded == forward) != leftHandedStandard;
-    return result;
+    bool const forward = description.standard.isForward() == surface.map().isForward();
+    description.ownNormalIsNatural = (own.rightHanded == forward) != leftHandedStandard;
+}
+
+VORNGkGeometryExporter::Description const& VORNGkGeometryExporter::ask(Gk_Surface3 const& surface) {
+    auto* const asked = static_cast<Gk_Surface3*>(surface.GetNativePointer());
+    if (lastSurface_ != asked) {
+        auto description = std::make_unique<Description>();
+        describe(surface, *description);
+        lastDescription_ = std::move(description);
+        lastSurface_ = asked;
+    }
+    return *lastDescription_;
 }
 
 template <class Definition, class Answer>
 QEBIResult VORNGkGeometryExporter::define(VORNIdentifier const& id, Answer const& answer) {
     auto const* const surface = nativeObject<Gk_Surface3>(id);
     if (!surface) return VORN_E_INVALID_ARGUMENT;
-    auto const record = ask(*surface);
-    if (std::holds_alternative<std::monostate>(record->definition)) return VORN_E_FAIL;
-    auto const* const definition = std::get_if<Definition>(&record->definition);
+    auto const& found = ask(*surface).own.definition;
+    if (std::holds_alternative<std::monostate>(found)) return VORN_E_FAIL;
+    auto const* const definition = std::get_if<Definition>(&found);
     if (!definition) return VORN_E_ERROR;
     return definition->isDefined() ? QEBIResult(answer(*definition)) : VORN_E_FAIL;
 }
@@ -301,19 +301,20 @@ QEBIResult VORNGkGeometryExporter::GetSurfaceParameterization(VORNIdentifier con
                                                               double& vShift, bool& sense) {
     auto const* const surface = nativeObject<Gk_Surface3>(id);
     if (!surface) return VORN_E_INVALID_ARGUMENT;
-    Standard const answer = standard(*surface);
+    Description const& description = ask(*surface);
     double six[6];
-    answer.map.GetDoubles(six);
+    description.standard.GetDoubles(six);
     uFrom = six[0];
     uScale = six[1];
     uShift = six[2];
     vFrom = six[3];
     vScale = six[4];
     vShift = six[5];
-    sense = answer.ownNormalIsNatural == surface->sense();
+    sense = description.ownNormalIsNatural == surface->sense();
     // Importers of these two turn the sense themselves when the parameters turn round.
     int const type = surface->base()->GetGkSurfaceType3();
-    if ((type == Gk_SurfaceType3::Torus || type == Gk_SurfaceType3::Spun) && !answer.map.isForward()) sense = !sense;
+    bool const turnsThemselves = type == Gk_SurfaceType3::Torus || type == Gk_SurfaceType3::Spun;
+    if (turnsThemselves && !description.standard.isForward()) sense = !sense;
     return VORN_S_OK;
 }
 
@@ -323,18 +324,18 @@ QEBIResult VORNGkGeometryExporter::EvaluateSurface(VORNIdentifier const& id, dou
     if (!surface) return VORN_E_INVALID_ARGUMENT;
     Gk_Flat3 flat;
     writePoint(surface->eval({u, v}, &flat), point);
-    writePoint(standard(*surface).ownNormalIsNatural ? flat.normal() : -flat.normal(), normal);
+    writePoint(ask(*surface).ownNormalIsNatural ? flat.normal() : -flat.normal(), normal);
     return VORN_S_OK;
 }
 
 QEBIResult VORNGkGeometryExporter::GetSurfaceRange(VORNIdentifier const& id, double* uRange, double* vRange) {
     auto const* const surface = nativeObject<Gk_Surface3>(id);
     if (!surface) return VORN_E_INVALID_ARGUMENT;
-    auto const record = ask(*surface);
+    auto const& definition = ask(*surface).own.definition;
     Gk_Span range(surface->base()->uPrincipalRange(), surface->base()->vPrincipalRange());
-    if (auto const* const net = std::get_if<VORNBSplineNetDef3D>(&record->definition))
+    if (auto const* const net = std::get_if<VORNBSplineNetDef3D>(&definition))
         range = {net->uKnots().domain(), net->vKnots().domain()};
-    else if (auto const* const spun = std::get_if<Gk_SpunSurface3Def>(&record->definition))
+    else if (auto const* const spun = std::get_if<Gk_SpunSurface3Def>(&definition))
         range = {spun->domain(), {0.0, 2.0 * Gk_Def::VORNPI, Gk_Def::FuzzKnot}};
     range.GetDoubles(uRange, vRange);
     return VORN_S_OK;
@@ -405,16 +406,16 @@ QEBIResult VORNGkGeometryExporter::GetBSplineSurface(VORNIdentifier const& id, i
                                                      double*& vKnots, int*& vMultiplicities, int& uForm, int& vForm) {
     auto const* const surface = nativeObject<Gk_Surface3>(id);
     if (!surface) return VORN_E_INVALID_ARGUMENT;
-    auto const record = ask(*surface);
-    auto const* net = std::get_if<VORNBSplineNetDef3D>(&record->definition);
+    Gk_SurfaceRecorder3 const& own = ask(*surface).own;
+    auto const* net = std::get_if<VORNBSplineNetDef3D>(&own.definition);
     VORNBSplineNetDef3D approximation;
     if (!net) {
         Gk_SurfApproxInfoHandle made;
         approximation = surface->base()->bspline(nullptr, &made);
         if (!approximation.isDefined()) {
             // Some options leave this empty for all but exact nets; over a given span it is made all the same.
-            Gk_Span span = record->span;
-            span.apply(record->map.inverse());
+            Gk_Span span = own.span;
+            span.apply(own.map.inverse());
             approximation = surface->base()->bspline(span, nullptr, &made);
         }
         net = &approximation;
@@ -453,7 +454,7 @@ VORNIdentifier VORNGkGeometryExporter::profileOf(Gk_Surface3 const& surface, VOR
             if (fromAxis(profile->eval(other)).Length() > fromAxis(profile->eval(t)).Length()) t = other;
         }
     }
-    VORNPoint3D const here = profile->eval(t), atZero = surface.eval(ask(surface)->map.inverse().apply({t, 0.0}));
+    VORNPoint3D const here = profile->eval(t), atZero = surface.eval(ask(surface).own.map.inverse().apply({t, 0.0}));
 
     VORNIdentifierCastHandle motion;
     if (!here.IsWithinTolerance(atZero, Gk_Def::FuzzKnot)) {

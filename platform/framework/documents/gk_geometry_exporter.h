@@ -62,21 +62,22 @@ public:
     QEBIResult GetPoint(VORNIdentifier const& id, double* point) override;
 
 private:
-    // What a surface says of itself. An import asks several questions of one surface in a row, and each traversal would
-    // convert its whole net again: the last answer is kept.
-    std::shared_ptr<Gk_SurfaceRecorder3 const> ask(Gk_Surface3 const& surface);
-    struct Standard {
-        Gk_BiLinMap map;                                      // from the surface's parameters to the standard ones
-        bool ownNormalIsNatural;
+    struct Description {
+        Gk_SurfaceRecorder3 own;                              // what the surface says of itself
+        Gk_BiLinMap standard;                                 // from the surface's parameters to the standard ones
+        bool ownNormalIsNatural = true;
     };
-    Standard standard(Gk_Surface3 const& surface);
+    static void describe(Gk_Surface3 const& surface, Description& description);
+    // An import asks several questions of one surface in a row, and each traversal would convert its whole net again:
+    // the last answer is kept, until another surface is asked.
+    Description const& ask(Gk_Surface3 const& surface);
     template <class Definition, class Answer>
     QEBIResult define(VORNIdentifier const& id, Answer const& answer);    // for a surface of that definition
     VORNIdentifier profileOf(Gk_Surface3 const& surface, VORNCurve3DHandle const& profile, VORNPoint3D const* axisPoint,
                              VORNPoint3D const& direction);
 
     Gk_Surface3Handle lastSurface_;
-    std::shared_ptr<Gk_SurfaceRecorder3 const> lastRecord_;
+    std::unique_ptr<Description const> lastDescription_;
 };
 
 #pragma GCC visibility pop

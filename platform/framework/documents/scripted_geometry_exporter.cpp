@@ -300,7 +300,7 @@ QEBIResult VORNScriptedGeometryExporter::GetBSplineSurface(VORNIdentifier const&
                                                            int& uForm, int& vForm) {
     return answer("GetBSplineSurface", id, [&](VORNScriptedGeometry const& surface) {
         auto const* const net = std::get_if<VORNBSplineNetDef3D>(&surface.spline);
-        if (!net) return VORN_E_FAIL;
+        if (!net || (net->vSize() > 0 && !net->isDefined())) return VORN_E_FAIL;
         framework_detail::hand_out(*net, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
                                    uMultiplicities, vKnotCount, vKnots, vMultiplicities);
         arraysOut_ += countArrays(poles, weights, uKnots, uMultiplicities, vKnots, vMultiplicities);

@@ -73,8 +73,8 @@ void hand_out(VORNBSplineNetDef3D const& net, int& uDegree, int& vDegree, int& u
               double*& vKnots, int*& vMultiplicities) {
     KnotArrays uArrays(net.uKnots()), vArrays(net.vKnots());
     PoleArrays<3> poleArrays(net.uSize() * net.vSize(), net.isURational());
-    for (VORNPolygonWeight3D const& row : net.controlNet())
-        for (VORNWeightPoint3D const& pole : row) poleArrays.add(pole);
+    for (int i = 0; i < net.uSize(); ++i)
+        for (int j = 0; j < net.vSize(); ++j) poleArrays.add(net.controlPoint(i, j));
     uDegree = net.uDegree();
     vDegree = net.vDegree();
     uCount = net.uSize();

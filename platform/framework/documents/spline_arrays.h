@@ -6,7 +6,8 @@
 #pragma GCC visibility push(default)
 
 // Splines as the plain arrays in which geometry exporters hand them out: distinct knots with their multiplicities, poles
-// in ordinary coordinates, weights only for a rational one. Each array is given back with take_back.
+// in ordinary coordinates, weights only for a rational one. Each array is given back with take_back. A net with poles must
+// be defined: rows of different lengths fit into no array.
 namespace framework_detail {
 void hand_out(VORNBSplineDef3D const& spline, int& degree, int& poleCount, double*& poles,
               int& knotCount, double*& knots, int*& multiplicities, double*& weights);

@@ -31,6 +31,12 @@ VORNBSplineNetDef3D::VORNBSplineNetDef3D(int uDegree, int vDegree, int uCount, i
     }
 }
 
+bool VORNBSplineNetDef3D::isDefined() const {
+    return vSize() > 0 && std::all_of(m_net.begin(), m_net.end(), [this](VORNPolygonWeight3D const& row) {
+               return row.size() == m_net.front().size();
+           });
+}
+
 bool VORNBSplineNetDef3D::isURational() const {
     return std::any_of(m_net.begin(), m_net.end(), [](VORNPolygonWeight3D const& row) {
         return std::any_of(row.begin(), row.end(),

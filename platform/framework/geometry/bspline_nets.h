@@ -36,7 +36,7 @@ public:
                         bool uPeriodic, bool vPeriodic, bool unused);
     VORNBSplineNetDef3D Copy() const { return *this; }
 
-    bool isDefined() const { return vSize() > 0; }
+    bool isDefined() const;                                   // has poles, in rows of one length
     int uSize() const { return static_cast<int>(m_net.size()); }                                      // rows of the net
     int vSize() const { return m_net.empty() ? 0 : static_cast<int>(m_net.front().size()); }          // poles in a row
     int uDegree() const { return uKnots_.degree(); }

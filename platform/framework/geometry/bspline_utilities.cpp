@@ -86,13 +86,10 @@ constexpr int poleSize = 4; // of a point in space: three coordinates and the we
 
 // One direction of a net. In v the net is transposed, so that both directions look alike.
 pole_rows rowsOf(VORNBSplineNetDef3D const& net, bool inU) {
+    if (!net.isDefined()) return {}; // fits nothing
     Gk_Partition const& knots = inU ? net.uKnots() : net.vKnots();
-    auto const isLikeTheFirst = [&net](VORNPolygonWeight3D const& row) {
-        return row.size() == net.controlNet()[0].size();
-    };
-    if (!std::all_of(net.controlNet().begin(), net.controlNet().end(), isLikeTheFirst)) return {}; // fits nothing
     int const count = inU ? net.uSize() : net.vSize(), across = inU ? net.vSize() : net.uSize();
-    pole_rows rows{knots.degree(), knots.knotList(), std::max(across, 1) * poleSize, {}};
+    pole_rows rows{knots.degree(), knots.knotList(), across * poleSize, {}};
     for (int i = 0; i < count; ++i)
         for (int j = 0; j < across; ++j) append<3>(rows.rows, inU ? net.controlPoint(i, j) : net.controlPoint(j, i));
     return rows;

@@ -128,8 +128,8 @@ VORNPoint3D VORNLine3D::eval(double t, VORNCurveDerivatives3D* derivatives) cons
 }
 
 double VORNLine3D::invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const {
-    double const t =
-        VORNPoint3D::DotProduct(point - root_, direction_) / VORNPoint3D::DotProduct(direction_, direction_);
+    double const speed = direction_.Length();
+    double const t = speed > 0.0 ? VORNPoint3D::DotProduct(point - root_, direction_) / (speed * speed) : 0.0;
     if (derivatives) eval(t, derivatives);
     return t;
 }

@@ -112,6 +112,9 @@ TEST(ParameterMaps, InvertComposeAndKeepTheirFlags) {
     Gk_LinMap onTop;
     onTop.compose(turned, false);
     EXPECT_TRUE(onTop.isUnit && onTop.isReversed);
+    Gk_LinMap flagged;
+    flagged.compose({1, 0, false, true}, false); // flags are data: they need not follow from the numbers
+    EXPECT_TRUE(!flagged.isUnit && flagged.isReversed);
 }
 
 TEST(ParameterMaps, CarryPairsStraightAndCrossed) {

@@ -75,6 +75,14 @@ TEST_F(Errors, TheUserStopsTheWorkAndItStaysStopped) {
         VORNAbortException);
     VORNCallbackShared::ClearAbort();
     EXPECT_EQ(translateFaces(5), 5);
+
+    VORNCallbackShared::RequestAbort(1); // polls of clean-up code count like all others
+    try {
+        PollsAtTheEnd const guard;
+        throw Gk_Exception("no net");
+    } catch (Gk_Exception const&) {
+    }
+    EXPECT_THROW(Gk_ErrMgr::checkAbort(), VORNAbortException);
 }
 
 TEST_F(Errors, FailedChecksAreRecordedAndReturn) {

@@ -57,6 +57,7 @@ TEST(Lines, RunAtUnitSpeedUntilTheyAreScaled) {
     VORNLine3D line({1, 0, 0}, {0, 0, 7});
     EXPECT_TRUE(line.eval(2, nullptr).IsWithinTolerance(VORNPoint3D(1, 0, 2), 1e-15));
     EXPECT_EQ(line.invert({5, 5, 3}, nullptr), 3.0);
+    EXPECT_EQ(VORNLine3D({1, 0, 0}, {}).invert({5, 5, 3}, nullptr), 0.0); // a point
     VORNBSplineDef3D const spline = line.bspline({1, 4, 1e-9}, 1e-6, nullptr);
     EXPECT_TRUE(evaluate(spline, 2.5).IsWithinTolerance(line.eval(2.5, nullptr), 1e-12));
     EXPECT_FALSE(line.bspline(1e-6, nullptr).isDefined()); // endless

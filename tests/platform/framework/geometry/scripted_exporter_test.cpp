@@ -29,6 +29,22 @@ TEST(ScriptedExporter, AnswersItsScriptAndNothingElse) {
     EXPECT_EQ(exporter.GetTorus(VORNIdentifier(), major, minor, kind, center, origin, axis), VORN_E_INVALID_ARGUMENT);
 }
 
+TEST(ScriptedExporter, GivesNoArrayOfRowsOfDifferentLengths) {
+    VORNPolygonNetWeight3D poles(2, VORNPolygonWeight3D(2));
+    poles[1].resize(9);
+    Gk_Partition const knots(1, {{0, 2}, {1, 2}});
+    VORNScriptedGeometry surface;
+    surface.spline = VORNBSplineNetDef3D(knots, knots, poles, false, false, VORNBSplineNetDef3D::UnknownPole,
+                                         VORNBSplineNetDef3D::UnknownPole, false);
+    Exporter exporter;
+    int n[8], *multiplicities[2];
+    double* arrays[4];
+    EXPECT_EQ(exporter.GetBSplineSurface(exporter.add(surface, Exporter::VORNGeometryTypeSurface), n[0], n[1], n[2],
+                                         n[3], arrays[0], arrays[1], n[4], arrays[2], multiplicities[0], n[5],
+                                         arrays[3], multiplicities[1], n[6], n[7]),
+              VORN_E_FAIL);
+}
+
 TEST(ScriptedExporter, FailsOnDemandAndCountsWhatIsOut) {
     Exporter exporter;
     VORNScriptedGeometry curve;
