@@ -71,20 +71,44 @@ private:
     surface const* m_base = nullptr;
 };
 
-// Looks along one line of samples. `length(t)` is the length of the normal between them.
-template <class Length>
-void scan(stretch const& places, std::vector<QEBvector> const& normals, double limit, Length const& length,
+// Whether the normal jumps to the other side somewhere between two places where it points to opposite ones, instead of
+// turning round by way of the directions between.
+template <class Normal>
+bool flips(double low, double high, QEBvector at_low, QEBvector at_high, Normal const& normal) {
+    for (int i = 0; i < 30; ++i) {
+        double const middle = (low + high) / 2;
+        QEBvector const between = normal(middle);
+        bool const with_low = dot(between, at_low) > 0, with_high = dot(between, at_high) > 0;
+        if (with_low && with_high) return false;
+        if (with_low)
+            low = middle, at_low = between;
+        else
+            high = middle, at_high = between;
+    }
+    return true;
+}
+
+// Looks along one line of samples; `normal(t)` is the normal between them.
+template <class Normal>
+void scan(stretch const& places, std::vector<QEBvector> const& normals, double limit, Normal const& normal,
           normal_findings& found) {
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        double const here = normals[i].len();
-        if (here < limit) found.vanishes = true;
-        if (i == 0 || found.vanishes) continue;
-        bool const turns = dot(normals[i - 1], normals[i]) < 0;
-        found.turns_over |= turns;
-        bool const dips = i + 1 < places.size() && here < 0.5 * std::max(normals[i - 1].len(), normals[i + 1].len()) &&
-                          here <= normals[i - 1].len() && here <= normals[i + 1].len();
-        if (turns && length(least_at(places[i - 1], places[i], length)) < limit) found.vanishes = true;
-        if (dips && length(least_at(places[i - 1], places[i + 1], length)) < limit) found.vanishes = true;
+    auto const vanishes = [&](double low, double high) {
+        auto const length = [&](double t) { return normal(t).len(); };
+        return length(least_at(low, high, length)) < limit;
+    };
+    for (std::size_t i = 0; i < places.size() && !found.vanishes; ++i) {
+        double const here = normals[i].len(), before = i > 0 ? normals[i - 1].len() : here;
+        found.vanishes = here < limit;
+        if (i == 0) continue;
+        if (dot(normals[i - 1], normals[i]) < 0 &&
+            flips(places[i - 1], places[i], normals[i - 1], normals[i], normal)) {
+            found.turns_over = true;
+            found.vanishes |= vanishes(places[i - 1], places[i]);
+        }
+        if (i + 1 == places.size()) continue;
+        double const behind = normals[i + 1].len();
+        bool const dips = here <= before && here <= behind && here < 0.5 * std::max(before, behind);
+        if (dips) found.vanishes |= vanishes(places[i - 1], places[i + 1]);
     }
 }
 
@@ -113,10 +137,10 @@ normal_findings look_at_normals(spline const& s, bs_surface_data const& net) {
             double const limit = 1e-6 * sum / double(us.size() * vs.size());
             for (std::size_t i = 0; i < us.size(); ++i)
                 scan(
-                    vs, rows[i], limit, [&](double v) { return field.at(us[i], v).len(); }, found);
+                    vs, rows[i], limit, [&](double v) { return field.at(us[i], v); }, found);
             for (std::size_t j = 0; j < vs.size(); ++j)
                 scan(
-                    us, columns[j], limit, [&](double u) { return field.at(u, vs[j]).len(); }, found);
+                    us, columns[j], limit, [&](double u) { return field.at(u, vs[j]); }, found);
         }
     }
     return found;
