@@ -20,7 +20,8 @@ public:
     straight(QEBposition const& root, QEBunit_vector const& direction, double scale = 1.0);
 
     int type() const override;
-    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr, int n = 0, int side = 2) const override;
+    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr,
+                  int n = 0, int side = 2) const override;
     QEBbox bound(QEBinterval const& over, optional_ref<QEBtransf const> t = NULL_REF) const override;
     void negate() override;
     curve& operator*=(QEBtransf const&) override;
@@ -46,7 +47,8 @@ public:
     void axes(QEBvector& at_0, QEBvector& at_quarter) const;    // centre to the points at the angles 0 and 90 degrees
 
     int type() const override;
-    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr, int n = 0, int side = 2) const override;
+    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr,
+                  int n = 0, int side = 2) const override;
     QEBbox bound(QEBinterval const& over, optional_ref<QEBtransf const> t = NULL_REF) const override;
     void negate() override;
     curve& operator*=(QEBtransf const&) override;
@@ -64,7 +66,8 @@ public:
     explicit degenerate_curve(QEBposition const& = QEBposition());
 
     int type() const override;
-    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr, int n = 0, int side = 2) const override;
+    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr,
+                  int n = 0, int side = 2) const override;
     QEBbox bound(QEBinterval const& over, optional_ref<QEBtransf const> t = NULL_REF) const override;
     void negate() override;
     curve& operator*=(QEBtransf const&) override;

@@ -14,8 +14,8 @@
 
 // A curve in space, as a value without topology: made with `new`, copied with `copy_curve`, deleted through this base.
 //
-// Parameters survive changes: a transform, a subset or a split keeps them, only `negate` turns them round (the new curve
-// at t is the old one at -t). Limits stand beside the shape; evaluation and feet ignore them and use the whole curve.
+// Parameters survive changes: a transform, a subset or a split keeps them, only `negate` turns them round (the new
+// curve at t is the old one at -t). Limits stand beside the shape; evaluation and feet ignore them and use all of it.
 //
 //     std::unique_ptr<curve> arc(circle.subset(QEBinterval(0.0, 1.0)));
 //     QEBposition end = arc->eval_position(arc->param_range().high());

@@ -15,7 +15,7 @@ namespace detail {
 constexpr double full_turn = 6.283185307179586476925;
 
 QEBvector      without_part_along(QEBvector const&, QEBunit_vector const& axis);
-QEBunit_vector across(QEBunit_vector const& axis);          // the x axis laid across it; the y axis when it runs along x
+QEBunit_vector across(QEBunit_vector const& axis);          // the x axis laid across it; y when it runs along x
 QEBvector      across(QEBunit_vector const& axis, QEBvector const& wanted);   // the part across it, or the default
 
 void want_similarity(QEBtransf const&);                     // raises for a transform that does not keep angles
@@ -29,7 +29,8 @@ QEBinterval arc_extent(double a, double b, QEBinterval const& angles);        //
 
 // The box of a moved shape out of its extent (of dot(point, direction)) along any direction. It is as tight under a
 // shear or mirror as without one.
-QEBbox box_of_extents(std::function<QEBinterval(QEBvector const& direction)> const& extent, optional_ref<QEBtransf const>);
+QEBbox box_of_extents(std::function<QEBinterval(QEBvector const& direction)> const& extent,
+                      optional_ref<QEBtransf const>);
 }
 
 #pragma GCC visibility pop

@@ -109,7 +109,8 @@ public:
     int    support(int side) const;                    // 1 or 2: non-zero when that surface or 2-D curve is there
 
     int type() const override;
-    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr, int n = 0, int side = 2) const override;
+    void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr,
+                  int n = 0, int side = 2) const override;
     QEBbox bound(QEBinterval const& over, optional_ref<QEBtransf const> t = NULL_REF) const override;
     bool undefined() const override;
     bool closed() const override;

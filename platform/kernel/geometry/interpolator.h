@@ -13,8 +13,8 @@
 struct point_slot { QEBposition pos; QEBunit_vector dir; double size = 1.0; };
 struct point_data { double param = 0.0; point_slot data; };
 
-// Fits a B-spline to a true curve that only a derived class knows. A cubic through the given points serves as a guide; each
-// point that the fit asks for starts on the guide and is put onto the true curve by `true_point`.
+// Fits a B-spline to a true curve that only a derived class knows. A cubic through the given points serves as a guide;
+// each point that the fit asks for starts on the guide and is put onto the true curve by `true_point`.
 class curve_interp {                                   // callers derive from it
 public:
     curve_interp(int n, QEBposition const* points, QEBvector const* derivs, double tol, int = 0);

@@ -11,8 +11,8 @@
 
 class surface;
 
-// Laws are functions of a few numbers that shapes are built on. Laws and their data are counted: the maker has one use and
-// gives it back with `remove`; whoever keeps one adds a use of its own.
+// Laws are functions of a few numbers that shapes are built on. Laws and their data are counted: the maker has one use
+// and gives it back with `remove`; whoever keeps one adds a use of its own.
 
 int new_law_id();                                      // a fresh number
 class law_data : public kernel_object {                // counted like a law

@@ -16,7 +16,7 @@ public:
     bool        set() const;
     QEBinterval range(QEBinterval const& whole) const;      // the limits, or the whole range without any
     double      period(double whole) const;                 // 0.0 once a part of a period is cut off
-    bool        put(QEBinterval const& wanted, QEBinterval const& whole, double period);   // false, and nothing done: a miss
+    bool        put(QEBinterval const& wanted, QEBinterval const& whole, double period);  // false: a miss, nothing done
     void        open_at(double t, double period);           // one whole turn from t on, no longer periodic
     void        clear();
     void        negate();

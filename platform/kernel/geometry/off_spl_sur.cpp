@@ -25,6 +25,13 @@ bool off_spl_sur::starts_reversed() const { return m_base && m_base->left_handed
 
 QEBpar_pos off_spl_sur::on_base(QEBpar_pos const& uv) const { return {m_u_sense * uv.u, m_v_sense * uv.v}; }
 
+// A point's distances to parallel surfaces differ by the offset: it has one foot on both.
+bool off_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
+    if (!m_base) return false;
+    uv = on_base(m_base->param(p));
+    return true;
+}
+
 void off_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     if (!m_base) sys_error(qebtolm_splsur_errmod.message_code(10));
     QEBpar_pos const at = on_base(uv);

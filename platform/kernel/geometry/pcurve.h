@@ -17,9 +17,9 @@
 
 // A curve in the parameter plane of a surface, as a coedge needs it.
 //
-// Its parameter is the COEDGE's: the edge's range, negated for a coedge that runs against its edge. The point at t is that
-// of the 2-D B-spline at t (at -t when reversed) plus `offset`; every member but `cur` applies both. Copies share the
-// B-spline until one of them changes it.
+// Its parameter is the COEDGE's: the edge's range, negated for a coedge that runs against its edge. The point at t is
+// that of the 2-D B-spline at t (at -t when reversed) plus `offset`; every member but `cur` applies both. Copies share
+// the B-spline until one of them changes it.
 class pcurve : public kernel_object {
 public:
     pcurve();                                          // no 2-D B-spline

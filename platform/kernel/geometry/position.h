@@ -61,7 +61,7 @@ inline QEBvector& QEBvector::operator*=(double f)           { x *= f; y *= f; z 
 inline QEBunit_vector::QEBunit_vector(double x_, double y_, double z_) : QEBvector(x_, y_, z_)
 {
     double const square = len_sq();
-    if (std::fabs(square - 1.0) <= 2e-15) return;      // already of unit length: a stored direction reads back as it was
+    if (std::fabs(square - 1.0) <= 2e-15) return;      // a stored direction reads back as it was
     bool const safe = square > 1e-200 && square < 1e200;   // squares of very short vectors would vanish
     double const length = safe ? std::sqrt(square) : std::hypot(x, y, z);
     if (length > 0.0) { x /= length; y /= length; z /= length; }

@@ -18,8 +18,8 @@
 
 #pragma GCC visibility push(default)
 
-// The definitions that follow a formula. Values and first derivatives come from it; the B-spline of each is one fit over
-// its range (boundless directions cut at 10000 from the origin), made when it is first asked for.
+// The definitions that follow a formula. Values and first derivatives come from it; the B-spline of each is one fit
+// over its range (boundless directions cut at 10000 from the origin), made when it is first asked for.
 
 class off_spl_sur : public spl_sur {                   // base + distance * normal of the base
 public:
@@ -36,8 +36,9 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
-    static spl_sur* load(field_source&);               // the fields behind the kind
+    static spl_sur* load(field_source&);
     bool starts_reversed() const override;             // over a left-handed base: the normal is the base's
+    bool near_foot(QEBposition const&, QEBpar_pos&) const override;
 protected:
     void add_discontinuities() override;
 private:
@@ -60,7 +61,7 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
-    static spl_sur* load(field_source&);               // the fields behind the kind
+    static spl_sur* load(field_source&);
     curve* u_line(double v) const override;            // the profile itself, turned
     curve* v_line(double u) const override;            // an ellipse round the axis, also with radius 0
 protected:
@@ -86,7 +87,7 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
-    static spl_sur* load(field_source&);               // the fields behind the kind
+    static spl_sur* load(field_source&);
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
@@ -117,7 +118,7 @@ public:
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
-    static spl_sur* load(field_source&);               // the fields behind the kind
+    static spl_sur* load(field_source&);
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
@@ -140,7 +141,7 @@ public:
     QEBpar_vec periods() const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
-    static spl_sur* load(field_source&);               // the fields behind the kind
+    static spl_sur* load(field_source&);
     ~law_spl_sur() override;
 protected:
     law_spl_sur(law_spl_sur const&);

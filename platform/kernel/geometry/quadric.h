@@ -28,10 +28,12 @@ public:
     plane(QEBposition const& root, QEBunit_vector const& normal);
 
     int type() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr, QEBvector* d2 = nullptr, int quadrant = 0) const override;
+    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
+              QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
     curve* v_param_line(double u) const override;
-    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF, optional_ref<QEBtransf const> t = NULL_REF) const override;
+    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF,
+                 optional_ref<QEBtransf const> t = NULL_REF) const override;
     void negate() override;
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
@@ -45,9 +47,10 @@ protected:
 private:
     struct frame;
 };
-// S(u, v) = centre + |cosine| * h * N + (radius + s * h) * (cos v * m + ratio * sin v * (N x m)), h = `u_scale` * u along
-// the slope (negated when `u_reversed` is 1) and s = `sine` (negated when `cosine` is below 0). It ends at its apex. The
-// normal points away from the axis, and towards it when `cosine` is below 0.
+// S(u, v) = centre + |cosine| * h * N + (radius + s * h) * (cos v * m + ratio * sin v * (N x m)), m being the direction
+// of the base's major axis, h = `u_scale` * u along the slope (negated when `u_reversed` is 1) and s = `sine` (negated
+// when `cosine` is below 0). It ends at its apex. The normal points away from the axis, and towards it when `cosine` is
+// below 0.
 class cone : public surface {                          // cylinders included
 public:
     ellipse base;                                      // its normal is the axis
@@ -63,10 +66,12 @@ public:
     QEBposition apex() const;                          // of a cylinder: infinitely far off, in every coordinate
 
     int type() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr, QEBvector* d2 = nullptr, int quadrant = 0) const override;
+    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
+              QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
     curve* v_param_line(double u) const override;
-    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF, optional_ref<QEBtransf const> t = NULL_REF) const override;
+    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF,
+                 optional_ref<QEBtransf const> t = NULL_REF) const override;
     void negate() override;
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
@@ -95,10 +100,12 @@ public:
     sphere(QEBposition const& centre, double radius);
 
     int type() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr, QEBvector* d2 = nullptr, int quadrant = 0) const override;
+    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
+              QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
     curve* v_param_line(double u) const override;
-    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF, optional_ref<QEBtransf const> t = NULL_REF) const override;
+    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF,
+                 optional_ref<QEBtransf const> t = NULL_REF) const override;
     void negate() override;
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;
@@ -132,10 +139,12 @@ public:
     double apex_dist() const;                          // sqrt(minor^2 - major^2), 0 when not positive
 
     int type() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr, QEBvector* d2 = nullptr, int quadrant = 0) const override;
+    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
+              QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
     curve* v_param_line(double u) const override;
-    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF, optional_ref<QEBtransf const> t = NULL_REF) const override;
+    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF,
+                 optional_ref<QEBtransf const> t = NULL_REF) const override;
     void negate() override;
     surface& operator*=(QEBtransf const&) override;
     bool operator==(surface const&) const override;

@@ -279,7 +279,10 @@ QEBpar_box spline::whole_range() const { return m_def ? m_def->range() : QEBpar_
 QEBpar_vec spline::whole_periods() const { return m_def ? m_def->periods() : QEBpar_vec(); }
 
 QEBpar_pos spline::nearest(QEBposition const& p, optional_ref<QEBpar_pos const> guess) const {
-    if (!live().exact()) return surface::nearest(p, guess);
+    if (!live().exact()) {
+        QEBpar_pos start;
+        return !guess && m_def->near_foot(p, start) ? surface::nearest(p, start) : surface::nearest(p, guess);
+    }
     std::lock_guard const guard(m_def->m_lazy); // the first search leaves its starts with the B-spline
     return bs3_surface_invert(p, m_def->present(), guess);
 }

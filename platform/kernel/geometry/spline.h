@@ -19,12 +19,12 @@
 
 #pragma GCC visibility push(default)
 
-namespace detail { bool on_pole(int code, QEBinterval const& range, double t); }      // code 1: the low end, 2: the high end
+namespace detail { bool on_pole(int code, QEBinterval const& range, double t); }      // bit 1: low end, bit 2: high end
 
 // The definition of a spline: what its shape is made from, and a B-spline that is the shape or approximates it.
 //
-// Definitions are counted and shared by copies of a spline. An edit in place of the B-spline that `sur` hands out reaches
-// every sharer; the changing members of `spline` give their own object a definition of its own first.
+// Definitions are counted and shared by copies of a spline. An edit in place of the B-spline that `sur` hands out
+// reaches every sharer; the changing members of `spline` give their own object a definition of its own first.
 class spl_sur : public kernel_object {
 public:
     spl_sur();                                         // one use, the maker's
@@ -40,6 +40,7 @@ public:
     virtual void store(field_sink&) const = 0;
     virtual bool exact() const;                        // the B-spline is the shape; default: false
     virtual bool starts_reversed() const;              // a new spline over it is reversed; default: false
+    virtual bool near_foot(QEBposition const&, QEBpar_pos&) const;     // where to look for a foot; default: unknown
     double fitol() const;
     bs3_surf_def* sur(double fit);                     // the definition's own; null when it has no shape
     void set_sur(bs3_surf_def*, double fit);           // takes it over
@@ -48,7 +49,7 @@ public:
     void add();
     void remove();                                     // drops one use; the last deletes
     bool shared() const;
-    spl_sur* moved(QEBtransf const&);                  // a use for the caller; remembered, so that sharers go on sharing
+    spl_sur* moved(QEBtransf const&);                  // a use for the caller; remembered: sharers go on sharing
 protected:
     spl_sur(spl_sur const&);                           // one use, and B-spline data of its own
     spl_sur(bs3_surf_def*, double fitol);
@@ -133,10 +134,12 @@ public:
     surface* subset(QEBpar_box const&) const override;
 
     int type() const override;
-    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr, QEBvector* d2 = nullptr, int quadrant = 0) const override;
+    void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
+              QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
     curve* v_param_line(double u) const override;
-    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF, optional_ref<QEBtransf const> t = NULL_REF) const override;
+    QEBbox bound(optional_ref<QEBpar_box const> over = NULL_REF,
+                 optional_ref<QEBtransf const> t = NULL_REF) const override;
     using surface::unit_normal;
     QEBunit_vector unit_normal(QEBpar_pos const&) const override;
     bool closed_u() const override;

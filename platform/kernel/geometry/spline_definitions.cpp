@@ -83,6 +83,7 @@ spl_sur::~spl_sur() = default;
 
 bool spl_sur::exact() const { return false; }
 bool spl_sur::starts_reversed() const { return false; }
+bool spl_sur::near_foot(QEBposition const&, QEBpar_pos&) const { return false; }
 double spl_sur::fitol() const { return m_fitol; }
 bs3_surf_def* spl_sur::present() const { return m_sur.get(); }
 
