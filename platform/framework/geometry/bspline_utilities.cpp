@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "platform/framework/base/tolerance.h"
 
@@ -120,6 +119,7 @@ public:
     VORNPoint3D operator[](int i) const {
         return poleAt<VORNWeightPoint3D, 3>(&rows_.rows[i * rows_.width + place_ * poleSize]).GetCoords();
     }
+    double weight(int i) const { return rows_.rows[i * rows_.width + place_ * poleSize + poleSize - 1]; }
     // From pole i towards the next one, in steps of 1 or -1, that lies elsewhere; null when none does.
     VORNPoint3D leg(int i, int step) const {
         VORNPoint3D const start = (*this)[i];
@@ -178,45 +178,58 @@ bool isSmoothAtSeam(pole_rows const& rows, double tolerance) {
     return true;
 }
 
-// Where the joint's pole goes: onto the chord of its neighbours, parted like the spans. Nothing where they coincide.
-std::optional<VORNPoint3D> roundedPole(Polygon const& polygon, int joint, double spanBefore, double spanAfter) {
-    VORNPoint3D const before = polygon[joint - 1], after = polygon[joint + 1];
-    if (before.IsWithinTolerance(after, Gk_Def::FuzzReal)) return std::nullopt;
-    return (before * spanAfter + after * spanBefore) * (1.0 / (spanBefore + spanAfter));
-}
-
-// The fraction of both spans beside the joint at which new knots bring the pole's neighbours as near as `distance`.
-double fractionFor(pole_rows const& rows, int place, int joint, double distance) {
+// The fraction of both spans beside the joint at which new knots let its pole move to `target` without moving the shape
+// farther than the tolerance. 1 when that needs no knots.
+double fractionFor(pole_rows const& rows, int place, int joint, double const* target, double tolerance) {
     Polygon const polygon(rows, place);
-    auto const weight = [&](int i) { return rows.rows[i * rows.width + place * poleSize + poleSize - 1]; };
+    double const weight = polygon.weight(joint), newWeight = target[poleSize - 1];
+    // A new weight draws every point beside the joint towards the pole or lets it go.
+    double reach = 0.0;
+    for (int i = std::max(joint - rows.degree, 0); i <= std::min(joint + rows.degree, polygon.count() - 1); ++i)
+        reach = std::max(reach, (polygon[i] - polygon[joint]).Length());
+    double const drift = std::abs(newWeight - weight) * reach;
+    VORNPoint3D const moved = poleAt<VORNWeightPoint3D, 3>(target).GetCoords();
+    if ((moved - polygon[joint]).Length() + drift / newWeight <= tolerance) return 1.0;
+
+    // Half of the tolerance is for the legs at the pole, half for the new weight.
+    double const half = 0.5 * tolerance;
     double fraction = 0.5;
-    for (int const neighbour : {joint - 1, joint + 1}) {
-        double const share = distance / (polygon[neighbour] - polygon[joint]).Length();
-        // A heavy neighbour keeps the new pole nearer to itself than the fraction says.
-        double const ratio = weight(neighbour) / weight(joint);
-        if (share < 1.0) fraction = std::min(fraction, share / (ratio * (1.0 - share) + share));
-    }
+    auto const limit = [&](double pull, double pullingWeight) {
+        if (pull > half * pullingWeight)
+            fraction = std::min(fraction, half * weight / (pull - half * (pullingWeight - weight)));
+    };
+    for (int const neighbour : {joint - 1, joint + 1})
+        limit(polygon.weight(neighbour) * (polygon[neighbour] - polygon[joint]).Length(), polygon.weight(neighbour));
+    limit(drift, newWeight);
     return fraction;
 }
 
-// True when something moved.
+// Puts the joint's pole on the chord of its neighbours, parted like the spans beside the knot. True when it moved.
+//
+// In a net all rows move together, and weights like coordinates: so the whole crease goes, also between the rows, and
+// what is done later in the other direction does not bring it back.
 bool smoothJoint(pole_rows& rows, int lastKnot, double tolerance) {
     int joint = lastKnot - rows.degree;
     double const knot = rows.knots[lastKnot];
     double const spanBefore = knot - rows.knots[lastKnot - rows.degree], spanAfter = rows.knots[lastKnot + 1] - knot;
+    auto const onChord = [&] {
+        std::vector<double> row;
+        for (int k = 0; k < rows.width; ++k)
+            row.push_back(std::lerp(rows.rows[(joint - 1) * rows.width + k], rows.rows[(joint + 1) * rows.width + k],
+                                    spanBefore / (spanBefore + spanAfter)));
+        return row;
+    };
 
-    std::vector<int> rough;
+    std::vector<double> const target = onChord();
+    bool isRough = false;
     double fraction = 1.0;
     for (int place = 0; place < rows.width / poleSize; ++place) {
         Polygon const polygon(rows, place);
-        if (isSmoothAt(polygon, joint, Gk_Def::FuzzReal)) continue;
-        auto const target = roundedPole(polygon, joint, spanBefore, spanAfter);
-        if (!target) continue;
-        rough.push_back(place);
-        if (!target->IsWithinTolerance(polygon[joint], tolerance))
-            fraction = std::min(fraction, fractionFor(rows, place, joint, 0.5 * tolerance));
+        bool const isCusp = polygon[joint - 1].IsWithinTolerance(polygon[joint + 1], Gk_Def::FuzzReal);
+        isRough |= !isCusp && !isSmoothAt(polygon, joint, Gk_Def::FuzzReal);
+        fraction = std::min(fraction, fractionFor(rows, place, joint, &target[place * poleSize], tolerance));
     }
-    if (rough.empty()) return false;
+    if (!isRough) return false;
 
     if (fraction < 1.0) {
         // Knots that kernels would take for one leave the corner as it is.
@@ -225,12 +238,7 @@ bool smoothJoint(pole_rows& rows, int lastKnot, double tolerance) {
         rows.insert(knot - fraction * spanBefore, 1);
         ++joint;
     }
-    for (int const place : rough) {
-        auto const target = roundedPole(Polygon(rows, place), joint, spanBefore, spanAfter);
-        if (!target) continue;
-        double* const pole = &rows.rows[joint * rows.width + place * poleSize];
-        for (int k = 0; k < 3; ++k) pole[k] = (*target)[k] * pole[3];
-    }
+    std::ranges::copy(onChord(), rows.rows.begin() + joint * rows.width);
     return true;
 }
 
@@ -261,9 +269,15 @@ bool Gk_BSplNetDiscUtil::isG1AtUSeam() const { return isSmoothAtSeam(rowsOf(*net
 bool Gk_BSplNetDiscUtil::isG1AtVSeam() const { return isSmoothAtSeam(rowsOf(*net_, false), tolerance_); }
 
 void Gk_BSplNetDiscUtil::makeG1() {
-    for (bool const inU : {true, false}) {
+    // Where a crease in v goes, the joints in u take the mean of their neighbours: one that was smooth in each row by
+    // another ratio of its legs is so no longer. A second round mends that, and nothing undoes it.
+    constexpr int passes = 4;
+    for (int pass = 0, unchanged = 0; pass < passes && unchanged < 2; ++pass) {
+        bool const inU = pass % 2 == 0;
         pole_rows rows = rowsOf(*net_, inU);
-        if (smoothJoints(rows, tolerance_)) *net_ = withRows(*net_, rows, inU);
+        bool const changed = smoothJoints(rows, tolerance_ / passes);
+        if (changed) *net_ = withRows(*net_, rows, inU);
+        unchanged = changed ? 0 : unchanged + 1;
     }
 }
 

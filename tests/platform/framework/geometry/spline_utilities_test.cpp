@@ -120,6 +120,29 @@ TEST(Nets, LoseTheirCreasesInBothDirections) {
     }
 }
 
+// Smoothing one direction must not break the other, whatever the weights.
+TEST(Nets, AreSmoothInEveryRowAndColumnWhereCreasesCross) {
+    Gk_Partition const u(2, {{0, 3}, {1, 2}, {3, 3}}), v(2, {{0, 3}, {0.7, 2}, {2, 3}});
+    VORNPolygonNetWeight3D poles(5);
+    for (int i = 0; i < 5; ++i)
+        for (int j = 0; j < 5; ++j)
+            poles[i].emplace_back(VORNPoint3D(3 * i + std::sin(j), 3 * j + std::sin(5 * i), std::sin(7 * i + 3 * j)),
+                                  1 + 0.3 * ((i + 2 * j) % 4));
+    VORNBSplineNetDef3D net(u, v, poles, false, false, VORNBSplineNetDef3D::UnknownPole,
+                            VORNBSplineNetDef3D::UnknownPole, false);
+    Gk_BSplNetDiscUtil(&net, 1e-3).makeG1();
+    auto const expectSmooth = [](Gk_Partition const& knots, VORNPolygonWeight3D const& polygon) {
+        VORNBSplineDef3D curve(knots, polygon, false);
+        EXPECT_TRUE(VORNBSplineDiscUtil3D(&curve, 1e-8).isG1AtAllKnotDegreeMultiplicities());
+    };
+    for (int i = 0; i < net.uSize(); ++i) expectSmooth(net.vKnots(), net.controlNet()[i]);
+    for (int j = 0; j < net.vSize(); ++j) {
+        VORNPolygonWeight3D column;
+        for (int i = 0; i < net.uSize(); ++i) column.push_back(net.controlPoint(i, j));
+        expectSmooth(net.uKnots(), column);
+    }
+}
+
 TEST(Subsets, KeepShapeAndParameters) {
     VORNPolygonWeight2D poles;
     for (int i = 0; i < 7; ++i)
