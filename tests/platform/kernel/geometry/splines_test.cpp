@@ -86,6 +86,23 @@ TEST(spline, a_procedural_one_is_fitted_at_the_tolerance_asked) {
     EXPECT_LT(sheared_one.eval_position({1, 2}).distance_to_point(s.eval_position({1, 2}) * sheared().by), 1e-5);
 }
 
+TEST(spline, limits_reach_over_the_seam_of_a_periodic_one) {
+    spline ring(new rot_spl_sur(ellipse({3, 0, 0}, QEBunit_vector(0, 1, 0), {1, 0, 0}, 1.0), {}, up));
+    spline net(bs3_surface_copy(ring.sur(1e-5)));
+    for (spline* const s : {&ring, &net}) {
+        s->limit({QEBinterval(0, 2 * pi), QEBinterval(5, 7)});
+        EXPECT_TRUE(s->periodic_u() && !s->periodic_v());
+        EXPECT_NEAR(s->param(s->eval_position({1, 6.5})).v, 6.5, 1e-8);
+        QEBbox const box = s->bound();
+        EXPECT_TRUE(box >> s->eval_position({1, 6.5}) && box >> s->eval_position({1, 5.1}));
+        EXPECT_LT(box.low().y, -3);
+        EXPECT_GT(box.low().x, 0);
+        std::unique_ptr<surface> const piece(s->subset({QEBinterval(0, 2 * pi), QEBinterval(6, 6.6)}));
+        ASSERT_TRUE(piece);
+        EXPECT_LT(piece->eval_position({1, 6.5}).distance_to_point(s->eval_position({1, 6.5})), 1e-12);
+    }
+}
+
 TEST(offset, follows_the_normal_of_its_base_whatever_its_sense) {
     sphere const ball({}, 2), hollow({}, -2);
     EXPECT_NEAR(spline(new off_spl_sur(ball, 0.5)).eval_position({0, 0}).x, 2.5, 1e-14);
