@@ -211,9 +211,13 @@ ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
         return period > 0.0 && range.is_finite() ? -period * (std::ceil((at - range.low()) / period - 1e-9) - 1.0)
                                                  : 0.0;
     };
-    QEBpar_vec const shift{home(middle.u, m_periods.du, m_surface->param_range_u()),
-                           home(middle.v, m_periods.dv, m_surface->param_range_v())};
-    for (corner& each : m_corners) each.uv = each.uv + shift;
+    QEBpar_vec const home_way{home(middle.u, m_periods.du, m_surface->param_range_u()),
+                              home(middle.v, m_periods.dv, m_surface->param_range_v())};
+    shift(home_way);
+}
+
+void ps_polygon::shift(QEBpar_vec const& by) {
+    for (corner& each : m_corners) each.uv = each.uv + by;
 }
 
 ps_polygon::corner ps_polygon::after(std::size_t i) const {
@@ -293,15 +297,6 @@ outcome api_loop_external(LOOP* loop, int& external, TolmOptions const*) {
 
 namespace detail {
 
-std::vector<ps_polygon> polygons_of(FACE* face) {
-    std::vector<ps_polygon> polygons;
-    for (LOOP* loop : detail::chain(face->loop())) {
-        ps_polygon polygon(loop);
-        if (!polygon.corners().empty()) polygons.push_back(std::move(polygon));
-    }
-    return polygons;
-}
-
 // Going towards +v, the left side is that of low u; going towards +u it is that of high v.
 int material_end(ps_polygon const& polygon) {
     return polygon.turns_v() ? (polygon.turns_v() * polygon.left() > 0 ? -1 : 1)
@@ -315,13 +310,22 @@ bool turns(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turn
 // Where a turning loop lies across its turn.
 double height(ps_polygon const& polygon) { return polygon.turns_v() ? polygon.box().mid().u : polygon.box().mid().v; }
 
+double period_across(ps_polygon const& polygon) {
+    return polygon.turns_v() ? polygon.periods().du : polygon.periods().dv;
+}
+
 // Rings that bound one band: each with material above it takes the next one with material below it. Where the
 // surface closes on itself, the last one meets the first from below.
 std::vector<std::vector<ps_polygon const*>> bands(std::vector<ps_polygon const*> rings) {
     std::stable_sort(rings.begin(), rings.end(), [](auto a, auto b) { return height(*a) < height(*b); });
+    // The two sides of one cut lie at one height: the band below ends before the next one begins.
+    for (std::size_t i = 1; i < rings.size(); ++i) {
+        double const apart = height(*rings[i]) - height(*rings[i - 1]);
+        if (apart < 1e-9 * (1.0 + std::abs(height(*rings[i]))) && material_end(*rings[i - 1]) > material_end(*rings[i]))
+            std::swap(rings[i - 1], rings[i]);
+    }
     std::vector<std::vector<ps_polygon const*>> bands;
-    bool const wraps = !rings.empty() && (rings[0]->turns_v() ? rings[0]->periods().du : rings[0]->periods().dv) > 0.0;
-    if (wraps) {
+    if (!rings.empty() && period_across(*rings[0]) > 0.0) {
         auto const lower = std::find_if(rings.begin(), rings.end(), [](auto ring) { return material_end(*ring) > 0; });
         std::rotate(rings.begin(), lower, rings.end());
     }
@@ -334,6 +338,27 @@ std::vector<std::vector<ps_polygon const*>> bands(std::vector<ps_polygon const*>
 }
 
 } // namespace
+
+std::vector<ps_polygon> polygons_of(FACE* face) {
+    std::vector<ps_polygon> polygons;
+    std::vector<std::size_t> rings;
+    for (LOOP* loop : chain(face->loop())) {
+        ps_polygon polygon(loop);
+        if (polygon.corners().empty()) continue;
+        if (turns(polygon)) rings.push_back(polygons.size());
+        polygons.push_back(std::move(polygon));
+    }
+    if (rings.size() != 2 || material_end(polygons[rings[0]]) == material_end(polygons[rings[1]])) return polygons;
+
+    // A band on a surface that also closes across the turn: its upper end is the next copy of that ring.
+    bool const first_below = material_end(polygons[rings[0]]) > 0;
+    ps_polygon const& lower = polygons[rings[first_below ? 0 : 1]];
+    ps_polygon& upper = polygons[rings[first_below ? 1 : 0]];
+    double const period = period_across(lower);
+    if (period > 0.0 && height(upper) - height(lower) < 1e-9 * period)
+        upper.shift(lower.turns_v() ? QEBpar_vec{period, 0.0} : QEBpar_vec{0.0, period});
+    return polygons;
+}
 
 std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
     std::vector<ps_polygon> polygons;

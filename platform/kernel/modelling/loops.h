@@ -37,6 +37,7 @@ public:
     int            left() const { return m_left; }               // 1: material lies left of the coedges in this plane, -1: right
     corner         after(std::size_t i) const;                   // the corner that follows; behind the last the first, unwrapped
     QEBpar_box     box() const;                                  // of the corners
+    void           shift(QEBpar_vec const&);                     // by whole periods
 private:
     LOOP*               m_loop;
     surface const*      m_surface = nullptr;
@@ -75,7 +76,7 @@ outcome       api_ent_area(ENTITY*, double accuracy, double& area, double& achie
 namespace detail {
 std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const&);                     // loops of one surface, a group a face
 
-std::vector<ps_polygon> polygons_of(FACE*);                                             // of its loops that have coedges
+std::vector<ps_polygon> polygons_of(FACE*);                  // of its loops that have coedges; two rings as the band between them
 int material_end(ps_polygon const&);         // of a loop that turns: 1 the material lies towards high u (v when it turns in u), -1 low
 int side_of(std::vector<ps_polygon> const&, QEBposition const&, QEBpar_pos const&);     // a point_containment value
 bool interior_point(std::vector<ps_polygon> const&, surface const&, QEBpar_pos& inside, int attempt);

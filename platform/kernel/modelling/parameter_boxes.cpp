@@ -88,19 +88,7 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
             continue;
         }
         if (type != 1) rings.push_back(&polygon);
-        QEBpar_box next = exact_box(polygon);
-        if (type != 1 && rings.size() == 2 && material_end(*rings[0]) != material_end(*rings[1])) {
-            // On a surface that also closes across the turn, the band runs from the lower ring up to the next copy
-            // of the upper one.
-            bool const of_u = polygon.turns_v() != 0;
-            double const period = of_u ? periods.du : periods.dv;
-            double const way = coordinate(next.mid(), of_u) - coordinate(box.mid(), of_u);
-            double const sense = material_end(*rings[0]);
-            if (period > 0.0 && sense * way < 0.0)
-                next = QEBpar_box(next.low() + QEBpar_vec{of_u ? sense * period : 0.0, of_u ? 0.0 : sense * period},
-                                  next.high() + QEBpar_vec{of_u ? sense * period : 0.0, of_u ? 0.0 : sense * period});
-        }
-        box |= next;
+        box |= exact_box(polygon);
     }
     if (rings.size() == 1 && (with_apex || !is_cone(&surf))) reach_pole(box, *rings[0], surf);
     if (box.is_empty()) {
