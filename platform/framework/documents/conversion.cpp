@@ -1,6 +1,7 @@
 #include "platform/framework/documents/conversion.h"
 
 #include <algorithm>
+#include <exception>
 #include <memory>
 #include <utility>
 
@@ -46,12 +47,25 @@ QEBIResult together(QEBIResult total, QEBIResult next) {
     return !next.IsSuccess() || next == VORN_S_OK || total == VORN_S_NO_ENTITIES ? next : total;
 }
 
+// For work that must not stop what follows it.
+template <class Work>
+void absorb(Work work) {
+    try {
+        work();
+    } catch (...) {
+    }
+}
+
 } // namespace
 
-// The time in which the conversion's context is open.
+// The time in which the conversion's context is open: as Begin has left it, or once more.
 class conversion::session {
 public:
-    explicit session(VORNConverter& context) : context_(context) {}
+    explicit session(VORNConverter& context, bool again = false) : context_(context) {
+        if (!again) return;
+        context.End();
+        context.Open(true);
+    }
     ~session() { context_.End(); }
     session(session const&) = delete;
     session& operator=(session const&) = delete;
@@ -96,12 +110,16 @@ public:
     batch(batch const&) = delete;
     batch& operator=(batch const&) = delete;
 
+    void wait() {
+        if (runs_.empty()) return;
+        session const open(runs_.back()->context_, true);
+        runs_.back()->wait_as_last();
+    }
+
     QEBIResult translate_rest() {
         QEBIResult result = VORN_S_NO_ENTITIES;
         for (auto const& run : runs_) {
-            run->context_.End();
-            run->context_.Open(true);
-            session const open(run->context_);
+            session const open(run->context_, true);
             std::size_t const made = run->representations_.size();
             result = together(result, run->translate_rest());
             run->release(made);
@@ -128,7 +146,7 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     try {
         bodies = run->translate_bodies();
     } catch (...) {
-        run->give_up_batch();
+        absorb([&] { run->wait_as_last(); }); // the documents of the batch may go now
         run.reset();
         batch();
         throw;
@@ -138,13 +156,26 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     return together(bodies, batch().translate_rest());
 }
 
-// The documents of the batch may go now, and nobody else will wait for the bodies that its threads still repair.
-void conversion::give_up_batch() {
+// Nobody else will wait for the bodies that threads of the pool still repair.
+void conversion::wait_as_last() {
     context_.SetLastInstanceFlag(true);
-    try {
-        wait_for_batch();
-    } catch (...) {
+    wait_for_batch();
+}
+
+void conversion::leave_batch(VORNConverter& context) {
+    bool const neverRan = !context.source_.IsValid();
+    if (neverRan && context.IsConverterUsingMultiThread() && context.IsLastInstance()) {
+        batch left;
+        absorb([&] {
+            left.wait();
+            if (std::uncaught_exceptions() == 0) left.translate_rest(); // else all of it is being given up
+        });
     }
+    if (context.kept_.empty()) return;
+    absorb([&] {
+        session const open(context, true);
+        context.kept_.back()->wait_as_last();
+    });
 }
 
 QEBIResult conversion::translate_bodies() {

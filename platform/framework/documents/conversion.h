@@ -16,6 +16,9 @@ class conversion {
 public:
     static QEBIResult run(VORNConverter& context, VORNOptions const& options);    // ends what context has begun
     static VORNRepTypes both_sides(VORNDocument* source, VORNDocument* target);
+    // Before a converter goes. One that was to be the last of its batch, and never ran, finishes it; any other waits for
+    // its bodies.
+    static void leave_batch(VORNConverter& context);
 
     conversion(VORNConverter& context, VORNOptions const& options);
     ~conversion();
@@ -29,7 +32,7 @@ private:
     QEBIResult transfer(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       wait_for_batch();
-    void       give_up_batch();
+    void       wait_as_last();
     void       release(std::size_t kept);                            // all but the first ones, last made first
     template <class Representation> Representation* keep(Representation* made);
 

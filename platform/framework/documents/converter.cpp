@@ -9,6 +9,7 @@
 VORNConverter::VORNConverter() : factory_(new VORNDocumentFactory), self_(this, [](VORNConverter*) {}) {}
 
 VORNConverter::~VORNConverter() {
+    framework_detail::conversion::leave_batch(*this);
     End();
     while (!kept_.empty()) kept_.pop_back();
 }

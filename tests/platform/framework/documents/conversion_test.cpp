@@ -217,8 +217,8 @@ TEST_F(Conversion, OfABatchLeavesFeaturesToTheLast) {
             EXPECT_EQ(run.take(), (Log{"BRep DoPreProcess", "BRep DoImport", "BRep DoPostProcess"}));
         }
     }
-    second.reset(); // its part was given up
-    run.take();
+    second.reset();                                      // its part was given up
+    EXPECT_EQ(run.take().front(), "BRep DoPostProcess"); // but not while threads repair its bodies
 
     // The last one has no bodies of its own, but somebody must wait for the others'.
     VORNTranslators::Register({.name = "Empty"});
@@ -228,6 +228,24 @@ TEST_F(Conversion, OfABatchLeavesFeaturesToTheLast) {
                                "~DocumentFeature exporter", "~BRep importer", "~BRep importer", "~BRep exporter"}));
     EXPECT_EQ(option("/Record/Limit"), 3);
     VORNInternalOptionManager::RemoveOption("/Record/Limit");
+}
+
+// The last part could not even be read. The others' bodies are still in repair, and their features still to come.
+TEST_F(Conversion, OfABatchEndsWithoutItsLast) {
+    VORNConverter first, second;
+    for (VORNConverter* context : {&first, &second}) {
+        context->SetMultiThreadFlag(true);
+        EXPECT_EQ(convert(*context), VORN_S_OK);
+    }
+    run.take();
+    {
+        VORNConverter last;
+        last.SetMultiThreadFlag(true);
+        last.SetLastInstanceFlag(true);
+    }
+    Log const log = run.take();
+    EXPECT_EQ(log.front(), "BRep DoPostProcess");
+    EXPECT_EQ(std::ranges::count(log, "DocumentFeature DoImport"), 2);
 }
 
 // Threads still repair the first one's bodies when the second is cancelled, and both documents are about to go.
