@@ -124,6 +124,29 @@ TEST_F(Undo, GivesBackLinksValuesAndLives) {
     EXPECT_TRUE(body->lump()->shell()->is_closed());
 }
 
+TEST_F(Undo, LeavesTheDeadHarmless) {
+    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    SHELL* const shell = body->lump()->shell();
+    FACE* const face = shell->face();
+    COEDGE* const coedge = face->loop()->start();
+    EDGE* const edge = coedge->edge();
+    VERTEX* const vertex = edge->start();
+    in_failed_block([&] { body->lose(); });
+    EXPECT_TRUE(shell->is_closed());
+    EXPECT_EQ(coedge->edge(), edge);
+    body->lose();
+    for (ENTITY* entity : std::initializer_list<ENTITY*>{body, shell, face, coedge, edge, vertex}) {
+        EXPECT_TRUE(entity->dead()) << entity->type_name();
+        entity->lose();
+        EXPECT_EQ(entity->first_attribute(), nullptr);
+        EXPECT_EQ(entity->owner(), nullptr) << entity->type_name();
+    }
+    EXPECT_EQ(edge->start(), vertex) << "callers ask a replaced edge for its ends";
+    EXPECT_FALSE(shell->is_closed());
+    EXPECT_EQ(face->geometry(), nullptr);
+    EXPECT_TRUE(coedge->param_range() == QEBinterval(0, 1));
+}
+
 TEST_F(Undo, KeepsTheShapeObjectThatNobodyOpened) {
     CURVE* const curve = make_curve(circle);
     auto const* const equation = curve->equation();

@@ -152,6 +152,15 @@ TEST_F(ModelFiles, HoldSharedGeometryOnce) {
     EXPECT_EQ(first->start()->geometry()->use_count(), 1);
 }
 
+TEST_F(ModelFiles, LeaveOutTheDead) {
+    auto *const gadget = new GADGET, *const lost = new GADGET;
+    gadget->others = {lost};
+    new ATTRIB_COL(lost, 1);
+    lost->lose();
+    EXPECT_EQ(record_text(gadget), "@gadget:1 #- 1 #- \"\"");
+    EXPECT_EQ(restored_from(model_text(list_of({lost, gadget}))).count(), 1);
+}
+
 TEST_F(ModelFiles, PassThroughAProgramThatKnowsLess) {
     std::string const text = model_text(furnished_model());
     ENTITY_LIST passed;
