@@ -220,17 +220,19 @@ bool smoothJoint(pole_rows& rows, int lastKnot, double tolerance) {
         return row;
     };
 
-    std::vector<double> const target = onChord();
+    int const places = rows.width / poleSize;
     bool isRough = false;
-    double fraction = 1.0;
-    for (int place = 0; place < rows.width / poleSize; ++place) {
+    for (int place = 0; place < places && !isRough; ++place) {
         Polygon const polygon(rows, place);
         bool const isCusp = polygon[joint - 1].IsWithinTolerance(polygon[joint + 1], Gk_Def::FuzzReal);
-        isRough |= !isCusp && !isSmoothAt(polygon, joint, Gk_Def::FuzzReal);
-        fraction = std::min(fraction, fractionFor(rows, place, joint, &target[place * poleSize], tolerance));
+        isRough = !isCusp && !isSmoothAt(polygon, joint, Gk_Def::FuzzReal);
     }
     if (!isRough) return false;
 
+    std::vector<double> const target = onChord();
+    double fraction = 1.0;
+    for (int place = 0; place < places; ++place)
+        fraction = std::min(fraction, fractionFor(rows, place, joint, &target[place * poleSize], tolerance));
     if (fraction < 1.0) {
         // Knots that kernels would take for one leave the corner as it is.
         if (fraction * std::min(spanBefore, spanAfter) <= Gk_Def::FuzzKnot) return false;
