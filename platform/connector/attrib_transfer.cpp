@@ -57,9 +57,15 @@ void put(ENTITY* entity, char const* name, Value value, bool replace, Actions co
     new Attribute(entity, name, value, actions.split, actions.merge, actions.transform, actions.copy);
 }
 
+// A dead entity holds no attributes any more.
+template <class Work>
+bool change(ENTITY const* entity, Work work) {
+    return entity && !entity->dead() && error_trap(work).ok();
+}
+
 template <class Attribute, class Value>
 bool write(ENTITY* entity, char const* name, Value value, bool replace = true, Actions const& actions = {}) {
-    return entity && error_trap([&] { put<Attribute>(entity, name, value, replace, actions); }).ok();
+    return change(entity, [&] { put<Attribute>(entity, name, value, replace, actions); });
 }
 
 bool write_number(ENTITY* entity, char const* name, int value) {
@@ -119,12 +125,10 @@ double colour_part(double value) { return value > 0.0 ? std::min(value, 1.0) : 0
 } // namespace
 
 bool Ko_AttribTransfer::setGroupType(ENTITY* group, VORNTolmGroupType const& type) {
-    if (!group) return false;
-    return error_trap([&] {
-               while (ATTRIB_GEN_NAME* const kind = find_named_attribute(group, groupKind)) kind->lose();
-               put<ATTRIB_GEN_INTEGER>(group, groupKind, static_cast<int>(type), false, {});
-           })
-        .ok();
+    return change(group, [&] {
+        while (ATTRIB_GEN_NAME* const kind = find_named_attribute(group, groupKind)) kind->lose();
+        put<ATTRIB_GEN_INTEGER>(group, groupKind, static_cast<int>(type), false, {});
+    });
 }
 
 bool Ko_AttribTransfer::addGroupType(ENTITY* group, VORNTolmGroupType const& type) {
@@ -190,13 +194,11 @@ bool Ko_AttribTransfer::getShow(ENTITY* entity, int& visible) {
 }
 
 bool Ko_AttribTransfer::setColor(ENTITY* entity, rgb_color const& color, bool, bool) {
-    if (!entity) return false;
-    return error_trap([&] {
-               lose_all(entity, ATTRIB_TSL_TYPE, ATTRIB_COL_TYPE); // readers would take an index colour first
-               lose_all(entity, ATTRIB_ST_TYPE, ATTRIB_RGB_TYPE);
-               new ATTRIB_RGB(entity, color);
-           })
-        .ok();
+    return change(entity, [&] {
+        lose_all(entity, ATTRIB_TSL_TYPE, ATTRIB_COL_TYPE); // readers would take an index colour first
+        lose_all(entity, ATTRIB_ST_TYPE, ATTRIB_RGB_TYPE);
+        new ATTRIB_RGB(entity, color);
+    });
 }
 bool Ko_AttribTransfer::getColor(ENTITY* entity, rgb_color& color) {
     ATTRIB* const found = entity ? find_attrib(entity, ATTRIB_ST_TYPE, ATTRIB_RGB_TYPE) : nullptr;

@@ -130,7 +130,7 @@ void VORNTolmDocument::DeleteEntities() {
         add_collections_below(entity, collections);
         absorb_others<>([entity] { entity->lose(); });
     }
-    for (ENTITY* collection : collections) DeleteIfEmpty(collection);
+    DeleteEmpty(collections);
 
     // A collection that stays belongs to the other documents that list it.
     std::lock_guard const guard(shared().lock);
@@ -140,13 +140,17 @@ void VORNTolmDocument::DeleteEntities() {
     }
 }
 
-void VORNTolmDocument::DeleteIfEmpty(ENTITY* collection) {
-    if (collection->dead() || static_cast<QEBCOLLECTION*>(collection)->members().iteration_count()) return;
-    if ((Knows(*collection) && !Owns(*collection)) || IsListedElsewhere(*collection)) return;
-    ENTITY_LIST holders;
-    add_collections_of(collection, holders);
-    absorb_others<>([collection] { collection->lose(); });
-    for (ENTITY* holder : holders) DeleteIfEmpty(holder);
+// The row grows by what a deleted one was in. A collection may come again: it is only now that its last member has
+// gone.
+void VORNTolmDocument::DeleteEmpty(ENTITY_LIST collections) {
+    for (ENTITY* collection : collections) {
+        if (collection->dead() || static_cast<QEBCOLLECTION*>(collection)->members().iteration_count()) continue;
+        if ((Knows(*collection) && !Owns(*collection)) || IsListedElsewhere(*collection)) continue;
+        ENTITY_LIST holders;
+        add_collections_of(collection, holders);
+        absorb_others<>([collection] { collection->lose(); });
+        collections.add(holders, 0);
+    }
 }
 
 QEBITolmDocument::QEBITolmDocument() : QEBIDocument(VORNDocumentHandle(new VORNTolmDocument)) {}

@@ -43,7 +43,7 @@ private:
     bool Owns(ENTITY const& entity) const;
     bool IsListedElsewhere(ENTITY const& entity) const;
     void DeleteEntities();
-    void DeleteIfEmpty(ENTITY* collection);                          // and then what it was in
+    void DeleteEmpty(ENTITY_LIST collections);                       // and then what these were in
 
     ENTITY_LIST             list_;
     std::unordered_set<int> seeds_;                                  // by entity number

@@ -116,11 +116,13 @@ void VORNRepLinker::Open() {
 }
 
 std::deque<VORNRepLinker::Entry> VORNRepLinker::Clear() {
-    for (std::size_t i = 0; i < entries_.size(); ++i) {
-        VORNIdentifiers const& targets = entries_[i].link.targets;
-        for (int j = 0; j < targets.count(); ++j) {
-            auto const place = find_place(targets[j].GetNativeEntity(), this, i);
-            if (place != shared().byTarget.end()) shared().byTarget.erase(place);
+    auto& byTarget = shared().byTarget;
+    for (Entry const& entry : entries_) {
+        VORNIdentifiers const& targets = entry.link.targets;
+        for (int i = 0; i < targets.count(); ++i) {
+            // All places of this table at once: many links may share the target.
+            auto [place, last] = byTarget.equal_range(targets[i].GetNativeEntity());
+            while (place != last) place = place->second.table == this ? byTarget.erase(place) : std::next(place);
         }
     }
     bySource_.clear();
