@@ -13,7 +13,7 @@
 
 #pragma GCC visibility push(default)
 
-// Small sound models, a line each, for the tests of every area. They own nothing: the kernel's history frees them.
+// Small sound models, a line each, for the tests of every area. Nobody need free them: what a test made goes when it ends.
 
 // Each index list is a face seen from outside, counter-clockwise. Equal index pairs share an edge, so two boxes that
 // touch are one table. A block lists its bottom first, its top second.
