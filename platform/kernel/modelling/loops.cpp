@@ -227,6 +227,13 @@ ps_polygon::corner ps_polygon::after(std::size_t i) const {
     return first;
 }
 
+std::size_t ps_polygon::first_of(COEDGE const* coedge) const {
+    if (m_first.empty())
+        for (std::size_t i = 0; i < m_corners.size(); ++i) m_first.emplace(m_corners[i].coedge, i);
+    auto const found = m_first.find(coedge);
+    return found == m_first.end() ? m_corners.size() : found->second;
+}
+
 QEBpar_box ps_polygon::box() const {
     QEBpar_box box;
     for (corner const& each : m_corners) box |= each.uv;

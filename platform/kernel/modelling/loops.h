@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
@@ -25,6 +26,7 @@ public:
     explicit ps_polygon(LOOP*, int = 0);                         // raises without a surface or when a point cannot be inverted
     struct corner { QEBpar_pos uv; COEDGE* coedge; double edge_param; };
     std::vector<corner> const& corners() const { return m_corners; }
+    std::size_t first_of(COEDGE const*) const;                   // its first corner, the others follow; corners().size(): none
     int       turns_u() const { return m_turns_u; }              // whole periods travelled in one round
     int       turns_v() const { return m_turns_v; }
     double    signed_area() const;                               // in uv units, positive = material inside
@@ -42,6 +44,7 @@ private:
     LOOP*               m_loop;
     surface const*      m_surface = nullptr;
     std::vector<corner> m_corners;
+    mutable std::unordered_map<COEDGE const*, std::size_t> m_first;      // made at the first question
     QEBpar_vec          m_periods;
     int                 m_turns_u = 0, m_turns_v = 0;
     int                 m_left = 1;

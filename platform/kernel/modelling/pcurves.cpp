@@ -46,18 +46,15 @@ std::optional<ps_polygon> polygon_of(LOOP* loop) {
 // A coedge's place in the polygon of its loop.
 QEBpar_pos place_in(ps_polygon const& polygon, COEDGE const* coedge, double edge_param) {
     auto const& corners = polygon.corners();
-    ps_polygon::corner const* before = nullptr;
-    for (ps_polygon::corner const& each : corners) {
-        if (each.coedge != coedge) continue;
-        if (before && (before->edge_param <= edge_param) != (each.edge_param <= edge_param)) {
-            double const share = (edge_param - before->edge_param) / (each.edge_param - before->edge_param);
-            return {before->uv.u + share * (each.uv.u - before->uv.u),
-                    before->uv.v + share * (each.uv.v - before->uv.v)};
-        }
-        before = &each;
+    std::size_t i = polygon.first_of(coedge);
+    if (i == corners.size()) detail::fail();
+    for (; i + 1 < corners.size() && corners[i + 1].coedge == coedge; ++i) {
+        ps_polygon::corner const &from = corners[i], &to = corners[i + 1];
+        if ((from.edge_param <= edge_param) == (to.edge_param <= edge_param)) continue;
+        double const share = (edge_param - from.edge_param) / (to.edge_param - from.edge_param);
+        return {from.uv.u + share * (to.uv.u - from.uv.u), from.uv.v + share * (to.uv.v - from.uv.v)};
     }
-    if (!before) detail::fail();
-    return before->uv;
+    return corners[i].uv;
 }
 
 // The end of the previous coedge's pcurve, where it says on which side of a seam this one goes on. At a pole it does
@@ -94,11 +91,9 @@ PCURVE* point_pcurve(COEDGE* coedge, ps_polygon const* loop, surface const& surf
         QEBpar_pos const here = surf.param(coedge->start_position());
         return detail::straight_pcurve(surf, here, here, range);
     }
-    auto const& corners = loop->corners();
-    auto const own = [&](ps_polygon::corner const& each) { return each.coedge == coedge; };
-    auto const first = std::find_if(corners.begin(), corners.end(), own);
-    if (first == corners.end()) detail::fail();
-    return detail::straight_pcurve(surf, first->uv, std::find_if(corners.rbegin(), corners.rend(), own)->uv, range);
+    std::size_t const first = loop->first_of(coedge);
+    if (first + 1 >= loop->corners().size()) detail::fail();
+    return detail::straight_pcurve(surf, loop->corners()[first].uv, loop->corners()[first + 1].uv, range);
 }
 
 } // namespace

@@ -95,6 +95,26 @@ TEST(Splitting, ABandGainsAnEdgeBeforeItGainsAFace) {
     EXPECT_EQ(faces_of(body).size(), 4u);
 }
 
+TEST(Splitting, ARingOnAFaceWithoutSeams) {
+    // Round a tube it parts the face; round a torus it only opens it.
+    for (auto const& [name, parts] :
+         {std::pair("cylinder", 2u), {"frustum", 2u}, {"sphere", 2u}, {"torus", 1u}, {"ring", 1u}}) {
+        BODY* const body = sample(name);
+        FACE* const face = faces_of(body).front();
+        std::size_t const others = faces_of(body).size() - 1;
+        drop_seams(face);
+        double const area = area_of(body);
+        sg_split_face_at_parameter(face, 1, 1.0);
+        EXPECT_EQ(faces_of(body).size(), others + parts) << name;
+        EXPECT_NEAR(area_of(body), area, 2e-3 * area) << name;
+        for (FACE* part : faces_of(body)) {
+            int counts[5] = {};
+            EXPECT_TRUE(api_check_face_loops(part, counts).ok()) << name;
+        }
+        expect_sound(body, name);
+    }
+}
+
 TEST(Splitting, PeriodicFacesSpanLessThanAPeriod) {
     for (bool const seamed : {true, false})
         for (char const* name : {"cylinder", "frustum", "cone", "sphere", "torus", "ring", "spun face"}) {
