@@ -125,10 +125,12 @@ struct short_edges {
 };
 
 void collapse(EDGE* edge) {
-    VERTEX* const stays = edge->start();
-    detail::replace(edge->end(), stays);
+    VERTEX* const stays = is_TVERTEX(edge->end()) ? edge->end() : edge->start();
+    detail::replace(stays == edge->end() ? edge->start() : edge->end(), stays);
     check_outcome(api_del_entity(edge));
-    if (!is_TVERTEX(stays) && detail::vertex_gap(stays) > QEBresabs) {
+    if (is_TVERTEX(stays)) {
+        update_vertex_tolerance(stays);
+    } else if (detail::vertex_gap(stays) > QEBresabs) {
         TVERTEX* tolerant = nullptr;
         check_outcome(api_replace_vertex_with_tvertex(stays, tolerant));
     }
@@ -175,7 +177,12 @@ outcome api_ct_remove(ENTITY_LIST const&, TolmOptions const*) {
 }
 
 double determine_sliver_tolerance(BODY* body) {
-    return std::max(body ? 1e-4 * get_body_box(body).diagonal() : 0.0, 10.0 * QEBresabs);
+    double diagonal = 0.0;
+    outcome endless; // such a body has no size to go by
+    detail::trap(endless, [&] {
+        if (body) diagonal = get_body_box(body).diagonal();
+    });
+    return std::max(std::isfinite(diagonal) ? 1e-4 * diagonal : 0.0, 10.0 * QEBresabs);
 }
 
 outcome api_detect_short_edges(BODY* body, ENTITY_LIST& found, double tol, int mode, TolmOptions const*) {

@@ -27,8 +27,10 @@ void reverse_coedge(COEDGE* coedge) {
     if (!is_TCOEDGE(coedge)) return;
     auto* const tolerant = static_cast<TCOEDGE*>(coedge);
     tolerant->set_param_range(-tolerant->param_range());
-    if (CURVE* track = tolerant->get_3D_curve())
-        if (curve* equation = track->change_equation()) equation->negate();
+    if (CURVE* track = tolerant->get_3D_curve(); track && track->equation()) {
+        if (track->use_count() > 1) tolerant->set_3D_curve(track = make_curve(*track->equation()));
+        track->change_equation()->negate();
+    }
 }
 
 void reverse_face(FACE* face) {

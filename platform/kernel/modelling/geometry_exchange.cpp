@@ -69,12 +69,14 @@ void exchange_surfaces(ENTITY* below, surface_maker const& make) {
         surface const& shape = *geometry->equation();
         QEBpar_box covered;
         QEBbox box;
+        bool bounded = true;
         for (FACE* face : all) {
             QEBpar_box part;
-            if (!sg_get_face_par_box(face, part)) fail();
+            bounded = bounded && sg_get_face_par_box(face, part);
             covered |= part;
             box |= get_face_box(face);
         }
+        if (!bounded) continue; // an endless face stays what it is
         QEBpar_box const over(within_a_period(covered.u_range(), shape.param_period_u()),
                               within_a_period(covered.v_range(), shape.param_period_v()));
         std::unique_ptr<surface> const now = make({shape, over, box});
@@ -94,6 +96,7 @@ void exchange_curves(ENTITY* below, curve_maker const& make) {
     for (auto const& [geometry, all] : by_geometry<CURVE, EDGE>(edges)) {
         QEBinterval covered;
         for (EDGE* edge : all) covered |= edge->sense() ? -edge->param_range() : edge->param_range();
+        if (!covered.is_finite()) continue;
         covered = within_a_period(covered, geometry->equation()->param_period());
         std::unique_ptr<curve> const now = make({*geometry->equation(), covered});
         for (EDGE* edge : all)

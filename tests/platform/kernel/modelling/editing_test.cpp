@@ -44,6 +44,29 @@ TEST(Editing, DeletingOneFaceLeavesASoundBody) {
     }
 }
 
+TEST(Editing, HalfBuiltModelsCanGo) {
+    struct {
+        char const* what;
+        void (*spoil)(FACE*);
+    } const cases[] = {
+        {"loop without coedges", [](FACE* face) { face->loop()->set_start(nullptr); }},
+        {"face without a surface", [](FACE* face) { face->set_geometry(nullptr); }},
+        {"face that its shell does not list", [](FACE* face) { face->shell()->set_face(face->next()); }},
+        {"loop that does not close", [](FACE* face) { face->loop()->start()->set_next(nullptr); }},
+        {"coedge without edge", [](FACE* face) { face->loop()->start()->set_edge(nullptr); }},
+    };
+    for (auto const& [what, spoil] : cases) {
+        SCOPED_TRACE(what);
+        BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+        FACE* const face = first_face(body);
+        spoil(face);
+        EXPECT_TRUE(api_del_entity(face).ok());
+        EXPECT_TRUE(face->dead());
+        EXPECT_EQ(model_parts(body).faces.size(), 5u);
+        EXPECT_TRUE(api_del_entity(body).ok());
+    }
+}
+
 TEST(Editing, DeletingAnEdgeOfAWire) {
     BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {2, -1, 0}}, {{0, 1}, {1, 2}, {1, 3}});
     model_parts const before(body);
