@@ -99,6 +99,14 @@ public:
         return moved;
     }
 
+    // How many turns fewer the loop would make if it went from here to there round the other side of the pole.
+    int other_way(QEBpar_pos const& from, QEBpar_pos const& to, singular_line const* pole) const {
+        double const period = !pole ? 0.0 : pole->of_u ? m_periods.dv : m_periods.du;
+        if (period <= 0.0) return 0;
+        double const way = pole->of_u ? to.v - from.v : to.u - from.u;
+        return (way > 0.0 ? 1 : -1) * (std::abs(way) > (1.0 - 1e-6) * period ? 2 : 1);
+    }
+
     // A lone point at a pole: the whole of that line.
     QEBpar_pos round_pole(QEBpar_pos const& from, singular_line const& pole, surface const& surf) const {
         double const period = pole.of_u ? m_periods.dv : m_periods.du;
@@ -176,11 +184,17 @@ ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
     if (stretches.empty()) return;
 
     bool round_done = false; // the way along the pole where the loop stands now
+    int other_way = 0;       // the turns that the last such way could save, and the corner behind it
+    std::size_t behind = 0;
     for (std::size_t i = 0; i < stretches.size(); ++i) {
         stretch& each = stretches[i];
         if (i > 0) {
             singular_line const* pole = each.point || round_done ? nullptr : each.from;
             move(each, join.shift(m_corners.back().uv, each.corners.front().uv, pole));
+            if (int const saved = join.other_way(m_corners.back().uv, each.corners.front().uv, pole)) {
+                other_way = saved;
+                behind = m_corners.size();
+            }
         }
         if (each.point && each.from && !each.placed) {
             // The point edge is the way along the pole, up to where the next coedge leaves it.
@@ -194,16 +208,31 @@ ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
                 end = join.round_pole(start, *each.from, *m_surface);
             else
                 end = next.corners.front().uv + join.shift(start, next.corners.front().uv, each.from);
+            if (!round_done) {
+                other_way = join.other_way(start, end, each.from);
+                behind = m_corners.size() + 1;
+            }
         }
         round_done = each.point && each.from;
         m_corners.insert(m_corners.end(), each.corners.begin(), each.corners.end());
     }
 
     QEBpar_pos const first = m_corners.front().uv, last = m_corners.back().uv;
-    QEBpar_vec const closing =
-        join.shift(last, first, round_done || stretches.front().point ? nullptr : stretches.front().from);
+    singular_line const* pole = round_done || stretches.front().point ? nullptr : stretches.front().from;
+    QEBpar_vec const closing = join.shift(last, first, pole);
+    if (int const saved = join.other_way(last, first + closing, pole)) {
+        other_way = saved;
+        behind = m_corners.size();
+    }
     if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
     if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));
+    if (other_way && m_turns_u + m_turns_v == other_way && (!m_turns_u || !m_turns_v)) {
+        // With the material at its left the loop went all round something that touches the pole, or round the wrong
+        // side of it. The other way it closes: a hole, not a ring.
+        for (std::size_t i = behind; i < m_corners.size(); ++i)
+            m_corners[i].uv = m_corners[i].uv + QEBpar_vec{-closing.du, -closing.dv};
+        m_turns_u = m_turns_v = 0;
+    }
 
     // Into the surface's own range; a polygon that lies half on either side of the seam stays at the high one.
     QEBpar_pos const middle = box().mid();

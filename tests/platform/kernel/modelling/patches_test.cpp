@@ -7,7 +7,6 @@
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/splitting.h"
-#include "platform/kernel/runtime/options.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
 // Patches of every surface kind: plain ones, across seams, round a whole period, up to poles.
@@ -20,6 +19,7 @@ struct patch {
     char const* name;
     std::shared_ptr<surface> surf;
     QEBinterval u, v;
+    bool from_pole_to_pole = false;
 };
 
 template <class Surface>
@@ -53,20 +53,20 @@ std::vector<patch> patches() {
             {"sphere", std::make_shared<sphere>(ball), {-0.5, 0.7}, {-1, 2}},
             {"sphere across its seam", std::make_shared<sphere>(ball), {-0.5, 0.7}, {pi / 2, 3 * pi / 2}},
             {"octant", std::make_shared<sphere>(ball), {0, pi / 2}, {0, pi / 2}},
-            {"slice from pole to pole", std::make_shared<sphere>(ball), {-pi / 2, pi / 2}, {0, 1}},
+            {"slice from pole to pole", std::make_shared<sphere>(ball), {-pi / 2, pi / 2}, {0, 1}, true},
             {"cap", std::make_shared<sphere>(ball), {1, pi / 2}, {-pi, pi}},
             {"turned cap", turned(ball), {-pi / 2, 0}, {-pi, pi}},
-            {"hollow sphere", turned(ball), {-pi / 2, pi / 2}, {-pi, pi}},
+            {"hollow sphere", turned(ball), {-pi / 2, pi / 2}, {-pi, pi}, true},
             {"torus", std::make_shared<torus>(ring), {1, 2}, {2, 4}},
             {"torus across both seams", std::make_shared<torus>(ring), {4, 7}, {5, 7}},
             {"tube", std::make_shared<torus>(ring), {1, 2}, {0, 2 * pi}},
             {"inner half of a torus", std::make_shared<torus>(ring), {0, 2 * pi}, {pi / 2, 3 * pi / 2}},
-            {"apple", std::make_shared<torus>(apple), {0, 2 * pi}, {-core, core}},
+            {"apple", std::make_shared<torus>(apple), {0, 2 * pi}, {-core, core}, true},
             {"half an apple", std::make_shared<torus>(apple), {0, 2 * pi}, {0, core}},
-            {"spun ball", spun, {0, pi}, {0, 2 * pi}},
+            {"spun ball", spun, {0, pi}, {0, 2 * pi}, true},
             {"spun cap", spun, {2, pi}, {0, 2 * pi}},
-            {"slice of a spun ball", spun, {0, pi}, {1, 3}},
-            {"slice of a lemon", turned(lemon), {1, 2}, {-tip, tip}}};
+            {"slice of a spun ball", spun, {0, pi}, {1, 3}, true},
+            {"slice of a lemon", turned(lemon), {1, 2}, {-tip, tip}, true}};
 }
 
 double integral(patch const& each) {
@@ -113,6 +113,15 @@ TEST(Patches, AreMeasuredAndDivided) {
         EXPECT_EQ(faces_of(body).size(), 4u);
         EXPECT_NEAR(area_of(body), area, 2e-3 * area);
         for (FACE* part : faces_of(body)) EXPECT_EQ(get_loop_type(part->loop()), 1);
+    }
+}
+
+TEST(Patches, TurnedRoundTheyAreHoles) {
+    for (patch const& each : patches()) {
+        if (each.from_pole_to_pole) continue; // what that leaves is a slice as well
+        FACE* const face = faces_of(make_sheet(*each.surf, {each.u, each.v})).front();
+        face->set_sense(1);
+        EXPECT_EQ(get_loop_type(face->loop()), 2) << each.name;
     }
 }
 
