@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "platform/kernel/bspline/findings.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/entry_check.h"
 
 check_status_list::check_status_list(check_status status) : m_status(status) {}
@@ -65,12 +67,12 @@ public:
         add(status);
         return true;
     }
-    void add(check_status status) { m_list = check_status_list::add_error(m_list, status); }
-    check_status_list* list() const { return m_list; }
+    void add(check_status status) { m_list.reset(check_status_list::add_error(m_list.release(), status)); }
+    check_status_list* list() { return m_list.release(); }
 
 private:
     check_status_list const* m_asked;
-    check_status_list* m_list = nullptr;
+    std::unique_ptr<check_status_list> m_list;
 };
 
 check_status_list* list_of(std::vector<int> const& numbers) {
@@ -145,8 +147,10 @@ check_status_list* check_surface(spline const& s, bs3_surf_def* net, check_statu
         findings.add(check_illegal);
         return findings.list();
     }
-    detail::normal_findings const normals = detail::look_at_normals(s, data);
-    findings.ask(check_irregular, [&] { return normals.vanishes || normals.turns_over; });
+    // The costliest look, and most callers ask for other things.
+    std::optional<detail::normal_findings> seen;
+    auto const normals = [&] { return seen ? *seen : seen.emplace(detail::look_at_normals(s, data)); };
+    findings.ask(check_irregular, [&] { return normals().vanishes || normals().turns_over; });
     findings.ask(check_self_intersecting, [&] { return detail::crosses_itself(net); });
     bool const open_ends = findings.ask(check_bad_closure, [&] {
         return detail::badly_closed(along_u, data.form_u) || detail::badly_closed(along_v, data.form_v);
@@ -154,9 +158,9 @@ check_status_list* check_surface(spline const& s, bs3_surf_def* net, check_statu
     bool const crowded = findings.ask(check_coincident_ctrlpts, [&] {
         return detail::has_coincident_poles(along_u) || detail::has_coincident_poles(along_v);
     });
-    findings.ask(check_singular, [&] { return normals.vanishes; });
+    findings.ask(check_singular, [&] { return normals().vanishes; });
     findings.ask(check_non_G0, [&] { return detail::has_gap(along_u) || detail::has_gap(along_v); });
-    if (normals.against_base) findings.add(check_illegal); // asked or not: no surface to work with
+    if (s.def().type() == off_spl_sur::id() && normals().against_base) findings.add(check_illegal); // asked or not
     if (repair) {
         if (open_ends) join_ends(net);
         if (crowded) spread_poles(data);

@@ -10,6 +10,14 @@
 
 #pragma GCC visibility push(default)
 
+// Faults of curves and surfaces, and their repair.
+//
+// A check answers null or a list of what it found, lowest number first: callers often read the first entry alone. Only
+// statuses that were asked for come back, all without a list; an illegal shape is always reported. Lines, conics and the
+// analytic surfaces have no faults.
+//
+//     std::unique_ptr<check_status_list> const asked(check_status_list::add_error(check_self_intersecting));
+//     std::unique_ptr<check_status_list> const found(d3_cu_check(shape, NULL_REF, NULL_REF, asked.get()));
 enum check_status : int {
     check_irregular = 0, check_self_intersecting = 3, check_bad_closure = 4, check_coincident_ctrlpts = 6,
     check_singular = 8, check_non_G0 = 9, check_illegal = 30
@@ -45,9 +53,10 @@ check_status_list* d3_sf_check(surface const&, optional_ref<check_fix const> req
 check_status_list* bs3_curve_check(bs3_curve_def*, intcurve const&, check_status_list const* asked);
 check_status_list* bs3_surface_check(bs3_surf_def*, spline const&, check_fix const& request, check_fix& applied,
                                      check_status_list const* asked);
-int check_bs3_curve_self_intersections(bs3_curve_def*);
-int any_surface_errors(surface const&);
+int check_bs3_curve_self_intersections(bs3_curve_def*);      // non-zero for a SOUND curve, 0 for one that crosses itself
+int any_surface_errors(surface const&);                      // 1 when the full check finds anything
 
+// Repairs in place, whatever the request says. They move nothing by more than QEBresabs, and the two records may be one.
 void bs3_curve_fix_extra_knots(bs3_curve_def*, check_fix const& request, check_fix& applied);
 void bs3_curve_fix_coi_verts(bs3_curve_def*, check_fix const& request, check_fix& applied);
 void bs3_surface_fix_degeneracy(bs3_surf_def*, check_fix const& request, check_fix& applied);

@@ -12,12 +12,20 @@
 
 #pragma GCC visibility push(default)
 
+// How curves lie on surfaces. A curve off the surface is projected all the same; the gap functions tell how far off it is.
+
+// The curve in the surface's parameters, with its own parameter: continuous over seams, steady at poles, a straight line
+// wherever one serves. Null when the range misses the curve or the fit stays worse than QEBresfit. `shift` is the whole
+// periods to add to bring its middle into the surface's range. The two fits grow to the error, and never shrink.
 bs2_curve_def* fit_pcurve_bs2(curve const&, QEBinterval const& range, surface const&, double tol,
                               double& space_fit, double& parameter_fit, QEBpar_vec& shift);
 bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def*, double low, double high, bs3_surf_def*, double tol);
+// The farthest that `measured` lies from `other`.
 double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
                                  curve const& measured, QEBinterval const& measured_range, int = 0);
 double curve_surface_gap(curve const&, QEBinterval const&, surface const&);
+// Looks at a curve's projection at seven places. All arrays are the caller's, to be given back with tolm_discard, also
+// after an error. `on_surface` stays inside the surface's range; `ignore` marks poles.
 void initialize_fit_arrays(curve const&, surface const&, double& fit_tol, int, int,
                            QEBposition*& on_curve, QEBposition*& on_surface, QEBvector*& tangents, QEBpar_pos*& uv,
                            double*& parameters, double*& distances, QEBpar_dir*& directions, int*& ignore,
@@ -26,6 +34,7 @@ void initialize_fit_arrays(curve const&, surface const&, double& fit_tol, int, i
 namespace detail {
 foot_target target_of(surface const&);
 foot_target target_of(bs3_surf_def const*);
+// The one fit behind all parameter curves: u in x, v in y.
 bs_curve_data fit_on_surface(curve_eval const&, QEBinterval const&, std::vector<double> const& breaks, foot_target const&,
                              double tol, double& achieved);
 }
