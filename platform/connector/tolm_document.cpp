@@ -55,6 +55,7 @@ VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& entities) : VORNTolmDocume
 }
 
 VORNTolmDocument::~VORNTolmDocument() {
+    ReleaseExportReps();
     // No kernel error may leave a destructor; what it kept from being deleted lives on.
     if (owns_) absorb_others<>([this] { DeleteEntities(); });
     std::lock_guard const guard(shared().lock);
@@ -85,6 +86,7 @@ QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
 }
 
 QEBIResult VORNTolmDocument::RemoveEntity(ENTITY* entity) {
+    std::lock_guard const guard(shared().lock); // threads repair one document while another one goes and asks it
     list_.remove(entity);
     return VORN_S_OK;
 }

@@ -104,6 +104,8 @@ void VORNDocument::SetExportRep(VORNExportRepresentation* exporter) {
     exporters_.push_back(kept);
 }
 
+void VORNDocument::ReleaseExportReps() { exporters_.clear(); }
+
 char const* VORNDocumentUtils::GetXType(VORNDocument* document) {
     return document ? document->GetTranslatorName() : nullptr;
 }

@@ -67,6 +67,9 @@ public:
     void SetTranslationContext(VORNConverter* converter);            // forgotten by itself when the converter goes
     void SetExportRep(VORNExportRepresentation* exporter);           // raises its count; one for each type
 
+protected:
+    void ReleaseExportReps();                                        // exporters read their document until they go: a class
+                                                                     // with data of its own begins its destructor with this
 private:
     using ExporterHandle = VORNHandleOf<VORNExportRepresentation>;
 

@@ -102,6 +102,23 @@ TEST(KernelDocuments, DeleteToolsAndNotesWithTheirCollections) {
     EXPECT_TRUE(part->dead() && cut->dead());
 }
 
+// Exporters of kernel documents put bodies back into the list when they go.
+TEST(KernelDocuments, OutliveTheirExporters) {
+    struct Exporter : VORNExportRepresentation {
+        Exporter(VORNDocument* document, BODY* body) : VORNExportRepresentation(document), body(body) {}
+        ~Exporter() override {
+            ENTITY_LIST given = list({body});
+            static_cast<VORNTolmDocument*>(GetDocument())->AppendNativeEntityList(&given);
+        }
+        BODY* body;
+    };
+    BODY* const body = block();
+    Document made = document({});
+    made->SetExportRep(new Exporter(made, body));
+    made = Document();
+    EXPECT_TRUE(body->dead());
+}
+
 TEST(KernelDocuments, AreMadeByTheirTypeName) {
     VORNTranslators::Clear();
     VORNTranslators::Register(vornTolmTranslator());
