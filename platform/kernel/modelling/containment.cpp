@@ -22,14 +22,6 @@ using corner = ps_polygon::corner;
 // The chords of a curved coedge leave it by less than this part of their length.
 double constexpr chord_error = 0.25;
 
-double distance_from_chord(QEBpar_pos const& p, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale) {
-    QEBpar_vec const chord{(b.u - a.u) * scale.du, (b.v - a.v) * scale.dv};
-    QEBpar_vec const way{(p.u - a.u) * scale.du, (p.v - a.v) * scale.dv};
-    double const length = chord.len_sq();
-    double const along = length > 0.0 ? std::clamp(dot(way, chord) / length, 0.0, 1.0) : 0.0;
-    return QEBpar_vec{way.du - along * chord.du, way.dv - along * chord.dv}.len();
-}
-
 QEBpar_pos between(QEBpar_pos const& a, QEBpar_pos const& b) { return {0.5 * (a.u + b.u), 0.5 * (a.v + b.v)}; }
 
 // Coedges with two corners are straight.
@@ -132,7 +124,7 @@ private:
     }
 
     void meet(corner const& a, corner const& b, QEBpar_pos const& point, int depth) {
-        if (depth > 0 && distance_from_chord(point, a.uv, b.uv, {1.0, 1.0}) < chord_error * (b.uv - a.uv).len()) {
+        if (depth > 0 && detail::distance_from_chord(point, a.uv, b.uv) < chord_error * (b.uv - a.uv).len()) {
             corner middle{{}, a.coedge, 0.5 * (a.edge_param + b.edge_param)};
             middle.uv = m_track->at(m_track->edge_param(middle.edge_param), between(a.uv, b.uv));
             meet(a, middle, point, depth - 1);
@@ -178,7 +170,7 @@ bool on_border(ps_polygon const& polygon, QEBposition const& point, QEBpar_pos c
         QEBpar_pos const near = uv + detail::whole_periods(between(a.uv, b) - uv, polygon.periods());
         double const length = QEBpar_vec{(b.u - a.uv.u) * scale.du, (b.v - a.uv.v) * scale.dv}.len();
         double const reach = 10.0 * QEBresabs + (is_curved(polygon, i) ? chord_error * length : 0.0);
-        if (distance_from_chord(near, a.uv, b, scale) > reach) continue;
+        if (detail::distance_from_chord(near, a.uv, b, scale) > reach) continue;
         tried = a.coedge;
         if (detail::nearest_on_edge(a.coedge->edge(), point).distance <= QEBresabs) return true;
     }

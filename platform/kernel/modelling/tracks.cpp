@@ -86,6 +86,14 @@ QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods) {
             periods.dv > 0.0 ? periods.dv * std::round(way.dv / periods.dv) : 0.0};
 }
 
+double distance_from_chord(QEBpar_pos const& p, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale) {
+    QEBpar_vec const chord{(b.u - a.u) * scale.du, (b.v - a.v) * scale.dv};
+    QEBpar_vec const way{(p.u - a.u) * scale.du, (p.v - a.v) * scale.dv};
+    double const length = chord.len_sq();
+    double const along = length > 0.0 ? std::clamp(dot(way, chord) / length, 0.0, 1.0) : 0.0;
+    return QEBpar_vec{way.du - along * chord.du, way.dv - along * chord.dv}.len();
+}
+
 std::vector<singular_line> singular_lines(surface const& surf) {
     std::vector<singular_line> lines;
     if (is_plane(&surf) || is_cylinder(&surf)) return lines;

@@ -26,6 +26,8 @@ edge_foot nearest_on_edge(EDGE const*, QEBposition const&);      // between its 
 QEBpar_vec periods_of(surface const&);               // 0: neither
 QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods);      // the nearest sum of periods
 
+double distance_from_chord(QEBpar_pos const&, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale = {1.0, 1.0});
+
 struct singular_line {                               // a parameter line that is one point: apex, pole, collapsed side
     bool        of_u;                                // u is fixed on it and v is free; else the other way round
     bool        high;                                // the high end of the range

@@ -261,4 +261,7 @@ void sg_make_curve_edges(FACE*, QEBtransf const&, surf_surf_int*, ff_header* pie
         }
 }
 
-void sg_delete_ff_header(ff_header* pieces) { delete pieces; }
+void sg_delete_ff_header(ff_header* pieces) {
+    TOLMExceptionCheck("sg_delete_ff_header");
+    delete pieces;
+}

@@ -1,0 +1,297 @@
+// How a loop becomes a polygon in the (u, v) plane: each coedge is sampled on its own, then they are put one behind the
+// other.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
+
+namespace {
+
+using corner = ps_polygon::corner;
+using detail::coedge_track;
+using detail::singular_line;
+
+double constexpr straight_within = 1e-7; // of a coedge's extent: what inversion alone may add to a straight line
+double constexpr chord_within = 1e-3;
+int constexpr most_pieces = 256;
+
+// One coedge's corners: its two ends when it is straight, else enough to follow it.
+class sampler {
+public:
+    explicit sampler(coedge_track const& track) : m_track(track) {}
+
+    std::vector<corner> corners(optional_ref<QEBpar_pos const> near) {
+        QEBinterval const range = m_track.range();
+        if (!range.is_finite()) detail::fail();
+        int const pieces = m_track.pieces();
+        std::vector<corner> samples{sample(range.low(), near)};
+        for (int i = 1; i <= pieces; ++i)
+            samples.push_back(sample(range.interpolate(double(i) / pieces), samples.back().uv));
+
+        QEBpar_box box;
+        for (corner const& each : samples) box |= each.uv;
+        double const extent = (box.high() - box.low()).len();
+        auto const off_chord = [&](corner const& each) {
+            return detail::distance_from_chord(each.uv, samples.front().uv, samples.back().uv) >
+                   straight_within * extent;
+        };
+        if (std::none_of(samples.begin(), samples.end(), off_chord)) return {samples.front(), samples.back()};
+
+        m_corners = {samples.front()};
+        m_budget = most_pieces - pieces;
+        for (int i = 1; i <= pieces; ++i) halve(samples[i - 1], samples[i], chord_within * extent);
+        return std::move(m_corners);
+    }
+
+private:
+    corner sample(double t, optional_ref<QEBpar_pos const> near) const {
+        return {m_track.at(t, m_track.has_pcurve() ? NULL_REF : near), m_track.coedge(), m_track.edge_param(t)};
+    }
+
+    void halve(corner const& from, corner const& to, double tolerance) {
+        double const middle = 0.5 * (from.edge_param + to.edge_param);
+        corner const between = sample(m_track.edge_param(middle), from.uv);
+        if (m_budget > 0 && detail::distance_from_chord(between.uv, from.uv, to.uv) > tolerance) {
+            --m_budget;
+            halve(from, between, tolerance);
+            halve(between, to, tolerance);
+        } else {
+            m_corners.push_back(to);
+        }
+    }
+
+    coedge_track const& m_track;
+    std::vector<corner> m_corners;
+    int m_budget = 0;
+};
+
+// One coedge's part of the polygon.
+struct stretch {
+    std::vector<corner> corners;
+    singular_line const* from = nullptr; // the pole where it starts, and where it ends
+    singular_line const* to = nullptr;
+    bool point = false;  // no length in space
+    bool placed = false; // its pcurve says where it lies, also along a pole
+
+    void move(QEBpar_vec const& by) {
+        for (corner& each : corners) each.uv = each.uv + by;
+    }
+};
+
+// Puts the stretches one behind the other.
+//
+// A loop that runs into a pole goes on along it with the material at its left until the next coedge leaves there: up to
+// a whole turn, as where a seam goes up to the pole and comes back.
+class loop_walk {
+public:
+    loop_walk(surface const& surf, int left)
+        : m_surface(surf), m_poles(detail::singular_lines(surf)), m_periods(detail::periods_of(surf)), m_left(left) {}
+
+    QEBpar_vec const& periods() const { return m_periods; }
+
+    std::vector<stretch> stretches_of(LOOP const* loop) const {
+        std::vector<stretch> stretches;
+        std::optional<QEBpar_pos> last;
+        for (COEDGE* coedge : detail::ring(loop)) {
+            if (!coedge->edge()) continue;
+            coedge_track const track(coedge, m_surface, m_poles);
+            optional_ref<QEBpar_pos const> const near = last ? optional_ref<QEBpar_pos const>(*last) : NULL_REF;
+            stretches.push_back(stretch_of(track, near));
+            if (!stretches.back().to) last = stretches.back().corners.back().uv;
+        }
+        // A point takes its place on a pole from its neighbours, so one of these comes first.
+        auto const curved = std::find_if(stretches.begin(), stretches.end(),
+                                         [](stretch const& each) { return !each.point || each.placed; });
+        if (curved != stretches.end()) std::rotate(stretches.begin(), curved, stretches.end());
+        return stretches;
+    }
+
+    void go(std::vector<stretch> stretches) {
+        for (std::size_t i = 0; i < stretches.size(); ++i) {
+            stretch& each = stretches[i];
+            if (i > 0) {
+                singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
+                each.move(shift(m_corners.back().uv, each.corners.front().uv, pole));
+                note_choice(m_corners.back().uv, each.corners.front().uv, pole, m_corners.size());
+            }
+            if (each.point && each.from && !each.placed) go_round(each, stretches[(i + 1) % stretches.size()]);
+            m_round_done = each.point && each.from;
+            m_corners.insert(m_corners.end(), each.corners.begin(), each.corners.end());
+        }
+        if (!stretches.empty()) close(m_round_done || stretches.front().point ? nullptr : stretches.front().from);
+    }
+
+    std::vector<corner>& corners() { return m_corners; }
+    int turns_u() const { return m_turns_u; }
+    int turns_v() const { return m_turns_v; }
+
+private:
+    stretch stretch_of(coedge_track const& track, optional_ref<QEBpar_pos const> near) const {
+        double const low = track.range().low(), high = track.range().high();
+        stretch made;
+        made.point = track.is_point();
+        made.placed = track.has_pcurve();
+        if (made.point && !made.placed) {
+            QEBpar_pos const uv = track.at(low, near);
+            made.corners = {{uv, track.coedge(), track.edge_param(low)}, {uv, track.coedge(), track.edge_param(high)}};
+        } else {
+            made.corners = sampler(track).corners(near);
+        }
+        if (m_poles.empty()) return made;
+        made.from = detail::line_at(m_poles, made.corners.front().uv, track.position(low));
+        made.to = detail::line_at(m_poles, made.corners.back().uv, track.position(high));
+        return made;
+    }
+
+    // A point edge is the way along the pole, up to where the next coedge leaves it.
+    void go_round(stretch& point, stretch const& next) {
+        QEBpar_pos &start = point.corners.front().uv, &end = point.corners.back().uv;
+        if (!m_corners.empty()) start = m_corners.back().uv;
+        if (m_round_done) {
+            end = start;
+            return;
+        }
+        end = next.point ? end_of_round(start, *point.from)
+                         : next.corners.front().uv + shift(start, next.corners.front().uv, point.from);
+        note_choice(start, end, point.from, m_corners.size() + 1);
+    }
+
+    // A lone point at a pole: the whole of that line.
+    QEBpar_pos end_of_round(QEBpar_pos const& from, singular_line const& pole) const {
+        QEBinterval const free = pole.of_u ? m_surface.param_range_v() : m_surface.param_range_u();
+        double const period = free_period(pole);
+        double const way = direction(pole) * (period > 0.0 ? period : free.is_finite() ? free.length() : 0.0);
+        return from + (pole.of_u ? QEBpar_vec{0.0, way} : QEBpar_vec{way, 0.0});
+    }
+
+    // The whole periods by which `next` moves so that it follows `end`.
+    QEBpar_vec shift(QEBpar_pos const& end, QEBpar_pos const& next, singular_line const* pole) const {
+        QEBpar_vec moved = detail::whole_periods(end - next, m_periods);
+        double const period = pole ? free_period(*pole) : 0.0;
+        if (period <= 0.0) return moved;
+        double const from = pole->of_u ? end.v : end.u, to = pole->of_u ? next.v : next.u;
+        int const sense = direction(*pole);
+        double way = std::fmod(sense * (to - from), period);
+        if (way < 1e-6 * period) way += period;
+        (pole->of_u ? moved.dv : moved.du) = from + sense * way - to;
+        return moved;
+    }
+
+    // A way along a pole could have gone round its other side. Notes how many turns fewer that would make, and the
+    // corner behind it.
+    void note_choice(QEBpar_pos const& from, QEBpar_pos const& to, singular_line const* pole, std::size_t behind) {
+        double const period = pole ? free_period(*pole) : 0.0;
+        if (period <= 0.0) return;
+        double const way = pole->of_u ? to.v - from.v : to.u - from.u;
+        m_saved = (way > 0.0 ? 1 : -1) * (std::abs(way) > (1.0 - 1e-6) * period ? 2 : 1);
+        m_behind = behind;
+    }
+
+    void close(singular_line const* pole) {
+        QEBpar_pos const first = m_corners.front().uv, last = m_corners.back().uv;
+        QEBpar_vec const closing = shift(last, first, pole);
+        note_choice(last, first + closing, pole, m_corners.size());
+        if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
+        if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));
+
+        // With the material at its left the loop went all round something that only touches the pole, or round the
+        // wrong side of it. The other way it closes: a hole, not a ring.
+        if (!m_saved || m_turns_u + m_turns_v != m_saved || (m_turns_u && m_turns_v)) return;
+        for (std::size_t i = m_behind; i < m_corners.size(); ++i)
+            m_corners[i].uv = m_corners[i].uv + QEBpar_vec{-closing.du, -closing.dv};
+        m_turns_u = m_turns_v = 0;
+    }
+
+    double free_period(singular_line const& pole) const { return pole.of_u ? m_periods.dv : m_periods.du; }
+    // Along the border of the range with the range at the left, turned round when the material is at the right.
+    int direction(singular_line const& pole) const { return (pole.of_u == pole.high ? 1 : -1) * m_left; }
+
+    surface const& m_surface;
+    std::vector<singular_line> m_poles;
+    QEBpar_vec m_periods;
+    int m_left;
+    std::vector<corner> m_corners;
+    bool m_round_done = false; // the way along the pole where the walk stands now
+    int m_saved = 0;
+    std::size_t m_behind = 0;
+    int m_turns_u = 0, m_turns_v = 0;
+};
+
+// The way into the surface's own range; what lies half on either side of the seam stays at the high one.
+double home_way(double middle, double period, QEBinterval const& range) {
+    if (period <= 0.0 || !range.is_finite()) return 0.0;
+    return -period * (std::ceil((middle - range.low()) / period - 1e-9) - 1.0);
+}
+
+} // namespace
+
+ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
+    FACE const* face = loop ? loop->face() : nullptr;
+    m_surface = face && face->geometry() ? face->geometry()->equation() : nullptr;
+    detail::need(m_surface);
+    m_left = (m_surface->left_handed() ? -1 : 1) * (face->sense() ? -1 : 1);
+
+    loop_walk walk(*m_surface, m_left);
+    walk.go(walk.stretches_of(loop));
+    m_corners = std::move(walk.corners());
+    m_periods = walk.periods();
+    m_turns_u = walk.turns_u();
+    m_turns_v = walk.turns_v();
+    if (m_corners.empty()) return;
+    QEBpar_pos const middle = box().mid();
+    shift({home_way(middle.u, m_periods.du, m_surface->param_range_u()),
+           home_way(middle.v, m_periods.dv, m_surface->param_range_v())});
+}
+
+void ps_polygon::shift(QEBpar_vec const& by) {
+    for (corner& each : m_corners) each.uv = each.uv + by;
+}
+
+ps_polygon::corner ps_polygon::after(std::size_t i) const {
+    if (i + 1 < m_corners.size()) return m_corners[i + 1];
+    corner first = m_corners.front();
+    first.uv = first.uv + QEBpar_vec{m_turns_u * m_periods.du, m_turns_v * m_periods.dv};
+    return first;
+}
+
+std::size_t ps_polygon::first_of(COEDGE const* coedge) const {
+    if (m_first.empty())
+        for (std::size_t i = 0; i < m_corners.size(); ++i) m_first.emplace(m_corners[i].coedge, i);
+    auto const found = m_first.find(coedge);
+    return found == m_first.end() ? m_corners.size() : found->second;
+}
+
+QEBpar_box ps_polygon::box() const {
+    QEBpar_box box;
+    for (corner const& each : m_corners) box |= each.uv;
+    return box;
+}
+
+double ps_polygon::signed_area() const {
+    if (m_corners.empty()) return 0.0;
+    QEBpar_pos const origin = m_corners.front().uv;
+    double twice = 0.0;
+    for (std::size_t i = 0; i < m_corners.size(); ++i) {
+        QEBpar_vec const from = m_corners[i].uv - origin, to = after(i).uv - origin;
+        twice += from.du * to.dv - from.dv * to.du;
+    }
+    return 0.5 * twice * m_left;
+}
+
+loop_type ps_polygon::get_type(int* detail) const {
+    if (detail) *detail = 0;
+    if (m_corners.empty()) return 0;
+    if (m_turns_u && m_turns_v) return 5;
+    if (std::abs(m_turns_u) > 1 || std::abs(m_turns_v) > 1) return 6;
+    if (m_turns_u) return 3;
+    if (m_turns_v) return 4;
+
+    double const extent = (box().high() - box().low()).len();
+    if (extent == 0.0) return 2;                            // a point inside the face
+    return signed_area() < -1e-8 * extent * extent ? 2 : 1; // out and back counts as a periphery
+}
