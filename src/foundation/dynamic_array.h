@@ -49,7 +49,8 @@ VORNDynamicArray<T>::VORNDynamicArray(int count, T const& value) : VORNDynamicAr
 {
     if (count < 1) return;
     block_ = vornArrayAllocate(count, sizeof(T), vornElementOps<T>());
-    for (; block_->count < count; ++block_->count) new (end()) T(value);
+    std::uninitialized_fill_n(begin(), count, value);
+    block_->count = count;
 }
 
 template <class T>

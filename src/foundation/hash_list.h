@@ -25,6 +25,8 @@ public:
     using EqualFunction = bool (*)(K const& asked, K const& stored);
 
     explicit VORNHashList(int slots = 17, float loadFactor = 0.75f, HashFunction hash = nullptr, EqualFunction equal = nullptr);
+    VORNHashList(VORNHashList const&) = default;               // moving copies: a set is never without slots
+    VORNHashList& operator=(VORNHashList const&) = default;
 
     bool Add(K const& key);                                    // false: an equal key is there
     bool Contains(K const& key) const;
@@ -79,8 +81,14 @@ int vornSlotOf(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& us
     unsigned const start = static_cast<unsigned>(hash ? hash(key) : VORNHashList<K>::GetHashValue(key));
     K const* const stored = keys.begin();
     bool const* const taken = used.begin();
+    // A free slot holds the default key, so another key tells without a look at the flags.
+    auto const isTaken = [&](int slot) {
+        if constexpr (std::is_scalar_v<K>)
+            if (stored[slot] != K()) return true;
+        return taken[slot];
+    };
     int slot = static_cast<int>(start % static_cast<unsigned>(slots));
-    while (taken[slot] && !(equal ? equal(key, stored[slot]) : VORNHashList<K>::HashEqualFunction(key, stored[slot])))
+    while (isTaken(slot) && !(equal ? equal(key, stored[slot]) : VORNHashList<K>::HashEqualFunction(key, stored[slot])))
         if (++slot == slots) slot = 0;
     return slot;
 }

@@ -14,6 +14,8 @@ public:
     using EqualFunction = typename VORNHashList<K>::EqualFunction;
 
     explicit VORNHashMap(int slots = 17, float loadFactor = 0.75f, HashFunction hash = nullptr, EqualFunction equal = nullptr);
+    VORNHashMap(VORNHashMap const&) = default;                 // moving copies: a map is never without slots
+    VORNHashMap& operator=(VORNHashMap const&) = default;
 
     bool Add(K const& key, V const& value);                    // false: the key is there and keeps its value
     bool Get(K const& key, V& value) const;                    // false: absent, value untouched
@@ -27,7 +29,6 @@ public:
     bool Next(K& key, V& value);
 
 private:
-    void grow();
     bool Add(VORNDynamicArray<K>& keys, VORNDynamicArray<V>& values, VORNDynamicArray<bool>& used,
              K const& key, V const& value) const;              // no growth, no count
 
@@ -49,24 +50,23 @@ VORNHashMap<K, V>::VORNHashMap(int slots, float loadFactor, HashFunction hash, E
 template <class K, class V>
 bool VORNHashMap<K, V>::Add(K const& key, V const& value)
 {
-    if (detail::vornIsFull(count_, used_.count(), loadFactor_)) grow();
-    if (!Add(keys_, values_, used_, key, value)) return false;
-    ++count_;
-    return true;
-}
-
-template <class K, class V>
-void VORNHashMap<K, V>::grow()
-{
-    int const slots = 2 * used_.count();
-    VORNDynamicArray<K>    keys(slots, K());
-    VORNDynamicArray<V>    values(slots, V());
-    VORNDynamicArray<bool> used(slots, false);
-    for (int slot = 0; slot < used_.count(); ++slot)
-        if (used_[slot]) Add(keys, values, used, keys_[slot], values_[slot]);
-    keys_   = std::move(keys);
-    values_ = std::move(values);
-    used_   = std::move(used);
+    bool added = false;
+    if (!detail::vornIsFull(count_, used_.count(), loadFactor_)) {
+        added = Add(keys_, values_, used_, key, value);
+    } else {
+        int const slots = 2 * used_.count();
+        VORNDynamicArray<K>    keys(slots, K());
+        VORNDynamicArray<V>    values(slots, V());
+        VORNDynamicArray<bool> used(slots, false);
+        for (int slot = 0; slot < used_.count(); ++slot)
+            if (used_[slot]) Add(keys, values, used, keys_[slot], values_[slot]);
+        added   = Add(keys, values, used, key, value);         // while the old slots stand: the value may lie in them
+        keys_   = std::move(keys);
+        values_ = std::move(values);
+        used_   = std::move(used);
+    }
+    count_ += added;
+    return added;
 }
 
 template <class K, class V>
@@ -75,8 +75,8 @@ bool VORNHashMap<K, V>::Add(VORNDynamicArray<K>& keys, VORNDynamicArray<V>& valu
 {
     int const slot = detail::vornSlotOf(keys, used, key, hash_, equal_);
     if (used[slot]) return false;
-    keys[slot]   = key;
     values[slot] = value;
+    keys[slot]   = key;
     return used[slot] = true;
 }
 
@@ -106,6 +106,7 @@ void VORNHashMap<K, V>::Remove(K const& key)
     int const slots   = used_.count();
     int const removed = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
     if (!used_[removed]) return;
+    keys_[removed] = K();
     used_[removed] = false;
     --count_;
 

@@ -80,6 +80,16 @@ TEST(HashMapTest, BehavesLikeASortedMap) {
     }
 }
 
+TEST(HashMapTest, TakesAValueOfItsOwnAndLivesOnWhenMoved) {
+    VORNHashMap<int, std::string> map;
+    map.Add(0, "a text too long to lie within the string");
+    for (int key = 1; key < 60; ++key) map.Add(key, *map.Find(0)); // grows while the value lies in it
+    EXPECT_EQ(*map.Find(59), *map.Find(0));
+    VORNHashMap<int, std::string> const moved = std::move(map);
+    EXPECT_EQ(moved.GetCount(), 60);
+    EXPECT_TRUE(map.Add(60, "") && moved.Find(59));
+}
+
 TEST(ArrayTest, BehavesLikeAVectorWithElementsOfItsOwn) {
     std::mt19937 random(3);
     VORNDynamicArray<std::string> array;

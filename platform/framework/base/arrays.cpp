@@ -52,8 +52,6 @@ VORNArrayHeader* vornArrayAllocate(int capacity, int elementSize, VORNElementOps
 
 void vornArrayAdd(VORNArrayHeader*& block, void const* value) { vornArrayInsertAt(block, block->count, value); }
 
-int vornArrayCount(VORNArrayHeader const* block) { return block ? block->count : 0; }
-
 void vornArrayClear(VORNArrayHeader*& block) {
     if (block) block->count = 0;
 }

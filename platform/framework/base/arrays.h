@@ -45,7 +45,7 @@ struct VORNArrayHeader {
 // the array itself is copied to a local first.
 VORNArrayHeader* vornArrayAllocate(int capacity, int elementSize, VORNElementOps const* ops = nullptr);
 void vornArrayAdd(VORNArrayHeader*& block, void const* value);
-int  vornArrayCount(VORNArrayHeader const* block);            // 0 for null
+inline int vornArrayCount(VORNArrayHeader const* block) { return block ? block->count : 0; }
 void vornArrayClear(VORNArrayHeader*& block);                 // count 0, memory kept; the template destroyed the elements
 void vornArrayFree(VORNArrayHeader*& block);                  // releases memory only and nulls the pointer; null is fine
 VORNArrayHeader* vornArrayCopy(VORNArrayHeader const* block); // its own elements; null for null
