@@ -59,6 +59,7 @@ private:
 template <class BoxOf>
 QEBbox parts_box(ENTITY* entity, BoxOf const& box_of) {
     QEBbox box;
+    if (!entity) return box;
     ENTITY_LIST faces, wires;
     get_faces(entity, faces);
     check_outcome(api_get_wires(entity, wires));
