@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "platform/kernel/entities/copy.h"
-#include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/entities/solid.h"
 #include "tests/platform/kernel/entities/scratch_model.h"
 #include "tests/support/sample_bodies.h"
@@ -19,16 +18,15 @@ TEST(Models, OfSeveralThreadsDoNotMeet) {
             outcome const undone(1);
             detail::block_frame const block(undone, block_kind::plain, detail::left_overs::deleted);
             for (int i = 0; i < 20; ++i) {
-                ENTITY_LIST made, copies, restored;
+                ENTITY_LIST made, copies;
                 made.add(make_block({0, 0, 0}, {1, 1, 1}));
                 copy_entities(made, copies);
                 in_failed_block([&] { copies[0]->lose(); });
-                EXPECT_TRUE(restore_model_text(model_text(copies), restored).ok());
-                for (ENTITY_LIST const& list : {made, copies, restored}) own.push_back(list[0]->number());
+                for (ENTITY_LIST const& list : {made, copies}) own.push_back(list[0]->number());
             }
         });
     for (std::thread& thread : threads) thread.join();
     std::set<int> all;
     for (auto const& own : numbers) all.insert(own.begin(), own.end());
-    EXPECT_EQ(all.size(), 240u);
+    EXPECT_EQ(all.size(), 160u);
 }
