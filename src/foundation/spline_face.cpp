@@ -50,10 +50,8 @@ using Corners = std::array<VERTEX*, 4>;
 
 // The vertex at which a side ends. Corners that meet in space share one.
 VERTEX* nextCorner(Corners const& corners, int side, QEBposition const& position) {
-    if (side > 0)
-        for (int i = 0; i < side; ++i)
-            if (corners[i] && corners[i]->geometry()->coords().distance_to_point(position) < QEBresabs)
-                return corners[i];
+    for (int i = 0; i < side; ++i)
+        if (corners[i]->geometry()->coords().distance_to_point(position) < QEBresabs) return corners[i];
     return new VERTEX(new APOINT(position)); // the model's
 }
 

@@ -64,6 +64,25 @@ TEST(SplineFaceTest, TheLargestLoopHasSeamsAndPoles) {
     EXPECT_EQ(ko_makeSplineBody(static_cast<surface const*>(nullptr)), nullptr);
 }
 
+TEST(SplineFaceTest, TheLoopKeepsItsFaceToTheLeftAlsoWhenReversed) {
+    spline const patch(shapes[0].make());
+    for (bool reversed : {false, true}) {
+        auto* const face = new FACE(nullptr, nullptr, make_surface(patch), reversed);
+        set_maximal_loop_on_spline_face(face);
+        double area = 0.0; // seen from above, where the surface's normal points
+        COEDGE const* coedge = face->loop()->start();
+        for (int side = 0; side < 4; ++side, coedge = coedge->next()) {
+            QEBposition const from = coedge->start()->geometry()->coords(), to = coedge->end()->geometry()->coords();
+            area += 0.5 * (from.x * to.y - to.x * from.y);
+            EXPECT_EQ(coedge->next()->start(), coedge->end());
+            EXPECT_EQ(coedge->next()->previous(), coedge);
+        }
+        EXPECT_EQ(coedge, face->loop()->start());
+        EXPECT_NEAR(area, reversed ? -324.0 : 324.0, 1e-6);
+        api_del_entity(face);
+    }
+}
+
 TEST(DebugDumpsTest, WriteAFileOrNothing) {
     std::string const path = std::filesystem::temp_directory_path() / "spline_face_test.dump";
     spline const shape(shapes[0].make());
