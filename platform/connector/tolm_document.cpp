@@ -79,6 +79,7 @@ QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
     if (!hasList_) return VORN_E_ERROR;
     std::lock_guard const guard(shared().lock);
     for (ENTITY* entity : *list) {
+        if (entity->dead()) continue; // a layer may have gone with its last member
         list_.add(entity);
         shared().lastGivenTo[entity->number()] = this;
     }

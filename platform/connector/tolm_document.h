@@ -33,7 +33,7 @@ public:
     QEBIResult GetNativeData(ENTITY_LIST*& list, VORNString const& kind) override;    // kinds "ENTITY_LIST" and ""
     void       SetOwnsNativeData(bool owns) override;
     QEBIResult GetNativeEntityList(ENTITY_LIST*& list);
-    QEBIResult AppendNativeEntityList(ENTITY_LIST* list);            // in order, each entity once, whatever the list's cursor
+    QEBIResult AppendNativeEntityList(ENTITY_LIST* list);            // the living, in order, each once, whatever the list's cursor
     QEBIResult RemoveEntity(ENTITY* entity);                         // deletes nothing; an absent one is fine
     void SetLoadStatus(int status);                                  int GetLoadStatus() const;    // 0 at first
     void DropNativeEntityList();                                     // tests: both list queries then answer none

@@ -42,6 +42,8 @@ TEST(KernelDocuments, KeepEachEntityOnceInOrder) {
     EXPECT_EQ(VORNTolmEntityUtils::GetEntity(VORNTolmEntityUtils::GetIdentifier(first)), first);
     first->lose();
     EXPECT_EQ(VORNTolmEntityUtils::GetEntity(first), nullptr);
+    made->AppendNativeEntityList(&again);
+    EXPECT_EQ(live->iteration_count(), 1); // no dead entity gets into a model file
 }
 
 TEST(KernelDocuments, DeleteWhatIsTheirs) {
