@@ -41,18 +41,38 @@ struct polyline {
     }
 };
 
+// Adds the chords from `from` to `to`: one, unless the curve turns by more than some 55 degrees on the way. A loop
+// turns by half a circle at least, so none hides in a chord and its neighbour.
+void add_chords(polyline& line, double from, double to, QEBposition const& a, QEBposition const& b, int depth = 0) {
+    constexpr double most = 0.96;
+    QEBvector const way = b - a;
+    QEBvector last;
+    double bow = 0.0, turn = 0.0;
+    for (double const share : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+        QEBposition p;
+        QEBvector slope, unused;
+        line.eval(from + share * (to - from), p, slope, unused);
+        bow = std::max(bow, (p - (a + way * share)).len());
+        turn += std::atan2((last * slope).len(), dot(last, slope));
+        last = slope;
+    }
+    if (turn > most && depth < 8 && bow > QEBresabs) {
+        double const middle = (from + to) / 2;
+        QEBposition const between = line.point(middle);
+        add_chords(line, from, middle, a, between, depth + 1);
+        add_chords(line, middle, to, between, b, depth + 1);
+        return;
+    }
+    line.chords.push_back({from, to, a, b, 1.5 * bow});
+}
+
 polyline make_polyline(detail::curve_eval eval, std::vector<double> const& stations) {
     polyline line{std::move(eval), QEBinterval(stations.front(), stations.back()), {}};
     line.chords.reserve(stations.size());
     QEBposition a = line.point(stations.front());
     for (std::size_t i = 1; i < stations.size(); ++i) {
-        double const from = stations[i - 1], to = stations[i];
-        QEBposition const b = line.point(to);
-        QEBvector const chord_way = b - a;
-        double bow = 0.0;
-        for (double share : {0.25, 0.5, 0.75})
-            bow = std::max(bow, (line.point(from + share * (to - from)) - (a + chord_way * share)).len());
-        line.chords.push_back({from, to, a, b, 1.5 * bow});
+        QEBposition const b = line.point(stations[i]);
+        add_chords(line, stations[i - 1], stations[i], a, b);
         a = b;
     }
     return line;
@@ -190,7 +210,9 @@ private:
     bool together(meeting const& a, meeting const& b) const {
         if (a.p.distance_to_point(b.p) < QEBresabs) return true;
         QEBinterval const between(std::min(a.t, b.t), std::max(a.t, b.t));
-        return gap_at(m_c1, m_c2, between, (a.s + b.s) / 2, (a.t + b.t) / 2) <= m_tol;
+        double const s = (a.s + b.s) / 2;
+        if (&m_c1 == &m_c2 && between >> s) return false; // it would find itself
+        return gap_at(m_c1, m_c2, between, s, (a.t + b.t) / 2) <= m_tol;
     }
 
     meeting merged(meeting const& a, meeting const& b) const {
@@ -308,20 +330,17 @@ curve_curve_int* bs3_curve_self_int(bs3_curve_def* c) {
     bool const closes = line.chords.front().a.distance_to_point(line.chords.back().b) < QEBresabs;
     int const last = int(line.chords.size()) - 1;
 
-    // The search may leave its chord, but never reaches the place where both parameters are one.
-    auto const around = [&](int i) {
-        chord const& piece = line.chords[i];
-        double const before = i > 0 ? 0.4 * (piece.from - line.chords[i - 1].from) : 0.0;
-        double const after = i < last ? 0.4 * (line.chords[i + 1].to - piece.to) : 0.0;
-        return QEBinterval(piece.from - before, piece.to + after);
-    };
+    auto const range = [&line](int i) { return QEBinterval(line.chords[i].from, line.chords[i].to); };
     meeting_list meetings(line, line, QEBresabs);
     for_close_chords(line, nullptr, QEBresabs, [&](int i, int j) {
-        if (j == i + 1 || (closes && i == 0 && j == last)) return;
-        if (way[j] - way[i + 1] < 4 * QEBresabs) return;
-        if (closes && way[i] + way[last + 1] - way[j + 1] < 4 * QEBresabs) return;
-        search_pair(line.chords[i], line.chords[j], QEBresabs,
-                    [&](double s, double t) { meetings.add(settle(line, line, around(i), around(j), s, t)); });
+        double loop = way[j] - way[i + 1]; // what lies between the two chords
+        if (closes) loop = std::min(loop, way[last + 1] - way[j + 1] + way[i]);
+        if (!(loop > 0)) return;
+        search_pair(line.chords[i], line.chords[j], QEBresabs, [&](double s, double t) {
+            // Both sides of a sharp turn come within tolerance of each other without meeting.
+            meeting const found = settle(line, line, range(i), range(j), s, t);
+            if (found.gap < 1e-3 * loop) meetings.add(found);
+        });
     });
     return meetings.records(true);
 }
