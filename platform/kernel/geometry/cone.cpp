@@ -186,7 +186,9 @@ QEBpar_pos cone::nearest(QEBposition const& p, optional_ref<QEBpar_pos const> gu
     auto const evaluator = [this](QEBpar_pos const& uv, QEBposition& at, QEBvector* first, QEBvector* second) {
         eval(uv, at, first, second);
     };
-    return detail::nearest_on_surface(evaluator, range, whole_periods(), starts, p, guess);
+    QEBpar_pos foot = detail::nearest_on_surface(evaluator, range, whole_periods(), starts, p, guess);
+    if (guess && f.radius_at(foot.u) <= 1e-3 * QEBresabs) foot.v = guess->v; // free on the apex
+    return foot;
 }
 
 bool is_cylinder(surface const* s) { return is_cone(s) && static_cast<cone const*>(s)->cylinder(); }

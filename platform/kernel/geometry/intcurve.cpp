@@ -18,6 +18,17 @@ bs3_curve_def* copy_of(std::unique_ptr<bs3_curve_def> const& c) { return c ? bs3
 // Whether a mirror turns the angle round the axis, so that parameter curves on the surface no longer fit.
 bool mirror_turns(surface const& s) { return is_cone(&s) || is_sphere(&s) || is_torus(&s); }
 
+// Whether a 2-D curve that is not marked periodic ends where it started, or whole periods of the surface away: then the
+// next turn can follow on it.
+bool goes_round(bs2_curve_def const& line, surface const& on) {
+    QEBinterval const range = bs2_curve_range(&line);
+    QEBpar_vec const way = bs2_curve_position(range.high(), &line) - bs2_curve_position(range.low(), &line);
+    auto const whole = [](double part, double period) {
+        return std::fabs(period > 0.0 ? std::remainder(part, period) : part) <= QEBresfit;
+    };
+    return !bs2_curve_periodic(&line) && whole(way.du, on.param_period_u()) && whole(way.dv, on.param_period_v());
+}
+
 int_cur* definition_of(std::unique_ptr<bs3_curve_def> shape, double fitol, surface const* s1, surface const* s2,
                        std::unique_ptr<bs2_curve_def> p1, std::unique_ptr<bs2_curve_def> p2) {
     if (s1 && s2) return new int_int_cur(shape.release(), fitol, *s1, *s2, p1.release(), p2.release());
@@ -64,11 +75,19 @@ void int_cur::transform(QEBtransf const& t) {
 }
 
 void int_cur::cut(QEBinterval const& range) {
+    bool const turns = bs3_curve_periodic(m_cur.get()) != 0;
+    QEBinterval const whole = bs3_curve_range(m_cur.get());
     m_cur.reset(bs3_curve_subset(m_cur.get(), range, QEBresabs));
-    for (auto& line : m_pcur) {
+    for (int i = 0; i < 2; ++i) {
+        auto& line = m_pcur[i];
         if (!line) continue;
+        if (turns && m_surf[i] && bs2_curve_range(line.get()) == whole && goes_round(*line, *m_surf[i])) {
+            line.reset(bs2_curve_copy(line.get())); // parameter curves may share it
+            bs2_curve_set_periodic(line.get());
+        }
         line.reset(bs2_curve_subset(line.get(), range, QEBresabs));
-        if (line && !(bs2_curve_range(line.get()) == range)) line.reset(); // it did not run along the whole piece
+        // One that covers a part of the piece only would lead astray on the rest. None is better: it can be made anew.
+        if (line && !(bs2_curve_range(line.get()) == range)) line.reset();
     }
     m_breaks_known = false;
 }

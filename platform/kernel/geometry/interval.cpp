@@ -52,8 +52,8 @@ QEBinterval QEBinterval::operator-() const {
 
 bool QEBinterval::operator>>(double t) const {
     if (is_empty()) return false;
-    return !(detail::has_low(*this) && t < m_low - slack(m_low)) &&
-           !(detail::has_high(*this) && t > m_high + slack(m_high));
+    return (!detail::has_low(*this) || t >= m_low - slack(m_low)) &&
+           (!detail::has_high(*this) || t <= m_high + slack(m_high));
 }
 
 bool QEBinterval::operator>>(QEBinterval const& inner) const {

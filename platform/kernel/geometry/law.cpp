@@ -91,6 +91,9 @@ int surface_law::id() {
     static int const number = new_law_id();
     return number;
 }
+surface const* surface_law::on() const {
+    return data() && m_u_order + m_v_order == 0 ? &static_cast<surface_law_data*>(data())->on() : nullptr;
+}
 int surface_law::type() const { return id(); }
 char const* surface_law::class_name() { return "surface_law"; }
 int surface_law::return_dim() const { return 3; }

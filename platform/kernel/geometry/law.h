@@ -107,6 +107,7 @@ class surface_law : public unary_data_law {            // (u, v) -> point; deriv
 public:
     explicit surface_law(surface_law_data*);
     static int id();
+    surface const* on() const;                         // whose points it gives; null for a derivative
 
     law* deriv(int which) const override;
     void evaluate(double const* x, double* y) const override;

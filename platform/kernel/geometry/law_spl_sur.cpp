@@ -1,6 +1,8 @@
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/numbers.h"
 
 namespace {
 law const& wanted(law const* followed) {
@@ -33,6 +35,16 @@ law_spl_sur::~law_spl_sur() {
         if (first) first->remove();
 }
 
+spl_sur* law_spl_sur::over(surface const& s) {
+    QEBpar_box const range = s.param_range();
+    auto const data = new surface_law_data(s, range.u_range(), range.v_range());
+    law* const points = new surface_law(data);
+    data->remove();
+    spl_sur* const result = new law_spl_sur(points, range.u_range(), range.v_range(), QEBresfit);
+    points->remove();
+    return result;
+}
+
 int law_spl_sur::id() { return 9; }
 int law_spl_sur::type() const { return id(); }
 spl_sur* law_spl_sur::copy() const { return new law_spl_sur(*this); }
@@ -56,7 +68,14 @@ void law_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBv
 }
 
 QEBpar_box law_spl_sur::range(optional_ref<QEBbox const>) const { return {m_u, m_v}; }
-QEBpar_vec law_spl_sur::periods() const { return {}; }
+QEBpar_vec law_spl_sur::periods() const {
+    surface const* const on = m_law->isa(surface_law::id()) ? static_cast<surface_law const*>(m_law)->on() : nullptr;
+    if (!on) return {};
+    auto const kept = [](double period, QEBinterval const& range) {
+        return range.is_finite() && detail::same_number(range.length(), period) ? period : 0.0;
+    };
+    return {kept(on->param_period_u(), m_u), kept(on->param_period_v(), m_v)};
+}
 
 void law_spl_sur::transform(QEBtransf const& t) {
     m_placed *= t;

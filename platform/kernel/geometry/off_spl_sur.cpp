@@ -2,9 +2,31 @@
 #include <cmath>
 
 #include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/numbers.h"
+
+namespace {
+// A mirror turns the angle round the axis of a cone, sphere or torus. The offset keeps its parameters, and whoever
+// reads its base reckons with the same ones, so the base is made to keep them too.
+std::unique_ptr<surface> moved_with_parameters(surface const& base, QEBtransf const& t) {
+    std::unique_ptr<surface> moved(base.copy_surf(t));
+    if (!t.mirrors()) return moved;
+    if (is_cone(&base)) { // the other way round about the opposite axis
+        auto& turned = static_cast<cone&>(*moved);
+        turned.base.normal = -turned.base.normal;
+        turned.sine = 0.0 - turned.sine;
+        turned.u_reversed = !turned.u_reversed;
+        if (base.subsetted()) turned.limit(base.param_range());
+    } else if (is_sphere(&base) || is_torus(&base)) { // no such surface runs that way: a law does
+        auto const formula = std::make_unique<spline>(law_spl_sur::over(base));
+        if (base.left_handed()) formula->negate();
+        moved.reset(formula->copy_surf(t));
+    }
+    return moved;
+}
+} // namespace
 
 off_spl_sur::off_spl_sur(optional_ref<surface const> base, double distance, optional_ref<QEBpar_box const> range, int,
                          int, int, int)
@@ -13,7 +35,6 @@ off_spl_sur::off_spl_sur(optional_ref<surface const> base, double distance, opti
     std::unique_ptr<surface> copy(base->copy_surf());
     if (range) copy->limit(*range);
     m_base = std::move(copy);
-    m_range = m_base->param_range();
 }
 
 surface const* off_spl_sur::base() const { return m_base.get(); }
@@ -23,21 +44,19 @@ int off_spl_sur::type() const { return id(); }
 spl_sur* off_spl_sur::copy() const { return new off_spl_sur(*this); }
 bool off_spl_sur::starts_reversed() const { return m_base && m_base->left_handed(); }
 
-QEBpar_pos off_spl_sur::on_base(QEBpar_pos const& uv) const { return {m_u_sense * uv.u, m_v_sense * uv.v}; }
-
 // A point's distances to parallel surfaces differ by the offset: it has one foot on both.
 bool off_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
     if (!m_base) return false;
-    uv = on_base(m_base->param(p));
+    uv = m_base->param(p);
     return true;
 }
 
 void off_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     if (!m_base) sys_error(qebtolm_splsur_errmod.message_code(10));
-    QEBpar_pos const at = on_base(uv);
     QEBvector first[2], second[3];
-    m_base->eval(at, p, first, d1 ? second : nullptr, quadrant);
-    p = p + m_distance * m_base->unit_normal(at);
+    m_base->eval(uv, p, first, d1 ? second : nullptr, quadrant);
+    QEBunit_vector const normal = m_base->unit_normal(uv);
+    p = p + m_distance * normal;
     if (d2) second_by_differences(uv, d2, quadrant);
     if (!d1) return;
 
@@ -47,29 +66,24 @@ void off_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBv
     if (size > QEBresnor * (first[0].len_sq() + first[1].len_sq())) {
         QEBvector const change[] = {second[0] * first[1] + first[0] * second[1],
                                     second[1] * first[1] + first[0] * second[2]};
-        double const sense = m_base->left_handed() ? -1.0 : 1.0;
+        double const sense = dot(across, normal) < 0.0 ? -1.0 : 1.0;
         for (int i = 0; i < 2; ++i)
             turn[i] = sense / size * (change[i] - across * (dot(across, change[i]) / (size * size)));
     } else {
         // On a pole the normal is known only as what it runs out to, so its turn is measured towards the inside.
         QEBpar_box const range = m_base->param_range();
         QEBinterval const u = detail::finite_part(range.u_range()), v = detail::finite_part(range.v_range());
-        double const du = (at.u > u.mid_pt() ? -1e-5 : 1e-5) * u.length(),
-                     dv = (at.v > v.mid_pt() ? -1e-5 : 1e-5) * v.length();
-        QEBunit_vector const here = m_base->unit_normal(at);
-        turn[0] = (m_base->unit_normal(QEBpar_pos{at.u + du, at.v}) - here) * (1.0 / du);
-        turn[1] = (m_base->unit_normal(QEBpar_pos{at.u, at.v + dv}) - here) * (1.0 / dv);
+        double const du = (uv.u > u.mid_pt() ? -1e-5 : 1e-5) * u.length(),
+                     dv = (uv.v > v.mid_pt() ? -1e-5 : 1e-5) * v.length();
+        turn[0] = (m_base->unit_normal(QEBpar_pos{uv.u + du, uv.v}) - normal) * (1.0 / du);
+        turn[1] = (m_base->unit_normal(QEBpar_pos{uv.u, uv.v + dv}) - normal) * (1.0 / dv);
     }
-    d1[0] = m_u_sense * (first[0] + m_distance * turn[0]);
-    d1[1] = m_v_sense * (first[1] + m_distance * turn[1]);
+    d1[0] = first[0] + m_distance * turn[0];
+    d1[1] = first[1] + m_distance * turn[1];
 }
 
 QEBpar_box off_spl_sur::range(optional_ref<QEBbox const> within) const {
-    if (!within || !m_base) return m_range;
-    // Only straight directions are boundless, and no mirror turns those.
-    QEBpar_box const beside = m_base->param_range(within);
-    return {m_range.u_range().is_finite() ? m_range.u_range() : beside.u_range(),
-            m_range.v_range().is_finite() ? m_range.v_range() : beside.v_range()};
+    return m_base ? m_base->param_range(within) : QEBpar_box();
 }
 QEBpar_vec off_spl_sur::periods() const {
     if (!m_base) return {};
@@ -77,13 +91,7 @@ QEBpar_vec off_spl_sur::periods() const {
 }
 
 void off_spl_sur::transform(QEBtransf const& t) {
-    if (m_base) {
-        m_base.reset(m_base->copy_surf(t));
-        if (t.mirrors()) {
-            if (is_torus(m_base.get())) m_u_sense = -m_u_sense;
-            if (is_cone(m_base.get()) || is_sphere(m_base.get())) m_v_sense = -m_v_sense;
-        }
-    }
+    if (m_base) m_base = moved_with_parameters(*m_base, t);
     m_distance *= t.factor();
     transform_present(t);
 }

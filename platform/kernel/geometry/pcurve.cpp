@@ -81,9 +81,10 @@ QEBpar_vec pcurve::eval_deriv(double t) const {
 double pcurve::param(QEBpar_pos const& uv) const { return along(bs2_curve_invert(uv + -m_offset, cur())); }
 
 QEBpar_box pcurve::bound(QEBinterval const& over, optional_ref<curve const>) const {
-    if (!cur()) return {};
+    if (!cur() || over.is_empty()) return {};
     std::unique_ptr<bs2_curve_def> const piece(over.is_finite() ? bs2_curve_subset(cur(), along(over), QEBresabs)
                                                                 : nullptr);
+    if (!piece && over.is_finite()) return QEBpar_box(eval(over.low())) | QEBpar_box(eval(over.high())); // a point
     QEBpar_box const box = bs2_curve_box(piece ? piece.get() : cur(), 0.0);
     return {box.low() + m_offset, box.high() + m_offset};
 }

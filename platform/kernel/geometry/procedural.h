@@ -42,11 +42,8 @@ public:
 protected:
     void add_discontinuities() override;
 private:
-    QEBpar_pos on_base(QEBpar_pos const&) const;
-    std::shared_ptr<surface const> m_base;
-    QEBpar_box m_range;                                // the base's when this was made
+    std::shared_ptr<surface const> m_base;             // has the parameters of this one, also after a mirror
     double m_distance;
-    double m_u_sense = 1.0, m_v_sense = 1.0;           // -1: a mirror turned the base's angle, and this one's stays
 };
 class rot_spl_sur : public spl_sur {                   // u along the profile, v the angle
 public:
@@ -133,6 +130,7 @@ class law_spl_sur : public spl_sur {                   // follows a law (u, v) -
 public:
     law_spl_sur(law*, QEBinterval const& u, QEBinterval const& v, double tol, int = 0, void* = nullptr);
     static int id();
+    static spl_sur* over(surface const&);              // the points and parameters of a surface of any kind
 
     int type() const override;
     spl_sur* copy() const override;

@@ -147,22 +147,23 @@ void spline::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector
 }
 
 QEBunit_vector spline::unit_normal(QEBpar_pos const& uv) const {
+    QEBposition p;
+    QEBvector first[2], second[3];
+    eval(uv, p, first);
+    auto const flat = [&] { return (first[0] * first[1]).len() <= QEBresmch * first[0].len() * first[1].len(); };
+
     QEBpar_box const range = param_range();
     QEBinterval const u = detail::finite_part(range.u_range()), v = detail::finite_part(range.v_range());
-    QEBposition p;
-    QEBvector first[2];
-    eval(uv, p, first);
-
-    // On a pole one derivative vanishes. The normal a little farther inside is the one that the surface runs out to.
+    double const into_u = uv.u > u.mid_pt() ? -1.0 : 1.0, into_v = uv.v > v.mid_pt() ? -1.0 : 1.0;
     bool const u_stands = first[0].len() * u.length() <= 1e-3 * QEBresabs;
     bool const v_stands = first[1].len() * v.length() <= 1e-3 * QEBresabs;
-    bool const flat = (first[0] * first[1]).len() <= QEBresmch * first[0].len() * first[1].len();
-    if (u_stands || v_stands || flat) {
-        QEBpar_pos inside = uv;
-        if (!u_stands || v_stands) inside.u += (uv.u > u.mid_pt() ? -1e-4 : 1e-4) * u.length();
-        if (!v_stands || u_stands) inside.v += (uv.v > v.mid_pt() ? -1e-4 : 1e-4) * v.length();
-        eval(inside, p, first);
+    if (u_stands != v_stands) {
+        // On a pole one derivative vanishes. On the way inside it grows along the mixed one.
+        eval(uv, p, first, second);
+        (u_stands ? first[0] : first[1]) = (u_stands ? into_v : into_u) * second[1];
     }
+    if ((u_stands && v_stands) || flat())
+        eval({uv.u + 1e-4 * into_u * u.length(), uv.v + 1e-4 * into_v * v.length()}, p, first);
     QEBunit_vector const across = normalise(first[0] * first[1]);
     return m_reversed ? -across : across;
 }

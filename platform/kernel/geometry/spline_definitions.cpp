@@ -165,28 +165,29 @@ spl_sur* spl_sur::moved(QEBtransf const& t) {
 }
 
 void spl_sur::transform_present(QEBtransf const& t) {
-    if (m_sur) bs3_surface_trans(m_sur.get(), t);
+    if (!m_sur) return; // one that is still to be made keeps the tolerance wanted for it
+    bs3_surface_trans(m_sur.get(), t);
     m_fitol = m_fitol * t.factor();
 }
 
 void spl_sur::second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const {
+    // Inside the range: beyond a pole a normal may point the other way.
+    auto const around = [](double t, QEBinterval const& range, double period) {
+        double const step = range.is_finite() && range.length() > 0.0 ? 1e-5 * range.length() : 1e-4;
+        QEBinterval const both(t - step, t + step);
+        return period > 0.0 || !(range >> t) ? both : detail::common_part(both, range);
+    };
     QEBpar_box const whole = range();
-    auto const step_of = [](QEBinterval const& i) {
-        return i.is_finite() && i.length() > 0.0 ? 1e-5 * i.length() : 1e-4;
-    };
-    double const du = step_of(whole.u_range()), dv = step_of(whole.v_range());
-    auto const first = [&](double u, double v, QEBvector* d1) {
-        QEBposition p;
-        eval({u, v}, p, d1, nullptr, quadrant);
-    };
+    QEBinterval const u = around(uv.u, whole.u_range(), periods().du), v = around(uv.v, whole.v_range(), periods().dv);
+    QEBposition p;
     QEBvector low[2], high[2];
-    first(uv.u - du, uv.v, low);
-    first(uv.u + du, uv.v, high);
-    d2[0] = (high[0] - low[0]) * (0.5 / du);
-    first(uv.u, uv.v - dv, low);
-    first(uv.u, uv.v + dv, high);
-    d2[1] = (high[0] - low[0]) * (0.5 / dv);
-    d2[2] = (high[1] - low[1]) * (0.5 / dv);
+    eval({u.low(), uv.v}, p, low, nullptr, quadrant);
+    eval({u.high(), uv.v}, p, high, nullptr, quadrant);
+    d2[0] = (high[0] - low[0]) * (1.0 / u.length());
+    eval({uv.u, v.low()}, p, low, nullptr, quadrant);
+    eval({uv.u, v.high()}, p, high, nullptr, quadrant);
+    d2[1] = (high[0] - low[0]) * (1.0 / v.length());
+    d2[2] = (high[1] - low[1]) * (1.0 / v.length());
 }
 
 exact_spl_sur::exact_spl_sur(bs3_surf_def* shape, double fitol) : spl_sur(shape, fitol) {}

@@ -393,11 +393,7 @@ void spl_sur::store_shape(field_sink& sink) const {
 void off_spl_sur::store(field_sink& sink) const {
     sink.put(type());
     put(sink, m_base.get());
-    put(sink, m_range.u_range());
-    put(sink, m_range.v_range());
     sink.put(m_distance);
-    sink.put(m_u_sense);
-    sink.put(m_v_sense);
 }
 
 void rot_spl_sur::store(field_sink& sink) const {
@@ -423,8 +419,9 @@ void sweep_spl_sur::store(field_sink& sink) const {
 }
 
 void law_spl_sur::store(field_sink& sink) const {
-    if (!m_law->isa(surface_law::id())) return store_shape(sink);
-    auto const* const data = static_cast<surface_law_data const*>(static_cast<surface_law const*>(m_law)->data());
+    auto const* const points = m_law->isa(surface_law::id()) ? static_cast<surface_law const*>(m_law) : nullptr;
+    if (!points || !points->on()) return store_shape(sink);
+    auto const* const data = static_cast<surface_law_data const*>(points->data());
     sink.put(type());
     data->on().store(sink);
     put(sink, data->u_range());
@@ -458,12 +455,8 @@ spl_sur* load_definition(field_source& source) {
 
 spl_sur* off_spl_sur::load(field_source& source) {
     std::shared_ptr<surface const> base(load_surface(source));
-    QEBinterval const u = interval(source), v = interval(source);
     auto result = std::make_unique<off_spl_sur>(NULL_REF, number(source));
     result->m_base = std::move(base);
-    result->m_range = QEBpar_box(u, v);
-    result->m_u_sense = number(source);
-    result->m_v_sense = number(source);
     return result.release();
 }
 

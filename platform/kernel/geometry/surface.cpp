@@ -183,7 +183,21 @@ QEBpar_vec surface::whole_periods() const { return {}; }
 
 QEBpar_pos surface::nearest(QEBposition const& p, optional_ref<QEBpar_pos const> guess) const {
     QEBpar_box const whole = whole_range();
-    QEBpar_box const range(detail::finite_part(whole.u_range()), detail::finite_part(whole.v_range()));
+    QEBpar_box range(detail::finite_part(whole.u_range()), detail::finite_part(whole.v_range()));
+    if (!whole.u_range().is_finite() || !whole.v_range().is_finite()) {
+        // Boundless directions are straight: from anywhere the foot is at most twice as far off as the point.
+        QEBposition middle;
+        QEBvector first[2];
+        eval(range.mid(), middle, first);
+        double const reach = 2.0 * p.distance_to_point(middle);
+        if (!std::isfinite(reach)) return {reach, reach};
+        auto const widened = [&](QEBinterval const& part, QEBvector const& step, QEBinterval const& all) {
+            double const way = reach / std::max(step.len(), QEBresmch), from = part.mid_pt();
+            return detail::common_part(QEBinterval(part) |= QEBinterval(from - way, from + way), all);
+        };
+        range = {widened(range.u_range(), first[0], whole.u_range()),
+                 widened(range.v_range(), first[1], whole.v_range())};
+    }
     std::vector<QEBpar_pos> starts;
     for (int i = 0; i <= 12; ++i)
         for (int j = 0; j <= 12; ++j)

@@ -209,6 +209,17 @@ TEST(curve_split, opens_a_periodic_curve_at_its_first_cut) {
     }
 }
 
+// Round a tube it ends a whole turn away from its start.
+TEST(curve_split, over_the_seam_keeps_the_parameter_curve) {
+    QEBposition const poles[] = {{0, 0, 0}, {0, 2 * std::acos(-1.0), 0}};
+    double const knots[] = {0, 0, 4, 4};
+    intcurve c(ring(), 0.0, cone({}, QEBunit_vector(0, 0, 1), {2, 0, 0}, 1.0, 0.0, 1.0, 1.0), NULL_REF,
+               bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, poles, nullptr, 1e-6, 4, knots, 1e-10));
+    owned const before(c.split(1.0));
+    ASSERT_TRUE(c.pcur1() && static_cast<intcurve const&>(*before).pcur1());
+    EXPECT_NEAR(pcurve(c, 1).eval(5.0).v, 2.5 * std::acos(-1.0), 1e-12);
+}
+
 TEST(line, ranges_as_far_as_a_box_lies_beside_it) {
     straight const line({0, 0, 0}, QEBunit_vector(1, 0, 0), 2.0);
     EXPECT_EQ(line.param_range().type(), QEBinterval::boundless);

@@ -115,6 +115,35 @@ TEST(offset, follows_the_normal_of_its_base_whatever_its_sense) {
     EXPECT_THROW(baseless.eval_position({0, 0}), tolm_exception);
 }
 
+// Export hands the base on with the parameters of the face.
+TEST(offset, has_the_parameters_of_its_base_also_after_a_mirror) {
+    QEBtransf const by = similarities()[2].by;
+    std::unique_ptr<surface> const bases[] = {
+        std::make_unique<cone>(QEBposition(1, 2, 3), up, QEBvector(2, 0, 0), 1.0, 0.6, -0.8, 1.5),
+        std::make_unique<sphere>(QEBposition(1, 2, 3), 2), std::make_unique<torus>(QEBposition(1, 2, 3), up, 3, 1)};
+    QEBpar_pos const uv{0.4, 0.9};
+    for (auto const& base : bases) {
+        spline s(new off_spl_sur(*base, 0.5));
+        s *= by;
+        surface const& moved = *static_cast<off_spl_sur const&>(s.def()).base();
+        EXPECT_LT(moved.eval_position(uv).distance_to_point(base->eval_position(uv) * by), 1e-12);
+        EXPECT_LT((moved.unit_normal(uv) - base->unit_normal(uv) * by).len(), 1e-12);
+        EXPECT_TRUE(s.periodic_u() == base->periodic_u() && s.periodic_v() == base->periodic_v());
+    }
+}
+
+TEST(offset, is_sound_on_a_pole_and_far_out) {
+    ellipse const arc({}, QEBunit_vector(0, 1, 0), {0, 0, 2}, 1.0);
+    spline const dome(new rot_spl_sur(arc, {}, up, QEBinterval(0, 1.5)));
+    EXPECT_LT(spline(new off_spl_sur(dome, 10)).eval_position({0, 1}).distance_to_point({0, 0, 12}), 1e-12);
+
+    spline const lemon(new off_spl_sur(torus({}, up, -1, 2), 0.25));
+    EXPECT_LT(lemon.sur()->get_sur()->nu(), 40) << "a wrong twist on the poles costs the fit many spans";
+
+    spline const tube(new off_spl_sur(cone({}, up, {2, 0, 0}, 1.0, 0.0, 1.0, 1.0), 1));
+    EXPECT_NEAR(tube.param(tube.eval_position({25000, 1})).u, 25000, 1e-6);
+}
+
 TEST(spline, on_a_pole_has_a_normal_but_no_line) {
     QEBposition const poles[] = {{0, 0, 1}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
     double const knots[] = {0, 0, 1, 1};
