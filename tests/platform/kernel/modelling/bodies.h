@@ -37,16 +37,52 @@ inline std::vector<EDGE*> edges_of(ENTITY* entity) {
     return edges;
 }
 
+// All three in model order, to compare a body before and after.
+struct model_parts {
+    std::vector<FACE*> faces;
+    std::vector<EDGE*> edges;
+    std::vector<VERTEX*> vertices;
+
+    explicit model_parts(ENTITY* entity) : faces(faces_of(entity)), edges(edges_of(entity)) {
+        ENTITY_LIST list;
+        get_vertices(entity, list);
+        for (ENTITY* vertex : list) vertices.push_back(static_cast<VERTEX*>(vertex));
+    }
+    bool operator==(model_parts const&) const = default;
+    friend void PrintTo(model_parts const& parts, std::ostream* out) {
+        *out << parts.faces.size() << " faces, " << parts.edges.size() << " edges, " << parts.vertices.size()
+             << " vertices";
+    }
+};
+
+inline EDGE* line_between(VERTEX* from, VERTEX* to) {
+    QEBvector const way = to->geometry()->coords() - from->geometry()->coords();
+    straight const equation(from->geometry()->coords(), normalise(way));
+    return new EDGE(from, to, make_curve(equation), 0, 9, QEBinterval(0.0, way.len()));
+}
+
+// An edge from the start of a coedge into the inside of its face, out and back in the loop.
+inline EDGE* scribe(COEDGE* corner, VERTEX* to) {
+    EDGE* const edge = line_between(corner->start(), to);
+    COEDGE* const out = new COEDGE(edge, 0);
+    detail::link_before(corner, out);
+    COEDGE* const back = new COEDGE;
+    detail::join_edge(back, edge, 1);
+    detail::link_after(out, back);
+    detail::settle(corner->start());
+    return edge;
+}
+
 inline double area_of(ENTITY* entity) {
     double area = -1.0, achieved = -1.0;
     EXPECT_TRUE(api_ent_area(entity, 1e-3, area, achieved).ok());
     return area;
 }
 
-inline void expect_sound(ENTITY* entity, std::string const& what) {
+inline void expect_sound(ENTITY* entity, std::string const& what = "") {
     pushed_option const careful("check_level", 30); // edges that lie off their faces too
     ENTITY_LIST problems;
-    EXPECT_TRUE(api_check_entity(entity, problems).ok()) << what;
+    EXPECT_TRUE(api_check_entity(entity, problems, stdout).ok()) << what;
     EXPECT_EQ(problems.count(), 0) << what;
 }
 

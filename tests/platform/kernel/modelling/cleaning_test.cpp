@@ -5,8 +5,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/splitting.h"
-#include "tests/platform/kernel/modelling/model_parts.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
@@ -17,24 +16,6 @@ VERTEX* split_in_the_middle(EDGE* edge) {
 }
 
 FACE* bottom(BODY* body) { return body->lump()->shell()->face(); }
-
-EDGE* line_between(VERTEX* from, VERTEX* to) {
-    QEBvector const way = to->geometry()->coords() - from->geometry()->coords();
-    return new EDGE(from, to, make_curve(straight(from->geometry()->coords(), normalise(way))), 0, 9,
-                    QEBinterval(0.0, way.len()));
-}
-
-// An edge from a corner of a face into its middle.
-EDGE* scribe(COEDGE* corner, VERTEX* to) {
-    EDGE* const edge = line_between(corner->start(), to);
-    COEDGE* const out = new COEDGE(edge, 0);
-    detail::link_before(corner, out);
-    COEDGE* const back = new COEDGE;
-    detail::join_edge(back, edge, 1);
-    detail::link_after(out, back);
-    detail::settle(corner->start());
-    return edge;
-}
 
 TEST(Cleaning, LeavesSoundBodiesAlone) {
     pushed_option const splines("merge_spline_vertex", 1);
@@ -59,8 +40,7 @@ TEST(Cleaning, MergesEdgesAtRedundantVertices) {
         model_parts const before(body);
         if (before.faces.empty()) continue;
         pushed_option const splines("merge_spline_vertex", 1);
-        for (ENTITY* entity : before.edges) {
-            EDGE* const edge = static_cast<EDGE*>(entity);
+        for (EDGE* edge : before.edges) {
             if (!edge->geometry()) continue;
             double const length = edge->length();
             split_in_the_middle(edge);

@@ -4,22 +4,13 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/loops.h"
-#include "tests/platform/kernel/modelling/model_parts.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
-double area(BODY* body) {
-    double achieved = 0.0;
-    return ent_area_prop(body, 1e-3, achieved).area();
-}
+surface const& shape(FACE* face) { return *face->geometry()->equation(); }
 
-surface const& shape(ENTITY* face) { return *static_cast<FACE*>(face)->geometry()->equation(); }
-
-curve const* shape_of_edge(ENTITY* edge) {
-    CURVE const* const geometry = static_cast<EDGE*>(edge)->geometry();
-    return geometry ? geometry->equation() : nullptr;
-}
+curve const* shape(EDGE* edge) { return edge->geometry() ? edge->geometry()->equation() : nullptr; }
 
 TEST(Conversion, EverythingBecomesASplineInPlace) {
     pushed_option const careful("check_level", 30);
@@ -27,12 +18,12 @@ TEST(Conversion, EverythingBecomesASplineInPlace) {
         SCOPED_TRACE(sample.name);
         BODY* const body = sample.make();
         model_parts const before(body);
-        double const old_area = area(body);
+        double const old_area = area_of(body);
         convert_to_spline(body);
         EXPECT_EQ(model_parts(body), before);
-        for (ENTITY* face : before.faces) EXPECT_TRUE(is_spline(&shape(face)));
-        for (ENTITY* edge : before.edges) EXPECT_TRUE(!shape_of_edge(edge) || is_intcurve(shape_of_edge(edge)));
-        EXPECT_NEAR(area(body), old_area, 2e-3 * old_area);
+        for (FACE* face : before.faces) EXPECT_TRUE(is_spline(&shape(face)));
+        for (EDGE* edge : before.edges) EXPECT_TRUE(!shape(edge) || is_intcurve(shape(edge)));
+        EXPECT_NEAR(area_of(body), old_area, 2e-3 * old_area);
         expect_sound(body);
     }
 }
@@ -41,20 +32,20 @@ TEST(Conversion, QuinticsAreNeverRational) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
         BODY* const body = sample.make();
-        double const old_area = area(body);
+        double const old_area = area_of(body);
         sg_convert_to_spline_quintic_nub(body, 1e-3);
         model_parts const parts(body);
-        for (ENTITY* face : parts.faces) {
+        for (FACE* face : parts.faces) {
             bs3_surf_def const* const net = static_cast<spline const&>(shape(face)).sur();
             EXPECT_EQ(bs3_surface_degree_u(net), 5);
             EXPECT_EQ(bs3_surface_degree_v(net), 5);
             EXPECT_FALSE(bs3_surface_rational_u(net) || bs3_surface_rational_v(net));
         }
-        for (ENTITY* edge : parts.edges)
-            if (curve const* const along = shape_of_edge(edge)) {
+        for (EDGE* edge : parts.edges)
+            if (curve const* const along = shape(edge)) {
                 EXPECT_EQ(bs3_curve_degree(static_cast<intcurve const*>(along)->cur()), 5);
             }
-        EXPECT_NEAR(area(body), old_area, 5e-3 * old_area);
+        EXPECT_NEAR(area_of(body), old_area, 5e-3 * old_area);
     }
 }
 
@@ -78,7 +69,7 @@ TEST(Conversion, SimpleShapesAreRecognisedAgain) {
         BODY* const body = make();
         model_parts const parts(body);
         std::vector<int> kinds;
-        for (ENTITY* face : parts.faces) kinds.push_back(shape(face).type());
+        for (FACE* face : parts.faces) kinds.push_back(shape(face).type());
         convert_to_spline(body);
         simplify_options options;
         options.set_simplification_tol(1e-4);
@@ -86,7 +77,7 @@ TEST(Conversion, SimpleShapesAreRecognisedAgain) {
         ASSERT_TRUE(api_simplify_entity(entity, &options).ok());
         EXPECT_EQ(entity, body);
         for (std::size_t i = 0; i < kinds.size(); ++i) EXPECT_EQ(shape(parts.faces[i]).type(), kinds[i]);
-        for (ENTITY* edge : parts.edges) EXPECT_FALSE(is_intcurve(shape_of_edge(edge)));
+        for (EDGE* edge : parts.edges) EXPECT_FALSE(is_intcurve(shape(edge)));
         EXPECT_TRUE(is_closed_solid_body(body));
         expect_sound(body);
     }
@@ -100,7 +91,7 @@ TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
     surface const& whole = shape(model_parts(make_patch()).faces[0]);
     QEBpar_box const part(QEBinterval(0.2, 0.7), QEBinterval(0.1, 0.6));
     BODY* const body = make_sheet(whole, part);
-    FACE* const face = static_cast<FACE*>(model_parts(body).faces[0]);
+    FACE* const face = model_parts(body).faces[0];
     trim_face(face);
     EXPECT_NEAR(shape(face).param_range_u().low(), 0.2, 1e-6);
     EXPECT_NEAR(shape(face).param_range_v().high(), 0.6, 1e-6);
@@ -111,7 +102,7 @@ TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
     EXPECT_NEAR(edge->geometry()->equation()->param_range().length(), edge->param_range().length(), 1e-9);
 
     BODY* const cylinder = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2);
-    EDGE* const rim = static_cast<EDGE*>(model_parts(cylinder).edges[0]);
+    EDGE* const rim = model_parts(cylinder).edges[0];
     rim->set_param_range(QEBinterval(0.5, 2.0));
     trim_edge_geom(rim);
     EXPECT_FALSE(rim->geometry()->equation()->periodic());
@@ -121,16 +112,16 @@ TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
 TEST(Conversion, ResurfacingKeepsTheFace) {
     for (auto make : {make_patch, make_ring, make_swept, make_offset}) {
         BODY* const body = make();
-        FACE* const face = static_cast<FACE*>(model_parts(body).faces[0]);
-        double const old_area = area(body);
+        FACE* const face = model_parts(body).faces[0];
+        double const old_area = area_of(body);
         FACE* out = nullptr;
         ASSERT_TRUE(api_spline_resurface(out, face, resurface_options()).ok());
         EXPECT_EQ(out, face);
         EXPECT_EQ(bs3_surface_degree_u(static_cast<spline const&>(shape(face)).sur()), 3);
-        EXPECT_NEAR(area(body), old_area, 2e-3 * old_area);
+        EXPECT_NEAR(area_of(body), old_area, 2e-3 * old_area);
     }
     FACE* out = nullptr;
-    FACE* const flat = static_cast<FACE*>(model_parts(make_block({0, 0, 0}, {1, 1, 1})).faces[0]);
+    FACE* const flat = model_parts(make_block({0, 0, 0}, {1, 1, 1})).faces[0];
     EXPECT_FALSE(api_spline_resurface(out, flat, resurface_options()).ok());
     EXPECT_EQ(out, nullptr);
 }

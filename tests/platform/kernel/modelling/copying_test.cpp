@@ -5,8 +5,7 @@
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/loops.h"
-#include "tests/platform/kernel/modelling/model_parts.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
@@ -20,7 +19,7 @@ TEST(Copying, ACopyIsWholeAndItsOwn) {
         EXPECT_EQ(copied.faces.size(), before.faces.size());
         EXPECT_EQ(copied.edges.size(), before.edges.size());
         EXPECT_EQ(copied.vertices.size(), before.vertices.size());
-        for (ENTITY* edge : copied.edges)
+        for (EDGE* edge : copied.edges)
             EXPECT_EQ(std::find(before.edges.begin(), before.edges.end(), edge), before.edges.end());
         expect_sound(copy);
         body->lose();

@@ -9,8 +9,7 @@
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/test_plan.h"
-#include "tests/platform/kernel/modelling/model_parts.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
@@ -22,11 +21,12 @@ TEST(Editing, DeletionTakesWhatNobodyElseUses) {
         BODY* const body = sample.make();
         model_parts const before(body);
         QEBGROUP* const group = new QEBGROUP;
-        for (ENTITY* vertex : before.vertices) group->add_member(vertex);
+        for (VERTEX* vertex : before.vertices) group->add_member(vertex);
         EXPECT_TRUE(api_del_entity(body).ok());
         EXPECT_TRUE(body->dead());
-        for (auto const* list : {&before.faces, &before.edges, &before.vertices})
-            for (ENTITY* part : *list) EXPECT_TRUE(part->dead());
+        for (FACE* face : before.faces) EXPECT_TRUE(face->dead());
+        for (EDGE* edge : before.edges) EXPECT_TRUE(edge->dead());
+        for (VERTEX* vertex : before.vertices) EXPECT_TRUE(vertex->dead());
         EXPECT_EQ(group->members().count(), 0);
         EXPECT_TRUE(api_del_entity(body).ok()) << "a second time";
     }
@@ -96,11 +96,11 @@ TEST(Editing, AnUnhookedFaceHasEdgesOfItsOwn) {
         if (before.faces.empty()) continue;
         body->set_transform(new TRANSFORM(translate_transf({1, 2, 3})));
         BODY* alone = nullptr;
-        ASSERT_TRUE(api_unhook_face(static_cast<FACE*>(before.faces[0]), alone).ok());
+        ASSERT_TRUE(api_unhook_face(before.faces[0], alone).ok());
         model_parts const rest(body), unhooked(alone);
-        EXPECT_EQ(unhooked.faces, std::vector<ENTITY*>{before.faces[0]});
-        EXPECT_EQ(rest.faces, std::vector<ENTITY*>(before.faces.begin() + 1, before.faces.end()));
-        for (ENTITY* vertex : unhooked.vertices)
+        EXPECT_EQ(unhooked.faces, std::vector<FACE*>{before.faces[0]});
+        EXPECT_EQ(rest.faces, std::vector<FACE*>(before.faces.begin() + 1, before.faces.end()));
+        for (VERTEX* vertex : unhooked.vertices)
             EXPECT_EQ(std::find(rest.vertices.begin(), rest.vertices.end(), vertex), rest.vertices.end());
         EXPECT_EQ(alone->transform()->value().translation().y, 2.0);
         expect_sound(body);
@@ -169,8 +169,7 @@ TEST(Editing, ThePeripheryComesFirst) {
 
 TEST(Editing, CoedgesOfASharedEdgeTurnRoundIt) {
     BODY* const body = make_touching_blocks();
-    for (ENTITY* entity : model_parts(body).edges) {
-        EDGE* const edge = static_cast<EDGE*>(entity);
+    for (EDGE* edge : model_parts(body).edges) {
         std::vector<COEDGE*> partners = detail::ring(edge);
         if (partners.size() != 4) continue;
         // Turning about the edge, material and void take turns; material lies between a coedge against and one along

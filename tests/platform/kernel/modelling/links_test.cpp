@@ -9,8 +9,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
-#include "tests/platform/kernel/modelling/model_parts.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
@@ -20,12 +19,6 @@ int references(VERTEX const* vertex) {
     int count = 0;
     while (vertex->edge(count)) ++count;
     return count;
-}
-
-EDGE* line_between(VERTEX* from, VERTEX* to) {
-    QEBvector const way = to->geometry()->coords() - from->geometry()->coords();
-    return new EDGE(from, to, make_curve(straight(from->geometry()->coords(), normalise(way))), 0, 9,
-                    QEBinterval(0.0, way.len()));
 }
 
 TEST(Links, WalksEndOnEveryShape) {
@@ -92,14 +85,7 @@ TEST(Links, ADanglingEdgeTakesItsFreeVertexAlong) {
     LOOP* const loop = body->lump()->shell()->face()->loop();
     COEDGE* const at = loop->start();
     VERTEX* const free_vertex = new VERTEX(new APOINT({1, 1, 0}));
-    EDGE* const dangling = line_between(at->start(), free_vertex);
-    // Out along the edge and back: the same two links that an edit would make.
-    COEDGE* const out = new COEDGE(dangling, 0);
-    detail::link_before(at, out);
-    COEDGE* const back = new COEDGE;
-    detail::join_edge(back, dangling, 1);
-    detail::link_after(out, back);
-    detail::settle(at->start());
+    EDGE* const dangling = scribe(at, free_vertex);
     expect_sound(body);
 
     detail::drop_edge(dangling);

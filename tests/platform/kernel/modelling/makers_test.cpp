@@ -5,8 +5,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/memory.h"
-#include "tests/platform/kernel/modelling/model_parts.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
@@ -45,9 +44,9 @@ TEST(Makers, WiresFromEdges) {
     BODY** bodies = nullptr;
     ASSERT_TRUE(api_make_ewires(4, edges, count, bodies).ok());
     ASSERT_EQ(count, 2);
-    EXPECT_EQ(model_parts(bodies[0]).edges, (std::vector<ENTITY*>{edges[0], edges[1], edges[3]}));
+    EXPECT_EQ(model_parts(bodies[0]).edges, (std::vector<EDGE*>{edges[0], edges[1], edges[3]}));
     EXPECT_EQ(model_parts(bodies[0]).vertices.size(), 3u);
-    EXPECT_EQ(model_parts(bodies[1]).edges, std::vector<ENTITY*>{edges[2]});
+    EXPECT_EQ(model_parts(bodies[1]).edges, std::vector<EDGE*>{edges[2]});
     for (int i = 0; i < count; ++i) {
         EXPECT_TRUE(is_wire_body(bodies[i]));
         expect_sound(bodies[i]);
@@ -56,7 +55,7 @@ TEST(Makers, WiresFromEdges) {
     // An edge that sits in a body leaves it.
     ASSERT_TRUE(api_make_ewire(1, edges, body).ok());
     EXPECT_EQ(model_parts(bodies[0]).edges.size(), 2u);
-    EXPECT_EQ(model_parts(body).edges, std::vector<ENTITY*>{edges[0]});
+    EXPECT_EQ(model_parts(body).edges, std::vector<EDGE*>{edges[0]});
     expect_sound(body);
     expect_sound(bodies[0]);
     tolm_discard(bodies);
@@ -71,7 +70,7 @@ TEST(Makers, BodiesFromFaces) {
     ASSERT_TRUE(api_mk_by_faces(nullptr, 1, faces, body).ok());
     ASSERT_TRUE(api_mk_by_faces(body, 1, faces + 1, more).ok());
     EXPECT_EQ(more, body);
-    EXPECT_EQ(model_parts(body).faces, (std::vector<ENTITY*>{faces[0], faces[1]}));
+    EXPECT_EQ(model_parts(body).faces, (std::vector<FACE*>{faces[0], faces[1]}));
     EXPECT_TRUE(body->lump()->next());
     double achieved = 0.0;
     EXPECT_NEAR(ent_area_prop(faces[0], 1e-3, achieved).area(), 8.0, 1e-9);
@@ -84,7 +83,7 @@ TEST(Makers, BodiesFromFaces) {
 }
 
 TEST(Makers, SplineFacesFollowTheirOwnBoundary) {
-    surface const& wave = *static_cast<FACE*>(model_parts(make_patch()).faces[0])->geometry()->equation();
+    surface const& wave = *model_parts(make_patch()).faces[0]->geometry()->equation();
     std::unique_ptr<curve> const border(wave.u_param_line(wave.param_range_v().low()));
     FACE* const face = make_face_spline(wave, *border);
     EXPECT_EQ(get_loop_type(face->loop()), 1);

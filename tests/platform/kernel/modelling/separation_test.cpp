@@ -7,8 +7,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/memory.h"
-#include "tests/platform/kernel/modelling/model_parts.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
 
