@@ -1,7 +1,5 @@
 #include "platform/kernel/entities/attrib.h"
 
-#include <memory>
-
 #include "platform/kernel/entities/copy.h"
 #include "platform/kernel/entities/foreign_part.h"
 #include "platform/kernel/runtime/entry_check.h"

@@ -260,7 +260,6 @@ void EDGE::copy_common(ENTITY_LIST& scanned, EDGE const* from, pointer_map* copi
     entity_class::copy_common(scanned, from, copies, asked_for, scan);
     if (from->m_coedge && scanned.lookup(from->m_coedge) < 0)
         detail::disguise(m_coedge, scanned.lookup(copied_partner(from->m_coedge, scanned)));
-    m_worked_out.reset();
 }
 
 void COEDGE::copy_common(ENTITY_LIST& scanned, COEDGE const* from, pointer_map* copies, int asked_for, SCAN_TYPE scan) {

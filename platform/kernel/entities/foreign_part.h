@@ -14,7 +14,8 @@ namespace detail {
 // What a model file said about an entity beyond the classes that this program knows.
 //
 // It hangs on the entity like an attribute, follows its copies, and is written back in its places when the entity is
-// saved: a model passes through a program that knows less without loss. Searches for attributes never find it.
+// saved: a model passes through a program that knows less without loss. Searches for attributes never find it, and it never
+// moves to another entity, which may be of another class.
 class foreign_part;
 class_record const& record_of(foreign_part const*);
 class foreign_part : public entity_class<foreign_part, ATTRIB> {
@@ -27,6 +28,10 @@ public:
     void read_items();                                      // the rest of the open record
     void write_identifiers() const;
     void write_items(ENTITY_LIST& save_list) const;
+
+    void split_owner(ENTITY*) override {}
+    void merge_owner(ENTITY*, int) override {}
+    void copy_owner(ENTITY*) override {}
 
     static constexpr auto fields()
     {

@@ -130,6 +130,31 @@ TEST_F(Collections, StayInStepWithTheirMembers) {
     EXPECT_FALSE(d->dead());
 }
 
+TEST_F(Collections, ForgetAMemberThatIsDeletedInAFailedBlock) {
+    auto* const group = new QEBGROUP;
+    auto *const kept = new VERTEX, *const deleted = new VERTEX;
+    group->add_member(deleted);
+    group->add_member(kept);
+    in_failed_block([&] {
+        new ATTRIB(deleted);
+        delete deleted;
+    });
+    EXPECT_EQ(group->members().iteration_count(), 1);
+    EXPECT_EQ(group->members().lookup(kept), 1);
+}
+
+TEST_F(Collections, OfListsAreReadableWhenLost) {
+    auto* const list = new EE_LIST(1);
+    auto *const a = new VERTEX, *const b = new VERTEX;
+    list->add(a);
+    list->add(a);
+    in_failed_block([&] { list->add(b); });
+    EXPECT_EQ(list->entities().count(), 1);
+    list->lose();
+    EXPECT_EQ(list->entities()[0], a);
+    EXPECT_FALSE(a->dead());
+}
+
 TEST_F(Collections, GoWithTheirLastMemberWhenAsked) {
     auto* const member = new VERTEX;
     QEBCOLLECTION* innermost = nullptr;

@@ -172,6 +172,9 @@ TEST_F(ModelFiles, PassThroughAProgramThatKnowsLess) {
         auto* const stranger = static_cast<EE_LIST*>(passed[0])->entities()[0];
         EXPECT_EQ(stranger->identity(), ENTITY_TYPE);
         EXPECT_EQ(find_attrib(stranger), nullptr);
+        auto* const other = new VERTEX;
+        merge_attrib(other, stranger);
+        EXPECT_EQ(record_text(other), "@vertex:1 0 #-") << "what is unknown belongs to its entity alone";
         ENTITY_LIST copies;
         copy_entities(passed, copies);
         std::string const copied = record_text(static_cast<EE_LIST*>(copies[0])->entities()[0]);
