@@ -48,15 +48,19 @@ TEST(Copying, FlatteningLeavesTheShapeInSpace) {
             SCOPED_TRACE(std::string(sample.name) + " " + what);
             BODY* const body = sample.make();
             QEBbox const expected = get_body_box(body, &value);
-            ENTITY_LIST vertices;
-            get_vertices(body, vertices);
-            QEBposition const corner = static_cast<VERTEX*>(vertices[0])->geometry()->coords() * value;
+            APOINT const& first = *model_parts(body).vertices[0]->geometry();
+            QEBposition const corner = first.coords() * value;
 
             ASSERT_TRUE(api_apply_transf(body, value).ok());
             ASSERT_TRUE(api_flatten_body(body).ok());
             EXPECT_EQ(body->transform(), nullptr);
-            EXPECT_LT(static_cast<VERTEX*>(vertices[0])->geometry()->coords().distance_to_point(corner), 1e-9);
+            EXPECT_LT(first.coords().distance_to_point(corner), 1e-9);
             expect_sound(body);
+
+            // Under another placement the shape still stands there.
+            ASSERT_TRUE(api_change_body_trans(body, new TRANSFORM(turned)).ok());
+            EXPECT_LT((first.coords() * turned).distance_to_point(corner), 1e-9);
+            ASSERT_TRUE(api_flatten_body(body).ok());
             if (!is_closed_solid_body(body)) continue;
             QEBbox const now = get_body_box(body);
             EXPECT_NEAR(now.mid().distance_to_point(expected.mid()), 0.0, 0.2 * expected.diagonal());

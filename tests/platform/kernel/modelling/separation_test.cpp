@@ -5,6 +5,7 @@
 #include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/memory.h"
 #include "tests/platform/kernel/modelling/bodies.h"
@@ -77,6 +78,37 @@ TEST(Separation, OneBodyForEachConnectedPart) {
     ASSERT_TRUE(api_separate_body(make_touching_blocks(), count, bodies).ok());
     EXPECT_EQ(count, 1);
     EXPECT_EQ(bodies, nullptr);
+}
+
+// An edge drawn from a corner of a block belongs to the block, until what is not manifold is taken apart.
+TEST(Separation, AWireStaysWithTheFacesThatItTouches) {
+    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    VERTEX* const corner = model_parts(body).vertices[0];
+    EDGE* edges[] = {line_between(corner, new VERTEX(new APOINT({-3, -3, -3}))),
+                     line_between(new VERTEX(new APOINT({8, 0, 0})), new VERTEX(new APOINT({9, 0, 0})))};
+    for (EDGE*& edge : edges) {
+        BODY* wire = nullptr;
+        ASSERT_TRUE(api_make_ewire(1, &edge, wire).ok());
+        SHELL* const shell = body->lump()->shell();
+        std::vector<WIRE*> wires = detail::chain(shell->wire());
+        wires.push_back(wire->lump()->shell()->wire());
+        detail::set_parts(wire->lump()->shell(), std::vector<WIRE*>());
+        detail::set_parts(shell, wires);
+    }
+    separate_body_shells(body);
+    separate_body_lumps(body);
+    std::vector<LUMP*> const lumps = detail::chain(body->lump());
+    ASSERT_EQ(lumps.size(), 2u);
+    EXPECT_EQ(edges_of(lumps[0]).size(), 13u);
+    EXPECT_EQ(edges_of(lumps[1]), std::vector<EDGE*>{edges[1]});
+
+    BODY *solid = nullptr, *sheets = nullptr, *none = nullptr, *wires = nullptr;
+    ASSERT_TRUE(api_unstitch_nonmani(body, solid, sheets, none, wires, nullptr).ok());
+    EXPECT_EQ(edges_of(solid).size(), 12u);
+    EXPECT_EQ(sheets, nullptr);
+    EXPECT_EQ(edges_of(wires).size(), 2u);
+    expect_sound(solid);
+    expect_sound(wires);
 }
 
 TEST(Separation, ClassifiesAndUnstitchesWhatIsNotManifold) {
