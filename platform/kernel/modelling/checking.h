@@ -15,6 +15,8 @@
 
 #pragma GCC visibility push(default)
 
+// The outcome of a check speaks of the check; the list speaks of the model, and is null when nothing is wrong. The option
+// "check_level" at 20 or more also looks for edges that lie off their faces, which takes longer.
 class insanity_data : public kernel_object {                     // one thing that is wrong: a code of qebtolm_insanity_errmod
 public:
     insanity_data(ENTITY*, int code);
@@ -40,6 +42,7 @@ private:
     insanity_list* m_next;
     insanity_list* m_last;                                       // where the next one is added; not searched from the first
 };
+// What these hand out belongs to the caller.
 outcome api_check_entity(ENTITY const*, insanity_list*& out, TolmOptions const* = nullptr);
 outcome api_check_entity(ENTITY const*, ENTITY_LIST& problems, FILE* = nullptr, TolmOptions const* = nullptr);
 outcome api_check_face(FACE*, check_status_list*& problems, TolmOptions const* = nullptr);

@@ -11,14 +11,16 @@
 
 #pragma GCC visibility push(default)
 
-void    trim_edge_geom(EDGE*);
-void    trim_face(FACE*, char const* = nullptr);
+// Other shapes for the same faces and edges. Topology, ranges and entities stay; a geometry entity is replaced once, however
+// many use it, and changed faces get their pcurves anew.
+void    trim_edge_geom(EDGE*);                                 // the curve ends where the edge ends
+void    trim_face(FACE*, char const* = nullptr);               // a spline surface ends where the face ends
 void    trim_body_faces(BODY*, char const* = nullptr);
 
 void    convert_to_spline(ENTITY*);
 outcome api_convert_to_spline(ENTITY*, ENTITY*& out, TolmOptions const* = nullptr);   // out = the entity itself
 void    sg_convert_to_spline_quintic_nub(ENTITY*, double tol);
-outcome api_accurate_bs3_approximation(FACE*, double tol, bs3_surf_def*& out, TolmOptions const* = nullptr);
+outcome api_accurate_bs3_approximation(FACE*, double tol, bs3_surf_def*& out, TolmOptions const* = nullptr);  // the caller's
 
 class simplify_options {
 public:
@@ -30,12 +32,14 @@ private:
     double m_tol = QEBresabs;
     bool   m_curves = true;
 };
+// Planes, cylinders, spheres, lines and circles take the place of splines that are one.
 outcome api_simplify_entity(ENTITY*&, simplify_options*, TolmOptions const* = nullptr);
 class resurface_options {                                        // there is one way to fit a surface: nothing to choose
 public:
     void set_use_R10_algorithm(int) {}
     void set_resurface_hint(int) {}
 };
+// A new fit of a spline face, which is handed back; fails and changes nothing when it does not come close.
 outcome api_spline_resurface(FACE*& out, FACE*, resurface_options const&, TolmOptions const* = nullptr);
 
 #pragma GCC visibility pop

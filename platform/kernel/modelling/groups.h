@@ -9,6 +9,8 @@
 
 #pragma GCC visibility push(default)
 
+// Groups and their members know each other; membership goes with copies, pieces and survivors of an entity. Lists are
+// snapshots in order of joining, so members may be moved while one is walked.
 outcome api_ct_add_to_group      (ENTITY*, QEBGROUP*, TolmOptions const* = nullptr);
 outcome api_ct_remove_from_group (ENTITY*, QEBGROUP*, TolmOptions const* = nullptr);
 outcome api_ct_lose_group        (QEBGROUP*, TolmOptions const* = nullptr);            // the members stay

@@ -17,10 +17,15 @@
 
 #pragma GCC visibility push(default)
 
+// New edges, faces and bodies. The curves and surfaces given are copied; the edges and faces given are taken over as they are.
 outcome api_make_edge_from_curve(curve const*, EDGE*& out, TolmOptions const* = nullptr);
+// One wire body; the edges must hang together, ends within QEBresabs become one vertex.
 outcome api_make_ewire (int n, EDGE* edges[], BODY*& out, TolmOptions const* = nullptr);
+// One body for each connected set. Edges leave the wire that they are in. tolm_discard releases the array.
 outcome api_make_ewires(int n, EDGE* edges[], int& count, BODY**& bodies, TolmOptions const* = nullptr);
+// A lump round these faces, in a new body or as one more of `add_to`. Nothing is sewn, oriented or checked.
 outcome api_mk_by_faces(BODY* add_to, int n, FACE* faces[], BODY*& out, TolmOptions const* = nullptr);
+// A rectangle round the point; without a normal it lies level.
 outcome api_face_plane (QEBposition const& centre, double width, double height, QEBunit_vector const* normal, FACE*& out, TolmOptions const* = nullptr);
 // The boundary curves replace the iso-lines at low v, high u, high v and low u, each in the direction of its parameter.
 FACE*   make_face_spline(surface const&, optional_ref<curve const> = NULL_REF, optional_ref<curve const> = NULL_REF,

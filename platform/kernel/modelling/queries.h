@@ -13,6 +13,9 @@
 
 #pragma GCC visibility push(default)
 
+// What hangs below an entity, and what it hangs on. The lists are added to, each entity once, in model order: loops from
+// their start coedge, edges and vertices where a coedge first meets them, wires behind the faces. Upwards an edge or a
+// vertex gives the faces, loops or wires that it belongs to. What is deleted reads as empty.
 outcome api_get_lumps   (ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE = 0, TolmOptions const* = nullptr);
 outcome api_get_shells  (ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE = 0, TolmOptions const* = nullptr);
 outcome api_get_faces   (ENTITY* from, ENTITY_LIST& out, PAT_NEXT_TYPE = 0, TolmOptions const* = nullptr);

@@ -7,8 +7,10 @@
 
 #pragma GCC visibility push(default)
 
+// Parts are connected when faces share an edge; a wire belongs to what it shares a vertex with.
 void    separate_body_shells(BODY*);                             // in place: one shell a connected set
 void    separate_body_lumps (BODY*);                             // in place: shells regrouped into lumps
+// One body for each lump, the given one first. A single lump: count 1 and no array. tolm_discard releases the array.
 outcome api_separate_body(BODY*, int& count, BODY**& bodies, TolmOptions const* = nullptr);
 
 // o5[0]: edges with more than two faces; o6[0]: vertices where faces touch without sharing an edge. delete[] releases the arrays.
