@@ -2,10 +2,14 @@
 #include <memory>
 #include <numbers>
 
+#include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
@@ -69,7 +73,9 @@ std::vector<patch> patches() {
             {"slice of a lemon", turned(lemon), {1, 2}, {-tip, tip}, true}};
 }
 
-double integral(patch const& each) {
+// The part of a patch on which `counts` holds.
+template <class Counts>
+double integral(patch const& each, Counts const& counts) {
     int constexpr steps = 200;
     double sum = 0.0;
     for (int i = 0; i < steps; ++i)
@@ -77,7 +83,7 @@ double integral(patch const& each) {
             QEBposition p;
             QEBvector d[2];
             each.surf->eval({each.u.interpolate((i + 0.5) / steps), each.v.interpolate((j + 0.5) / steps)}, p, d);
-            sum += (d[0] * d[1]).len();
+            if (counts(p)) sum += (d[0] * d[1]).len();
         }
     return sum * each.u.length() * each.v.length() / steps / steps;
 }
@@ -89,7 +95,7 @@ TEST(Patches, AreMeasuredAndDivided) {
         FACE* const face = faces_of(body).front();
         expect_sound(body, "whole");
         EXPECT_EQ(get_loop_type(face->loop()), 1);
-        double const area = integral(each);
+        double const area = integral(each, [](QEBposition const&) { return true; });
         EXPECT_NEAR(area_of(face), area, 2e-3 * area);
 
         QEBpar_box box;
@@ -113,6 +119,69 @@ TEST(Patches, AreMeasuredAndDivided) {
         EXPECT_EQ(faces_of(body).size(), 4u);
         EXPECT_NEAR(area_of(body), area, 2e-3 * area);
         for (FACE* part : faces_of(body)) EXPECT_EQ(get_loop_type(part->loop()), 1);
+    }
+}
+
+struct drill_case {
+    char const* sample;
+    QEBposition centre;
+    QEBunit_vector axis;
+    double radius;
+    int holes;
+};
+
+TEST(Patches, DrilledThrough) {
+    std::vector<drill_case> const cases{{"patch", {5, 5, 0}, {0, 0, 1}, 2, 1},
+                                        {"patch", {4, 6, 0}, {0.2, 0.1, 1}, 1, 1},
+                                        {"sphere", {1.5, 1, 1}, {0, 1, 0}, 1, 2},
+                                        {"frustum", {1.5, 0, 2}, {0, 1, 0}, 0.5, 2}};
+    for (drill_case const& each : cases) {
+        SCOPED_TRACE(each.sample);
+        BODY* const body = sample(each.sample);
+        FACE* const face = faces_of(body).front();
+        surface const& surf = *face->geometry()->equation();
+        QEBpar_box box;
+        ASSERT_TRUE(sg_get_face_par_box(face, box));
+        QEBunit_vector const across = normalise(each.axis * QEBvector(each.axis.y, each.axis.z, each.axis.x));
+        cone const drill(ellipse(each.centre, each.axis, across * each.radius, 1.0), 0.0, 1.0);
+        auto const outside = [&](QEBposition const& point) {
+            return ((point - each.centre) * each.axis).len() > each.radius;
+        };
+
+        std::vector<LOOP*> loops = detail::chain(face->loop());
+        surf_surf_int* const rims = d3_sf_sf_int(surf, drill, get_face_box(face), QEBresabs);
+        for (surf_surf_int const* rim = rims; rim; rim = rim->next) {
+            QEBinterval const range = rim->cur->param_range();
+            VERTEX* const vertex = new VERTEX(new APOINT(rim->cur->eval_position(range.low())));
+            loops.push_back(detail::make_loop({{new EDGE(vertex, vertex, make_curve(*rim->cur), 0, 9, range), 0}}));
+            loops.back()->set_face(face);
+            if (get_loop_type(loops.back()) == 1) loops.back()->reverse();
+            EXPECT_EQ(get_loop_type(loops.back()), 2);
+        }
+        delete_surf_surf_ints(rims);
+        ASSERT_EQ(int(loops.size()), 1 + each.holes);
+        detail::set_parts(face, loops);
+        detail::touch(face);
+        sg_add_pcurves_to_entity(face);
+
+        double const area =
+            integral({each.sample, std::shared_ptr<surface>(surf.copy_surf()), box.u_range(), box.v_range()}, outside);
+        EXPECT_NEAR(area_of(face), area, 2e-3 * area);
+        for (int i = 1; i < 12; ++i)
+            for (int j = 1; j < 12; ++j) {
+                QEBposition const point = surf.eval_position(
+                    {box.u_range().interpolate(i / 12.0 + 0.003), box.v_range().interpolate(j / 12.0 + 0.003)});
+                EXPECT_EQ(point_in_face(point, face), outside(point) ? point_inside : point_outside) << i << " " << j;
+            }
+        // Through the hole: the cut has several pieces.
+        QEBpar_pos const middle = detail::polygons_of(face).back().box().mid();
+        sg_split_face_at_parameter(face, 1, middle.u);
+        for (FACE* part : faces_of(body)) sg_split_face_at_parameter(part, 0, middle.v);
+        expect_sound(body, "divided");
+        double sum = 0.0;
+        for (FACE* part : faces_of(body))
+            if (*part->geometry()->equation() == surf) sum += area_of(part);
+        EXPECT_NEAR(sum, area, 2e-3 * area);
     }
 }
 
