@@ -164,7 +164,10 @@ QEBbox degenerate_curve::bound(QEBinterval const& over, optional_ref<QEBtransf c
     if (over.is_empty()) return {};
     return t ? point * *t : point;
 }
-void degenerate_curve::negate() {}
+void degenerate_curve::negate() {
+    if (!m_limits.set()) limit(whole_range()); // the edge on it runs over the negated range
+    m_limits.negate();
+}
 curve& degenerate_curve::operator*=(QEBtransf const& t) {
     point = point * t;
     return *this;

@@ -20,9 +20,9 @@ int curve_interp::check_and_fix_middle_uv(point_data const&, point_data const&, 
 void curve_interp::fit(optional_ref<QEBbox const>) {
     int const n = std::abs(count);
     if (n < 2 || !points) sys_error(qebtolm_api_errmod.message_code(0));
-    std::vector<double> at(params ? params : nullptr, params ? params + n : nullptr);
-    if (at.empty())
-        for (int i = 0; i < n; ++i) at.push_back(i == 0 ? 0.0 : at.back() + points[i].distance_to_point(points[i - 1]));
+    std::vector<double> at(n);
+    for (int i = 0; i < n; ++i)
+        at[i] = params ? params[i] : i == 0 ? 0.0 : at[i - 1] + points[i].distance_to_point(points[i - 1]);
 
     std::unique_ptr<bs3_curve_def> const guide(
         derivs ? bs3_curve_interp_knots(n, points, at.data(), derivs[0], derivs[n - 1])

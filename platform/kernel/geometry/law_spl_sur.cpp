@@ -51,18 +51,11 @@ spl_sur* law_spl_sur::copy() const { return new law_spl_sur(*this); }
 
 void law_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     p = (QEBposition() + value_of(*m_law, uv)) * m_placed;
-    if (d1) {
-        QEBinterval const ranges[] = {detail::finite_part(m_u), detail::finite_part(m_v)};
-        for (int i = 0; i < 2; ++i) {
-            double const step = 1e-3 * ranges[i].length();
-            auto const at = [&](double times) {
-                return value_of(*m_law, {uv.u + (i == 0 ? times * step : 0.0), uv.v + (i == 1 ? times * step : 0.0)});
-            };
-            QEBvector const slope = m_first[i]
-                                        ? value_of(*m_first[i], uv)
-                                        : (8.0 * (at(1.0) - at(-1.0)) - (at(2.0) - at(-2.0))) * (1.0 / (12.0 * step));
-            d1[i] = slope * m_placed;
-        }
+    for (int i = 0; d1 && i < 2; ++i) {
+        QEBvector const slope =
+            m_first[i] ? value_of(*m_first[i], uv)
+                       : first_by_differences([this](QEBpar_pos const& at) { return value_of(*m_law, at); }, uv, i);
+        d1[i] = slope * m_placed;
     }
     if (d2) second_by_differences(uv, d2, quadrant);
 }

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <mutex>
 
@@ -57,6 +58,8 @@ protected:
     virtual void add_discontinuities();                // to u_disc and v_disc; default: none
     void transform_present(QEBtransf const&);
     void store_shape(field_sink&) const;               // the B-spline in place of the formula
+    using point_formula = std::function<QEBvector(QEBpar_pos const&)>;
+    QEBvector first_by_differences(point_formula const&, QEBpar_pos const& uv, int direction) const;    // 0: u, 1: v
     void second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const;
 private:
     std::size_t fingerprint() const;                   // of the B-spline data, which callers edit in place

@@ -170,6 +170,16 @@ void spl_sur::transform_present(QEBtransf const& t) {
     m_fitol = m_fitol * t.factor();
 }
 
+QEBvector spl_sur::first_by_differences(point_formula const& point, QEBpar_pos const& uv, int direction) const {
+    // Four points: the error is the fourth power of the step.
+    QEBpar_box const whole = range();
+    double const step = 1e-3 * detail::finite_part(direction == 0 ? whole.u_range() : whole.v_range()).length();
+    auto const at = [&](double steps) {
+        return point(uv + (direction == 0 ? QEBpar_vec{steps * step, 0.0} : QEBpar_vec{0.0, steps * step}));
+    };
+    return (8.0 * (at(1.0) - at(-1.0)) - (at(2.0) - at(-2.0))) * (1.0 / (12.0 * step));
+}
+
 void spl_sur::second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const {
     // Inside the range: beyond a pole a normal may point the other way.
     auto const around = [](double t, QEBinterval const& range, double period) {

@@ -97,18 +97,8 @@ QEBposition sweep_spl_sur::point(QEBpar_pos const& uv) const {
 void sweep_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     if (plain()) return sum_spl_sur::eval(uv, p, d1, d2, quadrant);
     p = point(uv);
-    if (d1) {
-        // Four points each: the error is the fourth power of the step.
-        QEBpar_box const whole = range();
-        double const steps[] = {1e-3 * detail::finite_part(whole.u_range()).length(),
-                                1e-3 * detail::finite_part(whole.v_range()).length()};
-        for (int i = 0; i < 2; ++i) {
-            auto const at = [&](double times) {
-                return point({uv.u + (i == 0 ? times * steps[0] : 0.0), uv.v + (i == 1 ? times * steps[1] : 0.0)});
-            };
-            d1[i] = (8.0 * (at(1.0) - at(-1.0)) - (at(2.0) - at(-2.0))) * (1.0 / (12.0 * steps[i]));
-        }
-    }
+    for (int i = 0; d1 && i < 2; ++i)
+        d1[i] = first_by_differences([this](QEBpar_pos const& at) { return point(at) - QEBposition(); }, uv, i);
     if (d2) second_by_differences(uv, d2, quadrant);
 }
 
