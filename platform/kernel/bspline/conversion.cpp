@@ -13,7 +13,6 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
-#include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {

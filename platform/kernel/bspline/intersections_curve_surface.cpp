@@ -3,13 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <optional>
+#include <vector>
 
 #include "platform/kernel/bspline/dense_solve.h"
 #include "platform/kernel/bspline/least_value.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/sampling.h"
-#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -41,17 +40,18 @@ struct hit {
     bool touch;
 };
 
+// Samples a curve above a surface and reads the encounters off the samples.
 class surface_probe {
 public:
     surface_probe(curve const& c, surface const& s, QEBinterval const& inside, double tol)
         : m_curve(c), m_surface(s), m_inside(inside), m_tol(tol) {}
 
+    // Only stretches that come near the box are looked at, each as one line of samples.
     std::vector<hit> hits(std::vector<double> const& stations, QEBbox const& box) {
         m_low = stations.front();
         m_high = stations.back();
         std::vector<hit> found;
         for (std::size_t i = 0; i + 1 < stations.size();) {
-            // Only what runs near the box is looked at.
             m_line.clear();
             for (; i + 1 < stations.size(); ++i) {
                 QEBposition const a = m_curve.eval_position(stations[i]), b = m_curve.eval_position(stations[i + 1]);
