@@ -72,25 +72,42 @@ inline int vornHashValue(void const* key)
 }
 
 namespace detail {
-// The slot that holds the key, or the free one at which it belongs. At least one slot is free.
-template <class K>
-int vornSlotOf(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& used, K const& key,
-               int (*hash)(K const&), bool (*equal)(K const&, K const&))
+// Where a search for a key ends: at its slot, or at the free one at which it belongs.
+struct VORNSlot { int index; bool isTaken; };
+
+// Walks the run of used slots that begins at the hash's own one. At least one slot is free.
+template <class K, class IsKey>
+VORNSlot vornWalkRun(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& used, int hash, IsKey isKey)
 {
-    int const slots = used.count();
-    unsigned const start = static_cast<unsigned>(hash ? hash(key) : VORNHashList<K>::GetHashValue(key));
     K const* const stored = keys.begin();
     bool const* const taken = used.begin();
-    // A free slot holds the default key, so another key tells without a look at the flags.
-    auto const isTaken = [&](int slot) {
+    int const slots = used.count();
+    int slot = static_cast<int>(static_cast<unsigned>(hash) % static_cast<unsigned>(slots));
+    // A free slot holds the default key, so another key tells without the flags. In large containers each array that
+    // a search leaves alone saves it a wait for memory.
+    auto const isTaken = [&] {
         if constexpr (std::is_scalar_v<K>)
             if (stored[slot] != K()) return true;
         return taken[slot];
     };
-    int slot = static_cast<int>(start % static_cast<unsigned>(slots));
-    while (isTaken(slot) && !(equal ? equal(key, stored[slot]) : VORNHashList<K>::HashEqualFunction(key, stored[slot])))
+    while (isTaken()) {
+        if (isKey(stored[slot])) return {slot, true};
         if (++slot == slots) slot = 0;
-    return slot;
+    }
+    return {slot, false};
+}
+
+template <class K>
+VORNSlot vornSlotOf(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& used, K const& key,
+                    int (*hash)(K const&), bool (*equal)(K const&, K const&))
+{
+    using Default = VORNHashList<K>;
+    if (hash || equal) [[unlikely]]                            // apart, so that the usual search stays small and quick
+        return vornWalkRun(keys, used, hash ? hash(key) : Default::GetHashValue(key), [&](K const& stored) {
+            return equal ? equal(key, stored) : Default::HashEqualFunction(key, stored);
+        });
+    return vornWalkRun(keys, used, Default::GetHashValue(key),
+                       [&](K const& stored) { return Default::HashEqualFunction(key, stored); });
 }
 
 // Whether one more entry needs more slots, counted as the containers always did: in single precision.
@@ -136,14 +153,14 @@ void VORNHashList<K>::grow()
 template <class K>
 bool VORNHashList<K>::Add(VORNDynamicArray<K>& keys, VORNDynamicArray<bool>& used, K const& key) const
 {
-    int const slot = detail::vornSlotOf(keys, used, key, hash_, equal_);
-    if (used[slot]) return false;
+    auto const [slot, isTaken] = detail::vornSlotOf(keys, used, key, hash_, equal_);
+    if (isTaken) return false;
     keys[slot] = key;
     return used[slot] = true;
 }
 
 template <class K>
-bool VORNHashList<K>::Contains(K const& key) const { return used_[detail::vornSlotOf(keys_, used_, key, hash_, equal_)]; }
+bool VORNHashList<K>::Contains(K const& key) const { return detail::vornSlotOf(keys_, used_, key, hash_, equal_).isTaken; }
 
 template <class K>
 void VORNHashList<K>::Clear()

@@ -73,8 +73,8 @@ template <class K, class V>
 bool VORNHashMap<K, V>::Add(VORNDynamicArray<K>& keys, VORNDynamicArray<V>& values, VORNDynamicArray<bool>& used,
                             K const& key, V const& value) const
 {
-    int const slot = detail::vornSlotOf(keys, used, key, hash_, equal_);
-    if (used[slot]) return false;
+    auto const [slot, isTaken] = detail::vornSlotOf(keys, used, key, hash_, equal_);
+    if (isTaken) return false;
     values[slot] = value;
     keys[slot]   = key;
     return used[slot] = true;
@@ -83,8 +83,8 @@ bool VORNHashMap<K, V>::Add(VORNDynamicArray<K>& keys, VORNDynamicArray<V>& valu
 template <class K, class V>
 V* VORNHashMap<K, V>::Find(K const& key)
 {
-    int const slot = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
-    return used_[slot] ? &values_[slot] : nullptr;
+    auto const [slot, isTaken] = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
+    return isTaken ? &values_[slot] : nullptr;
 }
 
 template <class K, class V>
@@ -103,9 +103,9 @@ bool VORNHashMap<K, V>::Get(K const& key, V& value) const
 template <class K, class V>
 void VORNHashMap<K, V>::Remove(K const& key)
 {
-    int const slots   = used_.count();
-    int const removed = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
-    if (!used_[removed]) return;
+    int const slots = used_.count();
+    auto const [removed, isTaken] = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
+    if (!isTaken) return;
     keys_[removed] = K();
     used_[removed] = false;
     --count_;
