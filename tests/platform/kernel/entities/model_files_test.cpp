@@ -12,6 +12,7 @@
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/platform/kernel/entities/scratch_model.h"
@@ -324,6 +325,9 @@ void use(ENTITY_LIST const& entities) {
         if (is_BODY(entity) && static_cast<BODY*>(entity)->lump() && static_cast<BODY*>(entity)->lump()->shell())
             static_cast<BODY*>(entity)->lump()->shell()->is_closed();
     }
+    ENTITY_LIST edges;
+    for (ENTITY* entity : entities) get_edges(entity, edges);
+    for (ENTITY* edge : edges) error_trap([&] { static_cast<EDGE*>(edge)->middle_position(); }); // no point: an error
     for (ENTITY* entity : entities) entity->lose();
 }
 
@@ -352,8 +356,6 @@ TEST_F(ModelFiles, NeverHarmTheProcess) {
     }
     EXPECT_GT(restored, 100);
     EXPECT_GT(refused, 100);
-    RecordProperty("restored", restored);
-    RecordProperty("refused", refused);
 }
 
 } // namespace
