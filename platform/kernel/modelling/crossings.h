@@ -18,6 +18,8 @@
 
 #pragma GCC visibility push(default)
 
+// Where edges meet. What lies at a vertex takes its parameter from the vertex point alone, so two edges that share it give
+// the same value to the last bit. An edge that runs along the other gives nothing.
 struct edge_crossing {                                           // ascending along the first edge
     edge_crossing* next;
     int     kind;                                                // 1 crosses, 0 touches

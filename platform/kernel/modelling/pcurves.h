@@ -9,6 +9,8 @@
 
 #pragma GCC visibility push(default)
 
+// The 2-D curves of coedges. Faces on splines have them, and tolerant coedges everywhere. Those that exist stay as they are,
+// right or wrong: who wants new ones removes the old ones first.
 void    sg_rm_pcurves_from_entity(ENTITY*, int keep_tolerant = 0, int = 1, int = 1);
 void    sg_add_pcurves_to_entity (ENTITY*, int = 1);
 void    sg_add_pcurve_to_coedge  (COEDGE*, int = 0, int boundary_type = 0, int = 0, int = 1);

@@ -10,12 +10,16 @@
 
 #pragma GCC visibility push(default)
 
+// An edge keeps its first part, up to the vertex; a new edge takes the rest. Both keep the whole curve, each its own CURVE.
+// Without a parameter the vertex point's foot counts. Raises when that is not inside the edge.
 EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, double edge_param, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);
 EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);   // both return the new edge
 outcome api_split_edge_at_disc(EDGE*, ENTITY_LIST& new_edges, int order, TolmOptions const* = nullptr);
 outcome api_split_edges_at_poles(ENTITY*, TolmOptions const* = nullptr);
 void    sg_split_edges_at_poles (ENTITY*);
 
+// A face keeps the region of its first loop; new faces follow it in its shell. A line that misses the face or runs along its
+// border changes nothing, and one across a band between two rings first joins these: the face count stays.
 void    sg_split_face_at_parameter(FACE*, int is_u, double value);   // 1: along u = value, 0: along v = value
 outcome api_split_face(FACE*, int is_u, int, double value, TolmOptions const* = nullptr);
 outcome api_split_face_at_disc(FACE*, ENTITY_LIST& pieces, int order, TolmOptions const* = nullptr);

@@ -19,6 +19,8 @@ public:
 };
 struct teo_data {};
 
+// Edges that lie off their faces, and vertices off their edges, get a tolerance: new TEDGEs and TVERTEXes take their places.
+// The checks list what exceeds `tol` in `bad`, and at the same index in the replacements what stands there now.
 outcome api_get_edges_needing_tolerization(ENTITY_LIST const& edges, ENTITY_LIST& needy, double tol, TolmOptions const* = nullptr);
 double  calculate_edge_error(EDGE*, double tol, int, int);       // detail::edge_gap
 
