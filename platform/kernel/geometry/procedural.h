@@ -59,6 +59,7 @@ public:
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
+    bool near_foot(QEBposition const&, QEBpar_pos&) const override;
     curve* u_line(double v) const override;            // the profile itself, turned
     curve* v_line(double u) const override;            // an ellipse round the axis, also with radius 0
 protected:
@@ -85,6 +86,7 @@ public:
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
+    bool near_foot(QEBposition const&, QEBpar_pos&) const override;    // known along a straight path
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
@@ -116,6 +118,7 @@ public:
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
+    bool near_foot(QEBposition const&, QEBpar_pos&) const override;
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:

@@ -67,6 +67,25 @@ curve* rot_spl_sur::v_line(double u) const {
     return circle.release();
 }
 
+bool rot_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
+    // Turned into one half plane, profile and point keep their heights and distances from the axis.
+    auto const lay_flat = [this](QEBposition& at, QEBvector& d1, QEBvector& d2) {
+        QEBvector const from_root = at - m_root, spoke = detail::without_part_along(from_root, m_axis);
+        QEBvector const step = detail::without_part_along(d1, m_axis), bend = detail::without_part_along(d2, m_axis);
+        double const out = spoke.len(), slope = out > 0.0 ? dot(spoke, step) / out : step.len();
+        double const change = out > 0.0 ? (step.len_sq() + dot(spoke, bend) - slope * slope) / out : 0.0;
+        at = QEBposition(dot(from_root, m_axis), out, 0.0);
+        d1 = QEBvector(dot(d1, m_axis), slope, 0.0);
+        d2 = QEBvector(dot(d2, m_axis), change, 0.0);
+    };
+    uv.u = flat_foot(*m_profile, lay_flat, p);
+    QEBvector const from = detail::without_part_along(m_profile->eval_position(uv.u) - m_root, m_axis);
+    QEBvector const to = detail::without_part_along(p - m_root, m_axis);
+    QEBinterval const angles = m_angle.range(whole_turn());
+    uv.v = detail::home_copy(std::atan2(dot(m_axis, from * to), dot(from, to)), angles, detail::full_turn);
+    return angles >> uv.v; // beside a part of a turn another place may be nearer
+}
+
 void rot_spl_sur::transform(QEBtransf const& t) {
     m_profile.reset(m_profile->copy_curve(t));
     m_root = m_root * t;

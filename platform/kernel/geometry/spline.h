@@ -58,6 +58,9 @@ protected:
     virtual void add_discontinuities();                // to u_disc and v_disc; default: none
     void transform_present(QEBtransf const&);
     void store_shape(field_sink&) const;               // the B-spline in place of the formula
+    // Where a profile, laid flat so that the other parameter drops out, comes nearest to a point laid flat alike.
+    using flattening = std::function<void(QEBposition&, QEBvector& d1, QEBvector& d2)>;
+    static double flat_foot(curve const& profile, flattening const&, QEBposition const&);
     using point_formula = std::function<QEBvector(QEBpar_pos const&)>;
     QEBvector first_by_differences(point_formula const&, QEBpar_pos const& uv, int direction) const;    // 0: u, 1: v
     void second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const;

@@ -1,7 +1,10 @@
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <cstring>
+#include <iterator>
 
+#include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/records.h"
@@ -168,6 +171,26 @@ void spl_sur::transform_present(QEBtransf const& t) {
     if (!m_sur) return; // one that is still to be made keeps the tolerance wanted for it
     bs3_surface_trans(m_sur.get(), t);
     m_fitol = m_fitol * t.factor();
+}
+
+double spl_sur::flat_foot(curve const& profile, flattening const& lay_flat, QEBposition const& point) {
+    QEBinterval const range = detail::finite_part(profile.param_range());
+    std::vector<double> starts;
+    for (int i = 0; i <= 32; ++i) starts.push_back(range.interpolate(i / 32.0));
+    for (int order = 1; order <= 3; ++order) {
+        int count = 0;
+        double const* const found = profile.discontinuities(count, order);
+        std::copy_if(found, found + count, std::back_inserter(starts), [&](double t) { return range >> t; });
+    }
+    std::sort(starts.begin(), starts.end());
+    auto const flat = [&](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
+        profile.eval(t, p, d1, d2);
+        lay_flat(p, d1, d2);
+    };
+    QEBposition target = point;
+    QEBvector unused[2];
+    lay_flat(target, unused[0], unused[1]);
+    return detail::nearest_on_curve(flat, range, profile.param_period(), starts, target);
 }
 
 QEBvector spl_sur::first_by_differences(point_formula const& point, QEBpar_pos const& uv, int direction) const {

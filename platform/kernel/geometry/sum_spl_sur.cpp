@@ -1,3 +1,4 @@
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadrants.h"
 
@@ -72,6 +73,23 @@ curve* sum_spl_sur::u_line(double v) const {
 }
 curve* sum_spl_sur::v_line(double u) const {
     return m_path->copy_curve(translate_transf(m_profile->eval_position(u) - start_of(*m_path)));
+}
+
+bool sum_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
+    if (!is_straight(m_path.get())) return false;
+    QEBvector const way = m_path->eval_deriv(0.0);
+    if (way.is_zero(0.0)) return false;
+    QEBunit_vector const along = normalise(way);
+    // Seen along the path the surface is its profile.
+    auto const lay_flat = [&](QEBposition& at, QEBvector& d1, QEBvector& d2) {
+        at = at - dot(at - QEBposition(), along) * along;
+        d1 = detail::without_part_along(d1, along);
+        d2 = detail::without_part_along(d2, along);
+    };
+    uv.u = flat_foot(*m_profile, lay_flat, p);
+    QEBvector const up = p - m_profile->eval_position(uv.u) + (start_of(*m_path) - m_path->eval_position(0.0));
+    uv.v = dot(up, way) / way.len_sq();
+    return m_path->param_range() >> uv.v; // beyond the ends another place may be nearer
 }
 
 void sum_spl_sur::transform(QEBtransf const& t) {

@@ -107,5 +107,9 @@ void sweep_spl_sur::transform(QEBtransf const& t) {
     m_frame *= t;
 }
 
+bool sweep_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
+    return plain() && sum_spl_sur::near_foot(p, uv);
+}
+
 curve* sweep_spl_sur::u_line(double v) const { return plain() ? sum_spl_sur::u_line(v) : spl_sur::u_line(v); }
 curve* sweep_spl_sur::v_line(double u) const { return plain() ? sum_spl_sur::v_line(u) : spl_sur::v_line(u); }

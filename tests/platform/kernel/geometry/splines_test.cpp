@@ -167,6 +167,17 @@ TEST(revolution, hands_out_true_circles_and_its_own_profile) {
     EXPECT_TRUE(s.periodic_v() && s.singular_at_u(0) && !s.singular_at_u(2));
 }
 
+// Two sheets that lie close together: a rough look at the surface mistakes one for the other.
+TEST(formulas, lead_to_the_foot_on_the_right_sheet) {
+    ellipse const flat({3, 0, 0}, QEBunit_vector(2, 1, 1), QEBunit_vector(1, -1, -1), 0.2);
+    straight const path({}, QEBunit_vector(0, 1, 1));
+    spline const shapes[] = {spline(new rot_spl_sur(flat, {}, up)),
+                             spline(new sum_spl_sur(flat, path, QEBinterval(0, 2 * pi), QEBinterval(0, 9)))};
+    for (spline const& s : shapes)
+        for (double u = 0.1; u < 2 * pi; u += 0.37)
+            EXPECT_TRUE(s.test_point_tol(s.eval_position({u, 0.5 + u / 2}))) << u;
+}
+
 TEST(sum, moves_its_profile_along_the_path) {
     straight const path({5, 5, 5}, up, 2.0);
     ellipse const ring({}, up, {1, 0, 0}, 1.0);
