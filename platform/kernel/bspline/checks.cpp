@@ -92,6 +92,12 @@ bool crosses_itself(bs3_curve_def* c) {
     return found;
 }
 
+bool spread_poles(bs_curve_data& data) {
+    bool const changed = detail::spread_poles(data);
+    data.changed();
+    return changed;
+}
+
 bool spread_poles(bs_surface_data& net) {
     detail::spline_row along_u = net.row_u();
     bool changed = detail::spread_poles(along_u);
@@ -105,16 +111,33 @@ bool spread_poles(bs_surface_data& net) {
     return changed;
 }
 
-void join_ends(bs3_surf_def* s) {
+// Whether the form stays or changes, it fits the ends afterwards.
+bool mend_closure(bs3_curve_def* c) {
+    bs_curve_data& data = *c->get_cur();
+    int const form = data.form;
+    bool const joined = detail::join_ends(data);
+    data.changed();
+    bs3_curve_determine_form(c);
+    return joined || data.form != form;
+}
+
+bool mend_closure(bs3_surf_def* s) {
     bs_surface_data& net = *s->get_sur();
-    if (detail::spline_row along_u = net.row_u(); detail::join_ends(along_u)) net.set_row_u(std::move(along_u));
-    if (detail::spline_row along_v = net.row_v(); detail::join_ends(along_v)) net.set_row_v(std::move(along_v));
+    int const form_u = net.form_u, form_v = net.form_v;
+    detail::spline_row along_u = net.row_u();
+    bool const joined_u = detail::join_ends(along_u);
+    if (joined_u) net.set_row_u(std::move(along_u));
+    detail::spline_row along_v = net.row_v();
+    bool const joined_v = detail::join_ends(along_v);
+    if (joined_v) net.set_row_v(std::move(along_v));
     net.changed();
     bs3_surface_determine_form_u(s);
     bs3_surface_determine_form_v(s);
+    return joined_u || joined_v || net.form_u != form_u || net.form_v != form_v;
 }
 
 check_status_list* check_curve(bs3_curve_def* c, check_status_list const* asked, bool repair, check_fix& applied) {
+    applied.changed = 0;
     if (!c || !c->get_cur()) return nullptr;
     bs_curve_data& data = *c->get_cur();
     report findings(asked);
@@ -127,18 +150,14 @@ check_status_list* check_curve(bs3_curve_def* c, check_status_list const* asked,
     bool const open_ends = findings.ask(check_bad_closure, [&] { return detail::badly_closed(data, data.form); });
     bool const crowded = findings.ask(check_coincident_ctrlpts, [&] { return detail::has_coincident_poles(data); });
     findings.ask(check_non_G0, [&] { return detail::has_gap(data); });
-    if (repair) {
-        if (open_ends) detail::join_ends(data);
-        if (crowded) detail::spread_poles(data);
-        data.changed();
-        if (open_ends) bs3_curve_determine_form(c);
-    }
-    applied.changed = repair && (open_ends || crowded);
+    if (repair && open_ends) applied.changed |= mend_closure(c);
+    if (repair && crowded) applied.changed |= spread_poles(data);
     return findings.list();
 }
 
 check_status_list* check_surface(spline const& s, bs3_surf_def* net, check_status_list const* asked, bool repair,
                                  check_fix& applied) {
+    applied.changed = 0;
     if (!net || !net->get_sur()) return nullptr;
     bs_surface_data& data = *net->get_sur();
     detail::spline_row along_u = data.row_u(), along_v = data.row_v();
@@ -161,11 +180,8 @@ check_status_list* check_surface(spline const& s, bs3_surf_def* net, check_statu
     findings.ask(check_singular, [&] { return normals().vanishes; });
     findings.ask(check_non_G0, [&] { return detail::has_gap(along_u) || detail::has_gap(along_v); });
     if (s.def().type() == off_spl_sur::id() && normals().against_base) findings.add(check_illegal); // asked or not
-    if (repair) {
-        if (open_ends) join_ends(net);
-        if (crowded) spread_poles(data);
-    }
-    applied.changed = repair && (open_ends || crowded);
+    if (repair && open_ends) applied.changed |= mend_closure(net);
+    if (repair && crowded) applied.changed |= spread_poles(data);
     return findings.list();
 }
 
@@ -175,10 +191,10 @@ check_status_list* d3_cu_check(curve const& c, optional_ref<check_fix const> req
                                check_status_list const* asked, double) {
     TOLMExceptionCheck("d3_cu_check");
     if (auto const numbers = forced_answer("d3_cu_check")) return list_of(*numbers);
-    if (!is_intcurve(&c)) return nullptr;
     check_fix unwanted;
     bool const repair = request && request->repairs;
-    return check_curve(static_cast<intcurve const&>(c).cur(-1.0, 0), asked, repair, applied ? *applied : unwanted);
+    bs3_curve_def* const own = is_intcurve(&c) ? static_cast<intcurve const&>(c).cur(-1.0, 0) : nullptr;
+    return check_curve(own, asked, repair, applied ? *applied : unwanted);
 }
 
 check_status_list* d3_sf_check(surface const& s, optional_ref<check_fix const> request, optional_ref<check_fix> applied,
@@ -231,8 +247,7 @@ void bs3_curve_fix_coi_verts(bs3_curve_def* c, check_fix const&, check_fix& appl
     TOLMExceptionCheck("bs3_curve_fix_coi_verts");
     applied.changed = 0;
     if (!c || !c->get_cur()) return;
-    applied.changed = detail::spread_poles(*c->get_cur());
-    c->get_cur()->changed();
+    applied.changed = spread_poles(*c->get_cur());
 }
 
 void bs3_surface_fix_degeneracy(bs3_surf_def* s, check_fix const&, check_fix& applied) {

@@ -158,17 +158,18 @@ bool drop_surplus_knots(spline_row& row) {
 
 namespace {
 
-// Parts poles that coincide with the one before them in the order `first`, `first + step`, ...; both ends stay.
+// Spreads poles that coincide towards the next distinct one, in the order `first`, `first + step`, ...; both ends stay.
 bool spread(column<spline_row> const& line, int first, int step) {
     int const end = step > 0 ? line.count() - 1 : 0;
     bool changed = false;
-    for (int i = first + step; i != end; i += step) {
-        if (!line.near(i, i - step)) continue;
-        QEBposition const here = line.at(i - step);
-        int next = i + step;
-        while (next != end && line.near(next, i - step)) next += step;
-        if (line.near(next, i - step)) continue; // nothing left to move towards
-        line.put(i, here + normalise(line.at(next) - here) * (0.1 * QEBresabs));
+    for (int i = first, next; i != end; i = next) {
+        next = i + step;
+        while (next != end && line.near(next, next - step)) next += step;
+        if (next == i + step || line.near(next, next - step)) continue; // alone, or with nothing to move towards
+        QEBposition const here = line.at(i);
+        QEBvector const way = line.at(next) - here;
+        double const apart = std::min(0.1 * QEBresabs, way.len() / std::abs(next - i));
+        for (int k = i + step; k != next; k += step) line.put(k, here + normalise(way) * (apart * std::abs(k - i)));
         changed = true;
     }
     return changed;

@@ -42,8 +42,8 @@ curve_curve_int* bs3_curve_self_int(bs3_curve_def*);
 curve_curve_int* d3_cu_cu_int(curve const&, QEBinterval const&, curve const&, QEBinterval const&, double tol);
 // In the order of param, inside the box. A stretch that runs within the surface gives its two ends, as touches.
 curve_surf_int*  d3_cu_sf_int(curve const&, QEBinterval const&, surface const&, QEBbox const&, double tol);
-// One record a branch: lines, circles and ellipses whole, anything else as far as the box reaches. Surfaces that only
-// touch, or are one and the same, have none.
+// One record a branch: lines, circles and ellipses whole, anything else as far as the box reaches. Surfaces that are one
+// and the same have none, nor have those that only touch, but for a plane along a ruling of a cylinder.
 surf_surf_int*   d3_sf_sf_int(surface const&, surface const&, QEBbox const&, double fit, QEBposition const* help = nullptr,
                               int completeness = 6, int = 0, double = 0.0, double = 0.0, int = 0);
 void delete_surf_surf_ints(surf_surf_int*);                          // the whole chain and its curves

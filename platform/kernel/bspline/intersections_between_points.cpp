@@ -59,7 +59,7 @@ private:
         if (m_options.has_box) return enlarge_box(m_options.box, QEBresfit);
         QEBbox box = QEBbox(start) | QEBbox(end);
         if (m_options.has_guide_point) box |= QEBbox(m_options.guide_point);
-        return enlarge_box(box, 2 * box.diagonal() + 1.0);
+        return enlarge_box(box, 10 * box.diagonal() + 1e4); // round any part
     }
 
     std::vector<arc> arcs(detail::trace_point const& from, detail::trace_point const& to) const {

@@ -228,8 +228,8 @@ private:
         QEBposition p;
         QEBvector speed, unused;
         m_c1.eval(m.s, p, speed, unused);
-        if (!(speed.len() > 0)) return false;
         double const far = std::min(m_c1.length(), m_c2.length()) / 16 / speed.len();
+        if (!(far > 0 && std::isfinite(far))) return false; // one of them is a point
         auto const with = [&](double s) {
             if (!(m_c1.range >> s)) return false;
             // The way along a closed second curve may lead over its ends.
@@ -270,14 +270,19 @@ QEBinterval beside(straight const& line, straight const& other) {
     return QEBinterval(at - 1.0, at + 1.0);
 }
 
-bool both_boundless_lines(curve const& c1, QEBinterval const& range1, curve const& c2, QEBinterval const& range2) {
-    return is_straight(&c1) && is_straight(&c2) && !range1.is_finite() && !range2.is_finite();
-}
-
-QEBinterval reachable(curve const& c, QEBinterval const& range, curve const& other, QEBinterval const& other_range,
-                      double tol) {
-    if (range.is_finite() || !other_range.is_finite()) return range;
-    return detail::usable_range(c, range, enlarge_box(other.bound(other_range), tol));
+// Cuts both ranges to finite ones that still hold every place where the curves can meet. Only lines are boundless.
+void cut_to_reach(curve const& c1, QEBinterval& range1, curve const& c2, QEBinterval& range2, double tol) {
+    range1 = detail::own_part(c1, range1);
+    range2 = detail::own_part(c2, range2);
+    if (range1.is_finite() && !range2.is_finite()) {
+        range2 = detail::usable_range(c2, range2, enlarge_box(c1.bound(range1), tol));
+    } else if (range2.is_finite() && !range1.is_finite()) {
+        range1 = detail::usable_range(c1, range1, enlarge_box(c2.bound(range2), tol));
+    } else if (is_straight(&c1) && is_straight(&c2) && !range1.is_finite()) {
+        auto const &line1 = static_cast<straight const&>(c1), &line2 = static_cast<straight const&>(c2);
+        range1 = detail::common_part(range1, beside(line1, line2));
+        range2 = detail::common_part(range2, beside(line2, line1));
+    }
 }
 
 int chords_a_span() {
@@ -292,12 +297,8 @@ curve_curve_int* d3_cu_cu_int(curve const& c1, QEBinterval const& asked1, curve 
     TOLMExceptionCheck("d3_cu_cu_int");
     if (c1.undefined() || c2.undefined()) return nullptr;
     double const within = detail::tolerance_or(tol, QEBresabs);
-    QEBinterval range1 = reachable(c1, asked1, c2, asked2, within);
-    QEBinterval range2 = reachable(c2, asked2, c1, range1, within);
-    if (both_boundless_lines(c1, asked1, c2, asked2)) {
-        range1 = beside(static_cast<straight const&>(c1), static_cast<straight const&>(c2));
-        range2 = beside(static_cast<straight const&>(c2), static_cast<straight const&>(c1));
-    }
+    QEBinterval range1 = asked1, range2 = asked2;
+    cut_to_reach(c1, range1, c2, range2, within);
     if (!range1.is_finite() || range1.is_empty() || !range2.is_finite() || range2.is_empty()) return nullptr;
 
     constexpr int a_span = 8;

@@ -65,7 +65,7 @@ private:
     std::vector<branch> m_branches;
 };
 
-// Starts where one parameter line of the first surface meets the second surface.
+// Starts where one parameter line of a surface meets the other surface.
 void follow_hits(curve const* line, QEBinterval const& range, surface const& other, QEBbox const& box,
                  branch_search& search) {
     if (!line) return;
@@ -77,19 +77,24 @@ void follow_hits(curve const* line, QEBinterval const& range, surface const& oth
     }
 }
 
-std::vector<std::unique_ptr<curve>> traced_branches(surface const& s1, surface const& s2, QEBbox const& box,
-                                                    QEBposition const* help) {
+void follow_lines(surface const& s, surface const& other, QEBbox const& box, branch_search& search) {
     constexpr int lines = 17;
-    branch_search search(s1, s2, box);
-    if (help) search.from(*help);
-    QEBpar_box const range = s1.param_range(box);
+    QEBpar_box const range = s.param_range(box);
     for (int i = 0; i < lines; ++i) {
         double const share = double(i) / (lines - 1);
-        std::unique_ptr<curve> const along_u(s1.u_param_line(range.v_range().interpolate(share)));
-        follow_hits(along_u.get(), range.u_range(), s2, box, search);
-        std::unique_ptr<curve> const along_v(s1.v_param_line(range.u_range().interpolate(share)));
-        follow_hits(along_v.get(), range.v_range(), s2, box, search);
+        std::unique_ptr<curve> const along_u(s.u_param_line(range.v_range().interpolate(share)));
+        follow_hits(along_u.get(), range.u_range(), other, box, search);
+        std::unique_ptr<curve> const along_v(s.v_param_line(range.u_range().interpolate(share)));
+        follow_hits(along_v.get(), range.v_range(), other, box, search);
     }
+}
+
+std::vector<std::unique_ptr<curve>> traced_branches(surface const& s1, surface const& s2, QEBbox const& box,
+                                                    QEBposition const* help) {
+    branch_search search(s1, s2, box);
+    if (help) search.from(*help);
+    follow_lines(s1, s2, box, search);
+    follow_lines(s2, s1, box, search); // a small surface may lie between two lines of a large one
     return search.curves();
 }
 

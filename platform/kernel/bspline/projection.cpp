@@ -74,6 +74,30 @@ std::optional<bs_curve_data> straight_fit(surface_trail const& trail, foot_targe
 
 } // namespace
 
+namespace {
+
+// A search that starts beside a fold or a crease may get stuck there. Where it leaves the point off the surface, a
+// search over the whole surface has the last word. It must come much nearer, though: the way of a curve beside the
+// surface should not jump between two sheets that are about as far off.
+QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
+    QEBpar_pos const near = target.foot(p, guess);
+    double const gap = guess ? target.point(near).distance_to_point(p) : 0.0;
+    if (gap <= QEBresabs) return near;
+    QEBpar_pos const anywhere = target.foot(p, NULL_REF);
+    return target.point(anywhere).distance_to_point(p) < 0.5 * gap ? anywhere : near;
+}
+
+// Takes a target whose foot is a plain search.
+foot_target with_sure_feet(foot_target plain) {
+    foot_target sure = plain;
+    sure.foot = [plain = std::move(plain)](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
+        return foot_near(plain, p, guess);
+    };
+    return sure;
+}
+
+} // namespace
+
 foot_target target_of(surface const& s) {
     foot_target target;
     target.range = s.param_range();
@@ -82,7 +106,7 @@ foot_target target_of(surface const& s) {
     target.foot = [&s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) { return s.param(p, guess); };
     target.free_direction = free_direction_of(
         target, [&s](double u) { return s.singular_at_u(u); }, [&s](double v) { return s.singular_at_v(v); });
-    return target;
+    return with_sure_feet(std::move(target));
 }
 
 foot_target target_of(bs3_surf_def const* s) {
@@ -103,7 +127,7 @@ foot_target target_of(bs3_surf_def const* s) {
     };
     target.free_direction = free_direction_of(target, collapsed(target.range.u_range(), bs3_surface_poles_u(s)),
                                               collapsed(target.range.v_range(), bs3_surface_poles_v(s)));
-    return target;
+    return with_sure_feet(std::move(target));
 }
 
 bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
@@ -148,21 +172,6 @@ double in_parameters(double length, surface const& s, QEBpar_pos const& uv) {
     s.eval(uv, p, first);
     double const slowest = std::min(first[0].len(), first[1].len());
     return slowest > QEBresmch ? length / slowest : length;
-}
-
-// The nearest point of `c` over `range`; `near` is where the last one was found, and becomes this one's place.
-QEBposition nearest_within(curve const& c, QEBinterval const& range, QEBposition const& p, double& near) {
-    QEBposition foot;
-    double at = near;
-    c.point_perp(p, foot, NULL_REF, near, at);
-    near = at;
-    if (!range.is_finite() || range >> at) return foot;
-    if (double const period = c.param_period(); period > 0) {
-        at += std::ceil((range.low() - at) / period) * period;
-        if (range >> at) return foot;
-    }
-    QEBposition const low = c.eval_position(range.low()), high = c.eval_position(range.high());
-    return p.distance_to_point(low) < p.distance_to_point(high) ? low : high;
 }
 
 QEBpar_dir direction_on(surface const& s, QEBpar_pos const& uv, QEBvector const& tangent) {
@@ -226,11 +235,21 @@ bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def* c, double low, double 
 double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
                                  curve const& measured, QEBinterval const&, int) {
     constexpr int places = 33;
+    QEBinterval const range = detail::own_part(other, other_range);
+    if (!over.is_finite() || over.is_empty() || range.is_empty()) return 0.0;
+
+    detail::curve_eval const eval = detail::eval_of(other);
+    std::vector<detail::curve_sample> samples;
+    if (range.is_finite())
+        samples = detail::samples_of(eval, range, detail::stations(other, range.low(), range.high(), 2));
+    auto const foot = [&](QEBposition const& p) {
+        double const t = samples.empty() ? other.param(p) : detail::nearest_on_curve(eval, range, 0.0, samples, p);
+        return other.eval_position(t);
+    };
     double worst = 0.0;
-    double near = other_range.is_finite() ? other_range.mid_pt() : 0.0;
     for (int i = 0; i < places; ++i) {
         QEBposition const p = measured.eval_position(over.interpolate(double(i) / (places - 1)));
-        worst = std::max(worst, p.distance_to_point(nearest_within(other, other_range, p, near)));
+        worst = std::max(worst, p.distance_to_point(foot(p)));
     }
     return worst;
 }
@@ -242,7 +261,10 @@ double curve_surface_gap(curve const& c, QEBinterval const& range, surface const
     double worst = 0.0;
     for (int i = 0; i < places; ++i) {
         QEBposition const p = c.eval_position(range.interpolate(double(i) / (places - 1)));
-        worst = std::max(worst, p.distance_to_point(s.eval_position(walker.step(p))));
+        double gap = p.distance_to_point(s.eval_position(walker.step(p)));
+        // The walker keeps to its sheet; what counts is the nearest one.
+        if (gap > std::max(worst, QEBresabs)) gap = std::min(gap, p.distance_to_point(s.eval_position(s.param(p))));
+        worst = std::max(worst, gap);
     }
     return worst;
 }

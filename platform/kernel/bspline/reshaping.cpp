@@ -90,6 +90,13 @@ private:
     extension_info& m_report;
 };
 
+// A periodic direction has no end to move, and no surface can be made boundless.
+QEBinterval grown(QEBinterval const& now, QEBinterval const& wanted, int form) {
+    QEBinterval result = now;
+    if (form != bs_periodic && wanted.is_finite()) result |= wanted;
+    return result;
+}
+
 } // namespace
 
 QEBpar_box extend_surface(surface& s, QEBpar_box const& wanted, int, extension_info& u, extension_info& v) {
@@ -101,14 +108,15 @@ QEBpar_box extend_surface(surface& s, QEBpar_box const& wanted, int, extension_i
     if (!present || !present->get_sur()) return now;
 
     // All on a copy: an error up to here leaves the surface as it was.
-    QEBpar_box const target = now | wanted;
     bs_surface_data net = *present->get_sur();
+    QEBpar_box const target(grown(now.u_range(), wanted.u_range(), net.form_u),
+                            grown(now.v_range(), wanted.v_range(), net.form_v));
+    if (now >> target) return now;
     extension_info in_u, in_v;
-    bool const grows_u = net.form_u != bs_periodic && !(now.u_range() >> target.u_range());
-    bool const grows_v = net.form_v != bs_periodic && !(now.v_range() >> target.v_range());
-    if (!grows_u && !grows_v) return now;
-    if (grows_u) net.set_row_u(widening(net.row_u(), net.form_u, net.pole_u, in_u).to(target.u_range()));
-    if (grows_v) net.set_row_v(widening(net.row_v(), net.form_v, net.pole_v, in_v).to(target.v_range()));
+    if (!(now.u_range() >> target.u_range()))
+        net.set_row_u(widening(net.row_u(), net.form_u, net.pole_u, in_u).to(target.u_range()));
+    if (!(now.v_range() >> target.v_range()))
+        net.set_row_v(widening(net.row_v(), net.form_v, net.pole_v, in_v).to(target.v_range()));
     net.changed();
 
     bool const limited = s.subsetted();
@@ -226,8 +234,9 @@ surface* fitted_offset(surface const& base, QEBbox const& box, double distance, 
                                         : new off_spl_sur(base, distance, base.param_range(box)));
     auto result = std::make_unique<spline>(bs3_surface_copy(exact.sur(QEBresfit)));
     if (exact.reversed() != result->reversed()) result->negate();
+    // Asked of the exact offset: the fit rounds off the cusp at which it turns inside out.
     bs3_surf_def const* const net = result->sur(-1.0);
-    if (net && !detail::look_at_normals(*result, *net->get_sur()).vanishes) return result.release();
+    if (net && !detail::look_at_normals(exact, *net->get_sur()).vanishes) return result.release();
     error = 1;
     return nullptr;
 }

@@ -104,9 +104,12 @@ QEBinterval inside(straight const& line, QEBbox const& box) {
 
 } // namespace
 
+QEBinterval own_part(curve const& c, QEBinterval const& asked) {
+    return asked.is_finite() && c.periodic() ? asked : common_part(asked, c.param_range());
+}
+
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
-    if (asked.is_finite() && c.periodic()) return asked;
-    QEBinterval const own = common_part(asked, c.param_range());
+    QEBinterval const own = own_part(c, asked);
     return is_straight(&c) ? common_part(own, inside(static_cast<straight const&>(c), box)) : own;
 }
 

@@ -21,9 +21,9 @@ std::vector<double> breaks_of(curve const&, double low, double high);    // kink
 // ellipse, a knot span. Between two neighbours the curve bends little.
 std::vector<double> stations(curve const&, double low, double high, int a_span);
 
-// The range as far as the curve has one; of a line only what lies in the box. Periodic curves keep any range of up
-// to a period.
-QEBinterval usable_range(curve const&, QEBinterval const&, QEBbox const&);
+// The range as far as the curve has one. Periodic curves keep any finite range.
+QEBinterval own_part(curve const&, QEBinterval const&);
+QEBinterval usable_range(curve const&, QEBinterval const&, QEBbox const&);       // the same; of a line only what lies in the box
 
 bool overlap(QEBbox const&, QEBbox const&);
 }

@@ -125,6 +125,7 @@ std::vector<surface_trail::passage> surface_trail::passages(std::vector<station>
             station const &a = stations[i - 1], &b = stations[i];
             double const to_a = a.p.distance_to_point(where.point), to_b = b.p.distance_to_point(where.point);
             if (to_a + to_b > 2 * a.p.distance_to_point(b.p) + QEBresabs) continue;
+            if (std::max(to_a, to_b) < pole_size()) continue; // it stays there
             double const t =
                 nearest_on_curve(m_curve, QEBinterval(a.t, b.t), 0.0, {a.t, (a.t + b.t) / 2, b.t}, where.point);
             // What lies beside an end of the curve or beside the last passage is the same meeting.

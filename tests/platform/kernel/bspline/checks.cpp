@@ -71,6 +71,8 @@ std::vector<faulty> table() {
     add("loop", curve_of(3, {{0, 0, 0}, {4, 3, 0}, {-3, 3, 0}, {1, 0, 0}}), {3}, {3});
     add("ends that nearly meet", curve_of(2, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 5e-4, 0}}), {4}, {4});
     add("coincident poles", curve_of(3, {{0, 0, 0}, {1, 2, 0}, {1, 2, 0}, {2, 2, 0}, {3, 0, 0}, {5, 1, 0}}), {6}, {6});
+    add("three poles at the start", curve_of(3, {{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {2, 2, 0}, {3, 0, 0}, {5, 1, 0}}),
+        {6}, {6});
     add("gap", curve_of(1, {{0, 0, 0}, {1, 0, 0}, {1, 0.01, 0}, {2, 0, 0}}, {0, 0, 1, 1, 2, 2}), {9}, {9});
     add("pole that is no number", curve_of(1, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}), {30}, {30});
     return rows;
@@ -139,6 +141,15 @@ TEST(Checks, RepairsPartPolesAndCloseEnds) {
         EXPECT_EQ(taken(d3_sf_check(sheet, repair, applied)), f.of_surface) << f.name;
         EXPECT_EQ(taken(d3_sf_check(sheet)), statuses{}) << f.name;
     }
+}
+
+TEST(Checks, SayWhetherTheyRepairedAnything) {
+    check_fix repair, applied;
+    repair.repairs = 0xffff;
+    intcurve const point(curve_of(1, {{1, 2, 3}, {1, 2, 3}}), 0.0);
+    applied.changed = 1;
+    EXPECT_EQ(taken(d3_cu_check(point, repair, applied)), statuses{6});
+    EXPECT_EQ(applied.changed, 0);
 }
 
 TEST(Checks, SurplusKnotsGoOnlyWhereNothingGapes) {

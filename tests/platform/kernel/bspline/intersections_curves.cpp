@@ -69,10 +69,16 @@ std::vector<meeting> meetings() {
         1);
     add("lines that end before they meet", line({-1, -1, 0}, {1, 1, 0}), {0, 1.9}, line({1, 0, 0}, {0, 1, 0}), {0, 5},
         {}, 1);
+    add("line that starts behind the crossing", line({0, 0, 0}, {1, 0, 0}), {3, 0, QEBinterval::low_only},
+        line({0, 0, 0}, {0, 1, 0}), everywhere, {}, 1);
     add("lines that touch end to end", line({0, 0, 0}, {1, 0, 0}), {0, 1}, line({1, 0, 0}, {1, 0, 0}), {0, 1}, {1}, 0);
     add("lines that run together for a while", line({0, 0, 0}, {1, 0, 0}), {0, 2}, line({1, 0, 0}, {1, 0, 0}), {0, 4},
         {}, 0);
     add("line through a circle", line({-5, 0, 0}, {1, 0, 0}), everywhere, circle(0, 1), turn, {4, 6}, 1);
+    add("circle and line without ranges", circle(0, 1), everywhere, line({-5, 0, 0}, {1, 0, 0}), everywhere, {0, pi},
+        1);
+    add("line and a point on it", line({0, 0, 0}, {1, 0, 0}), {0, 4},
+        std::make_unique<degenerate_curve>(QEBposition(1, 0, 0)), {0, 1}, {1}, 0);
     add("tangent of a circle", line({-5, 1, 0}, {1, 0, 0}), {0, 10}, circle(0, 1), turn, {5}, 0);
     add("line just inside a tangent", line({-5, 1 - 5e-7, 0}, {1, 0, 0}), {0, 10}, circle(0, 1), turn, {5}, 0);
     add("line that cuts a flat cap", line({-5, 0.9999, 0}, {1, 0, 0}), {0, 10}, circle(0, 1), turn,

@@ -65,6 +65,8 @@ std::vector<pair> pairs() {
     add("torus and sphere", ring(), ball({3, 0, 0}, 0.5), 0, form::traced);
     add("torus and cylinder", ring(), tube(x_axis, 0.5), 4, form::traced);
     add("spline sheet and sphere", as_spline(flat({0, 0, 0.5}, z_axis)), ball(origin, 2), 1, form::traced);
+    add("large spline sheet and small sphere", as_spline(flat(origin, z_axis)), ball({0.3, 0.3, 0.05}, 0.2), 1,
+        form::traced);
     add("spline ball and cylinder over its seam", as_spline(ball(origin, 2)), tube(x_axis, 1), 2, form::traced);
     add("spline ball and plane through its poles", as_spline(ball(origin, 2)), flat(origin, QEBunit_vector(1, 2, 0)), 1,
         form::traced);

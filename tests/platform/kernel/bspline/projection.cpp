@@ -2,15 +2,20 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <numbers>
+#include <vector>
 
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
 
 namespace {
 
@@ -103,6 +108,42 @@ TEST(Projection, ACurveThatStartsOnASeamStaysOnItsSide) {
     }
 }
 
+// Feet sought from the last one would end in the wrong fold here, or behind the crease.
+TEST(Projection, FindsItsWayOverFoldsAndCreases) {
+    struct row {
+        char const* name;
+        int degree;
+        std::vector<QEBposition> profile;
+    };
+    std::vector<row> rows{{"two sheets close together", 1, {{0, 0, 0}, {9, 0, 0}, {9, 0.01, 0}, {0, 0.01, 0}}},
+                          {"waves", 3, {}}};
+    for (int i = 0; i < 60; ++i) rows.back().profile.emplace_back(i, i % 2 ? 3 : -3, 0);
+    for (row const& r : rows) {
+        int const count = int(r.profile.size());
+        std::vector<double> u;
+        for (int i = 0; i <= count + r.degree; ++i) u.push_back(std::clamp(i - r.degree, 0, count - r.degree));
+        std::vector<QEBposition> points;
+        for (QEBposition const& p : r.profile)
+            for (double z : {0.0, 1.0}) points.push_back(p + QEBvector(0, 0, z));
+        double const v[] = {0, 0, 1, 1};
+        int pole_u = 0, pole_v = 0;
+        spline const sheet(bs3_surface_from_ctrlpts(r.degree, 0, 0, pole_u, count, 1, 0, 0, pole_v, 2, points.data(),
+                                                    nullptr, 1e-6, int(u.size()), u.data(), 4, v, 1e-10));
+        std::unique_ptr<curve> const line(sheet.u_param_line(0.5));
+        QEBinterval const range = line->param_range();
+        EXPECT_LE(curve_surface_gap(*line, range, sheet), 1e-6) << r.name;
+        double space_fit = 0, parameter_fit = 0;
+        QEBpar_vec shift;
+        std::unique_ptr<bs2_curve_def> const way(
+            fit_pcurve_bs2(*line, range, sheet, 1e-6, space_fit, parameter_fit, shift));
+        ASSERT_TRUE(way) << r.name;
+        for (double share : {0.0, 0.37, 1.0}) {
+            double const t = range.interpolate(share);
+            EXPECT_NEAR(bs2_curve_position(t, way.get()).u, t, 1e-6) << r.name;
+        }
+    }
+}
+
 TEST(Projection, GivesNothingBesideTheCurve) {
     straight line(QEBposition(), x_axis);
     line.limit(QEBinterval(0, 1));
@@ -124,6 +165,13 @@ TEST(Projection, MeasuresHowFarACurveLeavesItsNeighbours) {
     straight const line(QEBposition(), x_axis), above(QEBposition(0, 0, 0.5), x_axis);
     EXPECT_NEAR(calculate_curve_tolerance(QEBinterval(0, 2), above, QEBinterval(0, 1), line, QEBinterval(0, 2)),
                 std::sqrt(1.25), 1e-9);
+    // A search that started in the middle of the bend would stay on the wrong leg.
+    QEBposition const corners[] = {{0, 0, 0}, {0, 9, 0}, {1, 9, 0}, {1, 0, 0}};
+    double const knots[] = {0, 0, 1, 2, 3, 3};
+    intcurve const bend(bs3_curve_from_ctrlpts(1, 0, 0, 0, 4, corners, nullptr, 1e-6, 6, knots, 1e-10), 0.0);
+    straight const beside(QEBposition(0.125, 0, 0), y_axis);
+    EXPECT_NEAR(calculate_curve_tolerance(QEBinterval(0, 8), bend, QEBinterval(0, 3), beside, QEBinterval(0, 8)), 0.125,
+                1e-9);
 }
 
 TEST(Projection, ChordsLeaveTheNormalWhereACurveOverrunsThePatch) {

@@ -147,6 +147,7 @@ TEST(Offset, LiesAtTheDistanceAlongTheNormal) {
     rows.push_back({"sphere onto its centre", std::make_unique<sphere>(QEBposition(), 2.0), -2.0, false});
     rows.push_back({"torus", std::make_unique<torus>(QEBposition(), z_axis, 3.0, 1.0), 0.5, true});
     rows.push_back({"elliptical cylinder", tube(0.6), 0.5, true});
+    rows.push_back({"elliptical cylinder through its centres of curvature", tube(0.6), -2.0, false});
     rows.push_back({"bowl", std::make_unique<spline>(bowl(false)), -0.2, true});
     rows.push_back({"bowl turned over", std::make_unique<spline>(-bowl(false)), -0.2, true});
     for (row const& r : rows) {
