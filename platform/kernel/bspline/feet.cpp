@@ -298,15 +298,19 @@ private:
 
 } // namespace
 
+std::optional<QEBpar_pos> foot_beside(surface_eval const& eval, QEBpar_box const& range, QEBpar_vec const& periods,
+                                      QEBposition const& point, QEBpar_pos const& guess) {
+    surface_foot const foot = descend(surface_search(eval, range, periods, point), guess);
+    return foot.found ? std::optional(foot.at) : std::nullopt;
+}
+
 QEBpar_pos nearest_on_surface(surface_eval const& eval, QEBpar_box const& range, QEBpar_vec const& periods,
                               std::vector<QEBpar_pos> const& starts, QEBposition const& point,
                               optional_ref<QEBpar_pos const> guess) {
-    surface_search search(eval, range, periods, point);
-    if (guess) {
-        surface_foot foot = descend(search, *guess);
-        if (foot.found) return foot.at;
-    }
+    if (guess)
+        if (auto const foot = foot_beside(eval, range, periods, point, *guess)) return *foot;
 
+    surface_search search(eval, range, periods, point);
     std::array<surface_foot, 3> nearest;
     auto add = [&](QEBpar_pos const& uv) {
         QEBposition p;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
@@ -28,6 +29,9 @@ double     nearest_on_curve(curve_eval const&, QEBinterval const& range, double 
 QEBpar_pos nearest_on_surface(surface_eval const&, QEBpar_box const& range, QEBpar_vec const& periods,
                               std::vector<QEBpar_pos> const& starts, QEBposition const&,
                               optional_ref<QEBpar_pos const> guess = NULL_REF);
+// The foot near the guess alone; none when that search fails.
+std::optional<QEBpar_pos> foot_beside(surface_eval const&, QEBpar_box const& range, QEBpar_vec const& periods,
+                                      QEBposition const&, QEBpar_pos const& guess);
 double     arc_length(curve_eval const&, std::vector<double> const& breaks, double from, double to);
 
 struct foot_target {                      // a surface as the walker sees it

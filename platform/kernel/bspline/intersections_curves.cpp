@@ -66,16 +66,73 @@ void add_chords(polyline& line, double from, double to, QEBposition const& a, QE
     line.chords.push_back({from, to, a, b, 1.5 * bow});
 }
 
-polyline make_polyline(detail::curve_eval eval, std::vector<double> const& stations) {
-    polyline line{std::move(eval), QEBinterval(stations.front(), stations.back()), {}};
-    line.chords.reserve(stations.size());
-    QEBposition a = line.point(stations.front());
-    for (std::size_t i = 1; i < stations.size(); ++i) {
-        QEBposition const b = line.point(stations[i]);
-        add_chords(line, stations[i - 1], stations[i], a, b);
-        a = b;
+// Stretches that bend little, and one way only, are one chord however many stations lie on them: two such arcs meet
+// twice at most, and when they do, their chords run alike. Fitted curves have many more spans than bends.
+class chord_maker {
+public:
+    explicit chord_maker(detail::curve_eval eval) : m_line{std::move(eval), {}, {}} {}
+
+    polyline make(std::vector<double> const& stations) {
+        m_line.range = QEBinterval(stations.front(), stations.back());
+        m_places.resize(stations.size());
+        QEBvector unused;
+        for (std::size_t i = 0; i < stations.size(); ++i) {
+            m_places[i].t = stations[i];
+            m_line.eval(stations[i], m_places[i].p, m_places[i].slope, unused);
+        }
+        for (std::size_t i = 0; i + 1 < m_places.size();) {
+            std::size_t const last = reach(i);
+            place const &from = m_places[i], &to = m_places[last];
+            if (last == i + 1)
+                add_chords(m_line, from.t, to.t, from.p, to.p);
+            else
+                m_line.chords.push_back({from.t, to.t, from.p, to.p, 1.5 * bow(i, last)});
+            i = last;
+        }
+        return std::move(m_line);
     }
-    return line;
+
+private:
+    struct place {
+        double t = 0;
+        QEBposition p;
+        QEBvector slope;
+    };
+
+    // The last station of the chord that starts at `first`.
+    std::size_t reach(std::size_t first) const {
+        constexpr double most = 0.25, none = 1e-7;
+        double turned = 0.0;
+        QEBvector bend;
+        std::size_t last = first;
+        for (; last + 1 < m_places.size(); ++last) {
+            QEBvector const &here = m_places[last].slope, &next = m_places[last + 1].slope, across = here * next;
+            double const turn = std::atan2(across.len(), dot(here, next));
+            turned += turn;
+            if (turned > most || !(here.len() > 0 && next.len() > 0)) break;
+            if (turn < none) continue;
+            if (dot(bend, across) < 0) break;
+            bend = across;
+        }
+        return std::max(last, first + 1);
+    }
+
+    double bow(std::size_t first, std::size_t last) const {
+        place const &from = m_places[first], &to = m_places[last];
+        double widest = 0.0;
+        for (std::size_t i = first + 1; i < last; ++i) {
+            double const share = (m_places[i].t - from.t) / (to.t - from.t);
+            widest = std::max(widest, (m_places[i].p - (from.p + (to.p - from.p) * share)).len());
+        }
+        return widest;
+    }
+
+    polyline m_line;
+    std::vector<place> m_places;
+};
+
+polyline make_polyline(detail::curve_eval eval, std::vector<double> const& stations) {
+    return chord_maker(std::move(eval)).make(stations);
 }
 
 // Calls `near(i, j)` for each pair of chords whose boxes come within `reach`. Without a second line, pairs i < j of the
@@ -317,7 +374,6 @@ curve_curve_int* d3_cu_cu_int(curve const& c1, QEBinterval const& asked1, curve 
 curve_curve_int* bs3_curve_self_int(bs3_curve_def* c) {
     TOLMExceptionCheck("bs3_curve_self_int");
     if (!c || !c->get_cur()) return nullptr;
-    auto const eval = [c](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { bs3_curve_eval(t, c, p, d1, d2); };
     auto const& runs = c->get_cur()->runs;
     int const a_span = chords_a_span();
     std::vector<double> stations{runs.front().knot};
@@ -325,7 +381,7 @@ curve_curve_int* bs3_curve_self_int(bs3_curve_def* c) {
         for (int k = 1; k <= a_span; ++k)
             stations.push_back(runs[i - 1].knot + (runs[i].knot - runs[i - 1].knot) * k / a_span);
 
-    polyline const line = make_polyline(eval, stations);
+    polyline const line = make_polyline(detail::eval_of(*c->get_cur()), stations);
     std::vector<double> way{0.0}; // from the start to each chord
     for (chord const& piece : line.chords) way.push_back(way.back() + piece.a.distance_to_point(piece.b));
     bool const closes = line.chords.front().a.distance_to_point(line.chords.back().b) < QEBresabs;

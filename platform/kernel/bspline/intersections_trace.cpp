@@ -189,7 +189,7 @@ struct guide {
 };
 
 std::unique_ptr<bs2_curve_def> way_on(surface const& s, bs3_curve_def const* c, QEBinterval const& range) {
-    auto const eval = [c](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { bs3_curve_eval(t, c, p, d1, d2); };
+    curve_eval const eval = eval_of(*c->get_cur());
     foot_target const target = target_of(s);
     double achieved = 0.0;
     auto result = std::make_unique<bs2_curve_def>(fit_on_surface(eval, range, {}, target, QEBresabs, achieved));

@@ -418,9 +418,11 @@ QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surf
     auto period = [](detail::knot_line const& line, int form) {
         return form == bs_periodic ? line.high() - line.low() : 0.0;
     };
-    return detail::nearest_on_surface(eval, bs3_surface_range(surface),
-                                      {period(record->u, record->form_u), period(record->v, record->form_v)},
-                                      nearest_starts(*record, point), point, guess);
+    QEBpar_box const range = bs3_surface_range(surface);
+    QEBpar_vec const periods{period(record->u, record->form_u), period(record->v, record->form_v)};
+    if (guess) // most searches follow a curve, and need no look at all the starts
+        if (auto const foot = detail::foot_beside(eval, range, periods, point, *guess)) return *foot;
+    return detail::nearest_on_surface(eval, range, periods, nearest_starts(*record, point), point);
 }
 
 bs3_surf_def* bs3_surface_subset(bs3_surf_def const* surface, QEBpar_box const& range) {

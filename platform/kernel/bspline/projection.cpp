@@ -82,7 +82,7 @@ namespace {
 QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
     QEBpar_pos const near = target.foot(p, guess);
     double const gap = guess ? target.point(near).distance_to_point(p) : 0.0;
-    if (gap <= QEBresabs) return near;
+    if (gap <= 10 * QEBresabs) return near; // the usual slack between an edge and its faces
     QEBpar_pos const anywhere = target.foot(p, NULL_REF);
     return target.point(anywhere).distance_to_point(p) < 0.5 * gap ? anywhere : near;
 }
