@@ -105,6 +105,7 @@ public:
             collect(polygon);
         }
         drop_scribes();
+        close(polygons);
         if (turns) {
             // The loops leave one end of the surface in the face, and the integral begins there.
             ps_polygon const* ring = &polygons.front();
@@ -161,6 +162,20 @@ private:
                 next.middle = track->at(track->edge_param(0.5 * (a.edge_param + b.edge_param)), next.middle);
             }
             m_arcs.push_back(next);
+        }
+    }
+
+    // Loops that turn both ways end at another u than they began with, so the way from one to the next counts.
+    void close(std::vector<ps_polygon> const& polygons) {
+        std::vector<ps_polygon const*> leaning;
+        for (ps_polygon const& polygon : polygons)
+            if (polygon.turns_u() && polygon.turns_v()) leaning.push_back(&polygon);
+        for (std::size_t i = 0; i < leaning.size(); ++i) {
+            ps_polygon const& next = *leaning[(i + 1) % leaning.size()];
+            QEBpar_pos const from = leaning[i]->after(leaning[i]->corners().size() - 1).uv;
+            QEBpar_pos const to = next.corners().front().uv;
+            QEBpar_pos const middle{0.5 * (from.u + to.u), 0.5 * (from.v + to.v)};
+            m_arcs.push_back({from, middle, to, nullptr, 0.0, 0.0, double(next.left()), true});
         }
     }
 

@@ -76,11 +76,13 @@ public:
     std::vector<crossing> const& crossings() const { return m_crossings; }
 
     // 0 when nothing decides. Crossings closer together than `gap` are one: at the tip of a notch they cancel out. At a
-    // seam they do too, but there the material lies on both sides.
+    // seam they do too, but there the material lies on both sides, unless the seam runs on through a hole: what lies
+    // behind it says more.
     int side(double gap) {
         std::sort(m_crossings.begin(), m_crossings.end(),
                   [](crossing const& a, crossing const& b) { return std::abs(a.way) < std::abs(b.way); });
         std::vector<bool> used(m_crossings.size());
+        bool seam = false;
         for (std::size_t i = 0; i < m_crossings.size(); ++i) {
             if (used[i]) continue;
             int sum = 0;
@@ -93,9 +95,9 @@ public:
                 here.push_back(m_crossings[j]);
             }
             if (sum) return (m_crossings[i].way > 0.0) == (sum > 0) ? point_inside : point_outside;
-            if (holds_seam(here)) return point_inside;
+            seam |= holds_seam(here);
         }
-        return point_unknown;
+        return seam ? point_inside : point_unknown;
     }
 
 private:

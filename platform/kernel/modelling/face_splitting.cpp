@@ -174,6 +174,7 @@ double homed(double value, QEBinterval const& range, double period) {
 }
 
 std::vector<FACE*> split_along(FACE* face, bool is_u, double value) {
+    if (!std::isfinite(value)) detail::fail();
     surface const& surf = surface_of(face);
     double const at = is_u ? homed(value, surf.param_range_u(), surf.param_period_u())
                            : homed(value, surf.param_range_v(), surf.param_period_v());

@@ -284,7 +284,7 @@ double ps_polygon::signed_area() const {
 }
 
 loop_type ps_polygon::get_type(int* detail) const {
-    if (detail) *detail = 0;
+    if (detail) std::fill_n(detail, 2, 0);
     if (m_corners.empty()) return 0;
     if (m_turns_u && m_turns_v) return 5;
     if (std::abs(m_turns_u) > 1 || std::abs(m_turns_v) > 1) return 6;

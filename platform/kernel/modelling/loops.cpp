@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <unordered_map>
 
 #include "platform/kernel/entities/solid.h"
@@ -12,7 +13,7 @@
 namespace {
 
 loop_type type_of(LOOP* loop, int* detail) {
-    if (detail) *detail = 0;
+    if (detail) std::fill_n(detail, 2, 0);
     loop_type type = 0;
     if (loop) error_trap([&] { type = ps_polygon(loop).get_type(); });
     return type;
@@ -59,11 +60,43 @@ namespace {
 
 bool turns(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
 
-// Where a turning loop lies across its turn.
-double height(ps_polygon const& polygon) { return polygon.turns_v() ? polygon.box().mid().u : polygon.box().mid().v; }
+// Loops that turn in u and v at once lean: this much u for each v.
+double lean(ps_polygon const& polygon) {
+    if (!polygon.turns_u() || !polygon.turns_v()) return 0.0;
+    return polygon.turns_u() * polygon.periods().du / (polygon.turns_v() * polygon.periods().dv);
+}
+
+// Where a turning loop lies across its turn. Of two that do not meet, the one above is the higher one.
+double height(ps_polygon const& polygon) {
+    QEBinterval heights;
+    for (ps_polygon::corner const& each : polygon.corners()) {
+        double const here = polygon.turns_v() ? each.uv.u - lean(polygon) * each.uv.v : each.uv.v;
+        heights |= QEBinterval(here, here);
+    }
+    return heights.mid_pt();
+}
 
 double period_across(ps_polygon const& polygon) {
     return polygon.turns_v() ? polygon.periods().du : polygon.periods().dv;
+}
+
+// Moves the upper ring of a band to its lowest copy above the lower one: where the surface also closes across the
+// turn, both may be the two sides of one cut.
+void place_above(ps_polygon& upper, ps_polygon const& lower) {
+    double const period = period_across(lower);
+    if (period <= 0.0) return;
+    double const apart = height(upper) - height(lower);
+    QEBpar_vec best;
+    double least = std::numeric_limits<double>::infinity();
+    // Copies further along a leaning ring lie at other heights.
+    for (int i = 0, copies = lean(lower) == 0.0 ? 1 : std::abs(lower.turns_v()); i < copies; ++i) {
+        double const along = i * lower.periods().dv, up = apart - lean(lower) * along;
+        double const across = -period * (std::ceil(up / period - 1e-7) - 1.0);
+        if (up + across >= least) continue;
+        least = up + across;
+        best = lower.turns_v() ? QEBpar_vec{across, along} : QEBpar_vec{along, across};
+    }
+    upper.shift(best);
 }
 
 // Rings that bound one band: each with material above it takes the next one with material below it. Where the
@@ -102,13 +135,8 @@ std::vector<ps_polygon> polygons_of(FACE* face) {
     }
     if (rings.size() != 2 || material_end(polygons[rings[0]]) == material_end(polygons[rings[1]])) return polygons;
 
-    // A band on a surface that also closes across the turn: its upper end is the next copy of that ring.
     bool const first_below = material_end(polygons[rings[0]]) > 0;
-    ps_polygon const& lower = polygons[rings[first_below ? 0 : 1]];
-    ps_polygon& upper = polygons[rings[first_below ? 1 : 0]];
-    double const period = period_across(lower);
-    if (period > 0.0 && height(upper) - height(lower) < 1e-9 * period)
-        upper.shift(lower.turns_v() ? QEBpar_vec{period, 0.0} : QEBpar_vec{0.0, period});
+    place_above(polygons[rings[first_below ? 1 : 0]], polygons[rings[first_below ? 0 : 1]]);
     return polygons;
 }
 
@@ -169,30 +197,31 @@ bool bound_one_region(std::vector<ps_polygon> const& polygons, surface const& su
     std::vector<ps_polygon> border;
     std::vector<ps_polygon const*> holes;
     int peripheries = 0, upwards = 0, downwards = 0;
-    bool in_u = false, in_v = false;
+    ps_polygon const* ring = nullptr;
     for (ps_polygon const& polygon : polygons) {
         loop_type const type = polygon.get_type();
-        if (type == 0 || type > 4) return false;
+        if (type == 0 || type == 6) return false;
         if (type == 2) {
             holes.push_back(&polygon);
             continue;
         }
         border.push_back(polygon);
-        if (type == 1)
+        if (type == 1) {
             ++peripheries;
-        else
-            ++(detail::material_end(polygon) > 0 ? upwards : downwards);
-        in_u |= type == 3;
-        in_v |= type == 4;
+            continue;
+        }
+        ++(detail::material_end(polygon) > 0 ? upwards : downwards);
+        if (!ring) ring = &polygon;
+        if (ring->turns_u() * polygon.turns_v() != ring->turns_v() * polygon.turns_u()) return false;
     }
     if (peripheries) {
         if (peripheries > 1 || upwards || downwards) return false;
     } else if (upwards || downwards) {
-        if (upwards > 1 || downwards > 1 || (in_u && in_v)) return false;
+        if (upwards > 1 || downwards > 1) return false;
         if (upwards + downwards == 1) {
             auto const poles = detail::singular_lines(surf);
             bool const closes = std::any_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
-                return pole.of_u == in_v && pole.high == (upwards == 1);
+                return pole.of_u == (ring->turns_v() != 0) && pole.high == (upwards == 1);
             });
             if (!closes) return false;
         }

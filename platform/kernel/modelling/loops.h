@@ -51,7 +51,7 @@ private:
 };
 enum point_containment { point_unknown = 0, point_inside = 1, point_boundary = 2, point_outside = 3 };
 
-loop_type get_loop_type(LOOP*, int* detail = nullptr);
+loop_type get_loop_type(LOOP*, int* detail = nullptr);             // two ints, always 0
 outcome   api_loop_type(LOOP*, loop_type& type, int* detail = nullptr, TolmOptions const* = nullptr);
 outcome   api_loop_external(LOOP*, int& external, TolmOptions const* = nullptr);
 outcome   api_check_face_loops(FACE*, int* counts /* five */, TolmOptions const* = nullptr);

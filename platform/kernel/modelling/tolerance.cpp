@@ -35,13 +35,17 @@ bool strays_inside(EDGE const* edge, double tol) {
     if (!shape) return false;
     int constexpr places = 16;
     QEBinterval const range = curve_range(edge);
+    bool strays = false;
     for (surface const* surf : surfaces_at(edge)) {
-        QEBpar_pos uv;
-        for (int i = 0; i < places; ++i) {
-            QEBposition const point = shape->eval_position(range.interpolate((i + 0.5) / places));
-            uv = i ? surf->param(point, uv) : surf->param(point);
-            if (point.distance_to_point(surf->eval_position(uv)) > tol) return true;
-        }
+        error_trap([&] { // what cannot be projected is no reason
+            QEBpar_pos uv;
+            for (int i = 0; i < places && !strays; ++i) {
+                QEBposition const point = shape->eval_position(range.interpolate((i + 0.5) / places));
+                uv = i ? surf->param(point, uv) : surf->param(point);
+                strays = point.distance_to_point(surf->eval_position(uv)) > tol;
+            }
+        });
+        if (strays) return true;
     }
     return false;
 }

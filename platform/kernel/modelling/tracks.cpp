@@ -185,7 +185,9 @@ int coedge_track::pieces() const {
     if (!is_intcurve(m_curve)) return 16;
     bs3_curve_def const* spline = static_cast<intcurve const*>(m_curve)->cur();
     int const spans = spline && spline->get_cur() ? static_cast<int>(spline->get_cur()->runs.size()) - 1 : 0;
-    return std::clamp(2 * spans, 16, 64);
+    // The edge of a thread goes round many times, and samples half a turn apart lose count.
+    bool const winds = m_periods.du > 0.0 || m_periods.dv > 0.0;
+    return std::clamp(2 * spans, 16, winds ? 256 : 64);
 }
 
 } // namespace detail
