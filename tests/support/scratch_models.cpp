@@ -1,5 +1,7 @@
 #include "tests/support/scratch_models.h"
 
+#include <optional>
+
 #include <gtest/gtest.h>
 
 #include "platform/kernel/runtime/undo.h"
@@ -7,8 +9,10 @@
 namespace {
 
 class cleaner : public testing::EmptyTestEventListener {
-    void OnTestStart(testing::TestInfo const&) override { BULLETIN_BOARD::open(); }
-    void OnTestEnd(testing::TestInfo const&) override { BULLETIN_BOARD::close(true, detail::left_overs::deleted); }
+    void OnTestStart(testing::TestInfo const&) override { m_scratch.emplace(); }
+    void OnTestEnd(testing::TestInfo const&) override { m_scratch.reset(); }
+
+    std::optional<detail::scratch_scope> m_scratch;
 };
 
 } // namespace

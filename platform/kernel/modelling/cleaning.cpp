@@ -69,7 +69,7 @@ bool is_whole_boundary(EDGE* edge) {
 
 bool may_go(EDGE* edge) {
     return !edge->dead() && inside_one_loop(edge) && !is_whole_boundary(edge) && detail::may_be_merged(edge) &&
-           !is_seam(edge);
+           (!dangles(edge) || detail::may_be_merged(free_vertex(edge))) && !is_seam(edge);
 }
 
 // Edges that end inside a face. When one goes, the next one of its chain may dangle.
@@ -78,8 +78,7 @@ void remove_dangling_edges(ENTITY* below) {
     get_edges(below, edges);
     for (ENTITY* entity : edges) {
         auto* edge = static_cast<EDGE*>(entity);
-        while (edge && !edge->dead() && inside_one_loop(edge) && dangles(edge) &&
-               detail::may_be_merged(free_vertex(edge)) && may_go(edge)) {
+        while (edge && !edge->dead() && inside_one_loop(edge) && dangles(edge) && may_go(edge)) {
             VERTEX* const free_end = free_vertex(edge);
             VERTEX* const rest = edge->start() == free_end ? edge->end() : edge->start();
             detail::drop_edge(edge);

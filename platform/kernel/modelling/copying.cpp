@@ -39,10 +39,12 @@ public:
         get_faces(body, m_faces);
         get_edges(body, m_edges);
         get_vertices(body, m_vertices);
+        check_outcome(api_get_coedges(body, m_coedges));
     }
 
     void run() {
         for (ENTITY* entity : m_faces) move_face(static_cast<FACE*>(entity));
+        for (ENTITY* entity : m_coedges) move_coedge(static_cast<COEDGE*>(entity));
         for (ENTITY* entity : m_edges) move_edge(static_cast<EDGE*>(entity));
         for (ENTITY* entity : m_vertices) move_vertex(static_cast<VERTEX*>(entity));
         // Under a mirror the angle round an axis runs the other way: the pcurves there no longer fit.
@@ -59,12 +61,12 @@ private:
 
     void move_face(FACE* face) {
         move(face->geometry());
-        for (LOOP* loop : detail::chain(face->loop()))
-            for (COEDGE* coedge : detail::ring(loop)) {
-                move(coedge->geometry());
-                if (is_TCOEDGE(coedge)) move(static_cast<TCOEDGE*>(coedge)->get_3D_curve());
-            }
         trans_attrib(face, m_transf);
+    }
+
+    void move_coedge(COEDGE* coedge) {
+        move(coedge->geometry());
+        if (is_TCOEDGE(coedge)) move(static_cast<TCOEDGE*>(coedge)->get_3D_curve());
     }
 
     void move_edge(EDGE* edge) {
@@ -91,7 +93,7 @@ private:
 
     QEBtransf const m_transf;
     BODY* const m_body;
-    ENTITY_LIST m_faces, m_edges, m_vertices, m_done;
+    ENTITY_LIST m_faces, m_coedges, m_edges, m_vertices, m_done;
 };
 
 } // namespace
@@ -132,4 +134,6 @@ outcome api_change_body_trans(BODY* body, TRANSFORM* now, int, TolmOptions const
     });
 }
 
-outcome api_flatten_body(BODY* body, TolmOptions const*) { return api_change_body_trans(body, nullptr); }
+outcome api_flatten_body(BODY* body, TolmOptions const*) {
+    return api_call("api_flatten_body", [&] { check_outcome(api_change_body_trans(body, nullptr)); });
+}

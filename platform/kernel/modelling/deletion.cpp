@@ -110,21 +110,25 @@ void erase(Entity* entity) {
     parts.finish();
 }
 
-// An edge and its coedges leave the loops and wires that go on without them.
-void erase_edge(EDGE* edge) {
+// Coedges leave the loops and wires that go on without them. Their edge goes along unless others use it.
+void erase_sides(EDGE* edge, std::vector<COEDGE*> const& going) {
     removal parts;
-    parts.take(edge);
-    for (COEDGE* coedge : detail::ring(edge)) parts.take(coedge);
+    if (edge) parts.take(edge);
+    for (COEDGE* coedge : going) parts.take(coedge);
     parts.note_corners();
-    for (COEDGE* coedge : detail::ring(edge)) detail::unlink(coedge);
+    for (COEDGE* coedge : going) detail::unlink(coedge);
     parts.finish();
 }
 
 void erase_any(ENTITY* entity) {
     if (entity->dead()) return;
-    if (is_EDGE(entity))
-        erase_edge(static_cast<EDGE*>(entity));
-    else
+    if (is_EDGE(entity)) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        erase_sides(edge, detail::ring(edge));
+    } else if (is_COEDGE(entity)) {
+        auto* const coedge = static_cast<COEDGE*>(entity);
+        erase_sides(coedge->edge(), {coedge});
+    } else
         entity->lose();
 }
 

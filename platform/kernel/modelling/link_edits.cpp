@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/links.h"
@@ -19,27 +20,28 @@ struct coedge_end {
     bool operator==(coedge_end const&) const = default;
 };
 
-// In a wire the links at a vertex circle the ends that meet there: the last one found leads back to `from`. A link says
-// whom it means, not which end of it. So when both ends of `from` are there, the first way back to it counts.
-std::vector<coedge_end> circle(coedge_end from, VERTEX const* vertex) {
-    std::vector<coedge_end> found{from};
-    auto const seen = [&](coedge_end at) { return std::find(found.begin(), found.end(), at) != found.end(); };
-    while (COEDGE* to = found.back().link()) {
+// In a wire the links at a vertex circle the ends that meet there: the last one leads back to `from`. A link says whom
+// it means, not which end of it. So when both ends of `from` are there, the first way back to it counts.
+coedge_end last_in_circle(coedge_end const from, VERTEX const* vertex) {
+    coedge_end last = from;
+    std::unordered_set<COEDGE*> seen[2]; // by their starts and by their ends
+    seen[from.end].insert(from.coedge);
+    while (COEDGE* to = last.link()) {
         bool const starts = to->start() == vertex, ends = to->end() == vertex;
         if (!starts && !ends) break;
         if (starts && ends && to == from.coedge) break;
-        coedge_end next{to, starts && ends ? !found.back().end : ends};
-        if (starts && ends && seen(next)) next.end = !next.end;
-        if (seen(next)) break;
-        found.push_back(next);
+        coedge_end next{to, starts && ends ? !last.end : ends};
+        if (starts && ends && seen[next.end].contains(to)) next.end = !next.end;
+        if (!seen[next.end].insert(to).second) break;
+        last = next;
     }
-    return found;
+    return last;
 }
 
 // Whose link names `at`, when the vertex there is the given one. In a loop that is the neighbour's opposite link.
 std::optional<coedge_end> naming(coedge_end at, VERTEX const* vertex) {
     if (at.coedge->wire()) {
-        coedge_end const last = circle(at, vertex).back();
+        coedge_end const last = last_in_circle(at, vertex);
         if (last.link() == at.coedge) return last;
     }
     if (!at.link()) return {};
@@ -214,6 +216,15 @@ void attach_face(SHELL* shell, FACE* face) {
         last->set_next(face);
     else
         shell->set_face(face);
+}
+
+void append(BODY* body, LUMP* lump) {
+    std::vector<LUMP*> const lumps = chain(body->lump());
+    lump->set_body(body);
+    if (lumps.empty())
+        body->set_lump(lump);
+    else
+        lumps.back()->set_next(lump);
 }
 
 void detach(LOOP* loop) {

@@ -51,6 +51,7 @@ void move_end   (EDGE* e, VERTEX* from, VERTEX* to); // both ends when closed; r
 bool linked_back(COEDGE const*, bool at_end);        // who it names there, if anybody, leads back to it
 void settle     (VERTEX*, std::vector<EDGE*> const& also = {});  // exactly one edge reference a fan, the earliest kept
 void attach_face(SHELL*, FACE*);                     // last in the shell's list
+void append     (BODY*, LUMP*);                      // last in the body's list
 void detach_face(FACE*);                             // emptied shells and lumps leave their chain, unless the only one
 void detach     (LOOP*);                             // each out of its list, whole; nothing when it does not stand there
 void detach     (WIRE*);

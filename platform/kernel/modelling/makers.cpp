@@ -4,7 +4,9 @@
 #include <cmath>
 #include <map>
 #include <memory>
+#include <span>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
@@ -92,10 +94,10 @@ BODY* wire_body(std::vector<EDGE*> const& edges) {
     for (EDGE* edge : edges) coedges.push_back(wire_coedge(edge));
     WIRE* const wire = new WIRE;
     detail::link_wire(coedges, wire);
-    for (EDGE* edge : edges) {
-        detail::settle(edge->start(), {edge});
-        if (edge->end() != edge->start()) detail::settle(edge->end(), {edge});
-    }
+    std::unordered_map<VERTEX*, std::vector<EDGE*>> met;
+    for (EDGE* edge : edges)
+        for (VERTEX* vertex : {edge->start(), edge->end()}) met[vertex].push_back(edge);
+    for (auto const& [vertex, at] : met) detail::settle(vertex, at);
     SHELL* const shell = new SHELL;
     shell->set_wire(wire);
     wire->set_shell(shell);
@@ -104,8 +106,12 @@ BODY* wire_body(std::vector<EDGE*> const& edges) {
 
 std::vector<std::vector<EDGE*>> wire_sets(int n, EDGE* edges[]) {
     if (n < 1 || !edges) detail::fail();
-    std::vector<EDGE*> const given(edges, edges + n);
-    for (EDGE* edge : given) detail::need(edge);
+    std::vector<EDGE*> given;
+    std::unordered_set<EDGE*> seen;
+    for (EDGE* edge : std::span(edges, static_cast<std::size_t>(n))) {
+        detail::need(edge);
+        if (seen.insert(edge).second) given.push_back(edge);
+    }
     join_near_ends(given);
     return connected_sets(given);
 }
@@ -207,12 +213,7 @@ outcome api_mk_by_faces(BODY* add_to, int n, FACE* faces[], BODY*& out, TolmOpti
             out = detail::body_of(shell);
             return;
         }
-        LUMP* const lump = new LUMP(shell);
-        lump->set_body(add_to);
-        if (std::vector<LUMP*> const lumps = detail::chain(add_to->lump()); !lumps.empty())
-            lumps.back()->set_next(lump);
-        else
-            add_to->set_lump(lump);
+        detail::append(add_to, new LUMP(shell));
         out = add_to;
     });
 }

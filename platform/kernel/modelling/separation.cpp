@@ -74,8 +74,9 @@ struct region {
     explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())) {
         auto const has_surface = [](FACE* face) { return face->geometry() && face->geometry()->equation(); };
         closed = shell->is_closed() && std::all_of(faces.begin(), faces.end(), has_surface);
+        if (!closed) return; // such a shell may be endless, and nobody asks for its size
         for (FACE* face : faces) box |= get_face_box(face);
-        if (closed) inside_out = holds(box.high() + (box.high() - box.low()) + QEBvector(1.0, 1.1, 1.2));
+        inside_out = holds(box.high() + (box.high() - box.low()) + QEBvector(1.0, 1.1, 1.2));
     }
 
     bool holds(QEBposition const& point) const { // a shape that no ray can tell holds nothing
@@ -280,6 +281,12 @@ outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*&
                              TolmOptions const*) {
     return api_call("api_unstitch_nonmani", [&] {
         detail::need(body);
+        for (WIRE* loose : detail::chain(body->wire())) {
+            detail::detach(loose);
+            SHELL* const shell = new SHELL;
+            detail::set_parts(shell, {loose});
+            detail::append(body, new LUMP(shell));
+        }
         ENTITY_LIST edges, vertices;
         get_edges(body, edges);
         for (ENTITY* edge : edges)

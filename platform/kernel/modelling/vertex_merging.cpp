@@ -47,11 +47,25 @@ std::optional<junction> junction_at(VERTEX* vertex) {
     return found;
 }
 
+QEBvector tangent(EDGE const* edge, bool at_end) { // the way the edge runs there, of unit length
+    double const t = curve_param(edge, at_end ? edge->end_param() : edge->start_param());
+    QEBvector const along = normalise(edge->geometry()->equation()->eval_deriv(t));
+    return edge->sense() ? -along : along;
+}
+
+// How far the way ahead changes at the vertex: 0 when one edge runs on as the other, 2 when it turns back.
+double turn(junction const& here) {
+    QEBvector const kept = tangent(here.kept, here.at_end);
+    bool const lost_ends = here.lost->end() == here.vertex;
+    QEBvector const lost = tangent(here.lost, lost_ends);
+    return (kept - (lost_ends == here.at_end ? -lost : lost)).len();
+}
+
 // Both on one line or one ellipse: then a few points of the one that goes tell.
 bool on_one_curve(junction const& here) {
     curve const& kept = *here.kept->geometry()->equation();
     curve const& lost = *here.lost->geometry()->equation();
-    if (kept.type() != lost.type() || !(is_straight(&kept) || is_ellipse(&kept))) return false;
+    if (kept.type() != lost.type() || !(is_straight(&kept) || is_ellipse(&kept)) || turn(here) > 1.0) return false;
     std::unique_ptr<curve> const whole(kept.copy_curve());
     whole->unlimit();
     QEBinterval const range = here.lost->param_range();
@@ -77,19 +91,6 @@ void extend(junction const& here) {
     }
     here.kept->set_geometry(make_curve(*whole));
     here.kept->set_param_range(here.at_end ? QEBinterval(range.low(), far) : QEBinterval(far, range.high()));
-}
-
-QEBvector tangent(EDGE const* edge, bool at_end) { // the way the edge runs there, of unit length
-    double const t = curve_param(edge, at_end ? edge->end_param() : edge->start_param());
-    QEBvector const along = normalise(edge->geometry()->equation()->eval_deriv(t));
-    return edge->sense() ? -along : along;
-}
-
-bool smooth(junction const& here) {
-    QEBvector const kept = tangent(here.kept, here.at_end);
-    bool const lost_ends = here.lost->end() == here.vertex;
-    QEBvector const lost = tangent(here.lost, lost_ends);
-    return (kept - (lost_ends == here.at_end ? -lost : lost)).len() <= QEBresfit;
 }
 
 // The stretch of an edge as a B-spline that runs with it, or against it.
@@ -151,7 +152,7 @@ void merge_at_redundant_vertices(ENTITY* below, bool splines) {
         if (on_one_curve(*here))
             extend(*here);
         else if (splines && is_intcurve(here->kept->geometry()->equation()) &&
-                 is_intcurve(here->lost->geometry()->equation()) && smooth(*here))
+                 is_intcurve(here->lost->geometry()->equation()) && turn(*here) <= QEBresfit)
             join_splines(*here);
         else
             continue;

@@ -14,8 +14,7 @@ namespace {
 thread_local BULLETIN_BOARD* innermost = nullptr;
 constinit std::atomic<long> living_entities{0};
 
-// What failed blocks made and nobody may name any more. It belongs to the process, so leak checkers must reach it.
-class left_over_set {
+class entity_set {
 public:
     void add(undoable* entity) {
         std::lock_guard const lock(m_mutex);
@@ -25,21 +24,29 @@ public:
         std::lock_guard const lock(m_mutex);
         m_entities.erase(entity);
     }
+    std::unordered_set<undoable*> take_all() {
+        std::lock_guard const lock(m_mutex);
+        return std::exchange(m_entities, {});
+    }
 
 private:
     std::mutex m_mutex;
     std::unordered_set<undoable*> m_entities;
 };
 
-left_over_set& left_overs() {
-    static auto& set = *new left_over_set;
+// What failed blocks made and nobody may name any more. It belongs to the process, so leak checkers must reach it.
+entity_set& left_overs() {
+    static auto& set = *new entity_set;
     return set;
 }
+
+constinit std::atomic<entity_set*> scratch_entities{nullptr}; // only while a scratch scope is open
 
 } // namespace
 
 undoable::undoable() {
     if (innermost) innermost->add({this, nullptr, {}, false});
+    if (entity_set* const scratch = scratch_entities.load(std::memory_order_acquire)) scratch->add(this);
     living_entities.fetch_add(1, std::memory_order_relaxed);
 }
 
@@ -49,6 +56,7 @@ undoable::~undoable() {
     if (is(saved_bit)) return;
     if (m_mark.where) m_mark.where->forget(m_mark.index);
     if (is(left_over_bit)) left_overs().remove(this);
+    if (entity_set* const scratch = scratch_entities.load(std::memory_order_acquire)) scratch->remove(this);
     set_dead(true);
 }
 
@@ -83,6 +91,15 @@ void undoable::give_back_to(undoable&) const {}
 void detail::raise_no_own_make_copy(std::type_info const& type) {
     sys_error(qebtolm_api_errmod.message_code(0),
               std::make_shared<error_info>(std::string("no make_copy of its own: ") + type.name()));
+}
+
+detail::scratch_scope::scratch_scope() { scratch_entities = new entity_set; }
+
+detail::scratch_scope::~scratch_scope() {
+    std::unique_ptr<entity_set> const made(scratch_entities.exchange(nullptr));
+    std::unordered_set<undoable*> const entities = made->take_all();
+    for (undoable* const entity : entities) entity->set_dead(true); // all go together, as in BULLETIN_BOARD::undo
+    for (undoable* const entity : entities) delete entity;
 }
 
 BULLETIN_BOARD* BULLETIN_BOARD::current() { return innermost; }

@@ -16,6 +16,8 @@ enum class roll_event {
     left_over                                      // this entity was made in the failed block and lives on
 };
 
+namespace detail { class scratch_scope; }
+
 class undoable : public kernel_object {            // ENTITY derives from it, and nothing else does
 public:
     virtual undoable* make_copy() const = 0;
@@ -39,6 +41,7 @@ protected:
 private:
     friend class BULLETIN_BOARD;
     friend class HISTORY_STREAM;
+    friend class detail::scratch_scope;
     virtual void give_back_to(undoable& entity) const;      // only detail::saved_state overrides it
 
     enum : unsigned char { dead_bit = 1, saved_bit = 2, given_back_bit = 4, left_over_bit = 8 };
@@ -74,6 +77,16 @@ E* save_state(E const& entity)
 }
 
 namespace detail { enum class left_overs { live_on, deleted }; }      // what a failed block made
+
+namespace detail {
+class scratch_scope {                              // for tests, one at a time: deletes what the process made meanwhile and
+public:                                            // still has, living or dead; until then it changes nothing
+    scratch_scope();
+    ~scratch_scope();
+    scratch_scope(scratch_scope const&) = delete;
+    scratch_scope& operator=(scratch_scope const&) = delete;
+};
+}
 
 struct BULLETIN {                                  // one entity on one board
     undoable*                 entity;              // null: deleted directly since
