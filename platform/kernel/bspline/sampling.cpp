@@ -105,7 +105,8 @@ QEBinterval inside(straight const& line, QEBbox const& box) {
 } // namespace
 
 QEBinterval own_part(curve const& c, QEBinterval const& asked) {
-    return asked.is_finite() && c.periodic() ? asked : common_part(asked, c.param_range());
+    bool const goes_on = c.periodic() || !is_intcurve(&c);
+    return asked.is_finite() && goes_on ? asked : common_part(asked, c.param_range());
 }
 
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
