@@ -191,7 +191,7 @@ void ATTRIB_QEBCOLLECTION::copy_common(ENTITY_LIST& scanned, ATTRIB_QEBCOLLECTIO
     m_place = from->place();
 }
 
-void detail::join_collections(ENTITY_LIST const& made) {
+void detail::join_collections(std::vector<ENTITY*> const& made) {
     std::vector<ATTRIB_QEBCOLLECTION*> memberships;
     for (ENTITY* entity : made)
         if (is_ATTRIB_QEBCOLLECTION(entity)) memberships.push_back(static_cast<ATTRIB_QEBCOLLECTION*>(entity));

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <tuple>
+#include <vector>
 
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/kernel/entities/entity.h"
@@ -10,7 +11,7 @@
 
 #pragma GCC visibility push(default)
 
-namespace detail { void join_collections(ENTITY_LIST const& made); }    // restored or copied memberships enter their collections
+namespace detail { void join_collections(std::vector<ENTITY*> const& made); }    // restored or copied memberships enter their collections
 
 using collection_empty_behavior = int;                      // 0: an emptied collection stays; 1: it is lost
 
@@ -79,7 +80,7 @@ public:
 protected:
     void left_owner(ENTITY* former) override;
 private:
-    friend void detail::join_collections(ENTITY_LIST const& made);
+    friend void detail::join_collections(std::vector<ENTITY*> const& made);
     void enter();
     int  place() const;
 

@@ -72,7 +72,7 @@ void VERTEX::fix_common(ENTITY** array, SCAN_TYPE scan) {
 }
 
 // A face copied alone brings edges that its vertices did not name, because they named a neighbour's.
-void detail::settle_copied_vertices(ENTITY_LIST const& copies) {
+void detail::settle_copied_vertices(std::vector<ENTITY*> const& copies) {
     for (ENTITY* copy : copies) {
         if (!is_EDGE(copy)) continue;
         auto* const edge = static_cast<EDGE*>(copy);

@@ -23,7 +23,7 @@ using EDGE_cvty = int;                                      // callers pass 9; n
 
 namespace detail {
 QEBinterval range_between(curve const&, QEBposition const& from, QEBposition const& to, bool one_vertex);
-void        settle_copied_vertices(ENTITY_LIST const& copies);      // names edges that were copied in place of those that were not
+void        settle_copied_vertices(std::vector<ENTITY*> const& copies);      // names edges that were copied in place of those that were not
 }
 
 // A corner. It names one edge of each fan of edges that meets there; naming every edge is sound as well.
@@ -48,7 +48,7 @@ public:
         return std::tuple(link_field("edge", &VERTEX::m_edges), used_field("point", &VERTEX::m_point));
     }
 private:
-    friend void detail::settle_copied_vertices(ENTITY_LIST const& copies);
+    friend void detail::settle_copied_vertices(std::vector<ENTITY*> const& copies);
     std::vector<EDGE*> m_edges;
     APOINT*            m_point = nullptr;
 };

@@ -1,36 +1,71 @@
 #include "platform/kernel/entities/entity_list.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstdint>
 
 // Below this length a search through the entries beats the hash table.
 static constexpr int indexed_from = 16;
 
-ENTITY_LIST::ENTITY_LIST(ENTITY_LIST const& others)
-    : kernel_object(others), m_entries(others.m_entries), m_positions(others.m_positions), m_gaps(others.m_gaps),
-      m_repeated(others.m_repeated) {}
+// Slots without a position.
+static constexpr int free_slot = -1, left_slot = -2;
+
+ENTITY_LIST::ENTITY_LIST(ENTITY_LIST const& others) : kernel_object(others) { *this = others; }
 
 ENTITY_LIST& ENTITY_LIST::operator=(ENTITY_LIST const& others) {
     m_entries = others.m_entries;
-    m_positions = others.m_positions;
+    m_slots = others.m_slots;
+    m_slots_taken = others.m_slots_taken;
     m_gaps = others.m_gaps;
     m_repeated = others.m_repeated;
     m_cursor = -1;
     return *this;
 }
 
+// What was made together lies together in memory and is asked for together. So neighbours in memory are neighbours
+// here, and in large models each line of slots that the cache fetches serves several look-ups. Where entities meet, the
+// higher bits of their addresses part them again.
+std::size_t ENTITY_LIST::slot_of(ENTITY const* entity) const {
+    std::size_t const mask = m_slots.size() - 1;
+    std::size_t rest = reinterpret_cast<std::uintptr_t>(entity) / 64;
+    std::size_t slot = rest & mask;
+    while (m_slots[slot] != free_slot && (m_slots[slot] == left_slot || m_entries[m_slots[slot]] != entity)) {
+        rest /= 32;
+        slot = (5 * slot + rest + 1) & mask;
+    }
+    return slot;
+}
+
+void ENTITY_LIST::enter(ENTITY const* entity, int position) {
+    int& known = m_slots[slot_of(entity)];
+    if (known == free_slot) {
+        known = position;
+        ++m_slots_taken;
+    } else
+        known = std::min(known, position);
+}
+
+void ENTITY_LIST::index() {
+    m_slots.assign(std::bit_ceil(m_entries.size() * 4), free_slot);
+    m_slots_taken = 0;
+    for (int i = 0; i < count(); ++i)
+        if (m_entries[i]) enter(m_entries[i], i);
+}
+
 int ENTITY_LIST::add(ENTITY* entity, int check) {
-    int const position = count();
-    if (entity && position >= indexed_from) {
-        auto const [known, is_new] = m_positions.try_emplace(entity, position);
-        if (!is_new && check) return known->second;
-    } else if (check) {
+    if (check) {
         if (!entity) return -1;
         if (int const known = lookup(entity); known >= 0) return known;
-    }
+    } else
+        m_repeated = true;
+    int const position = count();
     m_entries.push_back(entity);
     if (!entity) ++m_gaps;
-    if (!check) m_repeated = true;
-    if (position + 1 == indexed_from) index();
+    if (count() < indexed_from) return position;
+    if (m_slots.size() < 2 * (m_slots_taken + std::size_t{1}))
+        index();
+    else if (entity)
+        enter(entity, position);
     return position;
 }
 
@@ -39,27 +74,22 @@ void ENTITY_LIST::add(ENTITY_LIST const& others, int check) {
     for (int i = 0; i < end; ++i) add(others.m_entries[i], check);
 }
 
-void ENTITY_LIST::index() {
-    for (int i = 0; i < count(); ++i)
-        if (m_entries[i]) m_positions.try_emplace(m_entries[i], i);
-}
-
 int ENTITY_LIST::remove(ENTITY const* entity) {
     int const position = lookup(entity);
     if (position < 0) return -1;
+    if (!m_slots.empty()) m_slots[slot_of(entity)] = left_slot;
     m_entries[position] = LIST_ENTRY_DELETED;
     ++m_gaps;
-    m_positions.erase(entity);
-    if (m_repeated && count() >= indexed_from) {
+    if (m_repeated && !m_slots.empty()) {
         auto const again = std::find(m_entries.begin() + position, m_entries.end(), entity);
-        if (again != m_entries.end()) m_positions.emplace(entity, static_cast<int>(again - m_entries.begin()));
+        if (again != m_entries.end()) enter(entity, static_cast<int>(again - m_entries.begin()));
     }
     while (!m_entries.empty() && !m_entries.back()) {
         m_entries.pop_back();
         --m_gaps;
     }
     m_cursor = std::min(m_cursor, count() - 1); // what is added now must still be met
-    if (count() < indexed_from) m_positions.clear();
+    if (count() < indexed_from) m_slots.clear();
     return position;
 }
 
@@ -68,30 +98,24 @@ void ENTITY_LIST::put_back(int position, ENTITY* entity) {
         add(entity);
         return;
     }
-    int const before = count();
-    if (position >= before) {
+    if (position >= count()) {
+        m_gaps += position + 1 - count();
         m_entries.resize(position + 1);
-        m_gaps += position + 1 - before;
     }
     m_entries[position] = entity;
     --m_gaps;
     if (count() < indexed_from) return;
-    if (before < indexed_from) {
+    if (m_slots.size() < 2 * (m_slots_taken + std::size_t{1}))
         index();
-        return;
-    }
-    auto const [known, is_new] = m_positions.try_emplace(entity, position);
-    if (!is_new) known->second = std::min(known->second, position);
+    else
+        enter(entity, position);
 }
 
 void ENTITY_LIST::clear() { *this = ENTITY_LIST(); }
 
 int ENTITY_LIST::lookup(ENTITY const* entity) const {
     if (!entity) return -1;
-    if (count() >= indexed_from) {
-        auto const found = m_positions.find(entity);
-        return found == m_positions.end() ? -1 : found->second;
-    }
+    if (!m_slots.empty()) return std::max(m_slots[slot_of(entity)], -1);
     auto const found = std::find(m_entries.begin(), m_entries.end(), entity);
     return found == m_entries.end() ? -1 : static_cast<int>(found - m_entries.begin());
 }

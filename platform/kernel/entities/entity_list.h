@@ -1,7 +1,7 @@
 #pragma once
 
+#include <cstddef>
 #include <iterator>
-#include <unordered_map>
 #include <vector>
 
 #include "platform/kernel/runtime/memory.h"
@@ -51,13 +51,16 @@ public:
     std::default_sentinel_t end() const;
 
 private:
-    void index();                                           // enters all entries into the positions
+    std::size_t slot_of(ENTITY const* entity) const;        // where its position stands, or else may be entered
+    void        enter(ENTITY const* entity, int position);  // unless an earlier position stands there
+    void        index();                                    // enters all entries anew
 
-    std::vector<ENTITY*>                   m_entries;
-    std::unordered_map<ENTITY const*, int> m_positions;     // used from 16 entries on
-    int                                    m_gaps     = 0;
-    bool                                   m_repeated = false;          // some entity may stand here twice
-    mutable int                            m_cursor   = -1;
+    std::vector<ENTITY*> m_entries;
+    std::vector<int>     m_slots;                           // hash table of positions; empty below 16 entries
+    int                  m_slots_taken = 0;                 // once, at least: removals leave a mark
+    int                  m_gaps        = 0;
+    bool                 m_repeated    = false;             // some entity may stand here twice
+    mutable int          m_cursor      = -1;
 };
 
 #pragma GCC visibility pop

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 #include "platform/kernel/entities/class_search.h"
@@ -229,9 +228,8 @@ file_header read_header(line_reader& lines) {
 // measure would be lost with more calls than the stack holds.
 class way_out_check {
 public:
-    explicit way_out_check(std::vector<ENTITY*> const& entities, int first_line)
-        : m_entities(entities), m_first_line(first_line) {
-        for (std::size_t i = 0; i < entities.size(); ++i) m_positions.emplace(entities[i], i);
+    way_out_check(std::vector<ENTITY*> const& entities, int first_line) : m_first_line(first_line) {
+        for (ENTITY* entity : entities) m_entities.add(entity);
     }
 
     void run() {
@@ -256,11 +254,10 @@ private:
     template <class Step>
     void follow(Step step, char const* what) {
         constexpr int unseen = -2, on_the_way = -1; // else: how many attributes stand on one another up to here
-        std::vector<int> depth(m_entities.size(), unseen);
-        std::vector<std::size_t> way;
-        for (std::size_t start = 0; start < m_entities.size(); ++start) {
+        std::vector<int> depth(m_entities.count(), unseen), way;
+        for (int start = 0; start < m_entities.count(); ++start) {
             way.clear();
-            std::size_t at = start;
+            int at = start;
             int known = 0;
             for (;;) {
                 if (depth[at] == on_the_way) raise_at(at, std::string(what) + " in a circle");
@@ -270,11 +267,8 @@ private:
                 }
                 depth[at] = on_the_way;
                 way.push_back(at);
-                ENTITY const* const next = step(m_entities[at]);
-                if (!next) break;
-                auto const position = m_positions.find(next);
-                if (position == m_positions.end()) break;
-                at = position->second;
+                at = m_entities.lookup(step(m_entities[at]));
+                if (at < 0) break;
             }
             for (auto place = way.rbegin(); place != way.rend(); ++place) {
                 known = is_ATTRIB(m_entities[*place]) ? known + 1 : 0;
@@ -284,12 +278,11 @@ private:
         }
     }
 
-    [[noreturn]] void raise_at(std::size_t position, std::string const& what) const {
-        raise_bad_record("line " + std::to_string(m_first_line + static_cast<int>(position)) + ": " + what);
+    [[noreturn]] void raise_at(int position, std::string const& what) const {
+        raise_bad_record("line " + std::to_string(m_first_line + position) + ": " + what);
     }
 
-    std::vector<ENTITY*> const& m_entities;
-    std::unordered_map<ENTITY const*, std::size_t> m_positions;
+    ENTITY_LIST m_entities;
     int m_first_line;
 };
 
@@ -324,9 +317,7 @@ void read_model(std::string_view text, ENTITY_LIST& entities) {
     pass.at_line(0);
     way_out_check(array, first_line).run();
 
-    ENTITY_LIST made;
-    for (ENTITY* entity : array) made.add(entity);
-    detail::join_collections(made);
+    detail::join_collections(array);
     put_into_save_info(header);
     for (int i = 0; i < header.listed; ++i) entities.add(array[i]);
 }
