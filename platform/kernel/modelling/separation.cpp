@@ -34,9 +34,12 @@ struct connected_part {
 std::vector<connected_part> connected_parts(std::vector<SHELL*> const& shells) {
     std::vector<FACE*> faces;
     std::vector<WIRE*> wires;
+    std::vector<SHELL*> face_homes, wire_homes; // who lists them: a part on its way in may not name its shell yet
     for (SHELL* shell : shells) {
         for (FACE* face : detail::chain(shell->face())) faces.push_back(face);
         for (WIRE* wire : detail::chain(shell->wire())) wires.push_back(wire);
+        face_homes.resize(faces.size(), shell);
+        wire_homes.resize(wires.size(), shell);
     }
     detail::disjoint_sets joined(faces.size() + wires.size());
     std::unordered_map<ENTITY*, std::size_t> first_at; // an edge, or a vertex
@@ -54,12 +57,13 @@ std::vector<connected_part> connected_parts(std::vector<SHELL*> const& shells) {
     std::vector<connected_part> parts;
     for (auto const& members : joined.sets()) {
         connected_part& part = parts.emplace_back();
+        std::size_t const first = members.front();
+        part.home = first < faces.size() ? face_homes[first] : wire_homes[first - faces.size()];
         for (std::size_t i : members)
             if (i < faces.size())
                 part.faces.push_back(faces[i]);
             else
                 part.wires.push_back(wires[i - faces.size()]);
-        part.home = part.faces.empty() ? part.wires.front()->shell() : part.faces.front()->shell();
     }
     return parts;
 }

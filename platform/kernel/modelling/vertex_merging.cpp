@@ -37,6 +37,7 @@ std::optional<junction> junction_at(VERTEX* vertex) {
     if (edges.size() != 2 || is_TVERTEX(vertex) || !may_be_merged(vertex) || !plain(edges[0]) || !plain(edges[1]))
         return {};
     junction found{vertex, edges[0], edges[1], {}, edges[0]->end() == vertex};
+    if (VERTEX const* const far = found.far_vertex(); !far || !far->geometry()) return {};
     std::vector<COEDGE*> const coedges = ring(found.kept);
     if (coedges.empty() || coedges.size() != ring(found.lost).size()) return {};
     for (COEDGE* coedge : coedges) {

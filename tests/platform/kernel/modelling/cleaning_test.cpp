@@ -66,6 +66,13 @@ TEST(Cleaning, NoMergeAttributesForbidIt) {
     expect_sound(body);
 }
 
+TEST(Cleaning, ABorderThatTurnsBackOnItsLineStays) {
+    BODY* const body = make_polyhedron({{0, 0, 0}, {4, 0, 0}, {6, 0, 0}, {4, 4, 0}, {0, 4, 0}}, {{0, 2, 1, 3, 4}});
+    model_parts const before(body);
+    ASSERT_TRUE(api_clean_body(body).ok());
+    EXPECT_EQ(model_parts(body), before);
+}
+
 TEST(Cleaning, RemovesChainsThatEndInsideAFace) {
     BODY* const body = make_block({0, 0, 0}, {4, 4, 4});
     model_parts const before(body);

@@ -2,9 +2,12 @@
 
 #include <numbers>
 
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
@@ -68,6 +71,20 @@ TEST(Copying, FlatteningLeavesTheShapeInSpace) {
             ASSERT_TRUE(api_point_in_body(now.high() + QEBvector(1, 2, 3), body, far).ok());
             EXPECT_EQ(far, point_outside) << "no solid is turned inside out";
         }
+}
+
+TEST(Copying, ATolerantCoedgeOfAWireMovesAlong) {
+    EDGE* edge = line_between(new VERTEX(new APOINT({0, 0, 0})), new VERTEX(new APOINT({1, 0, 0})));
+    TCOEDGE* const side = new TCOEDGE;
+    detail::join_edge(side, edge, 0);
+    side->set_param_range(edge->param_range());
+    side->set_3D_curve(make_curve(*edge->geometry()->equation()));
+    BODY* body = nullptr;
+    ASSERT_TRUE(api_make_ewire(1, &edge, body).ok());
+    ASSERT_TRUE(api_apply_transf(body, translate_transf({5, 5, 5})).ok());
+    ASSERT_TRUE(api_flatten_body(body).ok());
+    EXPECT_EQ(edge->coedge(), side);
+    EXPECT_EQ(side->start_position().y, 5.0);
 }
 
 TEST(Copying, ASingularTransformChangesNothing) {

@@ -77,6 +77,17 @@ TEST(Editing, DeletingAnEdgeOfAWire) {
     expect_sound(body);
 }
 
+TEST(Editing, ACoedgeTakesAnEdgeThatNobodyElseUses) {
+    BODY* const body = make_patch();
+    EDGE* const edge = model_parts(body).edges[0];
+    ASSERT_TRUE(api_del_entity(edge->coedge()).ok());
+    EXPECT_TRUE(edge->dead());
+    BODY* const block = make_block({0, 0, 0}, {1, 1, 1});
+    EDGE* const shared = model_parts(block).edges[0];
+    ASSERT_TRUE(api_del_entity(shared->coedge()).ok());
+    EXPECT_FALSE(shared->dead());
+}
+
 TEST(Editing, AListGoesOnBehindAFailure) {
     ENTITY_LIST bodies;
     for (int i = 0; i < 3; ++i) bodies.add(make_point({1.0 * i, 0, 0}));

@@ -159,4 +159,31 @@ TEST(Separation, ClassifiesAndUnstitchesWhatIsNotManifold) {
     }
 }
 
+// A face may be endless, and one on its way in may not name its shell.
+TEST(Separation, UnfinishedFacesComeApart) {
+    FACE* faces[] = {new FACE(nullptr, nullptr, make_surface(plane({0, 0, 0}, QEBunit_vector(0, 0, 1))), 0),
+                     model_parts(make_patch()).faces[0]};
+    BODY* body = nullptr;
+    ASSERT_TRUE(api_mk_by_faces(nullptr, 2, faces, body).ok());
+    faces[0]->set_shell(nullptr);
+    int count = 0;
+    BODY** bodies = nullptr;
+    ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
+    tolm_array_ptr<BODY*> const released(bodies);
+    EXPECT_EQ(count, 2);
+}
+
+TEST(Separation, ALooseWireLeavesWithTheOthers) {
+    BODY* const body = make_touching_blocks();
+    WIRE* const wire = make_wire({{9, 9, 9}, {10, 9, 9}}, {{0, 1}})->lump()->shell()->wire();
+    detail::detach(wire);
+    wire->set_body(body);
+    body->set_wire(wire);
+    BODY *solids = nullptr, *sheets = nullptr, *none = nullptr, *wires = nullptr;
+    ASSERT_TRUE(api_unstitch_nonmani(body, solids, sheets, none, wires, nullptr).ok());
+    EXPECT_FALSE(body->wire());
+    EXPECT_TRUE(is_wire_body(wires));
+    expect_sound(wires);
+}
+
 } // namespace
