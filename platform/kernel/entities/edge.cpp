@@ -117,13 +117,13 @@ void EDGE::replace_end(VERTEX*& end, VERTEX* now) {
     if (now && now == other && m_curve && m_curve->equation()) {
         // One vertex alone would stand for the whole curve: a short arc would grow into a circle. So the edge keeps the
         // stretch that it had, unless that was nearly all of a closed curve, whose last gap closes now.
-        QEBinterval const had = param_range();
+        std::optional<QEBinterval> had;
+        outcome unusable; // a range that cannot be worked out is none to keep
+        detail::trap(unusable, [&] { had = param_range(); });
         curve const& shape = *m_curve->equation();
-        bool const whole_turn = shape.closed() && had.is_finite() && had.length() > shape.param_range().length() / 2;
-        if (whole_turn)
-            m_range.reset();
-        else
-            set_param_range(had);
+        if (had && shape.closed() && had->is_finite() && had->length() > shape.param_range().length() / 2) had.reset();
+        m_range.reset();
+        if (had) set_param_range(*had);
     } else if (!same_place(end, now))
         m_range.reset();
     end = now;

@@ -98,6 +98,7 @@ void ENTITY_LIST::put_back(int position, ENTITY* entity) {
         add(entity);
         return;
     }
+    if (lookup(entity) >= 0) m_repeated = true;
     if (position >= count()) {
         m_gaps += position + 1 - count();
         m_entries.resize(position + 1);

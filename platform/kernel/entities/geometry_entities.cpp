@@ -232,7 +232,7 @@ void PCURVE::negate() {
 
 int PCURVE::index() const { return m_index; }
 
-CURVE* PCURVE::reference() const { return m_reference; }
+CURVE* PCURVE::reference() const { return m_index != 0 ? m_reference : nullptr; }
 
 void PCURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
     entity_class::fix_common(array, scan);

@@ -183,6 +183,10 @@ TEST_F(EdgeRange, OfAClosingEdge) {
     };
     EXPECT_NEAR(length_after_closing(0.01), 0.01, 1e-9) << "a short arc does not become a circle";
     EXPECT_NEAR(length_after_closing(2 * pi - 0.01), 2 * pi, 1e-9);
+
+    EDGE lost(vertex_at(1), vertex_at(NAN), make_curve(circle), 0);
+    lost.set_end(lost.start());
+    EXPECT_NEAR(lost.param_range().length(), 2 * pi, 1e-9) << "a range that nobody can work out is not missed";
 }
 
 TEST_F(Shell, KnowsItsLastFaceHoweverFacesComeAndGo) {
