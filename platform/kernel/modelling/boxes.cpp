@@ -30,6 +30,7 @@ struct hull {
         if (!shape) return of(edge->start() ? edge->start() : edge->end());
         QEBinterval range = edge->param_range();
         if (edge->sense()) range.negate();
+        if (!tolerant && !range.is_finite()) detail::fail();
         return grown(shape->bound(range, placement), edge->tolerance());
     }
 

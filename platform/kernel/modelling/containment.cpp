@@ -336,6 +336,7 @@ public:
         for (FACE* face : m_faces) {
             if (!passes(get_face_box(face), m_point, way)) continue;
             std::optional<std::vector<ps_polygon>> polygons;
+            // On past the aim: a hit is least sure at the very end of the line.
             auto const hits =
                 detail::take_hits(d3_cu_sf_int(ray, {0.0, 1.5 * length}, surf(face), get_face_box(face), QEBresabs));
             for (curve_surf_int const& hit : hits) {

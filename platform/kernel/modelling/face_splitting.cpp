@@ -82,7 +82,9 @@ private:
         COEDGE* const leaving = detail::corner_at(m_face, start, m_line.eval_position(range.interpolate(0.01)));
         COEDGE* const arriving = detail::corner_at(m_face, end, m_line.eval_position(range.interpolate(0.99)));
 
-        EDGE* const edge = new EDGE(start, end, make_curve(m_line), 0, 9, range);
+        // A closed edge in one corner becomes a loop of its own on its left.
+        bool const turned = leaving && leaving == arriving && goes_on_left(leaving, range);
+        EDGE* const edge = new EDGE(start, end, make_curve(m_line), turned, 9, turned ? -range : range);
         if (leaving && arriving)
             detail::add_edge(leaving, arriving, edge);
         else if (leaving || arriving)
@@ -91,6 +93,22 @@ private:
             add_loops(edge);
         renew_pcurves(edge);
         for (VERTEX* vertex : {start, end}) widen(vertex);
+    }
+
+    // Does the loop that the line touches in one corner lie on the line's left? Near the corner both may run alike.
+    bool goes_on_left(COEDGE* corner, QEBinterval const& range) const {
+        ps_polygon const polygon(corner->loop());
+        QEBpar_pos const start = polygon.corners()[polygon.first_of(corner)].uv;
+        QEBpar_vec ahead = surface_of(m_face).param(m_line.eval_position(range.interpolate(0.01))) - start;
+        QEBpar_vec const turns = detail::whole_periods(ahead, polygon.periods());
+        ahead = {ahead.du - turns.du, ahead.dv - turns.dv};
+        double farthest = 0.0;
+        for (ps_polygon::corner const& each : polygon.corners()) {
+            QEBpar_vec const way = each.uv - start;
+            double const aside = ahead.du * way.dv - ahead.dv * way.du;
+            if (std::abs(aside) > std::abs(farthest)) farthest = aside;
+        }
+        return farthest * polygon.left() > 0.0;
     }
 
     // A point edge at a pole runs past the material, which now ends at the new edge.

@@ -6,6 +6,8 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/splitting.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
 // Faces whose edges wind round the surface or cross its seam.
@@ -109,26 +111,46 @@ TEST(Winding, TheFlankOfALongThread) {
     EXPECT_NEAR(std::abs(area_of(face)), area, 1e-2 * area);
 }
 
-TEST(Winding, AHoleOverASeamThatRunsOn) {
-    FACE* const face = faces_of(sample("cylinder")).front();
+TEST(Winding, AHoleOverSeamsThatRunOn) {
+    FACE* const face = faces_of(sample("torus")).front();
     surface const& surf = *face->geometry()->equation();
-    QEBpar_box box;
-    ASSERT_TRUE(sg_get_face_par_box(face, box));
-    double const middle = box.u_range().mid_pt(), radius = 0.8;
-    add_loop(face, {{edge_on(
-                         surf,
-                         [&](double t) {
-                             return QEBpar_pos{middle + radius * std::cos(2 * pi * t), radius * std::sin(2 * pi * t)};
-                         },
-                         32),
-                     0}});
+    double const radius = 0.8;
+    path const circle = [&](double t) {
+        return QEBpar_pos{radius * std::cos(2 * pi * t), radius * std::sin(2 * pi * t)};
+    };
+    add_loop(face, {{edge_on(surf, circle, 32), 0}});
     LOOP* const hole = detail::chain(face->loop()).back();
     if (get_loop_type(hole) == 1) hole->reverse();
     for (double u = -0.95; u < 1.0; u += 0.1)
         for (double v = -0.95; v < 1.0; v += 0.1)
-            EXPECT_EQ(point_in_face(surf.eval_position({middle + u, v}), face),
+            EXPECT_EQ(point_in_face(surf.eval_position({u, v}), face),
                       std::hypot(u, v) < radius ? point_outside : point_inside)
                 << u << " " << v;
+}
+
+TEST(Winding, ACutThatOnlyTouchesAHole) {
+    for (char const* name : {"sphere", "torus", "spun face"})
+        for (double const side : {-1.0, 1.0}) {
+            SCOPED_TRACE(std::string(name) + (side > 0 ? " above" : " below"));
+            BODY* const body = sample(name);
+            FACE* const face = faces_of(body).front();
+            drop_seams(face);
+            surface const& surf = *face->geometry()->equation();
+            double const middle = surf.param_range_u().interpolate(0.4), radius = 0.3;
+            path const circle = [&](double t) {
+                return QEBpar_pos{middle + radius * std::cos(2 * pi * t), 1.0 + radius * std::sin(2 * pi * t)};
+            };
+            add_loop(face, {{edge_on(surf, circle, 256), 0}});
+            LOOP* const hole = detail::chain(face->loop()).back();
+            if (get_loop_type(hole) == 1) hole->reverse();
+            sg_add_pcurves_to_entity(face);
+            double const area = area_of(body);
+            sg_split_face_at_parameter(face, 1, middle + side * radius);
+            expect_sound(body);
+            EXPECT_NEAR(area_of(body), area, 2e-3 * area);
+            int counts[5] = {};
+            for (FACE* part : faces_of(body)) EXPECT_TRUE(api_check_face_loops(part, counts).ok());
+        }
 }
 
 } // namespace
