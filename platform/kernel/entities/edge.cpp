@@ -247,11 +247,17 @@ void EDGE::empty_links() {
 
 // Coedges.
 
-// The next coedge round the edge that a copy takes along; null: no other one.
+// The next coedge round the edge that a copy takes along; null: no other one. Wrong links may lead into a ring that the
+// given one is not part of: a landmark that moves on at each doubling of the way is met again then.
 static COEDGE* copied_partner(COEDGE const* coedge, ENTITY_LIST const& scanned) {
+    COEDGE const* landmark = nullptr;
+    int steps = 0, next_landmark = 1;
     for (COEDGE* partner = coedge->partner(); partner && partner != coedge; partner = partner->partner()) {
         if (scanned.lookup(partner) >= 0) return partner;
-        if (partner->partner() == partner) break;
+        if (partner == landmark) return nullptr;
+        if (++steps < next_landmark) continue;
+        landmark = partner;
+        next_landmark *= 2;
     }
     return nullptr;
 }

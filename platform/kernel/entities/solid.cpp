@@ -78,9 +78,9 @@ FACE* SHELL::face_list() const { return m_face; }
 FACE* SHELL::first_face() const { return m_face; }
 
 FACE* SHELL::last_face() const {
-    FACE* last = m_known_last && m_known_last->shell() == this ? m_known_last : m_face;
-    while (last && last->next()) last = last->next();
-    return last;
+    FACE* const known = m_known_last && m_known_last->shell() == this ? m_known_last : m_face;
+    auto const rest = detail::chain(known); // ends where wrong links made a circle, too
+    return rest.empty() ? known : rest.back();
 }
 
 WIRE* SHELL::wire() const { return m_wire; }
@@ -124,11 +124,11 @@ static bool has_no_border(surface const& shape) {
 }
 
 bool SHELL::is_closed() const {
-    for (FACE const* face = m_face; face; face = face->next()) {
+    for (FACE const* face : detail::chain(m_face)) {
         if (!face->loop() &&
             !(face->geometry() && face->geometry()->equation() && has_no_border(*face->geometry()->equation())))
             return false;
-        for (LOOP const* loop = face->loop(); loop; loop = loop->next())
+        for (LOOP const* loop : detail::chain(face->loop()))
             if (has_free_border(loop)) return false;
     }
     return m_face != nullptr;

@@ -72,6 +72,16 @@ TEST_F(Copying, TakesAnEdgeWithItsCurveAndVertices) {
     EXPECT_EQ(copy->start()->edge(1), nullptr);
 }
 
+TEST_F(Copying, EndsWherePartnersRunIntoARingThatTheCoedgeIsNotPartOf) {
+    auto* const coedge = new COEDGE;
+    auto* const first = new COEDGE;
+    auto* const second = new COEDGE;
+    coedge->set_partner(first);
+    first->set_partner(second);
+    second->set_partner(first);
+    EXPECT_EQ(copy_of(coedge)->partner(), nullptr);
+}
+
 TEST_F(Copying, PutsCopiesIntoDuplicatesOfTheirGroups) {
     auto* const group = new QEBGROUP;
     auto* const plain = new QEBCOLLECTION;

@@ -234,6 +234,14 @@ TEST_F(Shell, KnowsItsLastFaceHoweverFacesComeAndGo) {
     expect_last();
 }
 
+TEST_F(Shell, StandsFacesInACircle) {
+    auto* const second = new FACE;
+    auto* const shell = new SHELL(new FACE(nullptr, second, nullptr, 0));
+    second->set_next(shell->face());
+    EXPECT_EQ(shell->last_face(), second);
+    EXPECT_FALSE(shell->is_closed());
+}
+
 TEST_F(Tcoedge, RunsAlongItsOwnCurve) {
     EDGE* const edge = new TEDGE(vertex_at(0), vertex_at(2), make_curve(x_axis), 0);
     TCOEDGE coedge(edge, 1);
