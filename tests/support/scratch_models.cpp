@@ -18,6 +18,9 @@ class cleaner : public testing::EmptyTestEventListener {
 } // namespace
 
 bool delete_models_after_each_test() {
-    testing::UnitTest::GetInstance()->listeners().Append(new cleaner); // the test program owns its listeners
-    return true;
+    static bool const listening = [] {
+        testing::UnitTest::GetInstance()->listeners().Append(new cleaner); // the test program owns its listeners
+        return true;
+    }();
+    return listening;
 }

@@ -32,6 +32,12 @@ bool is_identity(QEBtransf const& transf) {
     return transf.affine().is_identity() && transf.scaling() == 1.0 && transf.translation().len() == 0.0;
 }
 
+// These share their points and curves with their neighbours and cannot move alone.
+bool is_part_of_a_shape(ENTITY const* entity) {
+    return is_LUMP(entity) || is_SHELL(entity) || is_FACE(entity) || is_LOOP(entity) || is_WIRE(entity) ||
+           is_COEDGE(entity) || is_EDGE(entity);
+}
+
 // Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it.
 class shape_move {
 public:
@@ -113,7 +119,7 @@ outcome copy_single_entity(ENTITY* entity, ENTITY*& copy, TolmOptions const*) {
 outcome api_apply_transf(ENTITY* entity, QEBtransf const& transf, TolmOptions const*) {
     return api_call("api_apply_transf", [&] {
         detail::need(entity);
-        if (singular(transf)) detail::fail();
+        if (singular(transf) || is_part_of_a_shape(entity)) detail::fail();
         ENTITY_LIST done;
         entity->apply_transform(transf, done, 0, 0);
     });

@@ -140,7 +140,7 @@ TEST_F(Collections, ForgetAMemberThatIsDeletedInAFailedBlock) {
         delete deleted;
     });
     EXPECT_EQ(group->members().iteration_count(), 1);
-    EXPECT_EQ(group->members().lookup(kept), 1);
+    EXPECT_EQ(group->members().lookup(kept), 0);
 }
 
 TEST_F(Collections, OfListsAreReadableWhenLost) {

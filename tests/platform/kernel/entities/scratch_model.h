@@ -6,11 +6,11 @@
 #include <gtest/gtest.h>
 
 #include "platform/kernel/runtime/blocks.h"
+#include "tests/support/scratch_models.h"
 
 // A test that makes entities: they all go when it ends.
 class scratch_model : public testing::Test {
-    outcome const       m_failed{1};
-    detail::block_frame m_block{m_failed, block_kind::plain, detail::left_overs::deleted};
+    inline static bool const deleted = delete_models_after_each_test();
 };
 
 // Work whose block fails when all of it is done.
