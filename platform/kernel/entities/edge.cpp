@@ -73,15 +73,16 @@ void VERTEX::fix_common(ENTITY** array, SCAN_TYPE scan) {
 
 // A face copied alone brings edges that its vertices did not name, because they named a neighbour's.
 void detail::settle_copied_vertices(std::vector<ENTITY*> const& copies) {
+    ENTITY_LIST missing;
+    for (ENTITY* copy : copies)
+        if (is_VERTEX(copy) && std::erase(static_cast<VERTEX*>(copy)->m_edges, nullptr) > 0) missing.add(copy);
+    if (missing.count() == 0) return;
     for (ENTITY* copy : copies) {
         if (!is_EDGE(copy)) continue;
         auto* const edge = static_cast<EDGE*>(copy);
         for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex && std::find(vertex->m_edges.begin(), vertex->m_edges.end(), nullptr) != vertex->m_edges.end())
-                vertex->add_edge(edge);
+            if (missing.lookup(vertex) >= 0) vertex->add_edge(edge);
     }
-    for (ENTITY* copy : copies)
-        if (is_VERTEX(copy)) std::erase(static_cast<VERTEX*>(copy)->m_edges, nullptr);
 }
 
 // Edges.
