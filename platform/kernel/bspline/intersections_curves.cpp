@@ -117,14 +117,12 @@ private:
         return std::max(last, first + 1);
     }
 
+    // An arc that bends one way stays within the triangle of its chord and its end tangents. The stations may all lie
+    // near one end, and do not show how far it leaves the chord.
     double bow(std::size_t first, std::size_t last) const {
         place const &from = m_places[first], &to = m_places[last];
-        double widest = 0.0;
-        for (std::size_t i = first + 1; i < last; ++i) {
-            double const share = (m_places[i].t - from.t) / (to.t - from.t);
-            widest = std::max(widest, (m_places[i].p - (from.p + (to.p - from.p) * share)).len());
-        }
-        return widest;
+        double const turn = std::atan2((from.slope * to.slope).len(), dot(from.slope, to.slope));
+        return 0.5 * from.p.distance_to_point(to.p) * std::tan(0.5 * turn);
     }
 
     polyline m_line;

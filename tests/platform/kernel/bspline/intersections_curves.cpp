@@ -83,6 +83,9 @@ std::vector<meeting> meetings() {
     add("line just inside a tangent", line({-5, 1 - 5e-7, 0}, {1, 0, 0}), {0, 10}, circle(0, 1), turn, {5}, 0);
     add("line that cuts a flat cap", line({-5, 0.9999, 0}, {1, 0, 0}), {0, 10}, circle(0, 1), turn,
         {5 - std::sqrt(1 - 0.9999 * 0.9999), 5 + std::sqrt(1 - 0.9999 * 0.9999)}, 1);
+    double const place = pi / 2 - 0.08; // behind the last but one of the arc's even parts
+    add("slanting line past the end of a quarter", line({0, 0, -1}, {std::cos(place), std::sin(place), 1}), {0, 10},
+        circle(0, 1), {0, pi / 2 + 0.01}, {1}, 1);
     add("two circles", circle(0, 1), turn, circle(1, 1), turn, {pi / 3, 5 * pi / 3}, 1);
     add("circles that touch", circle(0, 1), turn, circle(3, 2), {-pi, pi}, {0}, 0);
     add("one circle twice", circle(0, 1), turn, circle(0, 1), turn, {}, 0);
