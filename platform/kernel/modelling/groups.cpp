@@ -34,7 +34,7 @@ outcome api_ct_add_to_group(ENTITY* entity, QEBGROUP* group, TolmOptions const*)
     return api_call("api_ct_add_to_group", [&] {
         detail::need(entity);
         detail::need(group);
-        group->add_member(entity);
+        if (!group->add_member(entity) && group->members().lookup(entity) < 0) detail::fail(); // one of them is deleted
     });
 }
 

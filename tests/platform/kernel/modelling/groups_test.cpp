@@ -38,6 +38,7 @@ TEST(Groups, MembersJoinOnceAndLeaveOnce) {
     ASSERT_TRUE(api_remove_from_collection(one, collection).ok());
     EXPECT_FALSE(api_remove_from_collection(one, collection).ok());
     ASSERT_TRUE(api_ct_lose_group(outer).ok());
+    EXPECT_FALSE(api_ct_add_to_group(body, outer).ok()) << "a deleted group takes nobody";
     EXPECT_FALSE(body->dead());
 }
 
