@@ -67,7 +67,8 @@ public:
             double const last = std::floor((high - across(m_point)) / period + 1e-9);
             for (double copy = first; copy <= last; ++copy) {
                 QEBpar_pos moved = m_point;
-                (m_along_u ? moved.v : moved.u) += copy * period;
+                // A hair beside the point: a corner at its very height could get lost between two copies by rounding.
+                (m_along_u ? moved.v : moved.u) += (copy + 1e-10) * period;
                 meet(a, b, moved, curved);
             }
         }

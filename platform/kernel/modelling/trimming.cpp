@@ -186,9 +186,16 @@ COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
     surface const& surf = *face->geometry()->equation();
     QEBposition const point = vertex->geometry()->coords();
     QEBvector const normal = view_of(surf, point) * (face->sense() ? -1.0 : 1.0);
+    // As far from the vertex as the given point: where curves touch, only equal distances tell which one is inside.
+    double const reach = towards.distance_to_point(point);
     auto const ahead = [&](COEDGE* coedge, bool at_end) {
         std::unique_ptr<curve> const shape = curve_along(coedge);
-        return shape->eval_position(coedge_range(coedge).interpolate(at_end ? 0.99 : 0.01)) - point;
+        QEBinterval const range = coedge_range(coedge);
+        auto const way = [&](double share) {
+            return shape->eval_position(range.interpolate(at_end ? 1.0 - share : share)) - point;
+        };
+        double const near = way(0.01).len();
+        return way(near > 0.0 ? std::clamp(0.01 * reach / near, 1e-4, 0.3) : 0.01);
     };
     // Counter-clockwise about the face normal.
     auto const angle = [&](QEBvector const& from, QEBvector const& to) {
