@@ -128,29 +128,58 @@ TEST(Winding, AHoleOverSeamsThatRunOn) {
                 << u << " " << v;
 }
 
-TEST(Winding, ACutThatOnlyTouchesAHole) {
-    for (char const* name : {"sphere", "torus", "spun face"})
-        for (double const side : {-1.0, 1.0}) {
-            SCOPED_TRACE(std::string(name) + (side > 0 ? " above" : " below"));
-            BODY* const body = sample(name);
-            FACE* const face = faces_of(body).front();
-            drop_seams(face);
-            surface const& surf = *face->geometry()->equation();
-            double const middle = surf.param_range_u().interpolate(0.4), radius = 0.3;
-            path const circle = [&](double t) {
-                return QEBpar_pos{middle + radius * std::cos(2 * pi * t), 1.0 + radius * std::sin(2 * pi * t)};
+struct cut {
+    int hole, is_u;
+    double place; // from the hole's middle, 1: its border
+};
+
+struct cut_case {
+    char const* sample;
+    bool seamed;
+    std::vector<cut> cuts;
+};
+
+// Three holes in a row, and lines that touch them or meet corners of earlier cuts.
+TEST(Winding, CutsRoundHoles) {
+    std::vector<cut_case> const cases{{"sphere", false, {{0, 1, -1}}},
+                                      {"torus", false, {{0, 1, 1}, {1, 0, 1}}},
+                                      {"torus", false, {{2, 1, -1}}},
+                                      {"spun face", false, {{0, 1, 1}}},
+                                      {"frustum", false, {{0, 1, 0.5}, {1, 1, -1.5}, {1, 0, -0.9999}}},
+                                      {"ring", true, {{2, 1, -0.3}, {2, 0, -1}, {1, 1, 0}, {0, 1, 1}, {2, 1, 0.5}}}};
+    for (cut_case const& each : cases) {
+        BODY* const body = sample(each.sample);
+        FACE* const face = faces_of(body).front();
+        if (!each.seamed) drop_seams(face);
+        surface const& surf = *face->geometry()->equation();
+        QEBpar_box box;
+        ASSERT_TRUE(sg_get_face_par_box(face, box));
+        double const wide = 0.12 * box.u_range().length(), high = 0.1 * box.v_range().length();
+        std::vector<QEBpar_pos> middles;
+        for (int i = 0; i < 3; ++i) {
+            QEBpar_pos const middle{box.u_range().interpolate((i + 0.5) / 3), box.v_range().interpolate(0.3 + 0.2 * i)};
+            middles.push_back(middle);
+            path const round = [&](double t) {
+                return middle + QEBpar_vec{wide * std::cos(2 * pi * t), high * std::sin(2 * pi * t)};
             };
-            add_loop(face, {{edge_on(surf, circle, 256), 0}});
+            add_loop(face, {{edge_on(surf, round, 256), 0}});
             LOOP* const hole = detail::chain(face->loop()).back();
             if (get_loop_type(hole) == 1) hole->reverse();
-            sg_add_pcurves_to_entity(face);
-            double const area = area_of(body);
-            sg_split_face_at_parameter(face, 1, middle + side * radius);
+        }
+        sg_add_pcurves_to_entity(face);
+
+        double const area = area_of(body);
+        for (auto const& [hole, is_u, place] : each.cuts) {
+            double const value = is_u ? middles[hole].u + place * wide : middles[hole].v + place * high;
+            SCOPED_TRACE(std::string(each.sample) + (is_u ? " along u = " : " along v = ") + std::to_string(value));
+            for (FACE* part : faces_of(body))
+                if (*part->geometry()->equation() == surf) sg_split_face_at_parameter(part, is_u, value);
             expect_sound(body);
             EXPECT_NEAR(area_of(body), area, 2e-3 * area);
             int counts[5] = {};
             for (FACE* part : faces_of(body)) EXPECT_TRUE(api_check_face_loops(part, counts).ok());
         }
+    }
 }
 
 } // namespace
