@@ -83,14 +83,13 @@ message_list find_message(int error_number) {
 
 } // namespace
 
-constinit message_module qebtolm_api_errmod(1, "api", api_messages.data());
-constinit message_module qebtolm_mmgr_errmod(2, "mmgr", mmgr_messages.data());
-constinit message_module qebtolm_insanity_errmod(3, "insanity", insanity_messages.data());
-constinit message_module qebtolm_splsur_errmod(4, "splsur", splsur_messages.data());
-constinit message_module qebtolm_lists_errmod(5, "lists", lists_messages.data());
+constinit message_module qebtolm_api_errmod(1);
+constinit message_module qebtolm_mmgr_errmod(2);
+constinit message_module qebtolm_insanity_errmod(3);
+constinit message_module qebtolm_splsur_errmod(4);
+constinit message_module qebtolm_lists_errmod(5);
 
-message_module::message_module(char const* module_name, message_list const* list)
-    : m_first(register_list(list)), m_name(module_name), m_list(list) {}
+message_module::message_module(char const*, message_list const* list) : m_first(register_list(list)) {}
 
 message_module::~message_module() {
     if (m_first < 1000 * first_registered) return;

@@ -7,8 +7,7 @@ struct message_list { char const* name; char const* text; };   // an array ends 
 class message_module {
 public:
     message_module(char const* module_name, message_list const* list);            // registers itself
-    constexpr message_module(int number, char const* name, message_list const* list)
-        : m_first(1000 * number), m_name(name), m_list(list) {}                   // the kernel's own only
+    explicit constexpr message_module(int number) : m_first(1000 * number) {}     // the kernel's own only
     ~message_module();                                                            // unregisters
     message_module(message_module const&) = delete;
     message_module& operator=(message_module const&) = delete;
@@ -16,9 +15,7 @@ public:
     int message_code(int index) const { return m_first + index; }
 
 private:
-    int                 m_first;
-    char const*         m_name;
-    message_list const* m_list;
+    int m_first;
 };
 
 extern message_module qebtolm_api_errmod;        // 1000: 0 general API failure

@@ -45,7 +45,7 @@ void tolm_fprintf(std::FILE* file, char const* format, ...) {
     va_end(values);
 }
 
-DEBUG_LIST::DEBUG_LIST(char const* class_name) : m_class_name(class_name) {}
+DEBUG_LIST::DEBUG_LIST(char const*) {} // the debug map keeps the classes apart by their keys
 
 int DEBUG_LIST::lookup(void const* entity, int add) {
     auto const found = m_numbers.find(entity);

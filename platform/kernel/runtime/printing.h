@@ -20,7 +20,6 @@ public:
     int lookup(void const* entity, int add);   // its number, from 0; added when add is set, else -1
 
 private:
-    std::string                          m_class_name;
     std::unordered_map<void const*, int> m_numbers;
 };
 
