@@ -260,7 +260,7 @@ bool closed_surface(surface const& surf) {
 }
 
 double face_area(FACE* face, double accuracy, double& achieved) {
-    surface const* surf = face->geometry() ? face->geometry()->equation() : nullptr;
+    surface const* surf = detail::surface_of(face);
     if (!surf) return 0.0;
     if (is_plane(surf)) return plane_area(face, *surf, accuracy);
     std::vector<ps_polygon> const polygons = detail::polygons_of(face);

@@ -44,7 +44,7 @@ struct hull {
     QEBbox of(FACE* face) const {
         QEBbox box;
         for (LOOP* loop : detail::chain(face->loop())) box |= of(loop);
-        surface const* surf = face->geometry() ? face->geometry()->equation() : nullptr;
+        surface const* surf = detail::surface_of(face);
         if (!surf || (is_plane(surf) && !box.is_empty())) return box;
         // A cone that is open at its apex ends at its loops.
         QEBpar_box range;

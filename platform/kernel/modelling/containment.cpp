@@ -263,7 +263,7 @@ int point_in_face(QEBposition const& point, FACE* face, optional_ref<QEBtransf c
                   optional_ref<QEBpar_pos const> guess, int, int) {
     TOLMExceptionCheck("point_in_face");
     if (auto const forced = forced_answer("point_in_face"); forced && !forced->empty()) return forced->front();
-    surface const* surf = face && face->geometry() ? face->geometry()->equation() : nullptr;
+    surface const* surf = detail::surface_of(face);
     if (!surf) return point_unknown;
     QEBposition const here = t ? point * t->inverse() : point;
     if (QEBbox const* bound = face->boxes().get_ver_box(); bound && !(*bound >> here)) return point_outside;
@@ -393,7 +393,7 @@ outcome api_point_in_body(QEBposition const& point, BODY* body, point_containmen
             for (SHELL* shell : detail::chain(lump->shell())) {
                 closed &= !shell->face() || shell->is_closed();
                 for (FACE* face : detail::chain(shell->face()))
-                    if (face->geometry() && face->geometry()->equation()) faces.push_back(face);
+                    if (detail::surface_of(face)) faces.push_back(face);
             }
         if (!closed || faces.empty() || (use_box && !(get_body_box(body) >> here))) {
             answer = point_outside;

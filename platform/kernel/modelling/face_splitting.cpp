@@ -24,10 +24,10 @@ namespace {
 using detail::line_end;
 using detail::line_piece;
 
-surface const& surface_of(FACE const* face) {
-    detail::need(face->geometry());
-    detail::need(face->geometry()->equation());
-    return *face->geometry()->equation();
+surface const& ground_of(FACE const* face) {
+    surface const* surf = detail::surface_of(face);
+    detail::need(surf);
+    return *surf;
 }
 
 // One cut: first the edges that the line meets get their vertices, then each piece of the line becomes an edge, last
@@ -99,7 +99,7 @@ private:
     bool goes_on_left(COEDGE* corner, QEBinterval const& range) const {
         ps_polygon const polygon(corner->loop());
         QEBpar_pos const start = polygon.corners()[polygon.first_of(corner)].uv;
-        QEBpar_vec ahead = surface_of(m_face).param(m_line.eval_position(range.interpolate(0.01))) - start;
+        QEBpar_vec ahead = ground_of(m_face).param(m_line.eval_position(range.interpolate(0.01))) - start;
         QEBpar_vec const turns = detail::whole_periods(ahead, polygon.periods());
         ahead = {ahead.du - turns.du, ahead.dv - turns.dv};
         double farthest = 0.0;
@@ -164,7 +164,7 @@ private:
         FACE* last = m_face;
         if (regions.size() > 1) detail::set_parts(m_face, regions.front());
         for (std::size_t i = 1; i < regions.size(); ++i) {
-            FACE* const face = new FACE(nullptr, last->next(), make_surface(surface_of(m_face)), m_face->sense());
+            FACE* const face = new FACE(nullptr, last->next(), make_surface(ground_of(m_face)), m_face->sense());
             face->set_sides(m_face->sides());
             face->set_cont(m_face->cont());
             face->set_shell(m_face->shell());
@@ -193,7 +193,7 @@ double homed(double value, QEBinterval const& range, double period) {
 
 std::vector<FACE*> split_along(FACE* face, bool is_u, double value) {
     if (!std::isfinite(value)) detail::fail();
-    surface const& surf = surface_of(face);
+    surface const& surf = ground_of(face);
     double const at = is_u ? homed(value, surf.param_range_u(), surf.param_period_u())
                            : homed(value, surf.param_range_v(), surf.param_period_v());
     std::unique_ptr<curve> const line(is_u ? surf.v_param_line(at) : surf.u_param_line(at));
@@ -212,7 +212,7 @@ void split_periodic(ENTITY* entity) {
     for (ENTITY* each : faces) {
         std::vector<FACE*> parts{static_cast<FACE*>(each)};
         if (!parts[0]->geometry() || !parts[0]->geometry()->equation()) continue;
-        surface const& surf = surface_of(parts[0]);
+        surface const& surf = ground_of(parts[0]);
         QEBpar_box box;
         if (!sg_get_face_par_box(parts[0], box)) continue;
         auto const whole = [](QEBinterval const& range, double period) {
@@ -238,7 +238,7 @@ void sg_split_face_at_parameter(FACE* face, int is_u, double value) {
 outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions const*) {
     return api_call("api_split_face", [&] {
         detail::need(face);
-        surface const& surf = surface_of(face);
+        surface const& surf = ground_of(face);
         QEBpar_box box;
         double at = value;
         if (sg_get_face_par_box(face, box)) {
@@ -256,7 +256,7 @@ outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions cons
 outcome api_split_face_at_disc(FACE* face, ENTITY_LIST& pieces, int order, TolmOptions const*) {
     return api_call("api_split_face_at_disc", [&] {
         detail::need(face);
-        surface const& surf = surface_of(face);
+        surface const& surf = ground_of(face);
         std::vector<FACE*> parts{face};
         for (bool const is_u : {true, false}) {
             int count = 0;

@@ -232,7 +232,7 @@ double home_way(double middle, double period, QEBinterval const& range) {
 
 ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
     FACE const* face = loop ? loop->face() : nullptr;
-    m_surface = face && face->geometry() ? face->geometry()->equation() : nullptr;
+    m_surface = detail::surface_of(face);
     detail::need(m_surface);
     m_left = (m_surface->left_handed() ? -1 : 1) * (face->sense() ? -1 : 1);
 

@@ -244,7 +244,8 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
             if (forced->size() > 5 && forced->at(5)) sys_error(forced->at(5));
             return;
         }
-        if (!face || !face->geometry() || !face->geometry()->equation()) detail::fail();
+        surface const* surf = detail::surface_of(face);
+        detail::need(surf);
 
         int found[5] = {};
         bool readable = true;
@@ -255,6 +256,6 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
             readable &= type != 0;
         }
         std::copy_n(found, 5, counts);
-        if (!readable || !bound_one_region(detail::polygons_of(face), *face->geometry()->equation())) detail::fail();
+        if (!readable || !bound_one_region(detail::polygons_of(face), *surf)) detail::fail();
     });
 }

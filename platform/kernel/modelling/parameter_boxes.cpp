@@ -108,12 +108,12 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
 
 bool sg_get_face_par_box(FACE* face, QEBpar_box& out) {
     TOLMExceptionCheck("sg_get_face_par_box");
-    if (!face || !face->geometry() || !face->geometry()->equation()) return false;
-    return detail::range_of(detail::polygons_of(face), *face->geometry()->equation(), true, out);
+    surface const* surf = detail::surface_of(face);
+    return surf && detail::range_of(detail::polygons_of(face), *surf, true, out);
 }
 
 QEBpar_box sg_get_face_par_box(FACE* face, QEBbox const& within) {
     QEBpar_box box;
-    if (sg_get_face_par_box(face, box) || !face || !face->geometry() || !face->geometry()->equation()) return box;
-    return face->geometry()->equation()->param_range(within);
+    surface const* surf = detail::surface_of(face);
+    return sg_get_face_par_box(face, box) || !surf ? box : surf->param_range(within);
 }

@@ -19,17 +19,12 @@
 
 namespace {
 
-surface const* surface_of(COEDGE const* coedge) {
-    FACE const* face = coedge->loop() ? coedge->loop()->face() : nullptr;
-    return face && face->geometry() ? face->geometry()->equation() : nullptr;
-}
-
 // An edge between two vertices waits for its curve; one with a single vertex is a point.
 bool has_shape(EDGE const* edge) { return detail::shape_of(edge) || edge->start() == edge->end(); }
 
 bool wants_pcurve(COEDGE const* coedge) {
     if (!coedge || coedge->geometry() || !coedge->edge() || !has_shape(coedge->edge())) return false;
-    surface const* surf = surface_of(coedge);
+    surface const* surf = detail::surface_of(coedge);
     return surf && (surf->parametric() == 1 || is_TCOEDGE(coedge));
 }
 
@@ -101,7 +96,7 @@ PCURVE* point_pcurve(COEDGE* coedge, ps_polygon const* loop, surface const& surf
 namespace detail {
 
 PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
-    surface const* surf = surface_of(coedge);
+    surface const* surf = detail::surface_of(coedge);
     need(surf);
     QEBinterval const range = coedge_range(coedge);
     std::unique_ptr<curve> const shape = curve_along(coedge);
@@ -134,7 +129,7 @@ namespace {
 void add_to(COEDGE* coedge) {
     if (!wants_pcurve(coedge)) return;
     std::optional<ps_polygon> polygon;
-    if (detail::is_point(coedge->edge()) || !end_of_previous(coedge, *surface_of(coedge)))
+    if (detail::is_point(coedge->edge()) || !end_of_previous(coedge, *detail::surface_of(coedge)))
         polygon = polygon_of(coedge->loop());
     coedge->set_geometry(detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
     detail::touch(coedge);

@@ -22,8 +22,7 @@ QEBinterval curve_range(EDGE const* edge) {
 std::vector<surface const*> surfaces_at(EDGE const* edge) {
     std::vector<surface const*> found;
     for (COEDGE const* coedge : detail::ring(edge)) {
-        FACE const* face = coedge->loop() ? coedge->loop()->face() : nullptr;
-        surface const* surf = face && face->geometry() ? face->geometry()->equation() : nullptr;
+        surface const* surf = detail::surface_of(coedge);
         if (surf && std::find(found.begin(), found.end(), surf) == found.end()) found.push_back(surf);
     }
     return found;
@@ -145,8 +144,7 @@ double vertex_gap(VERTEX const* vertex) {
 double track_gap(TCOEDGE const* coedge) {
     PCURVE const* own = coedge->geometry();
     EDGE const* edge = coedge->edge();
-    FACE const* face = coedge->loop() ? coedge->loop()->face() : nullptr;
-    surface const* surf = face && face->geometry() ? face->geometry()->equation() : nullptr;
+    surface const* surf = surface_of(coedge);
     if (!own || !surf || !shape_of(edge)) return 0.0;
     pcurve const track = own->equation();
     if (!track.cur()) return 0.0;

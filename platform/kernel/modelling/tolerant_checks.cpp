@@ -7,6 +7,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -65,8 +66,7 @@ tm_check_result* tm_check_tcoedge_bs2_outside_sf(TCOEDGE* coedge) {
     TOLMExceptionCheck("tm_check_tcoedge_bs2_outside_sf");
     if (auto const forced = forced_answer("tm_check_tcoedge_bs2_outside_sf"))
         return forced->empty() ? nullptr : result_of_kind(forced->front(), coedge);
-    FACE const* face = coedge && coedge->loop() ? coedge->loop()->face() : nullptr;
-    surface const* surf = face && face->geometry() ? face->geometry()->equation() : nullptr;
+    surface const* surf = detail::surface_of(coedge);
     if (!surf || !coedge->geometry()) return nullptr;
     pcurve const track = coedge->geometry()->equation();
     if (!track.cur()) return nullptr;

@@ -73,6 +73,14 @@ edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
     return best;
 }
 
+surface const* surface_of(FACE const* face) {
+    return face && face->geometry() ? face->geometry()->equation() : nullptr;
+}
+
+surface const* surface_of(COEDGE const* coedge) {
+    return coedge && coedge->loop() ? surface_of(coedge->loop()->face()) : nullptr;
+}
+
 QEBpar_vec periods_of(surface const& surf) {
     auto const length = [](QEBinterval const& range) { return range.is_finite() ? range.length() : 0.0; };
     QEBpar_vec periods;

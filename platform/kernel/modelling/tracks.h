@@ -11,6 +11,7 @@
 #include "platform/kernel/geometry/surface.h"
 #include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
 
 #pragma GCC visibility push(default)
 
@@ -21,6 +22,10 @@ struct edge_foot { double distance, edge_param; };
 bool         is_point(EDGE const*);                  // closed and without length: no curve, or a circle of radius 0
 std::unique_ptr<curve> curve_along(COEDGE*);         // a copy that runs over coedge_range() in the coedge's direction; or null
 edge_foot nearest_on_edge(EDGE const*, QEBposition const&);      // between its ends; without a curve its vertex
+
+// What a face, or the face of a coedge, lies on; null without one.
+surface const* surface_of(FACE const*);
+surface const* surface_of(COEDGE const*);
 
 // The (u, v) plane of a surface. A closed direction counts as periodic here: both ends are one line.
 QEBpar_vec periods_of(surface const&);               // 0: neither

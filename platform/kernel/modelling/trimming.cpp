@@ -225,9 +225,7 @@ COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
 }
 
 std::vector<line_piece> inside_pieces(FACE* face, curve const& line) {
-    need(face);
-    need(face->geometry());
-    need(face->geometry()->equation());
+    need(surface_of(face));
     return line_trimmer(face, line).pieces();
 }
 
