@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdlib>
 
+#include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 
@@ -12,6 +13,7 @@ constinit std::atomic<int> starts{0};
 } // namespace
 
 void* tolm_allocate(std::size_t size, int, char const*, int) {
+    TOLMExceptionCheck("tolm_allocate");
     void* const memory = std::malloc(size ? size : 1);
     if (!memory) sys_error(qebtolm_mmgr_errmod.message_code(8));
     blocks.fetch_add(1, std::memory_order_relaxed);

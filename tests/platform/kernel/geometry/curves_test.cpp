@@ -118,6 +118,21 @@ TEST_P(every_curve, finds_the_parameter_of_its_points) {
     }
 }
 
+TEST_P(every_curve, meets_itself_where_it_says_so) {
+    QEBinterval const range = c->param_range();
+    EXPECT_EQ(c->periodic(), c->param_period() != 0.0);
+    if (!range.is_finite()) {
+        EXPECT_FALSE(c->closed() || c->periodic());
+        return;
+    }
+    double const gap = c->eval_position(range.low()).distance_to_point(c->eval_position(range.high()));
+    EXPECT_EQ(static_cast<bool>(c->closed()), gap < 1e-9) << gap;
+    if (!c->periodic()) return;
+    EXPECT_NEAR(range.length(), c->param_period(), 1e-12);
+    for (double const t : places())
+        EXPECT_LT(c->eval_position(t).distance_to_point(c->eval_position(t - 2 * c->param_period())), 1e-12);
+}
+
 TEST_P(every_curve, runs_the_other_way_when_negated) {
     owned const back(c->copy_curve(NULL_REF, true));
     EXPECT_TRUE(c->periodic() || back->param_range() == -c->param_range());

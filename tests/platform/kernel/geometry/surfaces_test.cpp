@@ -163,6 +163,46 @@ TEST_P(every_surface, finds_the_parameters_of_its_points) {
     }
 }
 
+TEST_P(every_surface, meets_itself_where_it_says_so) {
+    auto const check = [&](QEBinterval const& range, bool closed, bool periodic, double period, auto const& at) {
+        EXPECT_EQ(periodic, period != 0.0);
+        if (!range.is_finite()) {
+            EXPECT_FALSE(closed || periodic);
+            return;
+        }
+        double gap = 0.0;
+        for (QEBpar_pos const& uv : places())
+            gap = std::max(gap, at(uv, range.low()).distance_to_point(at(uv, range.high())));
+        EXPECT_EQ(closed, gap < 1e-9) << gap;
+        if (!periodic) return;
+        EXPECT_NEAR(range.length(), period, 1e-12);
+        double const inside = range.interpolate(0.3);
+        EXPECT_LT(at(places()[4], inside).distance_to_point(at(places()[4], inside + 2 * period)), 1e-12);
+    };
+    {
+        SCOPED_TRACE("u");
+        check(s->param_range_u(), s->closed_u(), s->periodic_u(), s->param_period_u(),
+              [&](QEBpar_pos const& uv, double u) { return s->eval_position({u, uv.v}); });
+    }
+    SCOPED_TRACE("v");
+    check(s->param_range_v(), s->closed_v(), s->periodic_v(), s->param_period_v(),
+          [&](QEBpar_pos const& uv, double v) { return s->eval_position({uv.u, v}); });
+}
+
+TEST_P(every_surface, shrinks_to_a_point_where_it_says_so) {
+    auto const check = [&](QEBinterval const& range, auto const& singular, auto const& at) {
+        if (!range.is_finite()) return;
+        for (double const t : {range.low(), range.mid_pt(), range.high()}) {
+            double const width = at(places().front(), t).distance_to_point(at(places()[4], t));
+            EXPECT_EQ(singular(t), width < 1e-9) << t << ": " << width;
+        }
+    };
+    check(s->param_range_u(), [&](double u) { return s->singular_at_u(u); },
+          [&](QEBpar_pos const& uv, double u) { return s->eval_position({u, uv.v}); });
+    check(s->param_range_v(), [&](double v) { return s->singular_at_v(v); },
+          [&](QEBpar_pos const& uv, double v) { return s->eval_position({uv.u, v}); });
+}
+
 TEST_P(every_surface, turns_only_its_normal_when_negated) {
     owned const back(s->copy_surf(NULL_REF, true));
     EXPECT_NE(back->left_handed(), s->left_handed());
