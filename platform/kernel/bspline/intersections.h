@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "platform/kernel/runtime/errors.h"
@@ -36,6 +37,20 @@ struct surf_surf_int : kernel_object {    // one branch
     surf_surf_int* next = nullptr;
     curve* cur = nullptr;
 };
+
+namespace detail {
+template<class Record>
+Record* chain(std::vector<std::unique_ptr<Record>>& records)         // in their order, for a caller
+{
+    Record* head = nullptr;
+    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+        (*record)->next = head;
+        head = record->release();
+    }
+    return head;
+}
+}
+
 // Where a curve comes back to a point of its own, param1 < param2; neighbouring places and a closing point do not count.
 curve_curve_int* bs3_curve_self_int(bs3_curve_def*);
 // In the order of param1. A stretch on which the curves run together gives no record.

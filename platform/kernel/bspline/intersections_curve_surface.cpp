@@ -263,18 +263,16 @@ curve_surf_int* d3_cu_sf_int(curve const& c, QEBinterval const& asked, surface c
     std::vector<hit> hits = surface_probe(c, s, inside, within).hits(stations, region);
 
     QEBpar_box const limits = s.param_range();
-    std::sort(hits.begin(), hits.end(), [](hit const& a, hit const& b) { return a.t > b.t; });
-    curve_surf_int* head = nullptr;
+    std::sort(hits.begin(), hits.end(), [](hit const& a, hit const& b) { return a.t < b.t; });
+    std::vector<std::unique_ptr<curve_surf_int>> records;
     for (hit const& h : hits) {
         QEBpar_pos const uv = s.param(h.p);
         if (!(region >> h.p) || !(limits >> uv)) continue;
-        auto* const record = new curve_surf_int;
-        record->next = head;
-        record->param = h.t;
-        record->uv = uv;
-        record->point = h.p;
-        record->kind = h.touch ? 0 : 1;
-        head = record;
+        records.push_back(std::make_unique<curve_surf_int>());
+        records.back()->param = h.t;
+        records.back()->uv = uv;
+        records.back()->point = h.p;
+        records.back()->kind = h.touch ? 0 : 1;
     }
-    return head;
+    return detail::chain(records);
 }

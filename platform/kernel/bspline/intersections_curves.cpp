@@ -248,17 +248,15 @@ public:
         // A closed curve meets at its end what it met at its start.
         if (places.size() > 1 && places.front().p.distance_to_point(places.back().p) < QEBresabs) places.pop_back();
 
-        curve_curve_int* head = nullptr;
-        for (auto place = places.rbegin(); place != places.rend(); ++place) {
-            auto* record = new curve_curve_int;
-            record->next = head;
-            record->param1 = place->s;
-            record->param2 = place->t;
-            record->point = place->p;
-            record->kind = place->touch ? 0 : 1;
-            head = record;
+        std::vector<std::unique_ptr<curve_curve_int>> records;
+        for (meeting const& place : places) {
+            records.push_back(std::make_unique<curve_curve_int>());
+            records.back()->param1 = place.s;
+            records.back()->param2 = place.t;
+            records.back()->point = place.p;
+            records.back()->kind = place.touch ? 0 : 1;
         }
-        return head;
+        return detail::chain(records);
     }
 
 private:

@@ -114,14 +114,10 @@ surf_surf_int* d3_sf_sf_int(surface const& s1, surface const& s2, QEBbox const& 
         curves = traced_branches(s1, s2, box, help);
     }
 
-    surf_surf_int* head = nullptr;
-    for (auto c = curves.rbegin(); c != curves.rend(); ++c) {
-        auto* const record = new surf_surf_int;
-        record->next = head;
-        record->cur = c->release();
-        head = record;
-    }
-    return head;
+    std::vector<std::unique_ptr<surf_surf_int>> records(curves.size());
+    for (auto& record : records) record = std::make_unique<surf_surf_int>();
+    for (std::size_t i = 0; i < curves.size(); ++i) records[i]->cur = curves[i].release();
+    return detail::chain(records);
 }
 
 void delete_surf_surf_ints(surf_surf_int* list) {

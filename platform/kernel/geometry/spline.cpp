@@ -52,7 +52,10 @@ spline::spline(spline const& other) : surface(other), m_def(other.m_def), m_reve
     if (m_def) m_def->add();
 }
 spline::spline(spl_sur* definition) : m_def(definition), m_reversed(definition && definition->starts_reversed()) {}
-spline::spline(bs3_surf_def* shape) : m_def(shape ? new exact_spl_sur(shape) : nullptr) {}
+spline::spline(bs3_surf_def* shape) {
+    std::unique_ptr<bs3_surf_def> taken(shape);
+    if (taken) m_def = new exact_spl_sur(taken.release());
+}
 spline::~spline() {
     if (m_def) m_def->remove();
 }

@@ -122,14 +122,14 @@ void spl_sur::add_discontinuities() {}
 curve* spl_sur::u_line(double v) const {
     bs3_surf_def const* const shape = const_cast<spl_sur*>(this)->sur(-1.0);
     if (detail::on_pole(bs3_surface_poles_v(shape), bs3_surface_range_v(shape), v)) return nullptr;
-    bs3_curve_def* const line = bs3_curve_u_param_line(shape, v);
-    return line ? new intcurve(line, m_fitol) : nullptr;
+    std::unique_ptr<bs3_curve_def> line(bs3_curve_u_param_line(shape, v));
+    return line ? new intcurve(line.release(), m_fitol) : nullptr;
 }
 curve* spl_sur::v_line(double u) const {
     bs3_surf_def const* const shape = const_cast<spl_sur*>(this)->sur(-1.0);
     if (detail::on_pole(bs3_surface_poles_u(shape), bs3_surface_range_u(shape), u)) return nullptr;
-    bs3_curve_def* const line = bs3_curve_v_param_line(shape, u);
-    return line ? new intcurve(line, m_fitol) : nullptr;
+    std::unique_ptr<bs3_curve_def> line(bs3_curve_v_param_line(shape, u));
+    return line ? new intcurve(line.release(), m_fitol) : nullptr;
 }
 
 void spl_sur::add() { m_uses.fetch_add(1, std::memory_order_relaxed); }

@@ -31,15 +31,17 @@ surface const& surface_of(FACE* face) {
 
 // A spline whose normal runs as that of the surface that it stands for.
 std::unique_ptr<surface> spline_like(surface const& old, bs3_surf_def* net) {
-    if (!net) detail::fail();
-    auto now = std::make_unique<spline>(net);
+    std::unique_ptr<bs3_surf_def> taken(net);
+    if (!taken) detail::fail();
+    std::unique_ptr<spline> now(new spline(taken.release()));
     if (old.left_handed()) now->negate();
     return now;
 }
 
 std::unique_ptr<curve> curve_with(bs3_curve_def* shape, double achieved) {
-    if (!shape) detail::fail();
-    return std::make_unique<intcurve>(shape, achieved);
+    std::unique_ptr<bs3_curve_def> taken(shape);
+    if (!taken) detail::fail();
+    return std::unique_ptr<curve>(new intcurve(taken.release(), achieved));
 }
 
 bool is_exact(surface const& shape) {

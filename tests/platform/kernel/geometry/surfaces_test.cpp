@@ -182,11 +182,14 @@ TEST_P(every_surface, meets_itself_where_it_says_so) {
     {
         SCOPED_TRACE("u");
         check(s->param_range_u(), s->closed_u(), s->periodic_u(), s->param_period_u(),
-              [&](QEBpar_pos const& uv, double u) { return s->eval_position({u, uv.v}); });
+              [&](QEBpar_pos const& uv, double u) {
+                  return s->eval_position({u, uv.v});
+              });
     }
     SCOPED_TRACE("v");
-    check(s->param_range_v(), s->closed_v(), s->periodic_v(), s->param_period_v(),
-          [&](QEBpar_pos const& uv, double v) { return s->eval_position({uv.u, v}); });
+    check(s->param_range_v(), s->closed_v(), s->periodic_v(), s->param_period_v(), [&](QEBpar_pos const& uv, double v) {
+        return s->eval_position({uv.u, v});
+    });
 }
 
 TEST_P(every_surface, shrinks_to_a_point_where_it_says_so) {
@@ -197,10 +200,16 @@ TEST_P(every_surface, shrinks_to_a_point_where_it_says_so) {
             EXPECT_EQ(singular(t), width < 1e-9) << t << ": " << width;
         }
     };
-    check(s->param_range_u(), [&](double u) { return s->singular_at_u(u); },
-          [&](QEBpar_pos const& uv, double u) { return s->eval_position({u, uv.v}); });
-    check(s->param_range_v(), [&](double v) { return s->singular_at_v(v); },
-          [&](QEBpar_pos const& uv, double v) { return s->eval_position({uv.u, v}); });
+    check(
+        s->param_range_u(), [&](double u) { return s->singular_at_u(u); },
+        [&](QEBpar_pos const& uv, double u) {
+            return s->eval_position({u, uv.v});
+        });
+    check(
+        s->param_range_v(), [&](double v) { return s->singular_at_v(v); },
+        [&](QEBpar_pos const& uv, double v) {
+            return s->eval_position({uv.u, v});
+        });
 }
 
 TEST_P(every_surface, turns_only_its_normal_when_negated) {
