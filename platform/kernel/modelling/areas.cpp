@@ -33,7 +33,7 @@ double integral(double from, double to, int pieces, Function const& f) {
     return sum * half;
 }
 
-// Doubles the pieces until two answers agree.
+// Doubles the pieces until two answers agree. They may agree by luck, so they must do it ten times better than asked.
 template <class Function>
 double refined(double accuracy, double& achieved, Function const& f) {
     double last = f(1);
@@ -42,7 +42,7 @@ double refined(double accuracy, double& achieved, Function const& f) {
         double const change = std::abs(next - last);
         achieved = change == 0.0 ? 0.0 : change / std::max(std::abs(next), 1e-300);
         last = next;
-        if (achieved <= accuracy) break;
+        if (achieved <= 0.1 * accuracy) break;
     }
     return last;
 }
@@ -60,7 +60,7 @@ double swept(EDGE const* edge, QEBposition const& origin, QEBvector const& norma
         return sense * dot(from * to, normal);
     }
     double achieved = 0.0;
-    return sense * refined(0.1 * accuracy, achieved, [&](int pieces) {
+    return sense * refined(accuracy, achieved, [&](int pieces) {
                return integral(range.low(), range.high(), 4 * pieces, [&](double t) {
                    QEBposition p;
                    QEBvector d;

@@ -232,7 +232,7 @@ void split_periodic(ENTITY* entity) {
 
 void sg_split_face_at_parameter(FACE* face, int is_u, double value) {
     TOLMExceptionCheck("sg_split_face_at_parameter");
-    if (face) split_along(face, is_u != 0, value);
+    if (face) all_or_nothing([&] { split_along(face, is_u != 0, value); });
 }
 
 outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions const*) {
@@ -277,5 +277,5 @@ outcome api_split_periodic_faces(ENTITY* entity, TolmOptions const*) {
 
 void sg_split_periodic_faces(ENTITY* entity) {
     TOLMExceptionCheck("sg_split_periodic_faces");
-    if (entity) split_periodic(entity);
+    if (entity) all_or_nothing([&] { split_periodic(entity); });
 }

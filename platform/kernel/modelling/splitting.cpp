@@ -175,5 +175,5 @@ outcome api_split_edges_at_poles(ENTITY* entity, TolmOptions const*) {
 
 void sg_split_edges_at_poles(ENTITY* entity) {
     TOLMExceptionCheck("sg_split_edges_at_poles");
-    if (entity) split_at_poles(entity);
+    if (entity) all_or_nothing([&] { split_at_poles(entity); });
 }

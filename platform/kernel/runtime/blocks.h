@@ -111,21 +111,29 @@ bool absorb_others(Work&& work)                    // false: an exception of no 
     catch (...) { (detail::pass_on<Passing>(), ...); return false; }
 }
 
+// Work that is undone whole when an error leaves it, whatever the error. What it made is deleted.
+template<class Work>
+void all_or_nothing(Work&& work)
+{
+    outcome result(qebtolm_api_errmod.message_code(0));     // stands while an error passes
+    detail::block_frame const frame(result, block_kind::plain, detail::left_overs::deleted);
+    work();
+    result = outcome();
+}
+
 // The body of every api_ function: it does its work or changes nothing, and raises no kernel error.
 template<class Work>
 outcome api_call(char const* function, Work&& work)
 {
-    outcome result(qebtolm_api_errmod.message_code(0));     // stands while a foreign exception passes
+    outcome result;
     bool    entered = false;
-    {
-        detail::block_frame frame(result, block_kind::plain, detail::left_overs::deleted);
-        detail::trap(result, [&] {
+    detail::trap(result, [&] {
+        all_or_nothing([&] {
             TOLMExceptionCheck(function);
             entered = true;
             work();
-            result = outcome();
         });
-    }
+    });
     if (!entered) detail::pass_on_planned_error(result);
     return result;
 }

@@ -140,10 +140,11 @@ TEST(Splitting, AFailureInTheMiddleChangesNothing) {
     BODY* const body = sample("drilled block");
     FACE* const face = faces_of(body).front();
     std::size_t const edges = edges_of(body).size();
-    {
+    for (bool const raising : {false, true}) { // the raising form is called without a block around it, too
         kernel_test_plan plan;
         plan.fail("sg_split_edge_at_vertex", 1, 3, failure::raised);
-        EXPECT_FALSE(api_split_face(face, 1, 0, 5.0).ok());
+        if (raising) EXPECT_THROW(sg_split_face_at_parameter(face, 1, 5.0), tolm_exception);
+        else EXPECT_FALSE(api_split_face(face, 1, 0, 5.0).ok());
         EXPECT_EQ(plan.calls("sg_split_edge_at_vertex"), 3);
     }
     EXPECT_EQ(faces_of(body).size(), 7u);
