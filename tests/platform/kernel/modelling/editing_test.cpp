@@ -194,45 +194,4 @@ TEST(Editing, CoedgesOfASharedEdgeTurnRoundIt) {
     }
 }
 
-// Whatever an edit did before its block failed is taken back.
-TEST(Editing, AFailedBlockRestoresTheBody) {
-    struct edit {
-        char const* what;
-        void (*run)(BODY*);
-    };
-    edit const edits[] = {
-        {"delete a face", [](BODY* body) { check_outcome(api_del_entity(first_face(body))); }},
-        {"delete the body", [](BODY* body) { check_outcome(api_del_entity(body)); }},
-        {"unhook a face",
-         [](BODY* body) {
-             BODY* alone = nullptr;
-             check_outcome(api_unhook_face(first_face(body), alone));
-         }},
-        {"reverse", [](BODY* body) { check_outcome(api_reverse_body(body)); }},
-        {"cut a face in two",
-         [](BODY* body) {
-             COEDGE* const start = first_face(body)->loop()->start();
-             COEDGE* const opposite = start->next()->next();
-             detail::add_edge(start, opposite, new EDGE(start->start(), opposite->start(), nullptr, 0));
-         }},
-    };
-    for (edit const& change : edits) {
-        SCOPED_TRACE(change.what);
-        BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
-        model_parts const before(body);
-        new ATTRIB_COL(first_face(body), 3);
-        outcome const result = api_block([&](api_block_state& block) {
-            change.run(body);
-            block.result = outcome(1);
-        });
-        EXPECT_FALSE(result.ok());
-        EXPECT_FALSE(body->dead());
-        EXPECT_EQ(model_parts(body), before);
-        EXPECT_TRUE(find_attrib(first_face(body), ATTRIB_COL_TYPE));
-        EXPECT_EQ(first_face(body)->sense(), 0);
-        EXPECT_TRUE(is_closed_solid_body(body));
-        expect_sound(body);
-    }
-}
-
 } // namespace

@@ -82,4 +82,38 @@ TEST(FailedEdits, ChangeNothingWhereverTheyStop) {
     EXPECT_GT(stopped, 1000);
 }
 
+TEST(FailedEdits, AreTakenBackWithTheBlocksAroundThem) {
+    struct {
+        char const* name;
+        void (*leave)(); // the inner block, after the edit
+    } const ways[] = {
+        {"inner block goes well", [] {}},
+        {"inner block fails", [] { sys_error(5); }},
+        {"inner block is interrupted", [] { interrupt_kernel(), sys_error(5); }},
+    };
+    for (sample_body const& sample : sample_bodies())
+        for (edit const& each : edits) {
+            BODY* const body = sample.make();
+            if (faces_of(body).empty()) continue;
+            std::string const before = text_of(body);
+            model_parts const parts(body);
+            for (auto const& way : ways) {
+                SCOPED_TRACE(std::string(sample.name) + ", " + each.name + ", " + way.name);
+                absorb_others<>([&] { // an interruption leaves all blocks
+                    api_block([&] {
+                        check_outcome(api_reverse_body(body));
+                        std::string const between = text_of(body);
+                        outcome const inner = api_block([&] { check_outcome(each.run(body)), way.leave(); });
+                        EXPECT_TRUE(inner.ok() || text_of(body) == between);
+                        sys_error(5);
+                    });
+                });
+                ASSERT_FALSE(tolm_interrupted());
+                ASSERT_FALSE(body->dead());
+                ASSERT_EQ(model_parts(body), parts);
+                ASSERT_TRUE(text_of(body) == before);
+            }
+        }
+}
+
 } // namespace
