@@ -110,7 +110,7 @@ VORNSlot vornSlotOf(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> cons
                        [&](K const& stored) { return Default::HashEqualFunction(key, stored); });
 }
 
-// Whether one more entry needs more slots, counted as the containers always did: in single precision.
+// Whether one more entry needs more slots. In single precision: where a container grows decides the order of its walks.
 inline bool vornIsFull(unsigned count, int slots, float loadFactor)
 {
     return static_cast<float>(count + 1) > loadFactor * static_cast<float>(slots);

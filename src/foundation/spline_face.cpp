@@ -65,7 +65,7 @@ void set_maximal_loop_on_spline_face(FACE* face) {
     Corners corners{new VERTEX(new APOINT(sides.start(0)))};
     std::array<COEDGE*, 4> coedges{};
     for (int side = 0; side < 4; ++side) {
-        if (side >= 2 && sides.closed(side - 1)) { // this side and the one before the last are the two of a seam
+        if (side >= 2 && sides.closed(side - 1)) { // it lies on the opposite side: a seam
             COEDGE* const other = coedges[side - 2];
             coedges[side] = new COEDGE(other->edge(), !other->sense());
             coedges[side]->set_partner(other);

@@ -35,8 +35,8 @@ struct VORNArrayHeader {
     int count;
     int capacity;
     int elementSize;
-    int borrowed;                  // fourth field: non-zero = the template releases the block with vornArrayFree alone
-    void* data;                    // fifth field: element i lies i * elementSize bytes after it
+    int borrowed;                  // non-zero: the elements are somebody else's, and are not destroyed with the block
+    void* data;                    // element i lies i * elementSize bytes after it
     VORNElementOps const* ops;
 };
 

@@ -18,6 +18,7 @@ public:
     char const* what() const noexcept override;
 };
 
+// An ordinary failure, told in words.
 class Gk_Exception : public std::exception {
 public:
     explicit Gk_Exception(char const* text);
@@ -27,10 +28,12 @@ private:
     std::string text_;
 };
 
+// Where the framework's code reports that something is wrong. Only checkAbort and raise leave their caller: a failed
+// check is recorded for the host and for tests, and the work goes on.
 class Gk_ErrMgr {
 public:
     static void checkAbort();                                 // throws VORNAbortException when the user has cancelled
-    static void doAssert(char const* source, int line);       // records, and RETURNS
+    static void doAssert(char const* source, int line);       // records the failed check, and returns
     static void trap();                                       // counts, and returns
     static void raise(Gk_Exception const& error);             // throws a copy
     struct Report { std::string source; int line; };
@@ -38,7 +41,7 @@ public:
     static long GetReportCount();
     static long GetTrapCount();
     static void ClearReports();
-    static void SetRaiseReturns(bool returns);
+    static void SetRaiseReturns(bool returns);                // true: raise does nothing, so that tests reach the code behind it
 };
 
 // The user's cancellation: one flag for the process, set by the host from any thread. It stays set, so that outer
@@ -51,7 +54,7 @@ public:
     static long GetPollCount();                               // polls since ClearAbort
 };
 
-class VORNError {
+class VORNError {                                             // messages for people
 public:
     [[gnu::format(printf, 1, 2)]] static void Printf(char const* format, ...);
     static void SetOutput(std::function<void(std::string const&)> output);   // an empty function restores stderr

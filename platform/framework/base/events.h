@@ -10,7 +10,12 @@
 
 #pragma GCC visibility push(default)
 
-class QEBCEvent {                                             // base of every event
+// Something that a conversion tells whoever listens: a step begins or ends, a warning, a result.
+//
+//     VORNEventRecorder const heard;
+//     VORNWarningEvent::Fire("%d faces left out", count);
+//     heard.GetLines();                                      // VORNWarningEvent "3 faces left out"
+class QEBCEvent {
 public:
     virtual ~QEBCEvent() = default;
     virtual std::unique_ptr<QEBCEvent> Clone() const = 0;
@@ -60,7 +65,7 @@ public:
 
 class QEBCStartTaskEvent : public QEBCEventOf<QEBCStartTaskEvent> {
 public:
-    std::string marker, task;
+    std::string marker, task;                                 // "TrimFacesStart", "TrimFaces"
     int level = 0;
     static void Fire(char const* marker, char const* task, int level);
     std::string Describe() const override;

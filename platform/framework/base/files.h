@@ -18,7 +18,7 @@ class VORNFile {                                              // what a document
 public:
     VORNFile() = default;
     explicit VORNFile(VORNFilePath const& path);
-    QEBIResult GetFilePath(VORNFilePath& path) const;         // 0; 0x100000d and path untouched when there is none
+    QEBIResult GetFilePath(VORNFilePath& path) const;         // VORN_E_FILE_NOT_FOUND, and path untouched, when there is none
 private:
     VORNFilePath path_;
 };

@@ -4,6 +4,7 @@
 
 #pragma GCC visibility push(default)
 
+// Tells one user's marks on shared things from everybody else's: whoever wants to mark takes the next one.
 class Gk_Marker {
 public:
     constexpr Gk_Marker() = default;                                      // zero

@@ -2,6 +2,8 @@
 
 #pragma GCC visibility push(default)
 
+// The names that options are set and looked up by. Where a value differs from its constant's name, the bare name is
+// another option.
 struct VORNOptionName {
     // user options, and internal ones of the same name
     static constexpr char const* AcceptBadData              = "AcceptBadData";
@@ -11,10 +13,10 @@ struct VORNOptionName {
     static constexpr char const* DoSplineResurface          = "DoSplineResurface";
     static constexpr char const* ElementNameOption          = "ElementNameOption";
     static constexpr char const* EnableProceduralGeometry   = "EnableProceduralGeometry";
-    static constexpr char const* EnableWideCharacter        = "Text/EnableWideCharacter";     // not the literal
+    static constexpr char const* EnableWideCharacter        = "Text/EnableWideCharacter";
     static constexpr char const* MergeC1Edges               = "MergeC1Edges";
     static constexpr char const* SourceUnitAsAttrib         = "SourceUnitAsAttrib";
-    static constexpr char const* SplitPeriodic              = "Preprocess/SplitPeriodic";     // not the literal
+    static constexpr char const* SplitPeriodic              = "Preprocess/SplitPeriodic";
     static constexpr char const* TranslateAttributePID      = "TranslateAttributePID";
     static constexpr char const* TranslateAttributePName    = "TranslateAttributePName";
     static constexpr char const* TranslateAttributes        = "TranslateAttributes";

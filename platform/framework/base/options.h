@@ -31,11 +31,11 @@ private:
     std::variant<std::monostate, int, double, bool, VORNString> value_;    // index = type
 };
 
-class VORNOption {
+class VORNOption {                                            // a named value, read and set from any thread
 public:
     VORNOption(VORNString const& name, VORNValue const& value);
-    QEBIResult GetName(VORNString& name) const;               // 0x1000002 when the name is empty
-    QEBIResult GetValue(VORNValue& value) const;              // 0x1000002 when it holds NoValue
+    QEBIResult GetName(VORNString& name) const;               // VORN_E_ERROR when the name is empty
+    QEBIResult GetValue(VORNValue& value) const;              // VORN_E_ERROR when it holds NoValue
     QEBIResult GetValue(bool& value) const;
     QEBIResult GetValueType(VORNValue::VORNValueType& type) const;
     void SetValue(VORNValue const& value);                    // SetValue(true), SetValue(2), SetValue("text")
@@ -53,7 +53,7 @@ public:
     ~VORNOptions();
     QEBIResult AddOption(VORNString const& name, VORNValue const& value);    // a name present keeps its place, gets the value
     void InitEnumeration() const;
-    QEBIResult GetNext(VORNOption*& option) const;            // 0x1000002 and null after the last
+    QEBIResult GetNext(VORNOption*& option) const;            // VORN_E_ERROR and null after the last
     VORNOption* GetOption(VORNString const& name) const;      // null when absent
     void RemoveOption(VORNString const& name);
     int GetCount() const;

@@ -10,8 +10,8 @@
 struct Gk_LinMap {
     double scale = 1.0;
     double shift = 0.0;
-    bool isUnit = true;                                       // first flag: scale is 1 or -1 and shift 0
-    bool isReversed = false;                                  // second flag: the map turns the direction round
+    bool isUnit = true;                                       // scale is 1 or -1 and shift 0
+    bool isReversed = false;                                  // the map turns the direction round
     Gk_LinMap() = default;
     Gk_LinMap(double scale, double shift);                    // flags from the numbers
     Gk_LinMap(double scale, double shift, bool isUnit, bool isReversed);

@@ -4,6 +4,10 @@
 
 #pragma GCC visibility push(default)
 
+// An object that counts its owners and deletes itself when the last one lets go.
+//
+// A new one has count 0 and belongs to nobody yet: make it with new and put it into a handle. Threads may share the
+// object; the count is safe, its own data is not.
 class VORNReferenceCount {
 public:
     VORNReferenceCount() noexcept = default;
@@ -18,6 +22,10 @@ private:
     std::atomic<int> count_{0};
 };
 
+// One owner of an object, or empty. Most code uses a handle that knows the object's type:
+//
+//     VORNHandleOf<VORNDocument> const document(new VORNDocument);
+//     document->SetUnit(VORNUnitInch);
 class VORNReferenceHandle {
 public:
     explicit VORNReferenceHandle(VORNReferenceCount* object = nullptr);   // null: empty handle

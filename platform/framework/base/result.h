@@ -28,12 +28,13 @@ enum VORNResultCode : long {
     VORN_E_NOTHING_DONE             = 0x3000006    // a layer operation found nothing to do
 };
 
+// What came of an operation: one of the codes above. Those below 0x1000000 are successes, some with a remark.
 class QEBIResult {
 public:
     constexpr QEBIResult(long code = VORN_S_OK) : code_(code) {}
     constexpr long GetCode() const { return code_; }
     constexpr bool IsSuccess() const { return code_ >= 0 && code_ < 0x1000000; }
-    QEBIResult& operator&=(QEBIResult const& next);
+    QEBIResult& operator&=(QEBIResult const& next);                // the first failure stays
     friend constexpr bool operator==(QEBIResult a, QEBIResult b) { return a.code_ == b.code_; }
 private:
     long code_;

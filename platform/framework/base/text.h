@@ -8,10 +8,12 @@
 
 #pragma GCC visibility push(default)
 
+// Text as the framework's interfaces pass it: wide characters inside, UTF-8 towards 8-bit callers. Bytes that are not
+// UTF-8 come out again as they went in.
 class VORNString {
 public:
     VORNString() = default;
-    VORNString(char const* text);                        // 8-bit, default encoding; null gives the empty text
+    VORNString(char const* text);                        // UTF-8; null gives the empty text
     VORNString(wchar_t const* text);
     int length() const;                                  // characters
     bool isEmpty() const;
@@ -19,7 +21,8 @@ public:
     int compareTo(VORNString const& other) const;        // below 0, 0, above 0, by character code
     VORNString& append(VORNString const& other);
     VORNString& append(wchar_t character);
-    int getConvertToMBCSSize(int encoding = 0) const;    // bytes needed, the terminating zero INCLUDED
+    int getConvertToMBCSSize(int encoding = 0) const;    // bytes needed, with the terminating zero; always UTF-8
+    // Writes as many whole characters as fit, and a zero. VORN_E_INVALID_ARGUMENT when that is not the whole text.
     QEBIResult convertToMBCS(char* buffer, int size, int encoding = 0) const;
     wchar_t const* wide() const;                         // valid until the string changes
 private:

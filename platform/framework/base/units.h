@@ -11,7 +11,7 @@ enum VORNUnit : int {
 };
 
 struct Gk_Unit {
-    double scale = 1.0;                                       // first member: millimetres in one unit
+    double scale = 1.0;                                       // millimetres in one unit
     operator double() const { return scale; }
     double mapTo(Gk_Unit const& other) const;                 // how many of `other` make one of this: scale / other.scale
 };
@@ -25,7 +25,7 @@ struct VORNUnitValue {
     static VORNUnit GetReadUnit();                            // VORNUnitNone at first
 };
 
-QEBIResult get_sending_system_unit(VORNUnit& unit);           // 0x1000002 while none is set
+QEBIResult get_sending_system_unit(VORNUnit& unit);           // VORN_E_ERROR while none is set
 void set_sending_system_unit(VORNUnit unit);                  // the converter sets it from the source document
 void clear_sending_system_unit();
 

@@ -10,7 +10,11 @@ enum VORN_Attribute_Line_Font : int {};      enum VORN_Attribute_Line_Cap : int 
 enum VORN_Attribute_Line_Join : int {};      enum VORN_Attribute_Fill_Pattern : int {};    // 0 is none
 enum VORN_Attribute_Pen_Pattern : int {};    enum VORN_Attribute_Overlap_Control : int {};
 
-class VORNAttributeExporter {                                        // not reference-counted
+// Names, colours, layers and whatever else the entities of a source carry beside their shape, by identifier.
+//
+// A source overrides what it has. Every other query answers VORN_E_DEFAULT and writes nothing. Not reference-counted,
+// and never owned by whoever asked for it.
+class VORNAttributeExporter {
 public:
     virtual ~VORNAttributeExporter() = default;
     virtual bool       IsCorvaneExporter();                          // false

@@ -15,6 +15,8 @@ public:
     VORNRepType const& GetType() const override;                     // VornBRep
 };
 
+// With a function for each kind of body that an import may meet. An importer overrides those that it takes; the others
+// answer VORN_E_DEFAULT.
 class VORNDefaultBRepImporter : public VORNBRepImporter {
 public:
     explicit VORNDefaultBRepImporter(VORNDocument* document);        // null allowed

@@ -88,8 +88,8 @@ public:
 //     QEBIResult result = QEBIConverter(&context).Convert(QEBIDocument(source), QEBIDocument(target));
 //
 // Assembly, bodies and document features follow in this order, for features look up what the import of bodies linked.
-// The result is the first failure; else 0 when anything was translated; else 2. An exception (cancellation, memory)
-// passes through once everything is released.
+// The result is the first failure; else 0 when anything was translated; else
+// VORN_S_NO_ENTITIES. An exception (cancellation, memory) passes through once everything is released.
 class QEBIConverter {
 public:
     explicit QEBIConverter(VORNConverter* context);                  // not owned

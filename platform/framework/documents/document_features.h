@@ -12,6 +12,10 @@
 
 enum VORN_LayerFilterType : int {};                                  // 0: the filter of all layers; others pass through
 
+// What a document has beside its bodies: coordinate systems, selection sets, layer filters, groups and notes.
+//
+// Each kind is a count, its members by index from 0, and questions about one member. A source overrides what it has;
+// every other query answers VORN_E_DEFAULT and writes nothing.
 class VORNDocumentFeatureExporter : public VORNExportRepresentation {
 public:
     static constexpr char const *VORNDocumentFeatureTypeSelectionSet = "VORNDocumentFeatureTypeSelectionSet",

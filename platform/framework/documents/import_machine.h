@@ -37,7 +37,9 @@ public:
 };
 struct Gk_ObserverUtil { static inline Gk_ObsWraper CoreTplgyBodyTransPhase; };          // direct copy of bodies
 
-class Gk_ImportMachine {                                             // target translator's name first; both may be null
+// Which kinds of bodies a conversion takes, and as what, for a pair of translators: the target's name first, either may
+// be null. What SetAnswers gave for the pair counts; else the target's internal options; else the presets of Answers.
+class Gk_ImportMachine {
 public:
     static bool filterForTplgy(char const* target, char const* source);
     static bool adapterForTplgyToTrim(char const* target, char const* source);

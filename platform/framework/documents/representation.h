@@ -55,7 +55,7 @@ public:
     bool IsExporter() const override;                                // true
     virtual QEBIResult GetRequiredOptions(VORNOptions& options);     // 0, adds nothing
     virtual QEBIResult GetAttributeExporter(VORNAttributeExporter*& exporter);
-    virtual QEBIResult DoPreProcess();                               // 0; 2: nothing to translate
+    virtual QEBIResult DoPreProcess();                               // 0; VORN_S_NO_ENTITIES: nothing to translate
     virtual QEBIResult DoPostProcess();                              // 0
     virtual QEBIResult GetKeyValue(int index, VORNString const& key, VORNString& value);    // of a header: 0, "PRODUCT_NAME"
 };

@@ -48,6 +48,8 @@ Gk_Ray3 Gk_Arc3::frame(double t) const {
     return {position, at.derivative(1)};
 }
 
+// A curve may come near a point several times, and a descent finds only the place nearest to its start. So three start,
+// at the best of enough samples to tell the bends of any trimming curve apart.
 Gk_Ray3 Gk_Arc3::nearest(VORNPoint3D const& point) const {
     struct Sample {
         double distance, t;
