@@ -16,6 +16,7 @@ namespace {
 
 ENTITY* copy_of(ENTITY* original, SCAN_TYPE how) {
     detail::need(original);
+    if (original->dead()) detail::fail();
     ENTITY_LIST originals, copies;
     originals.add(original);
     copy_entities(originals, copies, how);
@@ -120,6 +121,7 @@ outcome api_apply_transf(ENTITY* entity, QEBtransf const& transf, TolmOptions co
     return api_call("api_apply_transf", [&] {
         detail::need(entity);
         if (singular(transf) || is_part_of_a_shape(entity)) detail::fail();
+        if (entity->dead()) return; // it would take on a living transformation
         ENTITY_LIST done;
         entity->apply_transform(transf, done, 0, 0);
     });

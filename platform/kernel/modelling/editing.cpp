@@ -174,6 +174,7 @@ outcome api_reverse_body(BODY* body, TolmOptions const*) {
 outcome api_unhook_face(FACE* face, BODY*& out, TolmOptions const*) {
     return api_call("api_unhook_face", [&] {
         detail::need(face);
+        if (face->dead()) detail::fail();
         BODY const* const old_body = detail::body_above(face);
         unhooking(face).run();
         detail::detach_face(face);

@@ -1,4 +1,5 @@
 #include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/copying.h"
@@ -13,36 +14,36 @@ namespace {
 
 struct edit {
     char const* name;
-    outcome (*run)(BODY*);
+    outcome (*run)(BODY*, FACE*);
 };
 
 edit const edits[] = {
-    {"delete", [](BODY* body) { return api_del_entity(body); }},
-    {"remove a face", [](BODY* body) { return api_remove_face(faces_of(body)[0]); }},
+    {"delete", [](BODY* body, FACE*) { return api_del_entity(body); }},
+    {"remove a face", [](BODY*, FACE* face) { return api_remove_face(face); }},
     {"unhook a face",
-     [](BODY* body) {
+     [](BODY*, FACE* face) {
          BODY* alone = nullptr;
-         return api_unhook_face(faces_of(body)[0], alone);
+         return api_unhook_face(face, alone);
      }},
-    {"reverse", [](BODY* body) { return api_reverse_body(body); }},
+    {"reverse", [](BODY* body, FACE*) { return api_reverse_body(body); }},
     {"copy",
-     [](BODY* body) {
+     [](BODY* body, FACE*) {
          BODY* copy = nullptr;
          return api_copy_body(body, copy);
      }},
-    {"move", [](BODY* body) { return api_apply_transf(body, scale_transf(2, 2, 2)); }},
-    {"clean", [](BODY* body) { return api_clean_body(body); }},
+    {"move", [](BODY* body, FACE*) { return api_apply_transf(body, scale_transf(2, 2, 2)); }},
+    {"clean", [](BODY* body, FACE*) { return api_clean_body(body); }},
     {"separate",
-     [](BODY* body) {
+     [](BODY* body, FACE*) {
          int count = 0;
          BODY** bodies = nullptr;
          outcome const result = api_separate_body(body, count, bodies);
          tolm_discard(bodies);
          return result;
      }},
-    {"split closed faces", [](BODY* body) { return api_split_periodic_faces(body); }},
+    {"split closed faces", [](BODY* body, FACE*) { return api_split_periodic_faces(body); }},
     {"convert to splines",
-     [](BODY* body) {
+     [](BODY* body, FACE*) {
          ENTITY* converted = nullptr;
          return api_convert_to_spline(body, converted);
      }},
@@ -67,7 +68,7 @@ TEST(FailedEdits, ChangeNothingWhereverTheyStop) {
                 kernel_test_plan plan;
                 plan.fail("tolm_allocate", 77, nth);
                 long const living = undoable::living();
-                outcome const result = each.run(body);
+                outcome const result = each.run(body, faces_of(body)[0]);
                 if (plan.calls("tolm_allocate") < nth) break;
                 if (result.ok()) { // could do without
                     body = sample.make();
@@ -103,7 +104,8 @@ TEST(FailedEdits, AreTakenBackWithTheBlocksAroundThem) {
                     api_block([&] {
                         check_outcome(api_reverse_body(body));
                         std::string const between = text_of(body);
-                        outcome const inner = api_block([&] { check_outcome(each.run(body)), way.leave(); });
+                        outcome const inner =
+                            api_block([&] { check_outcome(each.run(body, parts.faces[0])), way.leave(); });
                         EXPECT_TRUE(inner.ok() || text_of(body) == between);
                         sys_error(5);
                     });
@@ -114,6 +116,35 @@ TEST(FailedEdits, AreTakenBackWithTheBlocksAroundThem) {
                 ASSERT_TRUE(text_of(body) == before);
             }
         }
+}
+
+// Lists and attributes of a host may name what was deleted long ago.
+TEST(DeadBodies, StandEveryCall) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        model_parts const parts(body);
+        ASSERT_TRUE(api_del_entity(body).ok());
+        long const living = undoable::living();
+        for (edit const& each : edits) each.run(body, parts.faces.empty() ? nullptr : parts.faces[0]);
+        ENTITY_LIST dead, problems;
+        dead.add(body, 0);
+        for (FACE* face : parts.faces) dead.add(face, 0);
+        for (EDGE* edge : parts.edges) dead.add(edge, 0);
+        for (VERTEX* vertex : parts.vertices) dead.add(vertex, 0);
+        for (ENTITY* entity : dead) {
+            QEBposition low, high;
+            double area = 0.0, accuracy = 0.0;
+            ENTITY* copy = nullptr;
+            api_get_entity_box(dead, nullptr, low, high);
+            api_ent_area(entity, 1e-3, area, accuracy);
+            api_check_entity(entity, problems);
+            EXPECT_FALSE(api_copy_entity(entity, copy).ok());
+            EXPECT_TRUE(entity->dead());
+            EXPECT_EQ(area, 0.0);
+        }
+        EXPECT_EQ(undoable::living(), living);
+    }
 }
 
 } // namespace
