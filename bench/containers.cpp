@@ -1,7 +1,10 @@
-// The library's hash containers beside the standard ones.
+// The library's hash containers beside the standard ones. These keep pointers in the order of their addresses, which
+// makes them quick where keys are asked for as they were made; `true` mixes the keys first.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <memory>
+#include <random>
 #include <unordered_map>
 #include <vector>
 
@@ -42,11 +45,12 @@ void fill(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-template <class Map>
+template <class Map, bool mixed = false>
 void find(benchmark::State& state) {
-    auto const keys = entities(state.range(0));
+    auto keys = entities(state.range(0));
     Map map;
     for (auto const& key : keys) map.add(key.get(), 1);
+    if (mixed) std::shuffle(keys.begin(), keys.end(), std::mt19937(1));
     for (auto _ : state)
         for (auto const& key : keys) benchmark::DoNotOptimize(map.find(key.get()));
     state.SetItemsProcessed(state.iterations() * state.range(0));
@@ -58,3 +62,5 @@ BENCHMARK(fill<Ours>)->RangeMultiplier(100)->Range(10, 100000);
 BENCHMARK(fill<Standard>)->RangeMultiplier(100)->Range(10, 100000);
 BENCHMARK(find<Ours>)->RangeMultiplier(100)->Range(10, 100000);
 BENCHMARK(find<Standard>)->RangeMultiplier(100)->Range(10, 100000);
+BENCHMARK_TEMPLATE(find, Ours, true)->RangeMultiplier(100)->Range(10, 100000);
+BENCHMARK_TEMPLATE(find, Standard, true)->RangeMultiplier(100)->Range(10, 100000);

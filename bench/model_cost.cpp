@@ -1,10 +1,14 @@
 // What a face costs, from a thousand to a hundred thousand of them.
 //
 // Memory gets slower as a model outgrows the caches. `bare_walk` follows the same pointers and does nothing else:
-// no operation's cost per face may grow by more than half again as much as the walk's does.
+// no operation's cost per face may grow by more than half again as much as the walk's does. `beside_walk` tells how
+// much more it grew: 1.5 is the limit.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
+#include <map>
 #include <string>
 
 #include "platform/kernel/entities/edge.h"
@@ -67,10 +71,21 @@ void restore(Model& model) {
 
 void lose(Model& model) { api_del_entity(model.body); }
 
+// How much more a face costs than in the smallest model, as a multiple of what it costs the walk more.
+double besideWalk(std::string const& name, std::int64_t faces, double seconds) {
+    static std::map<std::string, double> smallest;
+    static std::map<std::int64_t, double> walk; // measured before all others
+    double const perFace = seconds / static_cast<double>(faces);
+    double const growth = perFace / smallest.emplace(name, perFace).first->second;
+    if (name == "bare_walk") walk[faces] = growth;
+    return growth / walk[faces];
+}
+
 // Runs the steps on a new model each time; only the last one is measured.
 template <class... Steps>
-void cost(benchmark::State& state, Steps... steps) {
+void cost(benchmark::State& state, std::string const& name, Steps... steps) {
     using Clock = std::chrono::steady_clock;
+    double fastest = HUGE_VAL;
     for (auto _ : state) {
         HISTORY_STREAM history;
         set_default_stream(&history);
@@ -78,18 +93,25 @@ void cost(benchmark::State& state, Steps... steps) {
         model.faces = static_cast<int>(state.range(0));
         Clock::time_point begin;
         ((begin = Clock::now(), steps(model)), ...);
-        state.SetIterationTime(std::chrono::duration<double>(Clock::now() - begin).count());
+        double const seconds = std::chrono::duration<double>(Clock::now() - begin).count();
+        state.SetIterationTime(seconds);
+        fastest = std::min(fastest, seconds);
         set_default_stream(nullptr);
     }
     state.counters["per_face"] =
         benchmark::Counter(static_cast<double>(state.range(0)),
                            benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["beside_walk"] = besideWalk(name, state.range(0), fastest);
 }
 
 } // namespace
 
 #define COST(name, ...)                                                                                                \
-    BENCHMARK_CAPTURE(cost, name, __VA_ARGS__)->RangeMultiplier(10)->Range(1000, 100000)->Iterations(5)->UseManualTime()
+    BENCHMARK_CAPTURE(cost, name, #name, __VA_ARGS__)                                                                  \
+        ->RangeMultiplier(10)                                                                                          \
+        ->Range(1000, 100000)                                                                                          \
+        ->Iterations(5)                                                                                                \
+        ->UseManualTime()
 COST(bare_walk, make, bareWalk);
 COST(make, make);
 COST(query, make, query);

@@ -74,6 +74,7 @@ sample const samples[] = {
      [] {
          return reversed(limited(std::make_unique<intcurve>(wave(), 0.0), {0.5, 3.0}));
      }},
+    {"point", [] { return std::make_unique<degenerate_curve>(QEBposition(1, 2, 3)); }},
     {"ring", [] { return std::make_unique<intcurve>(ring(), 0.0); }},
     {"reversed ring", [] { return reversed(std::make_unique<intcurve>(ring(), 0.0)); }},
 };
@@ -105,6 +106,7 @@ TEST_P(every_curve, has_the_derivatives_of_its_positions) {
 }
 
 TEST_P(every_curve, finds_the_parameter_of_its_points) {
+    if (c->eval_position(0.0).distance_to_point(c->eval_position(0.5)) == 0.0) return; // a point has it at each
     for (double const t : places()) {
         QEBposition const p = c->eval_position(t);
         EXPECT_NEAR(c->param(p, t), t, 1e-8);
