@@ -24,26 +24,16 @@
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/test_plan.h"
-
-namespace {
-
-VERTEX* vertexAt(double x) { return new VERTEX(new APOINT(QEBposition(x, 0, 0))); }
-
-struct Deleted { // the entities of a test, at its end
-    ENTITY_LIST entities;
-    ~Deleted() { api_del_entity_list(entities); }
-};
-
-} // namespace
+#include "tests/support/sample_bodies.h"
 
 TEST(VertexOrderTest, VerticesComeByTheirDistanceFromTheFirst) {
-    Deleted model;
-    for (double x : {0.0, 3.0, 1.0, 2.0}) model.entities.add(vertexAt(x));
+    ENTITY_LIST vertices;
+    for (double x : {0.0, 3.0, 1.0, 2.0}) vertices.add(vertex_at({x, 0, 0}));
     double tolerance = -1.0;
     EXPECT_EQ(make_sorted_vert_array(ENTITY_LIST(), tolerance), nullptr);
     EXPECT_EQ(tolerance, -1.0);
 
-    tolm_array_ptr<vertex_dist_sq> const records(make_sorted_vert_array(model.entities, tolerance));
+    tolm_array_ptr<vertex_dist_sq> const records(make_sorted_vert_array(vertices, tolerance));
     for (int i = 0; i < 4; ++i) {
         EXPECT_EQ(records[i].dist_sq, i * i);
         EXPECT_EQ(records[i].vertex->geometry()->coords().x, i);
@@ -53,11 +43,8 @@ TEST(VertexOrderTest, VerticesComeByTheirDistanceFromTheFirst) {
 }
 
 TEST(ReplacementEventsTest, OnlyARealReplacementIsAnnounced) {
-    Deleted model;
-    VERTEX* const old = vertexAt(0);
-    VERTEX* const now = vertexAt(1);
-    model.entities.add(old);
-    model.entities.add(now);
+    VERTEX* const old = vertex_at({0, 0, 0});
+    VERTEX* const now = vertex_at({1, 0, 0});
     VORNEventRecorder const events;
     VORNTolmVertexEndProcessEntityEventFire(old, old);
     VORNTolmVertexEndProcessEntityEventFire(nullptr, now);
@@ -82,14 +69,12 @@ TEST(ProductDataTest, TheHostHearsEmptyTextsAsNull) {
 }
 
 TEST(GroupsTest, GroupsAreFoundByLabelAndNumberAndOutliveTheirList) {
-    Deleted model;
     VORNDynamicArray<QEBGROUP*> groups;
     for (char const* label : {"", "walls", "roof", "roof"}) {
         auto* const group = new QEBGROUP;
         if (*label) Ko_AttribTransfer::setLabel(group, label);
         Ko_AttribTransfer::setID(group, 10 + groups.count());
         groups.add(group);
-        model.entities.add(group);
     }
     QEBGROUP* found = nullptr;
     EXPECT_TRUE(findGroupByName("roof", groups, found));
@@ -101,7 +86,7 @@ TEST(GroupsTest, GroupsAreFoundByLabelAndNumberAndOutliveTheirList) {
     EXPECT_EQ(found, groups[1]);
 
     ENTITY_LIST mixed;
-    VERTEX* const vertex = vertexAt(0);
+    VERTEX* const vertex = vertex_at({0, 0, 0});
     mixed.add(vertex);
     mixed.add(groups[0]);
     DeleteEntityListProperly(mixed);

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <unordered_map>
 
+#include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
@@ -19,14 +20,6 @@ namespace {
 bool const models_are_deleted = delete_models_after_each_test();
 
 constexpr double pi = std::numbers::pi;
-
-VERTEX* vertex_at(QEBposition const& point) { return new VERTEX(new APOINT(point)); }
-
-EDGE* line(VERTEX* from, VERTEX* to) {
-    QEBvector const way = to->geometry()->coords() - from->geometry()->coords();
-    straight const equation(from->geometry()->coords(), normalise(way));
-    return new EDGE(from, to, make_curve(equation), 0, 9, QEBinterval(0.0, way.len()));
-}
 
 EDGE* circle(QEBposition const& centre, QEBunit_vector const& normal, QEBvector const& radius) {
     VERTEX* const vertex = vertex_at(centre + radius);
@@ -75,6 +68,24 @@ QEBunit_vector across(QEBvector const& axis) {
 
 } // namespace
 
+VERTEX* vertex_at(QEBposition const& point) { return new VERTEX(new APOINT(point)); }
+
+EDGE* line_between(VERTEX* from, VERTEX* to) {
+    QEBvector const way = to->geometry()->coords() - from->geometry()->coords();
+    straight const equation(from->geometry()->coords(), normalise(way));
+    return new EDGE(from, to, make_curve(equation), 0, 9, QEBinterval(0.0, way.len()));
+}
+
+FACE* first_face(BODY* body) { return body->lump()->shell()->face(); }
+
+ENTITY_LIST list_of(std::initializer_list<ENTITY*> entities) {
+    ENTITY_LIST list;
+    for (ENTITY* entity : entities) list.add(entity);
+    return list;
+}
+
+std::string text_of(ENTITY* entity) { return model_text(list_of({entity})); }
+
 BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::vector<int>> const& faces) {
     std::vector<VERTEX*> vertices;
     for (QEBposition const& point : points) vertices.push_back(vertex_at(point));
@@ -84,7 +95,7 @@ BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::v
     auto const side = [&](int from, int to) -> detail::loop_side {
         auto const [low, high] = std::minmax(from, to);
         EDGE*& edge = between[static_cast<std::uint64_t>(low) << 32 | static_cast<std::uint64_t>(high)];
-        if (!edge) edges.push_back(edge = line(vertices[from], vertices[to]));
+        if (!edge) edges.push_back(edge = line_between(vertices[from], vertices[to]));
         return {edge, edge->start() != vertices[from]};
     };
     std::vector<FACE*> made;
@@ -108,9 +119,11 @@ BODY* make_block(QEBposition const& low, QEBposition const& high) {
                            {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {1, 3, 7, 5}, {3, 2, 6, 7}, {2, 0, 4, 6}});
 }
 
+BODY* make_cube() { return make_block({0, 0, 0}, {1, 1, 1}); }
+
 BODY* make_drilled_block(QEBposition const& low, QEBposition const& high, double radius) {
     BODY* const body = make_block(low, high);
-    FACE* const bottom = body->lump()->shell()->face();
+    FACE* const bottom = first_face(body);
     FACE* const top = bottom->next();
 
     QEBposition const centre((low.x + high.x) / 2, (low.y + high.y) / 2, low.z);
@@ -118,7 +131,7 @@ BODY* make_drilled_block(QEBposition const& low, QEBposition const& high, double
     QEBvector const out(radius, 0, 0);
     EDGE* const low_rim = circle(centre, up, out);
     EDGE* const high_rim = circle({centre.x, centre.y, high.z}, up, out);
-    EDGE* const seam = line(low_rim->start(), high_rim->start());
+    EDGE* const seam = line_between(low_rim->start(), high_rim->start());
     // The normal of a cylinder points away from its axis; the wall of a hole faces the axis.
     FACE* const wall = face_of(cone(ellipse(centre, up, out, 1.0), 0.0, 1.0),
                                {{{seam, 0}, {high_rim, 0}, {seam, 1}, {low_rim, 1}}}, 1);
@@ -174,7 +187,7 @@ BODY* make_grid(int faces) {
         squares.push_back({corner, corner + 1, corner + columns + 2, corner + columns + 1});
     }
     BODY* const body = make_polyhedron(points, squares);
-    for (FACE* face : detail::chain(body->lump()->shell()->face())) face->set_sides(1);
+    for (FACE* face : detail::chain(first_face(body))) face->set_sides(1);
     return body;
 }
 
@@ -186,13 +199,13 @@ BODY* make_frustum(QEBposition const& base, QEBvector const& axis, double base_r
     EDGE* const low_rim = circle(base, up, out * base_radius);
     FACE* const bottom = face_of(plane(base, -up), {{{low_rim, 1}}});
     if (top_radius == 0.0) {
-        EDGE* const seam = line(low_rim->start(), vertex_at(base + axis));
+        EDGE* const seam = line_between(low_rim->start(), vertex_at(base + axis));
         FACE* const mantle = face_of(side, {{{low_rim, 0}, {seam, 0}, {seam, 1}}});
         settle_all({low_rim});
         return body_of({mantle, bottom});
     }
     EDGE* const high_rim = circle(base + axis, up, out * top_radius);
-    EDGE* const seam = line(low_rim->start(), high_rim->start());
+    EDGE* const seam = line_between(low_rim->start(), high_rim->start());
     FACE* const mantle = face_of(side, {{{low_rim, 0}, {seam, 0}, {high_rim, 1}, {seam, 1}}});
     FACE* const top = face_of(plane(base + axis, up), {{{high_rim, 0}}});
     settle_all({low_rim, high_rim});
@@ -221,7 +234,7 @@ BODY* make_wire(std::vector<QEBposition> const& points, std::vector<std::pair<in
     std::vector<VERTEX*> vertices;
     for (QEBposition const& point : points) vertices.push_back(vertex_at(point));
     std::vector<EDGE*> edges;
-    for (auto const& [from, to] : lines) edges.push_back(line(vertices[from], vertices[to]));
+    for (auto const& [from, to] : lines) edges.push_back(line_between(vertices[from], vertices[to]));
     BODY* body = nullptr;
     check_outcome(api_make_ewire(static_cast<int>(edges.size()), edges.data(), body));
     return body;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <initializer_list>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -9,6 +11,7 @@
 #include "platform/kernel/geometry/surface.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/colour_attrib.h"
+#include "platform/kernel/entities/entity_list.h"
 #include "platform/kernel/entities/solid.h"
 
 #pragma GCC visibility push(default)
@@ -19,6 +22,7 @@
 // touch are one table. A block lists its bottom first, its top second.
 BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::vector<int>> const& faces);
 BODY* make_block   (QEBposition const& low, QEBposition const& high);
+BODY* make_cube    ();                                               // the block from the origin to (1, 1, 1)
 BODY* make_drilled_block(QEBposition const& low, QEBposition const& high, double radius);    // a round hole from top to bottom
 BODY* make_touching_blocks();                                        // two unit cubes that share one edge
 BODY* make_grid    (int faces);                                      // a corrugated sheet of so many square faces, in linear time
@@ -41,6 +45,13 @@ BODY* make_tolerant_block();                                         // one edge
 
 struct sample_body { char const* name; BODY* (*make)(); };
 std::vector<sample_body> const& sample_bodies();                     // one of each kind, for tests that hold for all
+
+// For models that a test puts together or takes apart.
+VERTEX*     vertex_at   (QEBposition const& point);
+EDGE*       line_between(VERTEX* from, VERTEX* to);
+FACE*       first_face  (BODY* body);                                // the bottom of a block
+ENTITY_LIST list_of     (std::initializer_list<ENTITY*> entities);
+std::string text_of     (ENTITY* entity);                            // its model file, to compare before and after
 
 // What a model may carry beside its shape; what is not given is left out.
 struct decoration {

@@ -8,7 +8,7 @@
 
 BODY* make_tolerant_block() {
     BODY* const body = make_block({0, 0, 0}, {10, 10, 10});
-    EDGE* const edge = body->lump()->shell()->face()->loop()->start()->edge();
+    EDGE* const edge = first_face(body)->loop()->start()->edge();
     straight beside = static_cast<straight const&>(*edge->geometry()->equation());
     beside.root = beside.root + QEBvector(1, 1, 1) * (0.0002 / std::sqrt(3.0));
 

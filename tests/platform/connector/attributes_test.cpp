@@ -45,7 +45,7 @@ struct Attributes : testing::Test {
         return entity;
     }
     VORNHandleOf<VORNTolmDocument> const model{new VORNTolmDocument};
-    BODY* const body = owned(make_block(QEBposition(0, 0, 0), QEBposition(1, 1, 1)));
+    BODY* const body = owned(make_cube());
     VORNIdentifier const source{&mark, "", nullptr, "", {}};
     char mark = 0;
 };
@@ -82,7 +82,7 @@ TEST_F(Attributes, ComeOverFromTheSourceAndStay) {
         EXPECT_TRUE(Transfer::IsAttribPresent(entity, "ATTRIB_XTOLM_THICKNESS"));
     }
 
-    EDGE* const edge = body->lump()->shell()->face()->loop()->start()->edge();
+    EDGE* const edge = first_face(body)->loop()->start()->edge();
     int layer = 0;
     EXPECT_TRUE(Transfer::transferAttributes(edge, source, &exporter, true));
     EXPECT_FALSE(Transfer::getLayer(edge, layer)); // it would keep the edge's vertices from being merged

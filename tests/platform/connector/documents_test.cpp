@@ -8,28 +8,20 @@
 
 namespace {
 
-BODY* block() { return make_block(QEBposition(0, 0, 0), QEBposition(1, 1, 1)); }
-
-ENTITY_LIST list(std::initializer_list<ENTITY*> entities) {
-    ENTITY_LIST made;
-    for (ENTITY* entity : entities) made.add(entity);
-    return made;
-}
-
 using Document = VORNHandleOf<VORNTolmDocument>;
 
 Document document(std::initializer_list<ENTITY*> entities) {
     Document made(new VORNTolmDocument);
-    ENTITY_LIST given = list(entities);
+    ENTITY_LIST given = list_of(entities);
     given.first(); // the cursor does not matter
     EXPECT_EQ(made->AppendNativeEntityList(&given), VORN_S_OK);
     return made;
 }
 
 TEST(KernelDocuments, KeepEachEntityOnceInOrder) {
-    BODY *const first = block(), *const second = block();
+    BODY *const first = make_cube(), *const second = make_cube();
     Document const made = document({first, second});
-    ENTITY_LIST again = list({second, first}), *live = nullptr;
+    ENTITY_LIST again = list_of({second, first}), *live = nullptr;
     made->AppendNativeEntityList(&again);
     ASSERT_EQ(made->GetNativeData(live, "ENTITY_LIST"), VORN_S_OK);
     EXPECT_EQ(live->iteration_count(), 2);
@@ -47,7 +39,8 @@ TEST(KernelDocuments, KeepEachEntityOnceInOrder) {
 }
 
 TEST(KernelDocuments, DeleteWhatIsTheirs) {
-    BODY *const own = block(), *const released = block(), *const taken = block(), *const seeded = block();
+    BODY *const own = make_cube(), *const released = make_cube(), *const taken = make_cube(),
+                *const seeded = make_cube();
     document({own});
     EXPECT_TRUE(own->dead());
 
@@ -61,7 +54,7 @@ TEST(KernelDocuments, DeleteWhatIsTheirs) {
     EXPECT_TRUE(taken->dead());
 
     {
-        ENTITY_LIST seed = list({seeded});
+        ENTITY_LIST seed = list_of({seeded});
         QEBITolmDocument const wrapper(&seed);
         auto& exported = static_cast<VORNTolmDocument&>(*wrapper.GetDocument());
         exported.RemoveEntity(seeded); // an export takes each body off the list and appends it again
@@ -74,8 +67,8 @@ TEST(KernelDocuments, DeleteWhatIsTheirs) {
 
 TEST(KernelDocuments, DeleteLayersWithTheLastThatLivesThere) {
     auto *const shared = new QEBGROUP, *const unlisted = new QEBGROUP, *const targets = new QEBGROUP;
-    BODY *const kept = block(), *const cancelled = block();
-    for (QEBGROUP* layer : {shared, unlisted, targets}) layer->add_member(cancelled->lump()->shell()->face());
+    BODY *const kept = make_cube(), *const cancelled = make_cube();
+    for (QEBGROUP* layer : {shared, unlisted, targets}) layer->add_member(first_face(cancelled));
     shared->add_member(kept);
 
     Document target = document({kept, targets});
@@ -91,7 +84,7 @@ TEST(KernelDocuments, DeleteLayersWithTheLastThatLivesThere) {
 
 TEST(KernelDocuments, DeleteToolsAndNotesWithTheirCollections) {
     auto *const cut = new QEBCOLLECTION, *const note = new QEBCOLLECTION, *const parameter = new QEBCOLLECTION;
-    BODY *const tool = block(), *const part = block();
+    BODY *const tool = make_cube(), *const part = make_cube();
     cut->add_member(tool);
     cut->add_member(part);
     note->add_member(parameter);
@@ -109,12 +102,12 @@ TEST(KernelDocuments, OutliveTheirExporters) {
     struct Exporter : VORNExportRepresentation {
         Exporter(VORNDocument* document, BODY* body) : VORNExportRepresentation(document), body(body) {}
         ~Exporter() override {
-            ENTITY_LIST given = list({body});
+            ENTITY_LIST given = list_of({body});
             static_cast<VORNTolmDocument*>(GetDocument())->AppendNativeEntityList(&given);
         }
         BODY* body;
     };
-    BODY* const body = block();
+    BODY* const body = make_cube();
     Document made = document({});
     made->SetExportRep(new Exporter(made, body));
     made = Document();

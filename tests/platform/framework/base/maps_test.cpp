@@ -5,6 +5,7 @@
 
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/parameters.h"
+#include "tests/support/near_points.h"
 
 namespace {
 
@@ -31,11 +32,6 @@ public:
 private:
     std::mt19937 engine_{7};
 };
-
-void expectNear(VORNPoint3D const& a, VORNPoint3D const& b, double tolerance = 1e-9) {
-    EXPECT_TRUE(a.IsWithinTolerance(b, tolerance))
-        << a[0] << ' ' << a[1] << ' ' << a[2] << " instead of " << b[0] << ' ' << b[1] << ' ' << b[2];
-}
 
 TEST(Points, WorkInPlaceAndByOperators) {
     VORNPoint3D const a(1, 2, 3), b(-4, 5, 0.5);

@@ -30,15 +30,18 @@ struct Script {
     std::vector<std::string> take() { return std::exchange(log, {}); }
 };
 
-class ScriptedExporter : public VORNExportRepresentation {
+// A representation whose steps go through the script, its end too.
+template <class Side>
+class Scripted : public Side {
 public:
-    ScriptedExporter(Script& script, VORNRepType const& type, VORNDocument* document)
-        : VORNExportRepresentation(document), script_(script), type_(type) {}
-    ~ScriptedExporter() override { script_.log.push_back("~" + name("exporter")); }
+    Scripted(Script& script, VORNRepType const& type, VORNDocument* document)
+        : Side(document), script_(script), type_(type) {}
+    ~Scripted() override { script_.log.push_back("~" + name(Side::IsExporter() ? "exporter" : "importer")); }
 
     VORNRepType const& GetType() const override { return type_; }
-    QEBIResult GetRequiredOptions(VORNOptions& options) override { return options.AddOption("Required", 5); }
-    QEBIResult DoPreProcess() override { return script_.at(name("DoPreProcess")); }
+
+protected:
+    QEBIResult at(char const* step) { return script_.at(name(step)); }
 
 private:
     std::string name(char const* step) const { return std::string(type_.GetName()) + ' ' + step; }
@@ -46,20 +49,18 @@ private:
     VORNRepType const& type_;
 };
 
-class RecordingImporter : public VORNImportRepresentation {
+class ScriptedExporter : public Scripted<VORNExportRepresentation> {
 public:
-    RecordingImporter(Script& script, VORNRepType const& type, VORNDocument* document)
-        : VORNImportRepresentation(document), script_(script), type_(type) {}
-    ~RecordingImporter() override { script_.log.push_back("~" + name("importer")); }
+    using Scripted::Scripted;
+    QEBIResult GetRequiredOptions(VORNOptions& options) override { return options.AddOption("Required", 5); }
+    QEBIResult DoPreProcess() override { return at("DoPreProcess"); }
+};
 
-    VORNRepType const& GetType() const override { return type_; }
-    QEBIResult DoImport(VORNExportRepresentation*) override { return script_.at(name("DoImport")); }
-    QEBIResult DoPostProcess() override { return script_.at(name("DoPostProcess")); }
-
-private:
-    std::string name(char const* step) const { return std::string(type_.GetName()) + ' ' + step; }
-    Script& script_;
-    VORNRepType const& type_;
+class RecordingImporter : public Scripted<VORNImportRepresentation> {
+public:
+    using Scripted::Scripted;
+    QEBIResult DoImport(VORNExportRepresentation*) override { return at("DoImport"); }
+    QEBIResult DoPostProcess() override { return at("DoPostProcess"); }
 };
 
 // A scripted source format, "Script", and a target format that records, "Record".

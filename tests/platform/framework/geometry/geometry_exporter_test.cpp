@@ -8,15 +8,11 @@
 
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "tests/platform/framework/geometry/shapes.h"
+#include "tests/support/near_points.h"
 
 namespace {
 
 constexpr double tolerance = 1e-6; // derivatives are differences
-
-void expectNear(VORNPoint3D const& a, VORNPoint3D const& b, char const* what) {
-    EXPECT_LE((a - b).Length(), tolerance)
-        << what << ": " << a[0] << ' ' << a[1] << ' ' << a[2] << " instead of " << b[0] << ' ' << b[1] << ' ' << b[2];
-}
 
 struct Xyz {
     double c[3] = {};
@@ -223,10 +219,11 @@ TEST(GkGeometryExporter, CurvesComeBackAsTheyWere) {
                 double const t = std::lerp(low, high, fraction);
                 Xyz point, tangent;
                 ASSERT_EQ(exporter.EvaluateCurve(id, t, point, tangent), VORN_S_OK);
-                expectNear(imported(t), curve->eval(t), "definition");
-                expectNear(point, curve->eval(t), "evaluation");
+                expectNear(imported(t), curve->eval(t), tolerance, "definition");
+                expectNear(point, curve->eval(t), tolerance, "evaluation");
                 double const inside = std::clamp(t, low + 1e-4, high - 1e-4);
-                if (inside == t) expectNear(tangent, (curve->eval(t + 1e-4) - curve->eval(t - 1e-4)) * 5e3, "tangent");
+                if (inside == t)
+                    expectNear(tangent, (curve->eval(t + 1e-4) - curve->eval(t - 1e-4)) * 5e3, tolerance, "tangent");
             }
         }
 }
@@ -285,13 +282,13 @@ TEST(GkGeometryExporter, SurfacesComeBackWithTheirParametersAndNormals) {
                 VORNPoint3D const point = surface->eval(uv, &flat);
                 VORNPoint2D const st = imported.map.apply(uv);
                 VORNPoint3D const natural = imported.normal(st[0], st[1]);
-                expectNear(imported.point(st[0], st[1]), point, "point");
-                expectNear(imported.sense ? natural : -natural, sense ? flat.normal() : -flat.normal(),
+                expectNear(imported.point(st[0], st[1]), point, tolerance, "point");
+                expectNear(imported.sense ? natural : -natural, sense ? flat.normal() : -flat.normal(), tolerance,
                            "normal in use");
                 Xyz evaluated, normal;
                 ASSERT_EQ(exporter.EvaluateSurface(id, uv[0], uv[1], evaluated, normal), VORN_S_OK);
-                expectNear(evaluated, point, "evaluated point");
-                expectNear(normal, natural, "evaluated normal");
+                expectNear(evaluated, point, tolerance, "evaluated point");
+                expectNear(normal, natural, tolerance, "evaluated normal");
             }
             if (HasFailure()) return; // one case says enough
         }
@@ -322,7 +319,7 @@ TEST(GkGeometryExporter, OtherSurfacesGoOutAsSplinesOverTheirSpan) {
     Gk_Surface3Handle const surface = Gk_Surface3::Create(new Other, true, Gk_BiLinMap(1, -1, 9, 1, 1, 0));
     Importer::Surface const imported = Importer(exporter).surface(idOf(surface->GetNativePointer()));
     VORNPoint2D const uv(6.4, 5.5), st = imported.map.apply(uv);
-    expectNear(imported.point(st[0], st[1]), surface->eval(uv), "point");
+    expectNear(imported.point(st[0], st[1]), surface->eval(uv), tolerance, "point");
 }
 
 TEST(GkGeometryExporter, RefusesWhatTheGeometryIsNot) {

@@ -6,10 +6,10 @@
 #include <memory>
 
 #include "platform/kernel/geometry/quadric.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
 
-QEBunit_vector const x_axis(1, 0, 0), z_axis(0, 0, 1);
 QEBbox const room({-20, -20, -20}, {20, 20, 20});
 
 TEST(Blend, BetweenTwoPlanesIsAPieceOfACylinder) {

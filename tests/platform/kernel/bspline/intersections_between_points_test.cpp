@@ -9,10 +9,9 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
-
-QEBunit_vector const x_axis(1, 0, 0), y_axis(0, 1, 0), z_axis(0, 0, 1);
 
 std::vector<std::unique_ptr<curve>> joined(surface const& s1, surface const& s2, QEBposition const& start,
                                            QEBposition const& end, curve_surf_surf_int_options* options) {

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <memory>
-#include <numbers>
 #include <vector>
 
 #include "platform/kernel/bspline/conversion.h"
@@ -11,11 +10,10 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
 
-constexpr double pi = std::numbers::pi;
-QEBunit_vector const x_axis(1, 0, 0), y_axis(0, 1, 0), z_axis(0, 0, 1);
 QEBbox const room(QEBposition(-10, -10, -10), QEBposition(10, 10, 10));
 QEBinterval const everywhere(0, 0, QEBinterval::boundless), turn(0, 2 * pi);
 
@@ -39,15 +37,7 @@ std::vector<encounter> encounters() {
     auto const circle = [](QEBposition const& p, QEBunit_vector const& normal, QEBvector const& major) {
         return std::make_unique<ellipse>(p, normal, major, 1.0);
     };
-    auto const cylinder = [] {
-        return std::make_unique<cone>(QEBposition(), z_axis, QEBvector(2, 0, 0), 1.0, 0.0, 1.0, 1.0);
-    };
-    auto const spike = [] { // apex at (0, 0, -1)
-        double const half = std::sqrt(0.5);
-        return std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, half, half, 1.0);
-    };
     auto const ball = [] { return std::make_unique<sphere>(QEBposition(), 2.0); };
-    auto const ring = [] { return std::make_unique<torus>(QEBposition(), z_axis, 3.0, 1.0); };
     auto const floor = [] { return std::make_unique<plane>(QEBposition(), z_axis); };
 
     std::vector<encounter> rows;
@@ -61,9 +51,9 @@ std::vector<encounter> encounters() {
     add("line in a plane, over the whole room", line({0, 0, 0}, x_axis), everywhere, floor(), {-10, 10}, 0);
     add("circle through a plane", circle({0, 0, 1}, y_axis, {2, 0, 0}), turn, floor(), {pi / 6, 5 * pi / 6}, 1);
     add("circle that touches a plane", circle({0, 0, 2}, y_axis, {2, 0, 0}), turn, floor(), {pi / 2}, 0);
-    add("line through a cylinder", line({-9, 0, 1}, x_axis), everywhere, cylinder(), {7, 11}, 1);
-    add("tangent of a cylinder", line({-9, 2, 1}, x_axis), everywhere, cylinder(), {9}, 0);
-    add("ruling of a cylinder", line({2, 0, 0}, z_axis), {-1, 4}, cylinder(), {-1, 4}, 0);
+    add("line through a cylinder", line({-9, 0, 1}, x_axis), everywhere, cylinder(2), {7, 11}, 1);
+    add("tangent of a cylinder", line({-9, 2, 1}, x_axis), everywhere, cylinder(2), {9}, 0);
+    add("ruling of a cylinder", line({2, 0, 0}, z_axis), {-1, 4}, cylinder(2), {-1, 4}, 0);
     add("line beside the apex of a cone", line({-9, 0, 0}, x_axis), everywhere, spike(), {8, 10}, 1);
     add("line through the apex of a cone", line({0, 0, 9}, -z_axis), everywhere, spike(), {10}, 1);
     add("line through the poles of a sphere", line({0, 0, 9}, -z_axis), everywhere, ball(), {7, 11}, 1);
@@ -75,7 +65,7 @@ std::vector<encounter> encounters() {
     add("circle inside a torus", circle({0, 0, 0}, z_axis, {3, 0, 0}), turn, ring(), {}, 1);
     add("spline through a cylinder",
         std::make_unique<intcurve>(bs3_curve_make_cur(*circle({2, 0, 0}, z_axis, {2, 0, 0}), 0, 2 * pi, 1e-8), 1e-8),
-        turn, cylinder(), {2 * pi / 3, 4 * pi / 3}, 1);
+        turn, cylinder(2), {2 * pi / 3, 4 * pi / 3}, 1);
     add("line through a spline ball", line({-9, 0, 0.5}, x_axis), everywhere, as_spline(*ball()),
         {9 - std::sqrt(3.75), 9 + std::sqrt(3.75)}, 1);
     add("line past the border of a spline sheet", line({10.5, 0, 5}, -z_axis), everywhere, as_spline(*floor()), {}, 1);

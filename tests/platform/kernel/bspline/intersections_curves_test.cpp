@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <memory>
-#include <numbers>
 #include <vector>
 
 #include "platform/kernel/bspline/conversion.h"
@@ -10,11 +9,9 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
-
-constexpr double pi = std::numbers::pi;
-QEBunit_vector const x_axis(1, 0, 0), y_axis(0, 1, 0), z_axis(0, 0, 1);
 
 struct hit {
     double param1, param2;

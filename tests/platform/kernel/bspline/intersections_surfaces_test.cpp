@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <memory>
-#include <numbers>
 #include <vector>
 
 #include "platform/kernel/bspline/conversion.h"
@@ -11,10 +10,10 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
 
-QEBunit_vector const x_axis(1, 0, 0), y_axis(0, 1, 0), z_axis(0, 0, 1);
 QEBbox const room(QEBposition(-5, -5, -5), QEBposition(5, 5, 5));
 
 enum class form { line, round, traced };
@@ -32,12 +31,7 @@ std::vector<pair> pairs() {
         QEBvector const major = (axis.z == 1 ? QEBvector(1, 0, 0) : QEBvector(0, 0, 1)) * radius;
         return std::make_unique<cone>(QEBposition(), axis, major, 1.0, 0.0, 1.0, 1.0);
     };
-    auto const spike = [] {
-        double const half = std::sqrt(0.5);
-        return std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, half, half, 1.0);
-    };
     auto const ball = [](QEBposition const& p, double r) { return std::make_unique<sphere>(p, r); };
-    auto const ring = [] { return std::make_unique<torus>(QEBposition(), z_axis, 3.0, 1.0); };
     auto const as_spline = [](std::unique_ptr<surface> s) {
         return std::make_unique<spline>(bs3_surface_make_sur(*s, room, 1e-6));
     };

@@ -8,10 +8,10 @@
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
 
-QEBunit_vector const z_axis(0, 0, 1);
 QEBbox const room({-4, -4, -4}, {4, 4, 4});
 
 TEST(ParameterLines, RunWithTheSurfacesParameterInsideTheBox) {
@@ -35,7 +35,6 @@ TEST(ParameterLines, RunWithTheSurfacesParameterInsideTheBox) {
 }
 
 TEST(ParameterLines, PolesAreFoundOnceEach) {
-    double const half = std::sqrt(0.5);
     struct row {
         char const* name;
         std::unique_ptr<surface> shape;
@@ -43,9 +42,9 @@ TEST(ParameterLines, PolesAreFoundOnceEach) {
     };
     row rows[7];
     rows[0] = {"sphere", std::make_unique<sphere>(QEBposition(1, 0, 0), 2.0), 2};
-    rows[1] = {"cone", std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, half, half, 1.0), 1};
-    rows[2] = {"cylinder", std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, 0.0, 1.0, 1.0), 0};
-    rows[3] = {"ring", std::make_unique<torus>(QEBposition(), z_axis, 3.0, 1.0), 0};
+    rows[1] = {"cone", spike(), 1};
+    rows[2] = {"cylinder", cylinder(1), 0};
+    rows[3] = {"ring", ring(), 0};
     rows[4] = {"torus that meets itself in its centre", std::make_unique<torus>(QEBposition(), z_axis, 1.0, 1.0), 1};
     rows[5] = {"lemon", std::make_unique<torus>(QEBposition(), z_axis, -1.0, 2.0), 2};
     rows[6] = {"spline ball", std::make_unique<spline>(bs3_surface_make_sur(*rows[0].shape, room, 1e-4)), 2};

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <numbers>
 #include <vector>
 
 #include "platform/kernel/bspline/conversion.h"
@@ -16,16 +15,9 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
-
-constexpr double pi = std::numbers::pi;
-
-QEBunit_vector const x_axis(1, 0, 0), y_axis(0, 1, 0), z_axis(0, 0, 1);
-
-std::unique_ptr<cone> cylinder(double radius) {
-    return std::make_unique<cone>(QEBposition(), z_axis, QEBvector(radius, 0, 0), 1.0, 0.0, 1.0, 1.0);
-}
 
 struct walk {
     char const* name;
@@ -60,10 +52,9 @@ std::vector<walk> walks() {
     add("past a pole of a sphere",
         new ellipse(QEBposition(0, 0.05, 0), y_axis, QEBvector(0, 0, std::sqrt(4 - 0.0025)), 1.0), -1, 1.2,
         std::make_unique<sphere>(QEBposition(), 2.0), 3);
-    add("from the apex of a cone", new straight(QEBposition(0, 0, -1), QEBunit_vector(1, 0, 1)), 0, 3,
-        std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, half, half, 1.0), 1);
+    add("from the apex of a cone", new straight(QEBposition(0, 0, -1), QEBunit_vector(1, 0, 1)), 0, 3, spike(), 1);
     add("round the tube of a torus", new ellipse(QEBposition(0, 3, 0), x_axis, QEBvector(0, 1, 0), 1.0), 2, 2 + 2 * pi,
-        std::make_unique<torus>(QEBposition(), z_axis, 3.0, 1.0), 1);
+        ring(), 1);
     return rows;
 }
 

@@ -4,16 +4,15 @@
 
 #include <cmath>
 #include <memory>
-#include <numbers>
 
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
+#include "tests/platform/kernel/bspline/round_shapes.h"
 
 namespace {
 
-QEBunit_vector const x_axis(1, 0, 0), z_axis(0, 0, 1);
 QEBbox const room({-4, -4, -4}, {4, 4, 4});
 
 QEBpar_box over(double u_low, double v_low, double u_high, double v_high) {
@@ -122,7 +121,6 @@ TEST(Smoothing, MovesOnlySmallKinksThatNeedNoLongWay) {
 }
 
 TEST(Offset, LiesAtTheDistanceAlongTheNormal) {
-    double const half = std::sqrt(0.5);
     struct row {
         char const* name;
         std::unique_ptr<surface> base;
@@ -141,11 +139,10 @@ TEST(Offset, LiesAtTheDistanceAlongTheNormal) {
     rows.push_back({"cylinder", tube(1.0), 0.5, true});
     rows.push_back({"cylinder past its axis", hollow(tube(1.0)), 3.0, true});
     rows.push_back({"cylinder onto its axis", tube(1.0), -2.0, false});
-    rows.push_back(
-        {"cone", std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, half, half, 1.0), 0.3, true});
+    rows.push_back({"cone", spike(), 0.3, true});
     rows.push_back({"hollow sphere", hollow(std::make_unique<sphere>(QEBposition(), 2.0)), 0.5, true});
     rows.push_back({"sphere onto its centre", std::make_unique<sphere>(QEBposition(), 2.0), -2.0, false});
-    rows.push_back({"torus", std::make_unique<torus>(QEBposition(), z_axis, 3.0, 1.0), 0.5, true});
+    rows.push_back({"torus", ring(), 0.5, true});
     rows.push_back({"elliptical cylinder", tube(0.6), 0.5, true});
     rows.push_back({"elliptical cylinder through its centres of curvature", tube(0.6), -2.0, false});
     rows.push_back({"bowl", std::make_unique<spline>(bowl(false)), -0.2, true});

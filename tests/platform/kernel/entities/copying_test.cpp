@@ -13,17 +13,10 @@ using Copying = scratch_model;
 
 template <class Entity>
 Entity* copy_of(Entity* original, SCAN_TYPE scan = scan_copy) {
-    ENTITY_LIST originals, copies;
-    originals.add(original);
-    copy_entities(originals, copies, scan);
+    ENTITY_LIST copies;
+    copy_entities(list_of({original}), copies, scan);
     EXPECT_EQ(copies.count(), 1);
     return static_cast<Entity*>(copies[0]);
-}
-
-std::string text_of(ENTITY* entity) {
-    ENTITY_LIST list;
-    list.add(entity);
-    return model_text(list);
 }
 
 TEST_F(Copying, GivesWholeBodiesThatShareNothing) {
@@ -44,7 +37,7 @@ TEST_F(Copying, GivesWholeBodiesThatShareNothing) {
 }
 
 TEST_F(Copying, TakesAFaceWithoutItsNeighbours) {
-    FACE* const face = make_block({0, 0, 0}, {1, 2, 3})->lump()->shell()->face();
+    FACE* const face = first_face(make_block({0, 0, 0}, {1, 2, 3}));
     FACE* const copy = copy_of(face);
     EXPECT_EQ(copy->next(), nullptr);
     EXPECT_EQ(copy->shell(), nullptr);
@@ -64,7 +57,7 @@ TEST_F(Copying, TakesAFaceWithoutItsNeighbours) {
 }
 
 TEST_F(Copying, TakesAnEdgeWithItsCurveAndVertices) {
-    EDGE* const edge = make_block({0, 0, 0}, {1, 2, 3})->lump()->shell()->face()->loop()->start()->edge();
+    EDGE* const edge = first_face(make_block({0, 0, 0}, {1, 2, 3}))->loop()->start()->edge();
     EDGE* const copy = copy_of(edge);
     EXPECT_EQ(copy->coedge(), nullptr);
     EXPECT_TRUE(copy->param_range() == edge->param_range());
@@ -90,10 +83,8 @@ TEST_F(Copying, PutsCopiesIntoDuplicatesOfTheirGroups) {
     plain->add_member(members[3]);
     new ATTRIB_GEN_STRING(group, "Label", "layer");
 
-    ENTITY_LIST originals, copies;
-    originals.add(members[3]);
-    originals.add(members[1]);
-    copy_entities(originals, copies);
+    ENTITY_LIST copies;
+    copy_entities(list_of({members[3], members[1]}), copies);
     auto* const membership = static_cast<ATTRIB_QEBCOLLECTION*>(find_attrib(copies[0], ATTRIB_QEBCOLLECTION_TYPE));
     ASSERT_TRUE(membership);
     EXPECT_EQ(find_next_attrib(membership), nullptr) << "plain collections are not copied along";

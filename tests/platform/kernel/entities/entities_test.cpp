@@ -16,8 +16,6 @@ namespace {
 straight const x_axis({0, 0, 0}, {1, 0, 0});
 ellipse const circle({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 1.0);
 
-VERTEX* vertex_at(double x, double y = 0.0) { return new VERTEX(new APOINT({x, y, 0})); }
-
 using EntityClass = scratch_model;
 using SharedGeometry = scratch_model;
 using Undo = scratch_model;
@@ -99,8 +97,8 @@ TEST_F(SharedGeometry, OutlivesAHolderThatAFailedBlockMade) {
 }
 
 TEST_F(Undo, GivesBackLinksValuesAndLives) {
-    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
-    FACE* const face = body->lump()->shell()->face();
+    BODY* const body = make_cube();
+    FACE* const face = first_face(body);
     COEDGE* const coedge = face->loop()->start();
     EDGE* const edge = coedge->edge();
     APOINT* const point = edge->start()->geometry();
@@ -125,7 +123,7 @@ TEST_F(Undo, GivesBackLinksValuesAndLives) {
 }
 
 TEST_F(Undo, LeavesTheDeadHarmless) {
-    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    BODY* const body = make_cube();
     SHELL* const shell = body->lump()->shell();
     FACE* const face = shell->face();
     COEDGE* const coedge = face->loop()->start();
@@ -158,8 +156,8 @@ TEST_F(Undo, KeepsTheShapeObjectThatNobodyOpened) {
 }
 
 TEST_F(EdgeRange, FollowsTheVerticesUntilOneIsStored) {
-    VERTEX* const end = vertex_at(2);
-    EDGE edge(vertex_at(0), end, make_curve(x_axis), 0);
+    VERTEX* const end = vertex_at({2, 0, 0});
+    EDGE edge(vertex_at({0, 0, 0}), end, make_curve(x_axis), 0);
     EXPECT_TRUE(edge.param_range() == QEBinterval(0, 2));
     end->geometry()->set_coords({3, 0, 0});
     EXPECT_TRUE(edge.param_range() == QEBinterval(0, 3));
@@ -168,7 +166,7 @@ TEST_F(EdgeRange, FollowsTheVerticesUntilOneIsStored) {
     EXPECT_TRUE(edge.param_range() == QEBinterval(-1, -0.5)) << "the same stretch of curve";
     edge.set_end(new VERTEX(end->geometry()));
     EXPECT_TRUE(edge.param_range() == QEBinterval(-1, -0.5)) << "the same place";
-    edge.set_end(vertex_at(7));
+    edge.set_end(vertex_at({7, 0, 0}));
     EXPECT_FALSE(edge.param_range() == QEBinterval(-1, -0.5));
     EXPECT_TRUE(EDGE().param_range() == QEBinterval(0, 1));
 }
@@ -176,7 +174,7 @@ TEST_F(EdgeRange, FollowsTheVerticesUntilOneIsStored) {
 TEST_F(EdgeRange, OfAClosingEdge) {
     double const pi = std::numbers::pi;
     auto const length_after_closing = [&](double angle) {
-        EDGE edge(vertex_at(1), vertex_at(std::cos(angle), std::sin(angle)), make_curve(circle), 0);
+        EDGE edge(vertex_at({1, 0, 0}), vertex_at({std::cos(angle), std::sin(angle), 0}), make_curve(circle), 0);
         edge.set_end(edge.start());
         EXPECT_TRUE(edge.closed());
         return edge.param_range().length();
@@ -184,7 +182,7 @@ TEST_F(EdgeRange, OfAClosingEdge) {
     EXPECT_NEAR(length_after_closing(0.01), 0.01, 1e-9) << "a short arc does not become a circle";
     EXPECT_NEAR(length_after_closing(2 * pi - 0.01), 2 * pi, 1e-9);
 
-    EDGE lost(vertex_at(1), vertex_at(NAN), make_curve(circle), 0);
+    EDGE lost(vertex_at({1, 0, 0}), vertex_at({NAN, 0, 0}), make_curve(circle), 0);
     lost.set_end(lost.start());
     EXPECT_NEAR(lost.param_range().length(), 2 * pi, 1e-9) << "a range that nobody can work out is not missed";
 }
@@ -243,7 +241,7 @@ TEST_F(Shell, StandsFacesInACircle) {
 }
 
 TEST_F(Tcoedge, RunsAlongItsOwnCurve) {
-    EDGE* const edge = new TEDGE(vertex_at(0), vertex_at(2), make_curve(x_axis), 0);
+    EDGE* const edge = new TEDGE(vertex_at({0, 0, 0}), vertex_at({2, 0, 0}), make_curve(x_axis), 0);
     TCOEDGE coedge(edge, 1);
     EXPECT_TRUE(coedge.param_range() == QEBinterval(-2, 0));
     EXPECT_LT(coedge.get_3D_curve()->equation()->eval_position(-2).distance_to_point({2, 0, 0}), 1e-12);

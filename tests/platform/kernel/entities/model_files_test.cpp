@@ -63,12 +63,6 @@ public:
     }
 };
 
-ENTITY_LIST list_of(std::initializer_list<ENTITY*> entities) {
-    ENTITY_LIST list;
-    for (ENTITY* entity : entities) list.add(entity);
-    return list;
-}
-
 ENTITY_LIST restored_from(std::string_view text) {
     ENTITY_LIST restored;
     outcome const result = restore_model_text(text, restored);
@@ -86,7 +80,7 @@ int count_in(std::string const& text, std::string const& part) {
 ENTITY_LIST furnished_model() {
     BODY* const body =
         make_polyhedron({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}});
-    FACE* const face = body->lump()->shell()->face();
+    FACE* const face = first_face(body);
     EDGE* const edge = face->loop()->start()->edge();
     ATTRIB* const name = new ATTRIB_GEN_WSTRING(face, "name \"quoted\" \\ \n", L"Fl\u00e4che \U0001F4A0");
     new ATTRIB_GEN_VECTOR(name, "on an attribute", QEBvector(0.1, -0.0, 1e300));
@@ -129,7 +123,7 @@ TEST_F(ModelFiles, BringBackWhatWasSaved) {
     ASSERT_EQ(parts.count(), 3);
     auto* const gadget = static_cast<GADGET*>(parts[0]);
     auto* const body = static_cast<BODY*>(restored[1]);
-    FACE* const face = body->lump()->shell()->face();
+    FACE* const face = first_face(body);
     EXPECT_EQ(gadget->body, body);
     EXPECT_EQ(gadget->others, (std::vector<ENTITY*>{face, nullptr, gadget}));
     EXPECT_EQ(static_cast<ATTRIB_GEN_WSTRING*>(find_attrib(face, ATTRIB_GEN_WSTRING_TYPE))->value(),
@@ -137,12 +131,12 @@ TEST_F(ModelFiles, BringBackWhatWasSaved) {
     auto const& filed = static_cast<QEBCOLLECTION*>(restored[2])->members();
     ASSERT_EQ(filed.count(), 2);
     EXPECT_EQ(static_cast<QEBGROUP*>(filed[0])->members().lookup(face), 1) << "in order of joining";
-    EXPECT_EQ(body->lump()->shell()->face()->geometry()->use_count(), 1);
+    EXPECT_EQ(first_face(body)->geometry()->use_count(), 1);
 }
 
 TEST_F(ModelFiles, HoldSharedGeometryOnce) {
     CURVE* const curve = make_curve(straight({0, 0, 0}, {1, 0, 0}));
-    auto* const vertex = new VERTEX(new APOINT({1, 2, 3}));
+    auto* const vertex = vertex_at({1, 2, 3});
     std::string const text =
         model_text(list_of({new EDGE(vertex, vertex, curve, 0), new EDGE(vertex, vertex, curve, 1)}));
     EXPECT_EQ(count_in(text, "@straight:2"), 1);
@@ -191,7 +185,7 @@ TEST_F(ModelFiles, FollowOneAnotherInAFile) {
     save_info->set_product_id("drawing \"9\"");
     EXPECT_TRUE(api_save_entity_list(file.get(), 1, list_of({new VERTEX})).ok());
     save_info->set_units(1.0);
-    save_entity_on_file(file.get(), make_block({0, 0, 0}, {1, 1, 1}));
+    save_entity_on_file(file.get(), make_cube());
     std::rewind(file.get());
     ENTITY_LIST entities;
     EXPECT_TRUE(restore_model(file.get(), entities).ok());

@@ -19,7 +19,7 @@ TEST(Models, OfSeveralThreadsDoNotMeet) {
             detail::block_frame const block(undone, block_kind::plain, detail::left_overs::deleted);
             for (int i = 0; i < 20; ++i) {
                 ENTITY_LIST made, copies;
-                made.add(make_block({0, 0, 0}, {1, 1, 1}));
+                made.add(make_cube());
                 copy_entities(made, copies);
                 in_failed_block([&] { copies[0]->lose(); });
                 for (ENTITY_LIST const& list : {made, copies}) own.push_back(list[0]->number());

@@ -4,7 +4,6 @@
 #include <functional>
 #include <memory>
 
-#include "numbers_in_memory.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
@@ -12,7 +11,8 @@
 #include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/errors.h"
-#include "sample_transforms.h"
+#include "tests/platform/kernel/geometry/numbers_in_memory.h"
+#include "tests/platform/kernel/geometry/sample_transforms.h"
 
 namespace {
 using owned = std::unique_ptr<curve>;

@@ -5,7 +5,7 @@
 
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/errors.h"
-#include "sample_transforms.h"
+#include "tests/platform/kernel/geometry/sample_transforms.h"
 
 namespace {
 double const pi = std::acos(-1.0);

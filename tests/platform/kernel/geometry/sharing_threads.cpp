@@ -4,8 +4,8 @@
 #include <thread>
 #include <vector>
 
-#include "free_form_samples.h"
 #include "platform/kernel/geometry/procedural.h"
+#include "tests/platform/kernel/geometry/free_form_samples.h"
 
 // A copied body still shares the surfaces under its edges with the original, and each may be used by a thread of its
 // own.

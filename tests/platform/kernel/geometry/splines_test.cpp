@@ -3,8 +3,6 @@
 #include <cmath>
 #include <memory>
 
-#include "free_form_samples.h"
-#include "numbers_in_memory.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
@@ -13,7 +11,9 @@
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/test_plan.h"
-#include "sample_transforms.h"
+#include "tests/platform/kernel/geometry/free_form_samples.h"
+#include "tests/platform/kernel/geometry/numbers_in_memory.h"
+#include "tests/platform/kernel/geometry/sample_transforms.h"
 
 namespace {
 double const pi = std::acos(-1.0);

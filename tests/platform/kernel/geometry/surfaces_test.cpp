@@ -4,14 +4,14 @@
 #include <functional>
 #include <memory>
 
-#include "free_form_samples.h"
-#include "numbers_in_memory.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/runtime/errors.h"
-#include "sample_transforms.h"
+#include "tests/platform/kernel/geometry/free_form_samples.h"
+#include "tests/platform/kernel/geometry/numbers_in_memory.h"
+#include "tests/platform/kernel/geometry/sample_transforms.h"
 
 namespace {
 using owned = std::unique_ptr<surface>;

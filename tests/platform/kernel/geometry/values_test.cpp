@@ -6,7 +6,7 @@
 #include "platform/kernel/geometry/discontinuity.h"
 #include "platform/kernel/geometry/parameter.h"
 #include "platform/kernel/runtime/errors.h"
-#include "sample_transforms.h"
+#include "tests/platform/kernel/geometry/sample_transforms.h"
 
 TEST(unit_vector, has_unit_length_and_keeps_the_bits_of_one_that_has_it) {
     QEBunit_vector const made(1, 2, 3);

@@ -21,45 +21,32 @@ inline BODY* sample(std::string const& name) {
     return nullptr;
 }
 
-inline std::vector<FACE*> faces_of(ENTITY* entity) {
+// The faces, edges or vertices below an entity, in model order.
+template <class Part>
+std::vector<Part*> parts_of(ENTITY* entity, void (*get)(ENTITY*, ENTITY_LIST&, PAT_NEXT_TYPE)) {
     ENTITY_LIST list;
-    get_faces(entity, list);
-    std::vector<FACE*> faces;
-    for (ENTITY* face : list) faces.push_back(static_cast<FACE*>(face));
-    return faces;
+    get(entity, list, 0);
+    std::vector<Part*> parts;
+    for (ENTITY* part : list) parts.push_back(static_cast<Part*>(part));
+    return parts;
 }
+inline std::vector<FACE*> faces_of(ENTITY* entity) { return parts_of<FACE>(entity, get_faces); }
+inline std::vector<EDGE*> edges_of(ENTITY* entity) { return parts_of<EDGE>(entity, get_edges); }
 
-inline std::vector<EDGE*> edges_of(ENTITY* entity) {
-    ENTITY_LIST list;
-    get_edges(entity, list);
-    std::vector<EDGE*> edges;
-    for (ENTITY* edge : list) edges.push_back(static_cast<EDGE*>(edge));
-    return edges;
-}
-
-// All three in model order, to compare a body before and after.
+// All of them, to compare a body before and after.
 struct model_parts {
     std::vector<FACE*> faces;
     std::vector<EDGE*> edges;
     std::vector<VERTEX*> vertices;
 
-    explicit model_parts(ENTITY* entity) : faces(faces_of(entity)), edges(edges_of(entity)) {
-        ENTITY_LIST list;
-        get_vertices(entity, list);
-        for (ENTITY* vertex : list) vertices.push_back(static_cast<VERTEX*>(vertex));
-    }
+    explicit model_parts(ENTITY* entity)
+        : faces(faces_of(entity)), edges(edges_of(entity)), vertices(parts_of<VERTEX>(entity, get_vertices)) {}
     bool operator==(model_parts const&) const = default;
     friend void PrintTo(model_parts const& parts, std::ostream* out) {
         *out << parts.faces.size() << " faces, " << parts.edges.size() << " edges, " << parts.vertices.size()
              << " vertices";
     }
 };
-
-inline EDGE* line_between(VERTEX* from, VERTEX* to) {
-    QEBvector const way = to->geometry()->coords() - from->geometry()->coords();
-    straight const equation(from->geometry()->coords(), normalise(way));
-    return new EDGE(from, to, make_curve(equation), 0, 9, QEBinterval(0.0, way.len()));
-}
 
 // An edge from the start of a coedge into the inside of its face, out and back in the loop.
 inline EDGE* scribe(COEDGE* corner, VERTEX* to) {

@@ -18,7 +18,6 @@ struct defect {
     int message;
 };
 
-BODY* block() { return make_block({0, 0, 0}, {1, 1, 1}); }
 BODY* wire() { return make_wire({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1}, {1, 2}}); }
 
 void move(VERTEX* vertex, double by) {
@@ -26,24 +25,24 @@ void move(VERTEX* vertex, double by) {
 }
 
 defect const defects[] = {
-    {"neighbour that does not lead back", block, [](COEDGE* c) { c->next()->set_previous(c->next()); }, 1},
-    {"loop without an end", block, [](COEDGE* c) { c->set_next(nullptr); }, 1},
+    {"neighbour that does not lead back", make_cube, [](COEDGE* c) { c->next()->set_previous(c->next()); }, 1},
+    {"loop without an end", make_cube, [](COEDGE* c) { c->set_next(nullptr); }, 1},
     {"wire neighbour that does not lead back", wire, [](COEDGE* c) { c->next()->set_previous(c->next()); }, 1},
-    {"partners that are no ring", block, [](COEDGE* c) { c->partner()->set_partner(nullptr); }, 2},
-    {"edge that leads elsewhere", block, [](COEDGE* c) { c->edge()->set_coedge(c->next()); }, 2},
-    {"coedge of another loop", block, [](COEDGE* c) { c->set_owner(c->partner()->owner()); }, 3},
-    {"vertex that knows no edge", block,
+    {"partners that are no ring", make_cube, [](COEDGE* c) { c->partner()->set_partner(nullptr); }, 2},
+    {"edge that leads elsewhere", make_cube, [](COEDGE* c) { c->edge()->set_coedge(c->next()); }, 2},
+    {"coedge of another loop", make_cube, [](COEDGE* c) { c->set_owner(c->partner()->owner()); }, 3},
+    {"vertex that knows no edge", make_cube,
      [](COEDGE* c) {
          while (EDGE* edge = c->start()->edge()) c->start()->delete_edge(edge);
      },
      3},
-    {"coedge without edge", block, [](COEDGE* c) { c->set_edge(nullptr); }, 4},
-    {"edge without vertex", block, [](COEDGE* c) { c->edge()->set_start(nullptr); }, 4},
+    {"coedge without edge", make_cube, [](COEDGE* c) { c->set_edge(nullptr); }, 4},
+    {"edge without vertex", make_cube, [](COEDGE* c) { c->edge()->set_start(nullptr); }, 4},
     {"start vertex off its curve", wire, [](COEDGE* c) { move(c->start(), 1e-5); }, 147},
     {"end vertex off its curve", wire, [](COEDGE* c) { move(c->next()->end(), 1e-5); }, 74},
     {"start vertex beyond its tolerance", make_tolerant_block, [](COEDGE* c) { move(c->start(), 1e-3); }, 41},
     {"end vertex beyond its tolerance", make_tolerant_block, [](COEDGE* c) { move(c->end(), 1e-3); }, 27},
-    {"plain edge off its faces", block,
+    {"plain edge off its faces", make_cube,
      [](COEDGE* c) {
          straight line = static_cast<straight const&>(*c->edge()->geometry()->equation());
          line.root = line.root + QEBvector(1e-5, 1e-5, 1e-5);
@@ -77,7 +76,7 @@ TEST(Checking, FindsEachDefect) {
 
 TEST(Checking, ShortEdgeAtTheApexOfACone) {
     BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);
-    FACE* const mantle = body->lump()->shell()->face();
+    FACE* const mantle = first_face(body);
     EXPECT_EQ(sg_check_conical_face(mantle), nullptr);
 
     // An edge without a curve between going up and coming down the seam.
@@ -103,7 +102,7 @@ TEST(Checking, OpenPolylineWithoutNeighboursIsSound) {
 }
 
 TEST(Checking, FaceReport) {
-    FACE* const face = make_patch()->lump()->shell()->face();
+    FACE* const face = first_face(make_patch());
     check_status_list* problems = nullptr;
     EXPECT_TRUE(api_check_face(face, problems).ok());
     EXPECT_EQ(problems, nullptr);

@@ -10,12 +10,10 @@
 namespace {
 
 VERTEX* split_in_the_middle(EDGE* edge) {
-    VERTEX* const middle = new VERTEX(new APOINT(edge->middle_position()));
+    VERTEX* const middle = vertex_at(edge->middle_position());
     sg_split_edge_at_vertex(edge, middle, edge->param_range().mid_pt());
     return middle;
 }
-
-FACE* bottom(BODY* body) { return body->lump()->shell()->face(); }
 
 TEST(Cleaning, LeavesSoundBodiesAlone) {
     pushed_option const splines("merge_spline_vertex", 1);
@@ -53,8 +51,8 @@ TEST(Cleaning, MergesEdgesAtRedundantVertices) {
 }
 
 TEST(Cleaning, NoMergeAttributesForbidIt) {
-    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
-    VERTEX* const middle = split_in_the_middle(bottom(body)->loop()->start()->edge());
+    BODY* const body = make_cube();
+    VERTEX* const middle = split_in_the_middle(first_face(body)->loop()->start()->edge());
     new NO_MERGE_ATTRIB(middle);
     ASSERT_TRUE(api_clean_body(body).ok());
     EXPECT_FALSE(middle->dead());
@@ -76,9 +74,9 @@ TEST(Cleaning, ABorderThatTurnsBackOnItsLineStays) {
 TEST(Cleaning, RemovesChainsThatEndInsideAFace) {
     BODY* const body = make_block({0, 0, 0}, {4, 4, 4});
     model_parts const before(body);
-    COEDGE* const corner = bottom(body)->loop()->start();
-    EDGE* const first = scribe(corner, new VERTEX(new APOINT({1, 2, 0})));
-    EDGE* const second = scribe(first->coedge()->next(), new VERTEX(new APOINT({2, 2, 0})));
+    COEDGE* const corner = first_face(body)->loop()->start();
+    EDGE* const first = scribe(corner, vertex_at({1, 2, 0}));
+    EDGE* const second = scribe(first->coedge()->next(), vertex_at({2, 2, 0}));
     expect_sound(body);
     ASSERT_TRUE(api_clean_body(body).ok());
     EXPECT_FALSE(second->dead()) << "edges inside a face are left to others";
@@ -90,7 +88,7 @@ TEST(Cleaning, RemovesChainsThatEndInsideAFace) {
 TEST(Cleaning, BridgesGoOnlyWhenListed) {
     BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
     model_parts const before(body);
-    LOOP* const outer = bottom(body)->loop();
+    LOOP* const outer = first_face(body)->loop();
     COEDGE* const rim = outer->next()->start();
     EDGE* const bridge = line_between(outer->start()->start(), rim->start());
     detail::add_edge(outer->start(), rim, bridge);

@@ -121,7 +121,7 @@ TEST(Conversion, ResurfacingKeepsTheFace) {
         EXPECT_NEAR(area_of(body), old_area, 2e-3 * old_area);
     }
     FACE* out = nullptr;
-    FACE* const flat = model_parts(make_block({0, 0, 0}, {1, 1, 1})).faces[0];
+    FACE* const flat = model_parts(make_cube()).faces[0];
     EXPECT_FALSE(api_spline_resurface(out, flat, resurface_options()).ok());
     EXPECT_EQ(out, nullptr);
 }

@@ -74,7 +74,7 @@ TEST(Copying, FlatteningLeavesTheShapeInSpace) {
 }
 
 TEST(Copying, ATolerantCoedgeOfAWireMovesAlong) {
-    EDGE* edge = line_between(new VERTEX(new APOINT({0, 0, 0})), new VERTEX(new APOINT({1, 0, 0})));
+    EDGE* edge = line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0}));
     TCOEDGE* const side = new TCOEDGE;
     detail::join_edge(side, edge, 0);
     side->set_param_range(edge->param_range());
@@ -88,7 +88,7 @@ TEST(Copying, ATolerantCoedgeOfAWireMovesAlong) {
 }
 
 TEST(Copying, ASingularTransformChangesNothing) {
-    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    BODY* const body = make_cube();
     EXPECT_FALSE(api_apply_transf(body, scale_transf(1, 0, 1)).ok());
     EXPECT_EQ(body->transform(), nullptr);
     // A shear would bend a sphere out of its kind: the block is undone as a whole.

@@ -13,8 +13,6 @@
 
 namespace {
 
-FACE* first_face(BODY* body) { return body->lump()->shell()->face(); }
-
 TEST(Editing, DeletionTakesWhatNobodyElseUses) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
@@ -57,7 +55,7 @@ TEST(Editing, HalfBuiltModelsCanGo) {
     };
     for (auto const& [what, spoil] : cases) {
         SCOPED_TRACE(what);
-        BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+        BODY* const body = make_cube();
         FACE* const face = first_face(body);
         spoil(face);
         EXPECT_TRUE(api_del_entity(face).ok());
@@ -82,7 +80,7 @@ TEST(Editing, ACoedgeTakesAnEdgeThatNobodyElseUses) {
     EDGE* const edge = model_parts(body).edges[0];
     ASSERT_TRUE(api_del_entity(edge->coedge()).ok());
     EXPECT_TRUE(edge->dead());
-    BODY* const block = make_block({0, 0, 0}, {1, 1, 1});
+    BODY* const block = make_cube();
     EDGE* const shared = model_parts(block).edges[0];
     ASSERT_TRUE(api_del_entity(shared->coedge()).ok());
     EXPECT_FALSE(shared->dead());
@@ -120,7 +118,7 @@ TEST(Editing, AnUnhookedFaceHasEdgesOfItsOwn) {
 }
 
 TEST(Editing, KilledFaceLeavesItsEdgesToTheNeighbours) {
-    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    BODY* const body = make_cube();
     model_parts const before(body);
     EDGE* const edge = first_face(body)->loop()->start()->edge();
     kf(first_face(body));
@@ -158,7 +156,7 @@ TEST(Editing, ReversingTwiceGivesTheFirstState) {
         auto const before = states();
         ASSERT_TRUE(api_reverse_body(body).ok());
         expect_sound(body);
-        EXPECT_EQ(states() == before, body->lump()->shell()->face() == nullptr);
+        EXPECT_EQ(states() == before, first_face(body) == nullptr);
         ASSERT_TRUE(api_reverse_body(body).ok());
         EXPECT_EQ(states(), before);
     }

@@ -49,12 +49,6 @@ edit const edits[] = {
      }},
 };
 
-std::string text_of(BODY* body) {
-    ENTITY_LIST bodies;
-    bodies.add(body);
-    return model_text(bodies);
-}
-
 // The kernel's heap fails at one request after the other, so the error comes in the middle of whatever an edit does.
 TEST(FailedEdits, ChangeNothingWhereverTheyStop) {
     int stopped = 0;

@@ -43,15 +43,15 @@ TEST(Groups, MembersJoinOnceAndLeaveOnce) {
 }
 
 TEST(Groups, WhatAModelCarriesGoesWithItsCopiesAndPieces) {
-    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
-    ENTITY* const face = body->lump()->shell()->face();
+    BODY* const body = make_cube();
+    ENTITY* const face = first_face(body);
     auto const groups =
         decorate({face}, {.layer = 7, .selection_set = "seals", .name = "lid", .colour = rgb_color(1, 0, 0)});
     ASSERT_EQ(groups.size(), 2u);
     BODY *copy = nullptr, *alone = nullptr;
     ASSERT_TRUE(api_copy_body(body, copy).ok());
-    ASSERT_TRUE(api_unhook_face(copy->lump()->shell()->face(), alone).ok());
-    ENTITY* const copied = alone->lump()->shell()->face();
+    ASSERT_TRUE(api_unhook_face(first_face(copy), alone).ok());
+    ENTITY* const copied = first_face(alone);
 
     ENTITY_LIST layers;
     ASSERT_TRUE(api_ct_return_groups(copied, layers).ok());

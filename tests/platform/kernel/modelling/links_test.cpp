@@ -40,7 +40,7 @@ TEST(Links, WalksEndOnEveryShape) {
 
 TEST(Links, AnEdgeAcrossAFaceMakesTwoLoopsAndGoesAgain) {
     BODY* const body = make_block({0, 0, 0}, {2, 2, 2});
-    FACE* const face = body->lump()->shell()->face();
+    FACE* const face = first_face(body);
     LOOP* const loop = face->loop();
     COEDGE* const start = loop->start();
     COEDGE* const opposite = start->next()->next();
@@ -64,7 +64,7 @@ TEST(Links, AnEdgeAcrossAFaceMakesTwoLoopsAndGoesAgain) {
 
 TEST(Links, AnEdgeToAHoleJoinsTwoLoops) {
     BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
-    FACE* const bottom = body->lump()->shell()->face();
+    FACE* const bottom = first_face(body);
     LOOP* const outer = bottom->loop();
     COEDGE* const rim = outer->next()->start();
     EDGE* const bridge = line_between(outer->start()->start(), rim->start());
@@ -82,9 +82,9 @@ TEST(Links, AnEdgeToAHoleJoinsTwoLoops) {
 
 TEST(Links, ADanglingEdgeTakesItsFreeVertexAlong) {
     BODY* const body = make_block({0, 0, 0}, {2, 2, 2});
-    LOOP* const loop = body->lump()->shell()->face()->loop();
+    LOOP* const loop = first_face(body)->loop();
     COEDGE* const at = loop->start();
-    VERTEX* const free_vertex = new VERTEX(new APOINT({1, 1, 0}));
+    VERTEX* const free_vertex = vertex_at({1, 1, 0});
     EDGE* const dangling = scribe(at, free_vertex);
     expect_sound(body);
 
@@ -118,13 +118,13 @@ TEST(Links, ACoedgePutIntoAWireJoinsTheCircleAtItsVertex) {
         EDGE* edges[2] = {};
         ellipse const round({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(1, 0, 0), 1.0);
         ASSERT_TRUE(api_make_edge_from_curve(&round, edges[0]).ok());
-        if (touched) edges[1] = line_between(new VERTEX(new APOINT({3, 0, 0})), edges[0]->start());
+        if (touched) edges[1] = line_between(vertex_at({3, 0, 0}), edges[0]->start());
         BODY* body = nullptr;
         ASSERT_TRUE(api_make_ewire(touched ? 2 : 1, edges, body).ok());
         expect_sound(body);
 
         VERTEX* const corner = edges[0]->end();
-        VERTEX* const middle = new VERTEX(new APOINT({-1, 0, 0}));
+        VERTEX* const middle = vertex_at({-1, 0, 0});
         EDGE* const half = new EDGE(middle, corner, make_curve(round), 0, 9, QEBinterval(pi, 2 * pi));
         COEDGE* const added = new COEDGE(half, 0);
         edges[0]->set_end(middle);
@@ -149,7 +149,7 @@ TEST(Links, ReplacementsStandWhereTheOldOnesStood) {
 
     EDGE* const edge = line_between(old_edge->start(), old_edge->end());
     detail::replace(old_edge, edge);
-    VERTEX* const vertex = new VERTEX(new APOINT(old_vertex->geometry()->coords()));
+    VERTEX* const vertex = vertex_at(old_vertex->geometry()->coords());
     detail::replace(old_vertex, vertex);
     get_edges(body, edges);
     get_vertices(body, vertices);

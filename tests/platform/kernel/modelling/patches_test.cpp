@@ -152,7 +152,7 @@ TEST(Patches, DrilledThrough) {
         surf_surf_int* const rims = d3_sf_sf_int(surf, drill, get_face_box(face), QEBresabs);
         for (surf_surf_int const* rim = rims; rim; rim = rim->next) {
             QEBinterval const range = rim->cur->param_range();
-            VERTEX* const vertex = new VERTEX(new APOINT(rim->cur->eval_position(range.low())));
+            VERTEX* const vertex = vertex_at(rim->cur->eval_position(range.low()));
             loops.push_back(detail::make_loop({{new EDGE(vertex, vertex, make_curve(*rim->cur), 0, 9, range), 0}}));
             loops.back()->set_face(face);
             if (get_loop_type(loops.back()) == 1) loops.back()->reverse();

@@ -82,10 +82,10 @@ TEST(Separation, OneBodyForEachConnectedPart) {
 
 // An edge drawn from a corner of a block belongs to the block, until what is not manifold is taken apart.
 TEST(Separation, AWireStaysWithTheFacesThatItTouches) {
-    BODY* const body = make_block({0, 0, 0}, {1, 1, 1});
+    BODY* const body = make_cube();
     VERTEX* const corner = model_parts(body).vertices[0];
-    EDGE* edges[] = {line_between(corner, new VERTEX(new APOINT({-3, -3, -3}))),
-                     line_between(new VERTEX(new APOINT({8, 0, 0})), new VERTEX(new APOINT({9, 0, 0})))};
+    EDGE* edges[] = {line_between(corner, vertex_at({-3, -3, -3})),
+                     line_between(vertex_at({8, 0, 0}), vertex_at({9, 0, 0}))};
     for (EDGE*& edge : edges) {
         BODY* wire = nullptr;
         ASSERT_TRUE(api_make_ewire(1, &edge, wire).ok());
@@ -118,7 +118,7 @@ TEST(Separation, ClassifiesAndUnstitchesWhatIsNotManifold) {
         std::pair<int, int> bad;
         std::size_t solids, sheets, wires; // lumps
     } const cases[] = {
-        {"block", make_block({0, 0, 0}, {1, 1, 1}), {0, 0}, 1, 0, 0},
+        {"block", make_cube(), {0, 0}, 1, 0, 0},
         {"shared edge", make_touching_blocks(), {1, 0}, 2, 0, 0},
         {"shared vertex", boxes({{{0, 0, 0}, {1, 1, 1}}, {{1, 1, 1}, {2, 2, 2}}}), {0, 1}, 2, 0, 0},
         {"ring of four cubes",

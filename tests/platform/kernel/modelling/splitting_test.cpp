@@ -50,7 +50,7 @@ TEST(Splitting, EveryEdgeInTwo) {
 TEST(Splitting, AVertexBeyondTheEdgeIsRefused) {
     EDGE* const edge = edges_of(sample("block")).front();
     QEBposition const end = edge->end_position(), start = edge->start_position();
-    VERTEX* const beyond = new VERTEX(new APOINT(end + (end - start)));
+    VERTEX* const beyond = vertex_at(end + (end - start));
     EXPECT_FALSE(error_trap([&] { sg_split_edge_at_vertex(edge, beyond); }).ok());
     EXPECT_EQ(edge->end_position().distance_to_point(end), 0.0);
 }
@@ -143,8 +143,10 @@ TEST(Splitting, AFailureInTheMiddleChangesNothing) {
     for (bool const raising : {false, true}) { // the raising form is called without a block around it, too
         kernel_test_plan plan;
         plan.fail("sg_split_edge_at_vertex", 1, 3, failure::raised);
-        if (raising) EXPECT_THROW(sg_split_face_at_parameter(face, 1, 5.0), tolm_exception);
-        else EXPECT_FALSE(api_split_face(face, 1, 0, 5.0).ok());
+        if (raising)
+            EXPECT_THROW(sg_split_face_at_parameter(face, 1, 5.0), tolm_exception);
+        else
+            EXPECT_FALSE(api_split_face(face, 1, 0, 5.0).ok());
         EXPECT_EQ(plan.calls("sg_split_edge_at_vertex"), 3);
     }
     EXPECT_EQ(faces_of(body).size(), 7u);
@@ -158,7 +160,7 @@ TEST(Splitting, AFailureInTheMiddleChangesNothing) {
 TEST(Splitting, AnEdgeOverBothPoles) {
     // Half a sphere, bounded by one circle through its poles.
     ellipse const rim({0, 0, 0}, QEBunit_vector(0, 1, 0), QEBvector(2, 0, 0), 1.0);
-    VERTEX* const vertex = new VERTEX(new APOINT({2, 0, 0}));
+    VERTEX* const vertex = vertex_at({2, 0, 0});
     EDGE* const edge = new EDGE(vertex, vertex, make_curve(rim), 0, 9, QEBinterval(0.0, 2 * pi));
     FACE* face = new FACE(detail::make_loop({{edge, 0}}), nullptr, make_surface(sphere({0, 0, 0}, 2.0)), 0);
     BODY* body = nullptr;
@@ -237,9 +239,9 @@ TEST(Crossings, ALineThroughAHoleHasTwoPieces) {
 
 TEST(Crossings, EdgesThatMeetAtAVertexGiveOneParameter) {
     // The diagonal of a face leaves through the corner that two of its edges share.
-    FACE* const face = faces_of(make_block({0, 0, 0}, {1, 1, 1})).front();
-    VERTEX* const from = new VERTEX(new APOINT({-0.5, -0.5, 0}));
-    VERTEX* const to = new VERTEX(new APOINT({0.7, 0.7, 0}));
+    FACE* const face = faces_of(make_cube()).front();
+    VERTEX* const from = vertex_at({-0.5, -0.5, 0});
+    VERTEX* const to = vertex_at({0.7, 0.7, 0});
     EDGE* const diagonal = new EDGE(from, to, make_curve(straight({-0.5, -0.5, 0}, normalise({1, 1, 0}))), 0);
     std::vector<double> found;
     for (COEDGE* coedge : detail::ring(face->loop())) {
@@ -261,7 +263,7 @@ TEST(Crossings, EdgesThatMeetAtAVertexGiveOneParameter) {
 TEST(Crossings, AClosedLineStartsAndEndsAtWhatItMeetsThere) {
     BODY* const body = sample("torus");
     ellipse const circle({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(7, 0, 0), 1.0);
-    VERTEX* const vertex = new VERTEX(new APOINT({7, 0, 0}));
+    VERTEX* const vertex = vertex_at({7, 0, 0});
     EDGE* const round = new EDGE(vertex, vertex, make_curve(circle), 0, 9, QEBinterval(0.0, 2 * pi));
     int hits = 0;
     for (EDGE* edge : edges_of(body)) {

@@ -33,8 +33,8 @@ EDGE* edge_on(surface const& surf, path const& way, int points) {
     };
     intcurve const shape(
         new exact_int_cur(bs3_curve_interp_knots(points + 1, places.data(), params.data(), slope(0.0), slope(1.0)), 0));
-    VERTEX* const start = new VERTEX(new APOINT(places.front()));
-    VERTEX* const end = closed ? start : new VERTEX(new APOINT(places.back()));
+    VERTEX* const start = vertex_at(places.front());
+    VERTEX* const end = closed ? start : vertex_at(places.back());
     return new EDGE(start, end, make_curve(shape), 0, 9, QEBinterval(0.0, 1.0));
 }
 
