@@ -2,6 +2,8 @@
 
 #pragma GCC visibility push(default)
 
+// Curves and surfaces as a row of numbers: `store` of a shape writes it, the load function of its kind makes the shape anew.
+// That belongs to the caller, and is null where none was stored. A row that makes no shape raises.
 class field_sink {
 public:
     virtual ~field_sink() = default;

@@ -4,6 +4,7 @@
 
 #pragma GCC visibility push(default)
 
+// Three rows of three numbers. Vectors are rows and stand on the left: v * m.
 class QEBmatrix {
 public:
     QEBmatrix();                                       // identity

@@ -11,8 +11,22 @@
 
 #pragma GCC visibility push(default)
 
-enum class block_kind { plain = 1, logged = 2 };
-enum class trap_end { drop, raise_again };
+// Where kernel errors end. Whoever calls functions that raise does so inside one of two wrappers:
+//
+// api_block is for work that changes a model. A kernel error ends the work and becomes the outcome, and every entity that
+// existed before has its old state again. What the work made lives on, but nothing older names it.
+//
+//     outcome const result = api_block([&] {
+//         sg_split_edges_at_poles(body);              // raises
+//         check_outcome(api_clean_body(body));        // a failed outcome ends the block as well
+//     });
+//
+// error_trap undoes nothing: for questions, and for work whose finished part may stay.
+//
+// Both nest in any order. Other exceptions leave them, and the changes made so far stay; only std::bad_alloc itself counts
+// as a kernel error. A pending interruption is raised by each wrapper that closes; the thread's outermost one clears it.
+enum class block_kind { plain = 1, logged = 2 };       // logged: with logging_opt_on() inside; undo is the same
+enum class trap_end { drop, raise_again };             // what becomes of the trapped error, beside the outcome
 
 bool tolm_interrupted();                           // the user's interruption is pending
 void interrupt_kernel(bool pending = true);
@@ -80,6 +94,7 @@ outcome api_block(Work&& work, block_kind kind = block_kind::plain)
 
 struct no_clean_up { void operator()() const {} };
 
+// The clean-up runs on every way out, before anything is raised again. It may take the outcome.
 template<class Work, class CleanUp = no_clean_up>
 outcome error_trap(Work&& work, trap_end end = trap_end::drop, CleanUp&& clean_up = CleanUp{})
 {
@@ -104,6 +119,7 @@ template<class Passing>
 void pass_on() { try { throw; } catch (Passing const&) { throw; } catch (...) {} }      // the exception in the air
 }
 
+// Runs work that may throw anything and lets only the Passing types out, kernel errors not among them unless named.
 template<class... Passing, class Work>
 bool absorb_others(Work&& work)                    // false: an exception of no Passing type was dropped
 {
@@ -121,7 +137,8 @@ void all_or_nothing(Work&& work)
     result = outcome();
 }
 
-// The body of every api_ function: it does its work or changes nothing, and raises no kernel error.
+// The body of every api_ function: it does its work or changes nothing, and raises no kernel error. `function` is the name
+// by which a test plan knows it.
 template<class Work>
 outcome api_call(char const* function, Work&& work)
 {

@@ -8,6 +8,12 @@
 
 #pragma GCC visibility push(default)
 
+// Errors of kernel functions. A function named api_... answers with an outcome and raises none; all others raise a
+// tolm_exception, by sys_error alone. blocks.h turns the second way into the first, check_outcome the first into the second.
+//
+// An error number names a message (messages.h) or is one of the caller's own. An exception may carry the number 0: that is
+// an interruption of work that went well, and whoever traps it has a success.
+
 struct error_info { std::string text; };
 using error_info_ptr  = std::shared_ptr<error_info const>;
 using error_info_list = std::vector<error_info_ptr>;
@@ -37,9 +43,10 @@ private:
 [[noreturn]] void sys_error(int error_number, error_info_ptr info = {});
 void check_outcome(outcome const& result);                             // raises a failure, else nothing
 
+// The failures with which the api_blocks of all threads ended, the newest hundred.
 class problems_list_prop {
 public:
-    struct problem { outcome result; int kind; std::thread::id thread; };
+    struct problem { outcome result; int kind; std::thread::id thread; };      // kind: a block_kind
 
     static void process_result(outcome const& result, int kind = 1, int flag = 0);
     static std::vector<problem> problems();                            // oldest first

@@ -6,6 +6,7 @@
 
 #pragma GCC visibility push(default)
 
+// What a model file says about its origin. Saving a model writes the current record, restoring one reads into it.
 class FileInfo {
 public:
     double units() const;                          // millimetres per model unit; negative: unknown
@@ -21,7 +22,7 @@ private:
 };
 
 extern FileInfo* save_info;                        // the current one; may be null
-outcome api_get_file_info(FileInfo& info);
+outcome api_get_file_info(FileInfo& info);         // fails when there is none
 outcome api_set_file_info(int mask, FileInfo const& info);     // 1 product text, 2 units
 
 #pragma GCC visibility pop

@@ -23,7 +23,12 @@ protected:
 };
 }
 
-
+// Keeps the dead. An entity that was lost can still be read at its address, until the stream that holds it is pruned or
+// deleted: so prune only when nobody has addresses of dead entities any more, lists included.
+//
+// Each thread has a default stream, which its outermost blocks close into. A worker's is handed over when it is done:
+//
+//     parent->take_over(*child);                  // then the child may be deleted
 class HISTORY_STREAM final : public kernel_object, private detail::keeper {
 public:
     HISTORY_STREAM() = default;
@@ -49,6 +54,6 @@ private:
 
 HISTORY_STREAM* get_default_stream(bool create);   // of the calling thread; null: none, and none wanted
 void            set_default_stream(HISTORY_STREAM* stream);
-outcome         api_create_history(HISTORY_STREAM*& stream);
+outcome         api_create_history(HISTORY_STREAM*& stream);       // a new one, the caller's
 
 #pragma GCC visibility pop

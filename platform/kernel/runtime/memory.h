@@ -7,9 +7,10 @@
 
 #pragma GCC visibility push(default)
 
+// The kernel's heap. Arrays that a kernel function hands out come from it: give them back with tolm_discard, or hold them
+// in a tolm_array_ptr. An allocation that fails raises, so no result is ever null. Kinds, sizes and places are not read.
 void* tolm_allocate(std::size_t size, int kind = 0, char const* source = nullptr, int line = 0);
 void  tolm_discard(void* memory, int kind = 0, std::size_t size = 0);     // null: nothing
-
 
 template<class T>
 T* tolm_array(std::size_t count)                                          // value-initialised
@@ -31,6 +32,8 @@ struct kernel_object {                                                    // all
     static void  operator delete[](void* memory)    { tolm_discard(memory); }
 };
 
+// Starts are merely counted: the heap works before the first and after the last. A source unit that registers something
+// while its library loads begins with `static mmgr_start const start;`.
 void initialize_mmgr_system();
 void terminate_mmgr_system();
 struct mmgr_start {                                                       // one counted start

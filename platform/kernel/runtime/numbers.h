@@ -4,6 +4,7 @@
 
 inline constexpr int TRUE = 1;               // the usual last argument of entity setters
 
+// How near counts as equal. Read them at each use: tests change them.
 inline constinit double QEBresabs = 1e-6;    // lengths: closer is the same point
 inline constinit double QEBresfit = 1e-3;    // fitting
 inline constinit double QEBresnor = 1e-10;   // directions, angles, knots

@@ -9,6 +9,12 @@
 
 using option_value = std::variant<bool, int, double, std::string>;   // index = kind: 0 logical, 1 integer, 2 real, 3 text
 
+// A setting that steers kernel functions, found by its name. There is one set of them for the process, listed with their
+// start values in options.cpp. Set one for a stretch of work with a scope object, so that every way out puts it back:
+//
+//     pushed_option const thorough("check_level", 30);
+//
+// An int given to a logical option turns it on or off; any other value brings its own kind along.
 class option_header {
 public:
     char const*                 name() const;
@@ -74,6 +80,7 @@ std::vector<option_header> all_options();
 void                       put_options_back(std::vector<option_header> const& options);
 }
 
+// The last argument of every api_ function. None reads it.
 class TolmJournal {};
 class TolmOptions {
 public:

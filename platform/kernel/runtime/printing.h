@@ -9,11 +9,14 @@
 
 #pragma GCC visibility push(default)
 
+// tolm_printf writes to standard output, or into a running kernel_test_plan; a null file is ignored.
 [[gnu::format(printf, 1, 2)]] void tolm_printf(char const* format, ...);
 [[gnu::format(printf, 2, 3)]] void tolm_fprintf(std::FILE* file, char const* format, ...);
 
 namespace detail { void capture_printing(std::string* text); }    // tolm_printf appends to it; null: no more
 
+// Entities are printed as a class name and a small number, given at first sight. A DEBUG_LIST has the numbers of one class;
+// dmap has the lists of all classes, and debug_lookup is the way through it.
 class DEBUG_LIST : public kernel_object {
 public:
     explicit DEBUG_LIST(char const* class_name);

@@ -4,6 +4,10 @@
 
 #pragma GCC visibility push(default)
 
+// Things to be done on every way out, exceptions included.
+//
+//     scope_exit const close([&] { std::fclose(file); });         // the action must not throw
+//     kept_value const keep(setting);
 template<class Action>
 class scope_exit {
 public:

@@ -18,14 +18,24 @@ enum class roll_event {
 
 namespace detail { class scratch_scope; }
 
-class undoable : public kernel_object {            // ENTITY derives from it, and nothing else does
+// What a failed block can give its old state back: the part of ENTITY that knows of blocks, and base of nothing else.
+//
+// Whatever changes an entity first calls before_change(). The first call in a block saves a copy, and a failure assigns it
+// back. So a class must be copied and assigned member by member, with members that copy what they own, and name its own type
+// in make_copy():
+//
+//     ENTITY* make_copy() const override { return save_state(*this); }        // entity_class has it
+//
+// A member too large for a copy at each change stands behind a std::shared_ptr, which saved states share, and each edit of
+// it gives record_step() its reverse.
+class undoable : public kernel_object {
 public:
     virtual undoable* make_copy() const = 0;
     virtual void roll_notify(roll_event) {}
     virtual ~undoable();
 
     bool dead() const { return is(dead_bit); }
-    bool given_back() const { return is(given_back_bit); }                  // true while roll_notify runs for the block that gave it back
+    bool given_back() const { return is(given_back_bit); }     // while roll_notify runs for the block that gave it back
     HISTORY_STREAM* history() const { return get_default_stream(false); }
     static long living();                          // entities of the process: not dead, not saved states
 
@@ -36,7 +46,7 @@ protected:
 
     void before_change();                          // first statement of whatever changes the entity
     void mark_dead();                              // last statement of lose()
-    void record_step(std::function<void()> take_back);
+    void record_step(std::function<void()> take_back);     // run, newest first, when the block fails
 
 private:
     friend class BULLETIN_BOARD;
@@ -76,11 +86,13 @@ E* save_state(E const& entity)
     return new detail::saved_state<E>(entity);
 }
 
-namespace detail { enum class left_overs { live_on, deleted }; }      // what a failed block made
-
 namespace detail {
-class scratch_scope {                              // for tests, one at a time: deletes what the process made meanwhile and
-public:                                            // still has, living or dead; until then it changes nothing
+enum class left_overs { live_on, deleted };        // what becomes of entities that a failed block made
+
+// For tests, one at a time: at its end it deletes the entities that the process made meanwhile and still has, living or
+// dead.
+class scratch_scope {
+public:
     scratch_scope();
     ~scratch_scope();
     scratch_scope(scratch_scope const&) = delete;
@@ -95,7 +107,9 @@ struct BULLETIN {                                  // one entity on one board
     bool                      was_dead;
 };
 
-class BULLETIN_BOARD final : private detail::keeper {       // the undo record of one open block
+// The undo record of one open block: an entity is on it once, from its first change or its making on. When the block ends
+// well the record goes to the next outer block, which may still fail. The wrappers of blocks.h open and close it.
+class BULLETIN_BOARD final : private detail::keeper {
 public:
     static BULLETIN_BOARD* current();              // the innermost of the calling thread, or null
     static void open();
@@ -114,7 +128,6 @@ private:
     void          undo(detail::left_overs made);
 
     BULLETIN_BOARD*       m_outer = nullptr;
-
     std::vector<BULLETIN> m_bulletins;
     std::vector<step>     m_steps;
 };

@@ -6,6 +6,8 @@
 
 #pragma GCC visibility push(default)
 
+// Untyped pointers in order, each once; it owns none. Looking one up walks the list, so it is for a few dozen: entities go
+// into an ENTITY_LIST.
 class VOID_LIST : public kernel_object {
 public:
     int   add(void* item);                     // appended unless present; its position
