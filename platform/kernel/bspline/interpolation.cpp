@@ -151,20 +151,51 @@ void even_out(std::vector<double> const& grid, std::vector<char>& halve) {
 
 constexpr int most_spans = 4096;
 
+// What a row fit knows of its function: the values on the grid, and those inside the spans that it has asked for. A
+// value is asked for once, so halving a span turns its middle into a node.
+struct row_samples {
+    struct span {
+        std::vector<double> middle, probe; // empty until asked for
+    };
+    int width;
+    std::vector<double> grid, values;
+    std::vector<span> spans;
+
+    row_samples(row_function const& function, int width, std::vector<double> first_grid)
+        : width(width), grid(std::move(first_grid)), values(grid.size() * width), spans(grid.size() - 1) {
+        for (std::size_t i = 0; i < grid.size(); ++i) function(grid[i], &values[i * width]);
+    }
+
+    void halve(std::vector<char> const& which) {
+        std::vector<double> finer, finer_values;
+        std::vector<span> finer_spans;
+        for (std::size_t i = 0; i < grid.size(); ++i) {
+            finer.push_back(grid[i]);
+            finer_values.insert(finer_values.end(), values.begin() + i * width, values.begin() + (i + 1) * width);
+            if (i == spans.size()) break;
+            if (!which[i]) {
+                finer_spans.push_back(std::move(spans[i]));
+                continue;
+            }
+            finer.push_back(grid[i] + 0.5 * (grid[i + 1] - grid[i]));
+            finer_values.insert(finer_values.end(), spans[i].middle.begin(), spans[i].middle.end());
+            finer_spans.resize(finer_spans.size() + 2);
+        }
+        grid = std::move(finer);
+        values = std::move(finer_values);
+        spans = std::move(finer_spans);
+    }
+};
+
 } // namespace
 
 spline_row fit_row(row_function const& function, row_fit const& fit, double& achieved) {
     int width = fit.width;
-    struct span {
-        std::vector<double> middle, probe; // values, once asked for
-    };
     std::vector<double> breaks = inner_breaks(fit.breaks, fit.low, fit.high);
-    std::vector<double> grid = first_grid(fit.low, fit.high, breaks, 8);
-    std::vector<double> values(grid.size() * width), fitted(width);
-    for (std::size_t i = 0; i < grid.size(); ++i) function(grid[i], &values[i * width]);
-    std::vector<span> spans(grid.size() - 1);
+    row_samples samples(function, width, first_grid(fit.low, fit.high, breaks, 8));
 
     spline_row row;
+    std::vector<double> fitted(width);
     auto miss_at = [&](double t, std::vector<double>& value) {
         if (value.empty()) {
             value.resize(width);
@@ -177,39 +208,25 @@ spline_row fit_row(row_function const& function, row_fit const& fit, double& ach
         return std::sqrt(sum);
     };
     while (true) {
-        row = interpolate_pieces(grid, breaks, values, width, fit.ends);
-        std::vector<char> halve(spans.size());
+        std::vector<double> const& grid = samples.grid;
+        row = interpolate_pieces(grid, breaks, samples.values, width, fit.ends);
+        std::size_t spans = samples.spans.size();
+        std::vector<char> halve(spans);
         bool any = false;
         achieved = 0;
-        auto measure = [&](std::size_t i, double where, std::vector<double> span::*value) {
-            double miss = counted(miss_at(grid[i] + where * (grid[i + 1] - grid[i]), spans[i].*value));
+        auto measure = [&](std::size_t i, double where, std::vector<double> row_samples::span::*value) {
+            double miss = counted(miss_at(grid[i] + where * (grid[i + 1] - grid[i]), samples.spans[i].*value));
             achieved = std::max(achieved, miss);
             if (!holds(miss, fit.tolerance) && divisible(grid, i)) halve[i] = any = true;
         };
-        for (std::size_t i = 0; i < spans.size(); ++i) measure(i, 0.5, &span::middle);
+        for (std::size_t i = 0; i < spans; ++i) measure(i, 0.5, &row_samples::span::middle);
         if (!any) {
-            for (std::size_t i = 0; i < spans.size(); ++i) measure(i, off_middle, &span::probe);
+            for (std::size_t i = 0; i < spans; ++i) measure(i, off_middle, &row_samples::span::probe);
         }
-        if (!any || spans.size() >= most_spans || achieved == HUGE_VAL) return row;
+        if (!any || spans >= most_spans || achieved == HUGE_VAL) return row;
 
         even_out(grid, halve);
-        std::vector<double> finer, finer_values;
-        std::vector<span> finer_spans;
-        for (std::size_t i = 0; i < grid.size(); ++i) {
-            finer.push_back(grid[i]);
-            finer_values.insert(finer_values.end(), values.begin() + i * width, values.begin() + (i + 1) * width);
-            if (i == spans.size()) break;
-            if (!halve[i]) {
-                finer_spans.push_back(std::move(spans[i]));
-                continue;
-            }
-            finer.push_back(grid[i] + 0.5 * (grid[i + 1] - grid[i]));
-            finer_values.insert(finer_values.end(), spans[i].middle.begin(), spans[i].middle.end());
-            finer_spans.resize(finer_spans.size() + 2);
-        }
-        grid = std::move(finer);
-        values = std::move(finer_values);
-        spans = std::move(finer_spans);
+        samples.halve(halve);
     }
 }
 
@@ -231,6 +248,27 @@ namespace {
 struct grid_breaks {
     std::vector<double> u, v;
 };
+
+// The surface whose poles stand in the second row, three doubles each and those of one v side by side.
+bs_surface_data surface_of(spline_row along_u, spline_row along_v) {
+    bs_surface_data surface;
+    surface.u = std::move(along_u);
+    surface.v = std::move(along_v);
+    std::size_t poles_u = surface.nu(), poles_v = surface.nv();
+    surface.poles.resize(poles_u * poles_v * 4);
+    for (std::size_t i = 0; i < poles_u; ++i) {
+        for (std::size_t j = 0; j < poles_v; ++j) {
+            double* pole = &surface.poles[(i * poles_v + j) * 4];
+            std::copy_n(&along_v.poles[(j * poles_u + i) * 3], 3, pole);
+            pole[3] = 1;
+        }
+    }
+    surface.form_u = form_of(surface.row_u());
+    surface.form_v = form_of(surface.row_v());
+    mark_poles(surface, QEBresabs);
+    surface.changed();
+    return surface;
+}
 
 bs_surface_data interpolate_grid(std::vector<double> const& u, std::vector<double> const& v,
                                  std::vector<QEBposition> const& points, net_borders const* borders,
@@ -278,24 +316,7 @@ bs_surface_data interpolate_grid(std::vector<double> const& u, std::vector<doubl
     ends = {};
     if (dv_given) ends = {dv_low.data(), dv_high.data()};
     spline_row along_v = interpolate_pieces(v, breaks.v, across, static_cast<int>(poles_u) * 3, ends);
-
-    bs_surface_data surface;
-    surface.u = std::move(along_u);
-    surface.v = std::move(along_v);
-    std::size_t poles_v = surface.nv();
-    surface.poles.resize(poles_u * poles_v * 4);
-    for (std::size_t i = 0; i < poles_u; ++i) {
-        for (std::size_t j = 0; j < poles_v; ++j) {
-            double* pole = &surface.poles[(i * poles_v + j) * 4];
-            std::copy_n(&along_v.poles[(j * poles_u + i) * 3], 3, pole);
-            pole[3] = 1;
-        }
-    }
-    surface.form_u = form_of(surface.row_u());
-    surface.form_v = form_of(surface.row_v());
-    mark_poles(surface, QEBresabs);
-    surface.changed();
-    return surface;
+    return surface_of(std::move(along_u), std::move(along_v));
 }
 
 // The function's values, each asked for once; those on the border come with the derivatives across it.
@@ -362,6 +383,56 @@ std::vector<double> halved(std::vector<double> const& grid, std::vector<char> ha
 
 constexpr std::size_t most_grid_points = 1 << 18;
 
+// Where a fitted surface misses the function, and which spans of the grid are to be halved for it.
+struct net_misses {
+    double worst = 0;
+    std::vector<char> halve_u, halve_v;
+    bool any = false; // span to be halved
+
+    net_misses(bs_surface_data const& surface, std::vector<double> const& u, std::vector<double> const& v,
+               net_samples& samples, double tolerance)
+        : halve_u(u.size() - 1), halve_v(v.size() - 1) {
+        std::size_t spans_u = halve_u.size(), spans_v = halve_v.size();
+        auto miss_at = [&](double at_u, double at_v) {
+            QEBposition fitted;
+            evaluate(surface, {at_u, at_v}, fitted);
+            double miss = counted(fitted.distance_to_point(samples.at(at_u, at_v).point));
+            worst = std::max(worst, miss);
+            return miss;
+        };
+        auto inside = [](std::vector<double> const& grid, std::size_t i, double where) {
+            return grid[i] + where * (grid[i + 1] - grid[i]);
+        };
+        auto mark = [&](std::vector<double> const& grid, std::vector<char>& halve, std::size_t i) {
+            if (divisible(grid, i)) halve[i] = any = true;
+        };
+
+        // On the grid lines a miss belongs to one direction alone.
+        std::vector<double> miss_u(spans_u), miss_v(spans_v);
+        for (std::size_t i = 0; i < spans_u; ++i) {
+            for (double at_v : v) miss_u[i] = std::max(miss_u[i], miss_at(inside(u, i, 0.5), at_v));
+            if (!holds(miss_u[i], tolerance)) mark(u, halve_u, i);
+        }
+        for (std::size_t j = 0; j < spans_v; ++j) {
+            for (double at_u : u) miss_v[j] = std::max(miss_v[j], miss_at(at_u, inside(v, j, 0.5)));
+            if (!holds(miss_v[j], tolerance)) mark(v, halve_v, j);
+        }
+
+        // Inside a patch the misses of both directions add up: the one that brings in more is halved.
+        auto look_inside = [&](std::size_t i, std::size_t j, double where) {
+            if (halve_u[i] || halve_v[j]) return;
+            if (holds(miss_at(inside(u, i, where), inside(v, j, where)), tolerance)) return;
+            if (miss_u[i] >= 0.5 * miss_v[j]) mark(u, halve_u, i);
+            if (miss_v[j] >= 0.5 * miss_u[i]) mark(v, halve_v, j);
+        };
+        for (std::size_t i = 0; i < spans_u; ++i) {
+            for (std::size_t j = 0; j < spans_v; ++j) look_inside(i, j, 0.5);
+        }
+        if (any) return;
+        for (std::size_t i = 0; i < std::max(spans_u, spans_v); ++i) look_inside(i % spans_u, i % spans_v, off_middle);
+    }
+};
+
 } // namespace
 
 bs_surface_data interpolate_net(std::vector<double> const& u, std::vector<double> const& v,
@@ -377,56 +448,11 @@ bs_surface_data fit_net(net_function const& function, net_fit const& fit, double
     net_samples samples(function, fit);
     while (true) {
         bs_surface_data surface = interpolate_samples(u, v, samples, breaks);
-        std::size_t spans_u = u.size() - 1, spans_v = v.size() - 1;
-        achieved = 0;
-        auto miss_at = [&](double at_u, double at_v) {
-            QEBposition fitted;
-            evaluate(surface, {at_u, at_v}, fitted);
-            double miss = counted(fitted.distance_to_point(samples.at(at_u, at_v).point));
-            achieved = std::max(achieved, miss);
-            return miss;
-        };
-        auto inside = [](std::vector<double> const& grid, std::size_t i, double where) {
-            return grid[i] + where * (grid[i + 1] - grid[i]);
-        };
-
-        // On the grid lines a miss belongs to one direction alone.
-        std::vector<double> miss_u(spans_u), miss_v(spans_v);
-        for (std::size_t i = 0; i < spans_u; ++i) {
-            for (double at_v : v) miss_u[i] = std::max(miss_u[i], miss_at(inside(u, i, 0.5), at_v));
-        }
-        for (std::size_t j = 0; j < spans_v; ++j) {
-            for (double at_u : u) miss_v[j] = std::max(miss_v[j], miss_at(at_u, inside(v, j, 0.5)));
-        }
-        std::vector<char> halve_u(spans_u), halve_v(spans_v);
-        bool any = false;
-        auto mark = [&](std::vector<double> const& grid, std::vector<char>& halve, std::size_t i) {
-            if (divisible(grid, i)) halve[i] = any = true;
-        };
-        for (std::size_t i = 0; i < spans_u; ++i) {
-            if (!holds(miss_u[i], fit.tolerance)) mark(u, halve_u, i);
-        }
-        for (std::size_t j = 0; j < spans_v; ++j) {
-            if (!holds(miss_v[j], fit.tolerance)) mark(v, halve_v, j);
-        }
-
-        // Inside a patch the misses of both directions add up: the one that brings in more is halved.
-        auto look_inside = [&](std::size_t i, std::size_t j, double where) {
-            if (halve_u[i] || halve_v[j]) return;
-            if (holds(miss_at(inside(u, i, where), inside(v, j, where)), fit.tolerance)) return;
-            if (miss_u[i] >= 0.5 * miss_v[j]) mark(u, halve_u, i);
-            if (miss_v[j] >= 0.5 * miss_u[i]) mark(v, halve_v, j);
-        };
-        for (std::size_t i = 0; i < spans_u; ++i) {
-            for (std::size_t j = 0; j < spans_v; ++j) look_inside(i, j, 0.5);
-        }
-        if (!any) {
-            for (std::size_t i = 0; i < std::max(spans_u, spans_v); ++i)
-                look_inside(i % spans_u, i % spans_v, off_middle);
-        }
-        if (!any || u.size() * v.size() >= most_grid_points || achieved == HUGE_VAL) return surface;
-        u = halved(u, std::move(halve_u));
-        v = halved(v, std::move(halve_v));
+        net_misses misses(surface, u, v, samples, fit.tolerance);
+        achieved = misses.worst;
+        if (!misses.any || u.size() * v.size() >= most_grid_points || achieved == HUGE_VAL) return surface;
+        u = halved(u, std::move(misses.halve_u));
+        v = halved(v, std::move(misses.halve_v));
     }
 }
 
