@@ -51,8 +51,7 @@ double refined(double accuracy, double& achieved, Function const& f) {
 double swept(EDGE const* edge, QEBposition const& origin, QEBvector const& normal, double accuracy) {
     curve const* shape = detail::shape_of(edge);
     if (!shape) return 0.0;
-    QEBinterval range = edge->param_range();
-    if (edge->sense()) range.negate();
+    QEBinterval const range = detail::curve_range(edge);
     double const sense = edge->sense() ? -0.5 : 0.5;
     if (is_straight(shape)) {
         QEBvector const from = shape->eval_position(range.low()) - origin,

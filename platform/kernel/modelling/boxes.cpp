@@ -28,8 +28,7 @@ struct hull {
     QEBbox of(EDGE const* edge) const {
         curve const* shape = detail::shape_of(edge);
         if (!shape) return of(edge->start() ? edge->start() : edge->end());
-        QEBinterval range = edge->param_range();
-        if (edge->sense()) range.negate();
+        QEBinterval const range = detail::curve_range(edge);
         if (!tolerant && !range.is_finite()) detail::fail();
         return grown(shape->bound(range, placement), edge->tolerance());
     }

@@ -203,6 +203,7 @@ outcome api_detect_sliver_faces(BODY* body, ENTITY_LIST& found, double tol, int,
         for (ENTITY* face : faces) {
             double achieved = 0.0;
             double const area = std::fabs(ent_area_prop(face, 1e-3, achieved).area());
+            // A strip is as wide on average as twice its area over its perimeter.
             if (area < 10.0 * tol && 2.0 * area <= tol * perimeter(static_cast<FACE*>(face))) found.add(face);
         }
     });

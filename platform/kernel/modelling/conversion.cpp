@@ -92,9 +92,9 @@ bool is_point(curve const& shape) { return !is_straight(&shape) && !is_ellipse(&
 void trim_edge_geom(EDGE* edge) {
     TOLMExceptionCheck("trim_edge_geom");
     if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
-    QEBinterval const range = edge->param_range();
+    QEBinterval const range = detail::curve_range(edge);
     if (edge->geometry()->use_count() > 1) edge->set_geometry(make_curve(*edge->geometry()->equation()));
-    edge->geometry()->change_equation()->limit(edge->sense() ? -range : range);
+    edge->geometry()->change_equation()->limit(range);
     edge->set_param_range(range);
 }
 

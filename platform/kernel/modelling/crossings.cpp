@@ -22,8 +22,7 @@ public:
         detail::need(shape);
         m_shape.reset(shape->copy_curve(t));
         if (t) m_placement = *t;
-        m_range = edge->param_range();
-        if (edge->sense()) m_range.negate();
+        m_range = detail::curve_range(edge);
     }
 
     curve const& shape() const { return *m_shape; }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -45,6 +46,27 @@ void exchange_reference(VERTEX* vertex, EDGE* old, EDGE* now) {
     std::erase(references, now);
     std::replace(references.begin(), references.end(), old, now);
     for (EDGE* edge : references) vertex->add_edge(edge);
+}
+
+// Shares out what is left round a dropped edge between the two loops that it had, which may be one. The rests lead to
+// all of it. Returns the new loop when one loop fell in two.
+LOOP* share_rests(LOOP* kept, LOOP* other, COEDGE* start, std::array<COEDGE*, 2> const& rests) {
+    if (!start) {
+        if (other != kept) lose_emptied(other, nullptr);
+        lose_emptied(kept, nullptr);
+        return nullptr;
+    }
+    if (start != kept->start()) kept->set_start(start);
+    std::vector<COEDGE*> const rest = ring(start);
+    give_to(kept, rest);
+    LOOP* made = nullptr;
+    if (other != kept)
+        lose_emptied(other, kept);
+    else
+        for (COEDGE* second : rests)
+            if (second && !made && !contains(rest, second)) made = new_loop_behind(kept, second);
+    touch(kept);
+    return made;
 }
 
 } // namespace
@@ -107,7 +129,7 @@ LOOP* drop_edge(EDGE* e) {
     COEDGE* const before_c = c->previous();
     COEDGE* const before_d = d->previous();
     COEDGE* const start = kept->start();
-    COEDGE* const rests[] = {onwards(c), onwards(d)};
+    std::array<COEDGE*, 2> const rests{onwards(c), onwards(d)};
     if (!goes(before_c)) couple(before_c, rests[0]);
     if (!goes(before_d)) couple(before_d, rests[1]);
     for (COEDGE* side : {c, d}) {
@@ -115,22 +137,8 @@ LOOP* drop_edge(EDGE* e) {
         side->set_owner(nullptr);
     }
 
-    LOOP* made = nullptr;
     COEDGE* const first = onwards(start) ? onwards(start) : rests[0] ? rests[0] : rests[1];
-    if (!first) {
-        if (other != kept) lose_emptied(other, nullptr);
-        lose_emptied(kept, nullptr);
-    } else {
-        if (first != start) kept->set_start(first);
-        std::vector<COEDGE*> const rest = ring(first);
-        give_to(kept, rest);
-        if (other != kept)
-            lose_emptied(other, kept);
-        else
-            for (COEDGE* second : rests)
-                if (second && !made && !contains(rest, second)) made = new_loop_behind(kept, second);
-        touch(kept);
-    }
+    LOOP* const made = share_rests(kept, other, first, rests);
 
     c->lose();
     d->lose();

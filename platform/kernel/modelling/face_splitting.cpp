@@ -215,11 +215,8 @@ void split_periodic(ENTITY* entity) {
         surface const& surf = ground_of(parts[0]);
         QEBpar_box box;
         if (!sg_get_face_par_box(parts[0], box)) continue;
-        auto const whole = [](QEBinterval const& range, double period) {
-            return period > 0.0 && range.length() > period * (1.0 - 1e-9);
-        };
-        bool const in_u = whole(box.u_range(), surf.param_period_u()),
-                   in_v = whole(box.v_range(), surf.param_period_v());
+        bool const in_u = detail::covers_turn(box.u_range(), surf.param_period_u()),
+                   in_v = detail::covers_turn(box.v_range(), surf.param_period_v());
         QEBpar_box const range = surf.param_range();
         for (double const share : {0.0, 0.5})
             if (in_u) split_all(parts, true, range.u_range().interpolate(share));
@@ -239,6 +236,7 @@ outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions cons
     return api_call("api_split_face", [&] {
         detail::need(face);
         surface const& surf = ground_of(face);
+        // A value that the face does not reach is taken for a fraction of its range, where it can be one.
         QEBpar_box box;
         double at = value;
         if (sg_get_face_par_box(face, box)) {

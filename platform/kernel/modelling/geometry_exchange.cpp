@@ -95,7 +95,7 @@ void exchange_curves(ENTITY* below, curve_maker const& make) {
     get_edges(below, edges);
     for (auto const& [geometry, all] : by_geometry<CURVE, EDGE>(edges)) {
         QEBinterval covered;
-        for (EDGE* edge : all) covered |= edge->sense() ? -edge->param_range() : edge->param_range();
+        for (EDGE* edge : all) covered |= curve_range(edge);
         if (!covered.is_finite()) continue;
         covered = within_a_period(covered, geometry->equation()->param_period());
         std::unique_ptr<curve> const now = make({*geometry->equation(), covered});

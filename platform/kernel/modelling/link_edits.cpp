@@ -176,15 +176,6 @@ void join_edge(COEDGE* c, EDGE* e, int sense) {
     }
 }
 
-void move_end(EDGE* e, VERTEX* from, VERTEX* to) {
-    std::vector<EDGE*> const old_neighbours = edges_at(from);
-    if (e->start() == from) e->set_start(to);
-    if (e->end() == from) e->set_end(to);
-    settle(from, old_neighbours);
-    settle(to, {e});
-    touch(e);
-}
-
 void replace(COEDGE* old, COEDGE* now) {
     now->set_sense(old->sense());
     now->set_edge(old->edge());

@@ -125,7 +125,11 @@ std::vector<LOOP*> chain(LOOP* first) { return walk_next(first); }
 std::vector<WIRE*> chain(WIRE* first) { return walk_next(first); }
 
 double curve_param(EDGE const* edge, double edge_param) { return edge->sense() ? -edge_param : edge_param; }
-double pcurve_param(COEDGE const* coedge, double edge_param) { return coedge->sense() ? -edge_param : edge_param; }
+
+QEBinterval curve_range(EDGE const* edge) {
+    QEBinterval const range = edge->param_range();
+    return edge->sense() ? -range : range;
+}
 QEBinterval coedge_range(COEDGE const* coedge) { return coedge->param_range(); }
 
 void settle(VERTEX* vertex, std::vector<EDGE*> const& also) {

@@ -37,7 +37,7 @@ std::vector<WIRE*>   chain(WIRE* first);
 
 // Parameters. range_between is declared in entities' edge.h.
 double      curve_param (EDGE const*, double edge_param);
-double      pcurve_param(COEDGE const*, double edge_param);
+QEBinterval curve_range (EDGE const*);               // the edge's range in the parameters of its curve
 QEBinterval coedge_range(COEDGE const*);             // a TCOEDGE's own; else the edge's, turned with the sense
 
 // Link edits. Each sets both sides of every link that it names.
@@ -47,7 +47,6 @@ void link_wire  (std::vector<COEDGE*> const&, WIRE*);    // all of a wire's coed
 void unlink     (COEDGE* c);                         // closes the gap, moves the owner's start on, leaves c alone in itself
 void join_edge  (COEDGE* c, EDGE* e, int sense);     // leaves the old edge, enters e's partner ring
 void leave_edge (COEDGE* c);                         // one coedge left: its partner is null; e->coedge() moves on or is null
-void move_end   (EDGE* e, VERTEX* from, VERTEX* to); // both ends when closed; references of both vertices settled
 bool linked_back(COEDGE const*, bool at_end);        // who it names there, if anybody, leads back to it
 void settle     (VERTEX*, std::vector<EDGE*> const& also = {});  // exactly one edge reference a fan, the earliest kept
 void attach_face(SHELL*, FACE*);                     // last in the shell's list
@@ -62,7 +61,7 @@ void set_parts  (LUMP*,  std::vector<SHELL*> const&);
 void set_parts  (SHELL*, std::vector<FACE*>  const&);
 void set_parts  (SHELL*, std::vector<WIRE*>  const&);
 void set_parts  (FACE*,  std::vector<LOOP*>  const&);
-void touch      (ENTITY* changed);                   // forgets cached boxes and loop classifications, upwards to the body
+void touch      (ENTITY* changed);                   // forgets the cached boxes and loop classifications that it has a part in
 
 // The two Euler edits inside one face, and the replacements: the new one stands exactly where the old one stood.
 LOOP* add_edge (COEDGE* a, COEDGE* b, EDGE* e);      // from the start of a to the start of b; the new loop, or null when two became one

@@ -234,7 +234,7 @@ ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
     FACE const* face = loop ? loop->face() : nullptr;
     m_surface = detail::surface_of(face);
     detail::need(m_surface);
-    m_left = (m_surface->left_handed() ? -1 : 1) * (face->sense() ? -1 : 1);
+    m_left = detail::material_side(face);
 
     loop_walk walk(*m_surface, m_left);
     walk.go(walk.stretches_of(loop));

@@ -140,6 +140,15 @@ VERTEX* corner(surface const& on, QEBpar_pos const& uv, std::vector<VERTEX*>& kn
     return known.emplace_back(new VERTEX(new APOINT(point)));
 }
 
+// Along a curve of the caller's, or else the surface's own line; without a curve where the side is one point.
+EDGE* edge_on(surface const& on, box_side const& side, optional_ref<curve const> given, std::vector<VERTEX*>& corners) {
+    VERTEX* const start = corner(on, side.from, corners);
+    VERTEX* const end = corner(on, side.to, corners);
+    if (given) return new EDGE(start, end, make_curve(*given), 0);
+    std::unique_ptr<curve> const line(side.iso_line(on));
+    return line ? new EDGE(start, end, make_curve(*line), 0, 9, side.range()) : new EDGE(start, end, nullptr, 0);
+}
+
 } // namespace
 
 namespace detail {
@@ -246,20 +255,8 @@ FACE* make_face_spline(surface const& on, optional_ref<curve const> low_v, optio
 
     std::vector<VERTEX*> corners;
     for (int i = 0; i < 4; ++i) {
-        box_side& side = sides[i];
-        if (seam[i]) {
-            side.edge = sides[i == 2 ? 0 : 1].edge;
-            continue;
-        }
-        VERTEX* const start = corner(on, side.from, corners);
-        VERTEX* const end = corner(on, side.to, corners);
-        std::unique_ptr<curve> const line(given[i] ? nullptr : side.iso_line(on));
-        if (given[i])
-            side.edge = new EDGE(start, end, make_curve(*given[i]), 0);
-        else if (line)
-            side.edge = new EDGE(start, end, make_curve(*line), 0, 9, side.range());
-        else
-            side.edge = new EDGE(start, end, nullptr, 0); // the side is one point
+        int const opposite = i == 2 ? 0 : 1;
+        sides[i].edge = seam[i] ? sides[opposite].edge : edge_on(on, sides[i], given[i], corners);
     }
 
     // Counter-clockwise seen along the normal; where (u, v) is left-handed that is the other way round the box.

@@ -96,11 +96,8 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
         out = finite(whole) ? whole : holes;
         return true;
     }
-    auto const all = [](QEBinterval const& range, double period) {
-        return period > 0.0 && range.length() > period * (1.0 - 1e-9);
-    };
-    out = QEBpar_box(all(box.u_range(), periods.du) ? whole.u_range() : box.u_range(),
-                     all(box.v_range(), periods.dv) ? whole.v_range() : box.v_range());
+    out = QEBpar_box(covers_turn(box.u_range(), periods.du) ? whole.u_range() : box.u_range(),
+                     covers_turn(box.v_range(), periods.dv) ? whole.v_range() : box.v_range());
     return true;
 }
 

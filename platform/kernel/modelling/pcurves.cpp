@@ -115,8 +115,7 @@ PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
         home = whole_periods(*end - bs2_curve_position(range.low(), fitted.get()), periods);
     } else {
         bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
-        int const left = (surf->left_handed() ? -1 : 1) * (coedge->loop()->face()->sense() ? -1 : 1);
-        home = onto_left_side(fitted.get(), range, *surf, left);
+        home = onto_left_side(fitted.get(), range, *surf, material_side(coedge->loop()->face()));
     }
     bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
     return new PCURVE(pcurve(fitted.release(), fit, *surf));

@@ -100,6 +100,32 @@ struct region {
     }
 };
 
+// Each outer shell with the shells of its voids. A void belongs to the smallest region round it.
+std::vector<std::vector<SHELL*>> solids_among(std::vector<SHELL*> const& shells) {
+    std::vector<region> const regions(shells.begin(), shells.end());
+    auto const host_of = [&](region const& hollow) -> region const* {
+        region const* nearest = nullptr;
+        for (region const& other : regions)
+            if (other.holds(hollow) && (!nearest || other.box.diagonal() < nearest->box.diagonal())) nearest = &other;
+        return nearest;
+    };
+
+    std::vector<std::vector<SHELL*>> groups;
+    std::unordered_map<SHELL*, std::size_t> group_of;
+    std::vector<std::pair<SHELL*, SHELL*>> voids;
+    for (region const& here : regions) {
+        region const* const host = here.inside_out ? host_of(here) : nullptr;
+        if (host)
+            voids.emplace_back(here.shell, host->shell);
+        else {
+            group_of[here.shell] = groups.size();
+            groups.push_back({here.shell});
+        }
+    }
+    for (auto const& [hollow, host] : voids) groups[group_of[host]].push_back(hollow);
+    return groups;
+}
+
 int face_uses(EDGE* edge) {
     std::vector<COEDGE*> const users = detail::ring(edge);
     return static_cast<int>(std::count_if(users.begin(), users.end(), [](COEDGE* coedge) { return coedge->loop(); }));
@@ -192,27 +218,7 @@ void separate_body_lumps(BODY* body) {
     if (!body) return;
     std::vector<SHELL*> const shells = shells_of(body);
     if (shells.size() < 2) return;
-    std::vector<region> const regions(shells.begin(), shells.end());
-
-    std::vector<std::vector<SHELL*>> groups;
-    std::unordered_map<SHELL*, std::size_t> group_of;
-    auto const host_of = [&](region const& hollow) -> region const* {
-        region const* nearest = nullptr;
-        for (region const& other : regions)
-            if (other.holds(hollow) && (!nearest || other.box.diagonal() < nearest->box.diagonal())) nearest = &other;
-        return nearest;
-    };
-    std::vector<std::pair<SHELL*, SHELL*>> voids;
-    for (region const& here : regions) {
-        region const* const host = here.inside_out ? host_of(here) : nullptr;
-        if (host)
-            voids.emplace_back(here.shell, host->shell);
-        else {
-            group_of[here.shell] = groups.size();
-            groups.push_back({here.shell});
-        }
-    }
-    for (auto const& [hollow, host] : voids) groups[group_of[host]].push_back(hollow);
+    std::vector<std::vector<SHELL*>> const groups = solids_among(shells);
 
     std::vector<LUMP*> const old_lumps = detail::chain(body->lump());
     std::vector<LUMP*> lumps;

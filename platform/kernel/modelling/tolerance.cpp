@@ -13,11 +13,6 @@
 
 namespace {
 
-QEBinterval curve_range(EDGE const* edge) {
-    QEBinterval range = edge->param_range();
-    return edge->sense() ? range.negate() : range;
-}
-
 // The surfaces of an edge's faces, each once.
 std::vector<surface const*> surfaces_at(EDGE const* edge) {
     std::vector<surface const*> found;
@@ -33,7 +28,7 @@ bool strays_inside(EDGE const* edge, double tol) {
     curve const* shape = detail::shape_of(edge);
     if (!shape) return false;
     int constexpr places = 16;
-    QEBinterval const range = curve_range(edge);
+    QEBinterval const range = detail::curve_range(edge);
     bool strays = false;
     for (surface const* surf : surfaces_at(edge)) {
         error_trap([&] { // what cannot be projected is no reason

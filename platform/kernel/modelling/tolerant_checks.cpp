@@ -18,6 +18,9 @@ tm_check_result* result_of_kind(int kind, TCOEDGE* coedge) {
     return new tedge_tcoedge_bad_geom(coedge);
 }
 
+// A fitted pcurve may leave the surface by rounding: so much of the range is no fault.
+double constexpr harmless_overrun = 1e-6;
+
 // How far a value lies outside a range, as a part of that range. A direction that closes has no outside.
 double overrun(double value, QEBinterval const& range, bool closed) {
     if (closed || !range.is_finite() || !(range.length() > 0.0)) return 0.0;
@@ -73,7 +76,7 @@ tm_check_result* tm_check_tcoedge_bs2_outside_sf(TCOEDGE* coedge) {
 
     int constexpr places = 64;
     QEBinterval const range = track.param_range();
-    double farthest = 1e-6, where = 0.0;
+    double farthest = harmless_overrun, where = 0.0;
     for (int i = 0; i <= places; ++i) {
         double const t = range.interpolate(double(i) / places);
         QEBpar_pos const uv = track.eval_position(t);
@@ -83,7 +86,7 @@ tm_check_result* tm_check_tcoedge_bs2_outside_sf(TCOEDGE* coedge) {
         farthest = out;
         where = t;
     }
-    return farthest > 1e-6 ? new tcoedge_bs2_outside_sf(coedge, where) : nullptr;
+    return farthest > harmless_overrun ? new tcoedge_bs2_outside_sf(coedge, where) : nullptr;
 }
 
 tm_check_result* tm_check_tedge_tcoedge_bad_geom(TCOEDGE* coedge) {

@@ -53,8 +53,7 @@ edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
     curve const* shape = shape_of(edge);
     if (!shape) return {point.distance_to_point(vertex_point(edge)), edge->start_param()};
 
-    QEBinterval range = edge->param_range();
-    if (edge->sense()) range.negate();
+    QEBinterval const range = curve_range(edge);
     QEBposition foot;
     double t = 0.0;
     shape->point_perp(point, foot, NULL_REF, NULL_REF, t);
@@ -93,6 +92,14 @@ QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods) {
     return {periods.du > 0.0 ? periods.du * std::round(way.du / periods.du) : 0.0,
             periods.dv > 0.0 ? periods.dv * std::round(way.dv / periods.dv) : 0.0};
 }
+
+bool covers_turn(QEBinterval const& range, double period) {
+    return period > 0.0 && range.length() > period * (1.0 - 1e-9);
+}
+
+// Coedges have the material at their left as seen along the face's normal, and a left-handed (u, v) shows the mirror
+// image.
+int material_side(FACE const* face) { return (surface_of(face)->left_handed() ? -1 : 1) * (face->sense() ? -1 : 1); }
 
 double distance_from_chord(QEBpar_pos const& p, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale) {
     QEBpar_vec const chord{(b.u - a.u) * scale.du, (b.v - a.v) * scale.dv};

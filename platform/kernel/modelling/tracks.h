@@ -30,6 +30,8 @@ surface const* surface_of(COEDGE const*);
 // The (u, v) plane of a surface. A closed direction counts as periodic here: both ends are one line.
 QEBpar_vec periods_of(surface const&);               // 0: neither
 QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods);      // the nearest sum of periods
+bool       covers_turn(QEBinterval const&, double period);     // up to rounding; false without a period
+int        material_side(FACE const*);               // 1: material lies left of the coedges in this plane, -1: right
 
 double distance_from_chord(QEBpar_pos const&, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale = {1.0, 1.0});
 

@@ -76,8 +76,7 @@ private:
             if (VERTEX* vertex = edge->start()) meet(coedge, vertex);
             return;
         }
-        QEBinterval range = edge->param_range();
-        if (edge->sense()) range.negate();
+        QEBinterval const range = detail::curve_range(edge);
         // An imported edge lies beside its surface, and so beside the line.
         double const reach =
             std::max({QEBresabs, edge->tolerance(), 2.0 * curve_surface_gap(*shape, range, m_surface)});
@@ -171,6 +170,25 @@ QEBvector view_of(surface const& surf, QEBposition const& point) {
     return sum;
 }
 
+// Where the coedge has gone from the point at its start, or comes from towards the one at its end, at about this
+// distance from it.
+QEBvector way_at(COEDGE* coedge, bool at_end, QEBposition const& point, double distance) {
+    std::unique_ptr<curve> const shape = detail::curve_along(coedge);
+    QEBinterval const range = detail::coedge_range(coedge);
+    auto const way = [&](double share) {
+        return shape->eval_position(range.interpolate(at_end ? 1.0 - share : share)) - point;
+    };
+    double const near = way(0.01).len();
+    return way(near > 0.0 ? std::clamp(0.01 * distance / near, 1e-4, 0.3) : 0.01);
+}
+
+// From one direction to another, counter-clockwise about the axis: 0 to a whole turn.
+double turn_about(QEBunit_vector const& axis, QEBvector const& from, QEBvector const& to) {
+    QEBvector const a = from - axis * dot(from, axis), b = to - axis * dot(to, axis);
+    double const turn = std::atan2(dot(a * b, axis), dot(a, b));
+    return turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
+}
+
 } // namespace
 
 namespace detail {
@@ -185,25 +203,9 @@ COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
 
     surface const& surf = *face->geometry()->equation();
     QEBposition const point = vertex->geometry()->coords();
-    QEBvector const normal = view_of(surf, point) * (face->sense() ? -1.0 : 1.0);
+    QEBunit_vector const normal = normalise(view_of(surf, point) * (face->sense() ? -1.0 : 1.0));
     // As far from the vertex as the given point: where curves touch, only equal distances tell which one is inside.
     double const reach = towards.distance_to_point(point);
-    auto const ahead = [&](COEDGE* coedge, bool at_end) {
-        std::unique_ptr<curve> const shape = curve_along(coedge);
-        QEBinterval const range = coedge_range(coedge);
-        auto const way = [&](double share) {
-            return shape->eval_position(range.interpolate(at_end ? 1.0 - share : share)) - point;
-        };
-        double const near = way(0.01).len();
-        return way(near > 0.0 ? std::clamp(0.01 * reach / near, 1e-4, 0.3) : 0.01);
-    };
-    // Counter-clockwise about the face normal.
-    auto const angle = [&](QEBvector const& from, QEBvector const& to) {
-        QEBvector const unit = normalise(normal);
-        QEBvector const a = from - unit * dot(from, unit), b = to - unit * dot(to, unit);
-        double const turn = std::atan2(dot(a * b, unit), dot(a, b));
-        return turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
-    };
     COEDGE* best = corners.front();
     double deepest = -std::numeric_limits<double>::infinity();
     for (COEDGE* corner : corners) {
@@ -212,10 +214,10 @@ COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
         COEDGE* const in = corner->previous();
         while (is_point(out->edge()) && out->next() != corner) out = out->next();
         if (!in || is_point(in->edge()) || is_point(out->edge())) continue;
-        QEBvector const leaving = ahead(out, false);
-        double opening = angle(leaving, ahead(in, true));
+        QEBvector const leaving = way_at(out, false, point, reach);
+        double opening = turn_about(normal, leaving, way_at(in, true, point, reach));
         if (opening < 1e-6) opening = 2.0 * std::numbers::pi; // a single edge: all round it
-        double const turn = angle(leaving, towards - point);
+        double const turn = turn_about(normal, leaving, towards - point);
         double const depth = std::min(turn, opening - turn);
         if (depth <= deepest) continue;
         deepest = depth;
