@@ -55,6 +55,16 @@ VERTEX* nextCorner(Corners const& corners, int side, QEBposition const& position
     return new VERTEX(new APOINT(position)); // the model's
 }
 
+// A reversed face has its sides the other way round, so that it still lies to their left.
+void joinToRing(std::array<COEDGE*, 4> const& coedges, bool reversed) {
+    for (int side = 0; side < 4; ++side) {
+        COEDGE* const after = coedges[(side + 1) % 4];
+        COEDGE* const before = coedges[(side + 3) % 4];
+        coedges[side]->set_next(reversed ? before : after);
+        coedges[side]->set_previous(reversed ? after : before);
+    }
+}
+
 } // namespace
 
 void set_maximal_loop_on_spline_face(FACE* face) {
@@ -79,12 +89,7 @@ void set_maximal_loop_on_spline_face(FACE* face) {
         coedges[side] = new COEDGE(new EDGE(start, end, sides.curveOf(side), side >= 2), reversed);
     }
 
-    for (int side = 0; side < 4; ++side) {
-        COEDGE* const after = coedges[(side + 1) % 4];
-        COEDGE* const before = coedges[(side + 3) % 4];
-        coedges[side]->set_next(reversed ? before : after);
-        coedges[side]->set_previous(reversed ? after : before);
-    }
+    joinToRing(coedges, reversed);
     auto* const loop = new LOOP(coedges[0]);
     face->set_loop(loop);
     loop->set_face(face);

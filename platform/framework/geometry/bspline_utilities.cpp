@@ -204,6 +204,16 @@ double fractionFor(pole_rows const& rows, int place, int joint, double const* ta
     return fraction;
 }
 
+// Whether any of the polygons turns sharply at the joint. A cusp is no corner: its chord has no length to lie on.
+bool hasCorner(pole_rows const& rows, int joint) {
+    for (int place = 0; place < rows.width / poleSize; ++place) {
+        Polygon const polygon(rows, place);
+        bool const isCusp = polygon[joint - 1].IsWithinTolerance(polygon[joint + 1], Gk_Def::FuzzReal);
+        if (!isCusp && !isSmoothAt(polygon, joint, Gk_Def::FuzzReal)) return true;
+    }
+    return false;
+}
+
 // Puts the joint's pole on the chord of its neighbours, parted like the spans beside the knot. True when it moved.
 //
 // In a net all rows move together, and weights like coordinates: so the whole crease goes, also between the rows, and
@@ -220,18 +230,11 @@ bool smoothJoint(pole_rows& rows, int lastKnot, double tolerance) {
         return row;
     };
 
-    int const places = rows.width / poleSize;
-    bool isRough = false;
-    for (int place = 0; place < places && !isRough; ++place) {
-        Polygon const polygon(rows, place);
-        bool const isCusp = polygon[joint - 1].IsWithinTolerance(polygon[joint + 1], Gk_Def::FuzzReal);
-        isRough = !isCusp && !isSmoothAt(polygon, joint, Gk_Def::FuzzReal);
-    }
-    if (!isRough) return false;
+    if (!hasCorner(rows, joint)) return false;
 
     std::vector<double> const target = onChord();
     double fraction = 1.0;
-    for (int place = 0; place < places; ++place)
+    for (int place = 0; place < rows.width / poleSize; ++place)
         fraction = std::min(fraction, fractionFor(rows, place, joint, &target[place * poleSize], tolerance));
     if (fraction < 1.0) {
         // Knots that kernels would take for one leave the corner as it is.

@@ -61,9 +61,8 @@ TEST_F(Attributes, ComeOverFromTheSourceAndStay) {
 
     BODY* copy = nullptr;
     ASSERT_TRUE(api_copy_body(body, copy).ok());
-    ENTITY_LIST saved, restored;
-    saved.add(body);
-    ASSERT_TRUE(restore_model_text(model_text(saved), restored).ok());
+    ENTITY_LIST restored;
+    ASSERT_TRUE(restore_model_text(text_of(body), restored).ok());
     for (ENTITY* entity : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(owned(copy)), owned(restored[0])}) {
         VORNString name;
         rgb_color color;
@@ -150,9 +149,8 @@ TEST_F(Attributes, LeadBackToTheSourceObject) {
     new VORN_SOURCE_OBJECT_ATTRIB(body, "entity source", &mark);
     ENTITY* copy = nullptr;
     ASSERT_TRUE(api_copy_entity(body, copy).ok());
-    ENTITY_LIST saved, restored;
-    saved.add(body);
-    ASSERT_TRUE(restore_model_text(model_text(saved), restored).ok());
+    ENTITY_LIST restored;
+    ASSERT_TRUE(restore_model_text(text_of(body), restored).ok());
     auto const value = [](ENTITY* entity) {
         return dynamic_cast<VORN_SOURCE_OBJECT_ATTRIB&>(*find_named_attribute(entity, "entity source")).value();
     };

@@ -56,9 +56,7 @@ TEST(Cleaning, NoMergeAttributesForbidIt) {
     new NO_MERGE_ATTRIB(middle);
     ASSERT_TRUE(api_clean_body(body).ok());
     EXPECT_FALSE(middle->dead());
-    ENTITY_LIST marked;
-    marked.add(middle);
-    ASSERT_TRUE(api_remove_no_merge_attrib(marked).ok());
+    ASSERT_TRUE(api_remove_no_merge_attrib(list_of({middle})).ok());
     ASSERT_TRUE(api_clean_body(body).ok());
     EXPECT_TRUE(middle->dead());
     expect_sound(body);
@@ -94,9 +92,7 @@ TEST(Cleaning, BridgesGoOnlyWhenListed) {
     detail::add_edge(outer->start(), rim, bridge);
     ASSERT_TRUE(api_clean_entity(body).ok());
     EXPECT_FALSE(bridge->dead());
-    ENTITY_LIST listed;
-    listed.add(bridge);
-    ASSERT_TRUE(api_clean_list_of_entities(listed).ok());
+    ASSERT_TRUE(api_clean_list_of_entities(list_of({bridge})).ok());
     EXPECT_EQ(model_parts(body), before);
     expect_sound(body);
 }
