@@ -145,9 +145,8 @@ private:
         std::optional<detail::coedge_track> track;
         for (std::size_t i = 0; i < corners.size(); ++i) {
             ps_polygon::corner const a = corners[i], b = polygon.after(i);
-            bool const joint = i + 1 == corners.size() || a.coedge != b.coedge;
-            bool const single = joint || ((i == 0 || corners[i - 1].coedge != a.coedge) &&
-                                          (i + 2 >= corners.size() || corners[i + 2].coedge != a.coedge));
+            bool const joint = !polygon.on_coedge(i);
+            bool const single = joint || !polygon.is_curved(i);
             arc next{a.uv,
                      {0.5 * (a.uv.u + b.uv.u), 0.5 * (a.uv.v + b.uv.v)},
                      b.uv,

@@ -24,18 +24,6 @@ double constexpr chord_error = 0.25;
 
 QEBpar_pos between(QEBpar_pos const& a, QEBpar_pos const& b) { return {0.5 * (a.u + b.u), 0.5 * (a.v + b.v)}; }
 
-// Coedges with two corners are straight.
-bool is_curved(ps_polygon const& polygon, std::size_t i) {
-    auto const& corners = polygon.corners();
-    COEDGE const* coedge = corners[i].coedge;
-    return (i > 0 && corners[i - 1].coedge == coedge) || (i + 2 < corners.size() && corners[i + 2].coedge == coedge);
-}
-
-// A step of the polygon along a coedge, not from one coedge to the next.
-bool on_coedge(ps_polygon const& polygon, std::size_t i) {
-    return i + 1 < polygon.corners().size() && polygon.corners()[i + 1].coedge == polygon.corners()[i].coedge;
-}
-
 struct crossing {
     double way;       // from the point along the line
     int sense;        // 1: the material lies before it, -1: behind it
@@ -55,7 +43,7 @@ public:
         double const period = across(polygon.periods());
         for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
             corner const a = polygon.corners()[i], b = polygon.after(i);
-            bool const curved = on_coedge(polygon, i) && is_curved(polygon, i);
+            bool const curved = polygon.on_coedge(i) && polygon.is_curved(i);
             double const reach = curved ? chord_error * (b.uv - a.uv).len() : 0.0;
             double const low = std::min(across(a.uv), across(b.uv)) - reach;
             double const high = std::max(across(a.uv), across(b.uv)) + reach;
@@ -168,11 +156,11 @@ bool on_border(ps_polygon const& polygon, QEBposition const& point, QEBpar_pos c
     COEDGE const* tried = nullptr;
     for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
         corner const& a = polygon.corners()[i];
-        if (!on_coedge(polygon, i) || a.coedge == tried) continue;
+        if (!polygon.on_coedge(i) || a.coedge == tried) continue;
         QEBpar_pos const& b = polygon.corners()[i + 1].uv;
         QEBpar_pos const near = uv + detail::whole_periods(between(a.uv, b) - uv, polygon.periods());
         double const length = QEBpar_vec{(b.u - a.uv.u) * scale.du, (b.v - a.uv.v) * scale.dv}.len();
-        double const reach = 10.0 * QEBresabs + (is_curved(polygon, i) ? chord_error * length : 0.0);
+        double const reach = 10.0 * QEBresabs + (polygon.is_curved(i) ? chord_error * length : 0.0);
         if (detail::distance_from_chord(near, a.uv, b, scale) > reach) continue;
         tried = a.coedge;
         if (detail::nearest_on_edge(a.coedge->edge(), point).distance <= QEBresabs) return true;

@@ -259,6 +259,15 @@ ps_polygon::corner ps_polygon::after(std::size_t i) const {
     return first;
 }
 
+bool ps_polygon::on_coedge(std::size_t i) const {
+    return i + 1 < m_corners.size() && m_corners[i + 1].coedge == m_corners[i].coedge;
+}
+
+bool ps_polygon::is_curved(std::size_t i) const {
+    bool const before = i > 0 && on_coedge(i - 1), behind = on_coedge(i);
+    return (before && behind) || (before && i > 1 && on_coedge(i - 2)) || (behind && on_coedge(i + 1));
+}
+
 std::size_t ps_polygon::first_of(COEDGE const* coedge) const {
     if (m_first.empty())
         for (std::size_t i = 0; i < m_corners.size(); ++i) m_first.emplace(m_corners[i].coedge, i);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/kernel/bspline/least_value.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -15,25 +16,11 @@ using corner = ps_polygon::corner;
 
 double coordinate(QEBpar_pos const& uv, bool of_u) { return of_u ? uv.u : uv.v; }
 
-// The extreme of one coordinate between two places of a coedge, by golden section.
+// The extreme of one coordinate between two places of a coedge.
 QEBpar_pos summit(detail::coedge_track const& track, corner const& from, corner const& to, bool of_u, double sense) {
-    double constexpr ratio = 0.6180339887498949;
-    double a = track.edge_param(from.edge_param), b = track.edge_param(to.edge_param);
-    auto const at = [&](double t) { return track.at(t, from.uv); };
-    double p = b - ratio * (b - a), q = a + ratio * (b - a);
-    QEBpar_pos at_p = at(p), at_q = at(q);
-    for (int i = 0; i < 48; ++i) {
-        if (sense * coordinate(at_p, of_u) > sense * coordinate(at_q, of_u)) {
-            b = std::exchange(q, p);
-            at_q = at_p;
-            at_p = at(p = b - ratio * (b - a));
-        } else {
-            a = std::exchange(p, q);
-            at_p = at_q;
-            at_q = at(q = a + ratio * (b - a));
-        }
-    }
-    return at_p;
+    double const extreme = detail::least_at(track.edge_param(from.edge_param), track.edge_param(to.edge_param),
+                                            [&](double t) { return -sense * coordinate(track.at(t, from.uv), of_u); });
+    return track.at(extreme, from.uv);
 }
 
 // The corners stand on the curves, but the extremes lie between them.
@@ -46,17 +33,15 @@ QEBpar_box exact_box(ps_polygon const& polygon) {
             double const extreme = sense > 0.0 ? range.high() : range.low();
             double const near = 1e-2 * range.length(); // more than a chord can hide
             for (std::size_t i = 0; i < corners.size(); ++i) {
-                COEDGE* const coedge = corners[i].coedge;
-                std::size_t const before = i > 0 && corners[i - 1].coedge == coedge ? i - 1 : i;
-                std::size_t const behind = i + 1 < corners.size() && corners[i + 1].coedge == coedge ? i + 1 : i;
-                bool const curved = behind - before == 2 || (before < i && i > 1 && corners[i - 2].coedge == coedge) ||
-                                    (behind > i && i + 2 < corners.size() && corners[i + 2].coedge == coedge);
+                std::size_t const before = i > 0 && polygon.on_coedge(i - 1) ? i - 1 : i;
+                std::size_t const behind = polygon.on_coedge(i) ? i + 1 : i;
                 double const here = sense * coordinate(corners[i].uv, of_u);
-                if (!curved || here < sense * extreme - near || here < sense * coordinate(corners[before].uv, of_u) ||
+                if (!polygon.is_curved(i) || here < sense * extreme - near ||
+                    here < sense * coordinate(corners[before].uv, of_u) ||
                     here < sense * coordinate(corners[behind].uv, of_u))
                     continue;
-                box |=
-                    summit(detail::coedge_track(coedge, polygon.surf()), corners[before], corners[behind], of_u, sense);
+                box |= summit(detail::coedge_track(corners[i].coedge, polygon.surf()), corners[before], corners[behind],
+                              of_u, sense);
             }
         }
     return box;
