@@ -140,15 +140,8 @@ private:
             add_lowest(a, b, found);
         else if (!a.same_side(b))
             add_crossing(a, b, found);
-        else if (a.climb() < 0 && b.climb() > 0) {
-            sample const low = lowest(a, b);
-            if (low.on) {
-                add(low, true, found);
-            } else if (!low.same_side(a)) {
-                add_crossing(a, low, found);
-                add_crossing(low, b, found);
-            }
-        }
+        else if (a.climb() < 0 && b.climb() > 0)
+            add_lowest(a, b, found);
     }
 
     // The last sample within tolerance on the way from `inside` to `outside`.
@@ -200,7 +193,13 @@ private:
 
     void add_lowest(sample const& a, sample const& b, std::vector<hit>& found) const {
         sample const low = lowest(a, b);
-        add(low, std::abs(dot(low.slope, low.normal)) <= 1e-5 * low.slope.len(), found);
+        bool const one_side = !a.on && !b.on && !a.beside && !b.beside && a.same_side(b);
+        if (low.on || !one_side || low.same_side(a)) {
+            add(low, one_side || std::abs(dot(low.slope, low.normal)) <= 1e-5 * low.slope.len(), found);
+        } else { // the curve dips through the surface and comes back
+            add_crossing(a, low, found);
+            add_crossing(low, b, found);
+        }
     }
 
     void add(sample const& s, bool touch, std::vector<hit>& found) const {

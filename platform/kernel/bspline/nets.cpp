@@ -137,12 +137,12 @@ std::vector<double> breaks_in(bs3_surf_def const* surface, direction const& way,
     return found;
 }
 
-// Two places a span, at most 64 in all, where searches for the nearest point begin.
+// Four places a span, at most 64 in all, where searches for the nearest point begin: narrow folds need that many.
 std::vector<double> start_lines(detail::knot_line const& line) {
     std::vector<double> all;
     for (std::size_t i = 1; i < line.runs.size(); ++i) {
         double from = line.runs[i - 1].knot, to = line.runs[i].knot;
-        all.insert(all.end(), {from, 0.5 * (from + to)});
+        for (int quarter = 0; quarter < 4; ++quarter) all.push_back(from + quarter * (to - from) / 4);
     }
     all.push_back(line.high());
     std::vector<double> lines;

@@ -99,6 +99,31 @@ TEST(Feet, TheFootOnARandomSurfaceIsTheNearestPoint) {
     }
 }
 
+TEST(Feet, ACorrugatedSheetHasItsFeetOnTheRightFold) {
+    bs_surface_data record;
+    record.u.degree = record.v.degree = 3;
+    record.u.knots = record.v.knots = {0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 6, 6, 6};
+    for (int i = 0; i < 9; ++i) {
+        for (int j = 0; j < 9; ++j) record.poles.insert(record.poles.end(), {1.0 * i, 1.0 * j, i % 2 ? 1.0 : -1.0, 1});
+    }
+    record.changed();
+    bs3_surf_def sheet(record);
+    auto at = [&](QEBpar_pos const& uv) {
+        QEBposition p;
+        bs3_surface_eval(uv, &sheet, p);
+        return p;
+    };
+    std::vector<QEBposition> profile; // the same for every y
+    for (int k = 0; k <= 600; ++k) profile.push_back(at({0.01 * k, 0}));
+    RandomSplines random;
+    for (int i = 0; i < 300; ++i) {
+        QEBposition p(random.between(0, 8), random.between(0, 8), random.between(-1, 1));
+        double nearest = HUGE_VAL;
+        for (QEBposition const& q : profile) nearest = std::min(nearest, std::hypot(q.x - p.x, q.z - p.z));
+        EXPECT_LE(at(bs3_surface_invert(p, &sheet)).distance_to_point(p), nearest + 1e-12) << i;
+    }
+}
+
 TEST(Feet, EqualDistancesGiveTheLowestParameterAndPeriodsWrap) {
     std::vector<double> starts{0, 1, 2, 3, 4, 5, 6};
     EXPECT_EQ(nearest_on_curve(circle, {0, 2 * pi}, 0, starts, {2, 0, 0}), 0);

@@ -59,6 +59,10 @@ std::vector<encounter> encounters() {
     add("line through the poles of a sphere", line({0, 0, 9}, -z_axis), everywhere, ball(), {7, 11}, 1);
     add("line that cuts a flat cap of a sphere", line({-9, 1.99999, 0}, x_axis), everywhere, ball(),
         {9 - std::sqrt(4 - 1.99999 * 1.99999), 9 + std::sqrt(4 - 1.99999 * 1.99999)}, 1);
+    // The nearest sample lies within tolerance, the lowest point beyond it on the other side.
+    add("line that dips through a sphere by little more than the tolerance", line({-9, 2 - 1.5e-6, 0}, x_axis),
+        everywhere, std::make_unique<sphere>(QEBposition(0.002, 0, 0), 2.0),
+        {9.002 - std::sqrt(6e-6), 9.002 + std::sqrt(6e-6)}, 1);
     add("tangent of a sphere at its pole", line({-9, 0, 2}, x_axis), everywhere, ball(), {9}, 0);
     add("line through a torus", line({-9, 0, 0}, x_axis), everywhere, ring(), {5, 7, 11, 13}, 1);
     add("line on top of a torus", line({-9, 0, 1}, x_axis), everywhere, ring(), {6, 12}, 0);
