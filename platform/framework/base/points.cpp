@@ -8,45 +8,45 @@
 namespace framework_detail {
 
 template <int N>
-double point_in<N>::Length() const {
+double point_of<N>::Length() const {
     double sum = 0.0;
     for (double const c : coordinates_) sum += c * c;
     return std::sqrt(sum);
 }
 
 template <int N>
-void point_in<N>::Negate() {
+void point_of<N>::Negate() {
     for (double& c : coordinates_) c = -c;
 }
 
 template <int N>
-void point_in<N>::Multiply(double factor) {
+void point_of<N>::Multiply(double factor) {
     for (double& c : coordinates_) c *= factor;
 }
 
 template <int N>
-void point_in<N>::Divide(double divisor) {
+void point_of<N>::Divide(double divisor) {
     if (divisor == 0.0) return;
     for (double& c : coordinates_) c /= divisor;
 }
 
 template <int N>
-void point_in<N>::Substract(VORNPoint const& other) {
+void point_of<N>::Substract(VORNPoint const& other) {
     for (int i = 0; i < N; ++i) coordinates_[i] -= other[i];
 }
 
 template <int N>
-void point_in<N>::Add(VORNPoint const& other) {
+void point_of<N>::Add(VORNPoint const& other) {
     for (int i = 0; i < N; ++i) coordinates_[i] += other[i];
 }
 
 template <int N>
-void point_in<N>::CopyIn(VORNPoint& target) const {
+void point_of<N>::CopyIn(VORNPoint& target) const {
     for (int i = 0; i < N; ++i) target[i] = coordinates_[i];
 }
 
 template <int N>
-void point_in<N>::Dump(VORNStreamFormatter& out) const {
+void point_of<N>::Dump(VORNStreamFormatter& out) const {
     char number[32];
     for (int i = 0; i < N; ++i) {
         std::snprintf(number, sizeof number, "%.15g", coordinates_[i]);
@@ -56,15 +56,15 @@ void point_in<N>::Dump(VORNStreamFormatter& out) const {
 }
 
 template <int N>
-bool point_in<N>::IsWithinTolerance(point_in const& other, double tolerance) const {
+bool point_of<N>::IsWithinTolerance(point_of const& other, double tolerance) const {
     double sum = 0.0;
     for (int i = 0; i < N; ++i)
         sum += (coordinates_[i] - other.coordinates_[i]) * (coordinates_[i] - other.coordinates_[i]);
     return std::sqrt(sum) <= tolerance;
 }
 
-template class point_in<2>;
-template class point_in<3>;
+template class point_of<2>;
+template class point_of<3>;
 
 } // namespace framework_detail
 

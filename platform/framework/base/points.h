@@ -24,8 +24,8 @@ public:
     virtual void Dump(VORNStreamFormatter& out) const = 0;    // "(1, 2, 3)"
 };
 
-namespace detail {
-template <int N> class point_in : public VORNPoint {          // what points of two and of three coordinates share
+namespace framework_detail {                                  // apart from the kernel's detail: many sources see both
+template <int N> class point_of : public VORNPoint {          // what points of two and of three coordinates share
 public:
     double& operator[](int index) override { assert(index >= 0 && index < N); return coordinates_[index]; }
     double operator[](int index) const override { assert(index >= 0 && index < N); return coordinates_[index]; }
@@ -37,15 +37,15 @@ public:
     void Add(VORNPoint const& other) override;
     void CopyIn(VORNPoint& target) const override;
     void Dump(VORNStreamFormatter& out) const override;
-    bool IsWithinTolerance(point_in const& other, double tolerance) const;    // distance <= tolerance
+    bool IsWithinTolerance(point_of const& other, double tolerance) const;    // distance <= tolerance
 protected:
     double coordinates_[N] = {};
 };
-extern template class point_in<2>;
-extern template class point_in<3>;
+extern template class point_of<2>;
+extern template class point_of<3>;
 }
 
-class VORNPoint3D : public detail::point_in<3> {
+class VORNPoint3D : public framework_detail::point_of<3> {
 public:
     VORNPoint3D() = default;                                  // (0, 0, 0)
     VORNPoint3D(double x, double y, double z) { coordinates_[0] = x; coordinates_[1] = y; coordinates_[2] = z; }
@@ -62,7 +62,7 @@ VORNPoint3D operator-(VORNPoint3D const& a, VORNPoint3D const& b);
 VORNPoint3D operator-(VORNPoint3D const& a);
 VORNPoint3D operator*(VORNPoint3D const& a, double factor);
 
-class VORNPoint2D : public detail::point_in<2> {              // as VORNPoint3D
+class VORNPoint2D : public framework_detail::point_of<2> {              // as VORNPoint3D
 public:
     VORNPoint2D() = default;
     VORNPoint2D(double u, double v) { coordinates_[0] = u; coordinates_[1] = v; }

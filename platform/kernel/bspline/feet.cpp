@@ -207,6 +207,7 @@ public:
     QEBpar_pos moved(QEBpar_pos const& at, QEBpar_vec const& step, double part) const {
         return {confined(at.u + part * step.du, m_u, m_periods.du), confined(at.v + part * step.dv, m_v, m_periods.dv)};
     }
+
     double size_of(QEBpar_vec const& step) const {
         return std::max(std::abs(step.du) / m_u.length(), std::abs(step.dv) / m_v.length());
     }
@@ -219,8 +220,14 @@ public:
         return m_off.len();
     }
 
+    // On a pole, where every value of one parameter is the same point: 1 when it is u, 2 when it is v. Else 0.
+    int free_direction() const {
+        bool u_free = m_first[0].len() * m_u.length() < QEBresabs, v_free = m_first[1].len() * m_v.length() < QEBresabs;
+        return u_free == v_free ? 0 : u_free ? 1 : 2;
+    }
+
     QEBpar_vec next_step(QEBpar_pos& at) {
-        leave_pole(at);
+        if (int free = free_direction()) leave_pole(at, free == 1);
         double slope_u = dot(m_off, m_first[0]), slope_v = dot(m_off, m_first[1]);
         double uu = m_first[0].len_sq(), uv = dot(m_first[0], m_first[1]), vv = m_first[1].len_sq();
         double bend_uu = uu + dot(m_off, m_second[0]), bend_uv = uv + dot(m_off, m_second[1]),
@@ -265,10 +272,8 @@ private:
         return period <= 0 && ((t <= range.low() && step < 0) || (t >= range.high() && step > 0));
     }
 
-    // On a pole every value of one parameter is the same point, but only some lead down from it. Takes the steepest.
-    void leave_pole(QEBpar_pos& at) {
-        bool u_free = m_first[0].len() * m_u.length() < QEBresabs, v_free = m_first[1].len() * m_v.length() < QEBresabs;
-        if (u_free == v_free) return;
+    // From a pole only some values of the free parameter lead down. Takes the steepest.
+    void leave_pole(QEBpar_pos& at, bool u_free) {
         QEBinterval const &free = u_free ? m_u : m_v, &other = u_free ? m_v : m_u;
         bool low = (u_free ? at.v : at.u) <= other.low(), high = (u_free ? at.v : at.u) >= other.high();
         if (!low && !high) return;
@@ -313,9 +318,16 @@ QEBpar_pos nearest_on_surface(surface_eval const& eval, QEBpar_box const& range,
     surface_search search(eval, range, periods, point);
     std::array<surface_foot, 3> nearest;
     auto add = [&](QEBpar_pos const& uv) {
-        QEBposition p;
-        eval(uv, p, nullptr, nullptr);
-        surface_foot sample{uv, p.distance_to_point(point)};
+        QEBposition position;
+        eval(uv, position, nullptr, nullptr);
+        surface_foot sample{uv, position.distance_to_point(point)};
+        // One start at a pole is enough: equally near ones would keep the others out.
+        for (surface_foot const& known : nearest) {
+            if (std::abs(known.distance - sample.distance) > 1e-12 * std::max(1.0, sample.distance)) continue;
+            search.look_at(uv);
+            int free = search.free_direction();
+            if (free == 1 ? known.at.v == uv.v : free == 2 && known.at.u == uv.u) return;
+        }
         auto place = std::upper_bound(nearest.begin(), nearest.end(), sample,
                                       [](auto const& a, auto const& b) { return a.distance < b.distance; });
         if (place == nearest.end()) return;
@@ -401,9 +413,7 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
         foot = m_target.foot(point, NULL_REF);
     } else {
         QEBpar_pos guess = m_foot + home_shift(m_foot);
-        // From a pole every way leads on but the one that the free parameter happens to name.
-        bool from_pole = m_target.free_direction && m_target.free_direction(guess) != 0;
-        foot = from_pole ? m_target.foot(point, NULL_REF) : m_target.foot(point, guess);
+        foot = m_target.foot(point, guess);
         double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + 1e-12;
         if (m_target.point(foot).distance_to_point(point) > allowed) foot = m_target.foot(point, NULL_REF);
 
