@@ -92,10 +92,10 @@ bool is_point(curve const& shape) { return !is_straight(&shape) && !is_ellipse(&
 void trim_edge_geom(EDGE* edge) {
     TOLMExceptionCheck("trim_edge_geom");
     if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
-    QEBinterval const range = detail::curve_range(edge);
+    QEBinterval const range = edge->param_range(), on_curve = detail::curve_range(edge);
     if (edge->geometry()->use_count() > 1) edge->set_geometry(make_curve(*edge->geometry()->equation()));
-    edge->geometry()->change_equation()->limit(range);
-    edge->set_param_range(range);
+    edge->geometry()->change_equation()->limit(on_curve);
+    edge->set_param_range(range); // which a new curve would have forgotten
 }
 
 void trim_face(FACE* face, char const*) {

@@ -101,12 +101,20 @@ TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
     trim_edge_geom(edge);
     EXPECT_NEAR(edge->geometry()->equation()->param_range().length(), edge->param_range().length(), 1e-9);
 
-    BODY* const cylinder = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2);
-    EDGE* const rim = model_parts(cylinder).edges[0];
-    rim->set_param_range(QEBinterval(0.5, 2.0));
-    trim_edge_geom(rim);
-    EXPECT_FALSE(rim->geometry()->equation()->periodic());
-    EXPECT_FALSE(rim->geometry()->equation()->closed());
+    for (int const sense : {0, 1}) {
+        BODY* const cylinder = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2);
+        EDGE* const rim = model_parts(cylinder).edges[0];
+        QEBinterval const range = sense ? QEBinterval(-2.0, -0.5) : QEBinterval(0.5, 2.0);
+        rim->set_sense(sense);
+        rim->set_param_range(range);
+        QEBposition const start = rim->position_at(range.low());
+        trim_edge_geom(rim);
+        EXPECT_FALSE(rim->geometry()->equation()->periodic());
+        EXPECT_FALSE(rim->geometry()->equation()->closed());
+        EXPECT_NEAR(rim->geometry()->equation()->param_range().low(), 0.5, 1e-9);
+        EXPECT_EQ(rim->param_range(), range); // as before, in the edge's own direction
+        EXPECT_NEAR(rim->position_at(rim->start_param()).distance_to_point(start), 0.0, 1e-9);
+    }
 }
 
 TEST(Conversion, ResurfacingKeepsTheFace) {
