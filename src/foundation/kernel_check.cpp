@@ -1,0 +1,12 @@
+#include "foundation/kernel_check.h"
+
+#include "platform/framework/base/errors.h"
+#include "platform/kernel/runtime/errors.h"
+
+bool ko_check_outcome(outcome const& result, char const* source, int line)
+{
+    Gk_ErrMgr::checkAbort();
+    if (result.ok()) return true;
+    Gk_ErrMgr::doAssert(source, line);
+    return false;
+}
