@@ -1,0 +1,90 @@
+#pragma once
+
+#include <functional>
+#include <iterator>
+#include <type_traits>
+#include <utility>
+
+#include "foundation/dynamic_array.h"
+
+// How the views count, pick and list what hangs on an entity. One walk serves all three.
+//
+//     countOf<Ko_LoopTag>(linked(face->loop()))
+//     elementAt<Ko_CoedgeTag>(linked(edge->coedge(), &COEDGE::partner), i)
+//     listOf<Ko_EdgeTag>(edges, &Ko_EdgeTag::isWire)              // edges: an ENTITY_LIST
+//
+// The last argument is optional: a member or a lambda that says of a view whether it belongs to the answer.
+
+// The view of a kernel entity, also of one that comes as a plain ENTITY*.
+template <class View, class Entity>
+View* viewOf(Entity* entity)
+{
+    using Kernel = std::remove_pointer_t<decltype(std::declval<View const&>().getDef())>;
+    return View::of(static_cast<Kernel*>(entity));
+}
+
+struct EveryView {
+    bool operator()(void const*) const { return true; }
+};
+struct NextEntity {
+    template <class Entity> Entity* operator()(Entity* entity) const { return entity->next(); }
+};
+
+// What one kind of link leads to, from the first entity on: a chain to its end, or a ring once round.
+template <class Entity, class Next>
+class LinkedEntities {
+public:
+    class walk {
+    public:
+        walk(Entity* first, Next const& next) : first_(first), at_(first), next_(next) {}
+        Entity* operator*() const { return at_; }
+        walk& operator++()
+        {
+            at_ = std::invoke(next_, at_);
+            if (at_ == first_) at_ = nullptr;
+            return *this;
+        }
+        bool operator==(std::default_sentinel_t) const { return !at_; }
+
+    private:
+        Entity* first_;
+        Entity* at_;
+        Next    next_;
+    };
+    LinkedEntities(Entity* first, Next const& next) : first_(first), next_(next) {}
+    walk begin() const { return walk(first_, next_); }
+    std::default_sentinel_t end() const { return {}; }
+
+private:
+    Entity* first_;
+    Next    next_;
+};
+
+template <class Entity, class Next = NextEntity>
+LinkedEntities<Entity, Next> linked(Entity* first, Next next = {}) { return {first, next}; }
+
+template <class View, class Entities, class Belongs = EveryView>
+int countOf(Entities const& entities, Belongs belongs = {})
+{
+    int count = 0;
+    for (auto* const entity : entities) count += std::invoke(belongs, viewOf<View>(entity)) ? 1 : 0;
+    return count;
+}
+
+template <class View, class Entities, class Belongs = EveryView>
+View* elementAt(Entities const& entities, int i, Belongs belongs = {}) // null outside the count
+{
+    if (i < 0) return nullptr;
+    for (auto* const entity : entities)
+        if (View* const view = viewOf<View>(entity); std::invoke(belongs, view) && i-- == 0) return view;
+    return nullptr;
+}
+
+template <class View, class Entities, class Belongs = EveryView>
+VORNDynamicArray<View*> listOf(Entities const& entities, Belongs belongs = {})
+{
+    VORNDynamicArray<View*> views;
+    for (auto* const entity : entities)
+        if (View* const view = viewOf<View>(entity); std::invoke(belongs, view)) views.add(view);
+    return views;
+}
