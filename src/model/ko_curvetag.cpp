@@ -1,0 +1,146 @@
+#include "model/ko_curvetag.h"
+
+#include <memory>
+
+#include "foundation/conversions.h"
+#include "foundation/options.h"
+#include "geometry_import/ko_edgeutl.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+template <class Shape>
+Shape const& shapeOf(Ko_CurveTag const& view) {
+    return static_cast<Shape const&>(*view.getDef()->equation());
+}
+
+// How closely the curve's spline is wanted: as the option says, but only where that is closer than what it has.
+double wantedFit(intcurve const& shape) {
+    double const none = -1.0;
+    double const wanted = optionValue(Ko_OptionDoc::_fitTolForSplineApprox, none);
+    return wanted > none && shape.fitol() > wanted ? wanted : none;
+}
+
+} // namespace
+
+int Ko_CurveTag::typeId() const {
+    curve const* const shape = getDef()->equation();
+    if (is_straight(shape)) return VORNCurveType::Line;
+    if (is_ellipse(shape)) return shapeOf<ellipse>(*this).ratio == 1.0 ? VORNCurveType::Circle : VORNCurveType::Ellipse;
+    return is_intcurve(shape) ? VORNCurveType::BSpline : VORNCurveType::Other;
+}
+
+VORNLineDef3D Ko_CurveTag::getLine() const {
+    if (typeId() != VORNCurveType::Line) return {};
+    auto const& line = shapeOf<straight>(*this);
+    return {Ko_Pt3(line.root), Ko_Vec3(line.direction * line.scale)};
+}
+
+VORNEllipseDef3D Ko_CurveTag::getEllipse() const {
+    if (!is_ellipse(getDef()->equation())) return {};
+    auto const& shape = shapeOf<ellipse>(*this);
+    QEBvector major, minor;
+    shape.axes(major, minor);
+    // The longer axis comes first. Turning both by a quarter keeps the sense of rotation.
+    return shape.ratio > 1.0 ? VORNEllipseDef3D(Ko_Pt3(shape.centre), Ko_Vec3(minor), Ko_Vec3(-major))
+                             : VORNEllipseDef3D(Ko_Pt3(shape.centre), Ko_Vec3(major), Ko_Vec3(minor));
+}
+
+VORNBSplineDef3D Ko_CurveTag::getBSpline() const {
+    if (typeId() != VORNCurveType::BSpline) return {};
+    auto const& shape = shapeOf<intcurve>(*this);
+    std::unique_ptr<bs3_curve_def> spline;
+    error_trap([&] { spline.reset(bs3_curve_copy(shape.cur(wantedFit(shape)))); });
+    if (shape.reversed()) bs3_curve_reverse(spline.get());
+    return bsplineFromBS3(spline.get());
+}
+
+bool Ko_CurveTag::GetParamScale(double& scale) {
+    if (typeId() != VORNCurveType::Line) return false;
+    scale = shapeOf<straight>(*this).scale;
+    return true;
+}
+
+VORNBSplineDef3D Ko_CurveTag::bspline(Gk_Domain const& domain, double, double*) const {
+    curve const* const shape = getDef()->equation();
+    if (!shape || !domain.isFinite()) return {};
+    double const low = domain.low(), high = domain.high();
+    std::unique_ptr<bs3_curve_def> const spline(
+        optionValue(Ko_OptionDoc::SplineAsRational)
+            ? bs3_curve_make_cur(*shape, low, high, QEBresabs)
+            : ko_make_curve_nonrational(*shape, QEBinterval(low, high), QEBresfit));
+    bs3_curve_reparam(low, high, spline.get());
+    return bsplineFromBS3(spline.get());
+}
+
+VORNPoint3D Ko_CurveTag::eval(double t, VORNCurveDerivatives3D* derivatives) const {
+    curve const* const shape = getDef()->equation();
+    if (!shape) return {};
+    int const size = derivatives ? derivatives->size() : 0;
+    QEBposition position;
+    if (size < 2) {
+        if (!error_trap([&] { position = shape->eval_position(t); }).ok()) return {};
+    } else {
+        std::vector<QEBvector> values(size - 1);
+        std::vector<QEBvector*> slots;
+        for (QEBvector& value : values) slots.push_back(&value);
+        shape->evaluate(t, position, slots.data(), size - 1);
+        for (int order = 1; order < size; ++order) (*derivatives)[order] = Ko_Vec3(values[order - 1]);
+    }
+    if (size > 0) (*derivatives)[0] = Ko_Pt3(position);
+    return Ko_Pt3(position);
+}
+
+double Ko_CurveTag::invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const {
+    curve const* const shape = getDef()->equation();
+    double const t = shape ? shape->param(Ko_Pt3(point)) : 0.0;
+    if (derivatives) eval(t, derivatives);
+    return t;
+}
+
+double Ko_CurveTag::length(Gk_Domain const& domain) const {
+    curve const* const shape = getDef()->equation();
+    return shape ? shape->length(domain.low(), domain.high()) : 0.0;
+}
+
+Gk_Domain Ko_CurveTag::principalRange() const {
+    curve const* const shape = getDef()->equation();
+    return shape && shape->param_period() != 0.0 ? Ko_Domain(shape->param_range()) : Gk_Domain();
+}
+
+QEBIResult Ko_CurveTag::GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const {
+    if (curve const* const shape = getDef()->equation())
+        box = Ko_Box3(shape->bound(QEBinterval(domain.low(), domain.high())));
+    return VORN_S_OK;
+}
+
+void Ko_CurveTag::apply(VORNMorph3D const& morph) {
+    ENTITY_LIST moved;
+    getDef()->apply_transform(Ko_Morph(morph), moved, 0, 0);
+}
+
+void Ko_CurveTag::negate() {
+    if (curve* const shape = getDef()->change_equation()) shape->negate();
+}
+
+Ko_CurveTag* Ko_CurveTag::copy() const { return of(make_curve(*getDef()->equation())); }
+void Ko_CurveTag::raiseRef() { getDef()->pin(); }
+void Ko_CurveTag::lowerRef() { getDef()->unpin(); }
+
+VORNBSplineDef3D bsplineFromBS3(bs3_curve_def* curve) {
+    bs_curve_data const* const data = curve ? curve->get_cur() : nullptr;
+    if (!data) return {};
+    VORNPolygonWeight3D poles;
+    for (int i = 0; i < data->count(); ++i) poles.emplace_back(Ko_Pt3(data->point(i)), data->weight(i));
+    bool const clampedStart = true; // as the kernel keeps every spline
+    return {Gk_Partition(data->degree, data->knots.data(), static_cast<int>(data->knots.size()), clampedStart,
+                         Gk_Def::FuzzKnot),
+            poles, data->form == bs_periodic};
+}

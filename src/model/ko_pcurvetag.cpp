@@ -1,0 +1,72 @@
+#include "model/ko_pcurvetag.h"
+
+#include <memory>
+
+#include "foundation/conversions.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/framework/geometry/kinds.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+double notSupported(int line) {
+    Gk_ErrMgr::checkAbort();
+    Gk_ErrMgr::doAssert("ko_pcurvetag", line);
+    return 0.0;
+}
+
+} // namespace
+
+int Ko_PCurveTag::typeId() const { return VORNCurveType::BSpline; }
+
+VORNBSplineDef2D Ko_PCurveTag::bspline(Gk_Domain const& domain, double, double* error) const {
+    if (error) *error = 0.0;
+    pcurve const shape = getDef()->equation();
+    std::unique_ptr<bs2_curve_def> const whole(bs2_curve_copy(shape.cur()));
+    if (shape.reversed()) bs2_curve_reverse(whole.get());
+    std::unique_ptr<bs2_curve_def> const part(
+        bs2_curve_subset(whole.get(), QEBinterval(domain.low(), domain.high()), QEBresabs));
+    return bsplineFromBS2(part ? part.get() : whole.get(), shape.offset());
+}
+
+VORNPoint2D Ko_PCurveTag::eval(double t, VORNCurveDerivatives2D* derivatives) const {
+    QEBpar_pos position;
+    QEBpar_vec slope;
+    getDef()->equation().eval(t, position, slope);
+    for (int order = 0; derivatives && order < derivatives->size(); ++order)
+        (*derivatives)[order] = order == 0 ? Ko_Pt2(position) : order == 1 ? Ko_Vec2(slope) : VORNPoint2D();
+    return Ko_Pt2(position);
+}
+
+Gk_Domain Ko_PCurveTag::principalRange() const { return {0.0, getDef()->equation().param_period(), Gk_Def::FuzzKnot}; }
+
+QEBIResult Ko_PCurveTag::GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const {
+    QEBpar_box const bound = getDef()->equation().bound(QEBinterval(domain.low(), domain.high()));
+    return box.Set(Ko_Pt2(bound.low()), Ko_Pt2(bound.high()), Gk_Def::FuzzKnot);
+}
+
+void Ko_PCurveTag::negate() { getDef()->negate(); }
+
+double Ko_PCurveTag::invert(VORNPoint2D const&, VORNCurveDerivatives2D*) const { return notSupported(__LINE__); }
+double Ko_PCurveTag::length(Gk_Domain const&) const { return notSupported(__LINE__); }
+
+Ko_PCurveTag* Ko_PCurveTag::copy() const { return of(new PCURVE(getDef()->equation())); }
+void Ko_PCurveTag::raiseRef() { getDef()->pin(); }
+void Ko_PCurveTag::lowerRef() { getDef()->unpin(); }
+
+VORNBSplineDef2D bsplineFromBS2(bs2_curve_def* curve, QEBpar_vec const& offset) {
+    bs_curve_data const* const data = curve ? curve->get_cur() : nullptr;
+    if (!data) return {};
+    VORNPolygonWeight2D poles;
+    for (int i = 0; i < data->count(); ++i) {
+        QEBposition const point = data->point(i);
+        poles.emplace_back(VORNPoint2D(point.x + offset.du, point.y + offset.dv), data->weight(i));
+    }
+    bool const clampedStart = true; // as the kernel keeps every spline
+    return {Gk_Partition(data->degree, data->knots.data(), static_cast<int>(data->knots.size()), clampedStart,
+                         Gk_Def::FuzzKnot),
+            poles, data->form != bs_open};
+}
