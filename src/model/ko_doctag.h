@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/result.h"
@@ -126,18 +128,17 @@ public:
     static void ReleaseCache(Ko_BodyTag* body);                // before a solid is deleted: its address may serve another
 
 private:
+    struct KernelState;                                        // what goes back to the kernel when this does
+
     VORNDynamicArray<Ko_BodyTag*>     solids_;
+    int                               removedInFront_ = 0;     // so many solids are null before the first other one, at least
     VORNDynamicArray<Ko_AssemblyTag*> assemblies_;
     VORNDynamicArray<QEBGROUP*>       layers_;
-    VORNDynamicArray<int>             layerIds_;               // ascending, each once
     VORNDynamicArray<QEBGROUP*>       layerFilters_;
-    VORNDynamicArray<char*>           layerFilterNames_;       // ascending, each once; owned, made with new[]
     VORNHashMap<QEBGROUP*, bool>      layerAttributes_;
     VORNDynamicArray<QEBCOLLECTION*>  collections_;
     VORNTolmDocument*                 document_;
-    bool                              preprocessDone_    = false;
-    double                            savedFileUnits_    = 0.0;    // 0: the kernel had no file information
-    int                               savedNewPCurve_    = 0;
-    int                               savedNewPCurveFit_ = 0;
+    bool                              preprocessDone_ = false;
+    std::unique_ptr<KernelState>      kernelState_;
     ENTITY_LIST                       disposal_;               // deleted by Clear
 };

@@ -1,0 +1,203 @@
+#include "model/ko_doctag.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "assembly/ko_assemdeletemgr.h"
+#include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "foundation/options.h"
+#include "model/VORNKOBodyCache.h"
+#include "model/VORNKOShellCache.h"
+#include "model/ko_assemblytag.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_lumptag.h"
+#include "model/ko_shelltag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/cleaning.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/file_info.h"
+#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/options.h"
+
+static mmgr_start const start;
+VORNKOCacheMap Ko_DocumentTag::bodyCacheMap;
+VORNKOShellCacheMap Ko_DocumentTag::shellCacheMap;
+
+// Conversions set the file units and the first two options as they need them. The other two stay off while a document
+// lives.
+struct Ko_DocumentTag::KernelState {
+    KernelState() : fileUnits(save_info ? save_info->units() : 0.0) {}
+    ~KernelState() {
+        if (save_info && std::abs(fileUnits) > 1e-6) save_info->set_units(fileUnits);
+    }
+
+    double const fileUnits; // 0: there was no file information
+    kept_option const newPCurve{"new_pcurve"};
+    kept_option const newPCurveFit{"new_pcurve_fit"};
+    pushed_option const keepTolerantEdgeGeometry{"keep_tedge_proc_geom", 0};
+    pushed_option const addPCurveWithoutEdgeChange{"add_pcurve_no_edge_chg", 0};
+};
+
+namespace {
+
+void cleanCaches() {
+    Ko_DocumentTag::bodyCacheMap.clean();
+    Ko_DocumentTag::shellCacheMap.clean();
+}
+
+// Each body once. Left out are the places of removed solids, and free vertices.
+ENTITY_LIST bodiesAmong(VORNDynamicArray<Ko_BodyTag*> const& solids) {
+    ENTITY_LIST bodies;
+    for (Ko_BodyTag* const solid : solids)
+        if (solid && is_BODY(solid->getEntity())) bodies.add(solid->getEntity());
+    return bodies;
+}
+
+} // namespace
+
+Ko_DocumentTag::Ko_DocumentTag(VORNTolmDocument* document) : document_(document) {
+    cleanCaches();
+    GetOriginalKernelOptionsValues();
+}
+
+Ko_DocumentTag::~Ko_DocumentTag() {
+    Clear();
+    ResetOriginalKernelOptionsValues();
+}
+
+void Ko_DocumentTag::GetOriginalKernelOptionsValues() {
+    kernelState_.reset();
+    kernelState_ = std::make_unique<KernelState>();
+}
+
+void Ko_DocumentTag::ResetOriginalKernelOptionsValues() { kernelState_.reset(); }
+
+void Ko_DocumentTag::MarkPreprocessDone() { preprocessDone_ = true; }
+
+// Solids.
+
+int Ko_DocumentTag::GetNumberOfSolids() const { return solids_.count(); }
+
+Ko_BodyTag* Ko_DocumentTag::GetSolidAt(int i) const { return i >= 0 && i < solids_.count() ? solids_[i] : nullptr; }
+
+QEBIResult Ko_DocumentTag::GetSolidEntityList(ENTITY_LIST& out) {
+    for (Ko_BodyTag* const solid : solids_)
+        if (solid) out.add(solid->getEntity());
+    return VORN_S_OK;
+}
+
+bool Ko_DocumentTag::appendSolid(Ko_BodyTag* body, bool alsoNative) {
+    if (!body) return true;
+    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs))
+        VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
+    solids_.add(body);
+    if (alsoNative && document_) {
+        ENTITY_LIST added;
+        added.add(body->getEntity());
+        document_->AppendNativeEntityList(&added);
+    }
+    return true;
+}
+
+bool Ko_DocumentTag::appendSolids(ENTITY_LIST const& list) {
+    for (ENTITY* const entity : list) solids_.add(Ko_BodyTag::ofEntity(entity));
+    return true;
+}
+
+bool Ko_DocumentTag::AddBody(void* body) { return appendSolid(static_cast<Ko_BodyTag*>(body), false); }
+
+// An exporter that saves memory removes its bodies from first to last: the search starts behind those that are gone.
+void Ko_DocumentTag::RemoveBody(Ko_BodyTag* body, bool alsoNative) {
+    if (!body) return;
+    while (removedInFront_ < solids_.count() && !solids_[removedInFront_]) ++removedInFront_;
+    Ko_BodyTag** const found = std::find(solids_.begin() + removedInFront_, solids_.end(), body);
+    if (found != solids_.end()) *found = nullptr;
+    if (alsoNative && document_) document_->RemoveEntity(body->getEntity());
+}
+
+void Ko_DocumentTag::RemoveBodyAt(int i) {
+    if (i < 0 || i >= solids_.count()) return;
+    solids_.removeAt(i);
+    removedInFront_ = std::min(removedInFront_, i);
+}
+
+void Ko_DocumentTag::ClearBodies(bool alsoNative) {
+    ENTITY_LIST* native = nullptr;
+    if (alsoNative && document_) document_->GetNativeEntityList(native);
+    if (native)
+        for (Ko_BodyTag* const solid : solids_)
+            if (solid) native->remove(solid->getEntity());
+    solids_.clear();
+    removedInFront_ = 0;
+}
+
+void Ko_DocumentTag::fixEntityTransform() {
+    for (ENTITY* const body : bodiesAmong(solids_)) api_change_body_trans(static_cast<BODY*>(body), nullptr);
+}
+
+void Ko_DocumentTag::RemoveCellularTopology() { api_ct_remove(bodiesAmong(solids_)); }
+
+// Assemblies.
+
+bool Ko_DocumentTag::AddAssembly(void* assembly) {
+    assemblies_.add(static_cast<Ko_AssemblyTag*>(assembly));
+    return true;
+}
+
+// Emptying.
+
+int Ko_DocumentTag::GetNumberOfEntities() const {
+    return solids_.count() + assemblies_.count() + layers_.count() + layerFilters_.count();
+}
+
+void Ko_DocumentTag::Clear() {
+    cleanCaches();
+    ClearBodies(false);
+    assemblies_.clear();
+    ClearLayerAndLayerFilters();
+    preprocessDone_ = false;
+    for (ENTITY* const entity : disposal_) api_del_entity(entity);
+    disposal_.clear();
+}
+
+// The list names each solid once. Assemblies may place the same bodies and one another: what is deleted already reads
+// as empty there.
+void Ko_DocumentTag::empty() {
+    ENTITY_LIST solids;
+    GetSolidEntityList(solids);
+    for (ENTITY* const solid : solids) Ko_BodyTag::ofEntity(solid)->release();
+    for (Ko_AssemblyTag* const assembly : assemblies_)
+        if (assembly) Ko_AssemDeleteMgr(assembly->getDef()).loseAssem();
+    ClearBodies(false);
+    assemblies_.clear();
+    ClearLayerAndLayerFilters();
+}
+
+// Topology caches.
+
+void Ko_DocumentTag::FillCache(Ko_BodyTag* body) {
+    if (!body || !is_BODY(body->getEntity()) || bodyCacheMap.find(body)) return;
+    auto const record = std::make_shared<VORNKOBodyCache>();
+    record->Fill(body);
+    bodyCacheMap.set(body, record);
+    for (Ko_LumpTag* const lump : body->getLumps())
+        for (Ko_ShellTag* const shell : lump->getShells()) {
+            auto const faces = std::make_shared<VORNKOShellCache>();
+            faces->Fill(shell);
+            shellCacheMap.set(shell, faces);
+        }
+}
+
+void Ko_DocumentTag::FillCache() {
+    for (ENTITY* const body : bodiesAmong(solids_)) FillCache(Ko_BodyTag::ofEntity(body));
+}
+
+void Ko_DocumentTag::ReleaseCache(Ko_BodyTag* body) {
+    if (!body || !bodyCacheMap.find(body)) return;
+    for (Ko_LumpTag* const lump : body->getLumps())
+        for (Ko_ShellTag* const shell : lump->getShells()) shellCacheMap.Remove(shell);
+    bodyCacheMap.remove(body);
+}

@@ -1,0 +1,190 @@
+#include "model/ko_doctag.h"
+
+#include <map>
+
+#include "PrivateInterfaces/ko_assembly.h"
+#include "attributes/VORNTolmLayerUtil.h"
+#include "foundation/groups.h"
+#include "foundation/options.h"
+#include "foundation/text.h"
+#include "healing/ko_bodyprocessor.h"
+#include "model/ko_assemblytag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+template <class T>
+T* at(VORNDynamicArray<T*> const& array, int i) {
+    return i >= 0 && i < array.count() ? array[i] : nullptr;
+}
+
+template <class T>
+bool addUnlessNull(VORNDynamicArray<T*>& array, T* entity) {
+    if (entity) array.add(entity);
+    return entity != nullptr;
+}
+
+template <class List>
+QEBIResult addAll(VORNDynamicArray<QEBGROUP*> groups, List& out) {
+    for (QEBGROUP* const group : groups) out.add(group);
+    return VORN_S_OK;
+}
+
+VORNDynamicArray<QEBGROUP*> groupsAmong(ENTITY_LIST const& entities) {
+    VORNDynamicArray<QEBGROUP*> groups;
+    for (ENTITY* const entity : entities)
+        if (is_QEBGROUP(entity)) groups.add(static_cast<QEBGROUP*>(entity));
+    return groups;
+}
+
+bool isSelectionSet(ENTITY* entity) {
+    bool is = false;
+    return Ko_AttribTransfer::isSelectionSet(entity, is) && is;
+}
+
+} // namespace
+
+// Loading.
+
+// What became a body leaves the framework document's list for that body. The others stay there, also those of which the
+// kernel could make none.
+QEBIResult Ko_DocumentTag::GetBRepEntities() {
+    ENTITY_LIST* native = nullptr;
+    if (document_) document_->GetNativeEntityList(native);
+    if (!native) return VORN_S_OK;
+
+    ENTITY_LIST bodies, layers, filters, wcs, sets;
+    SeparateBodiesAndNonBodies(*native, bodies, layers, filters, wcs, sets);
+    AddLayers(layers);
+    AddLayerFilters(filters);
+    for (ENTITY* const entity : bodies) {
+        if (is_KO_ASSEMBLY(entity)) AddAssembly(entity);
+        Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(entity);
+        if (!body) continue;
+        native->remove(entity);
+        appendSolid(body, true);
+    }
+    return VORN_S_OK;
+}
+
+void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LIST& bodies, ENTITY_LIST& layers,
+                                                ENTITY_LIST& filters, ENTITY_LIST& wcs, ENTITY_LIST& sets) {
+    bool const freePoints = optionValue(Ko_OptionDoc::_exportFreePoints);
+    ENTITY_LIST others;
+    VORNTolmLayerUtil::SeperateLayersAndLayerFilters(in, others, layers, filters);
+    for (ENTITY* const entity : others) {
+        if (entity->dead()) continue;
+        if (is_WCS(entity))
+            wcs.add(entity);
+        else if (Ko_AttribTransfer::isQEBCollection(entity))
+            collections_.add(static_cast<QEBCOLLECTION*>(entity));
+        else if (isSelectionSet(entity))
+            sets.add(entity);
+        else if (freePoints || !is_VERTEX(entity))
+            bodies.add(entity);
+    }
+}
+
+// Layers and layer filters.
+
+namespace {
+
+// What tells layers and layer filters apart. Groups without it stand for themselves.
+bool readId(QEBGROUP* layer, int& id) { return Ko_AttribTransfer::getID(layer, id); }
+bool readName(QEBGROUP* filter, VORNString& name) {
+    return Ko_AttribTransfer::getLabel(filter, name) && !name.isEmpty();
+}
+
+// A member that the new group refuses stays in the old one.
+void moveMembers(QEBGROUP* from, QEBGROUP* to) {
+    if (!from || !to || from == to) return;
+    for (ENTITY* const member : ENTITY_LIST(from->members())) {
+        api_block([&] {
+            check_outcome(api_ct_remove_from_group(member, from));
+            check_outcome(api_ct_add_to_group(member, to));
+        });
+    }
+}
+
+// Adds the groups to the known ones. One whose key is taken gives its members to the first group that has it instead.
+template <class Key>
+void takeIn(VORNDynamicArray<QEBGROUP*> groups, VORNDynamicArray<QEBGROUP*>& known, bool (*readKey)(QEBGROUP*, Key&)) {
+    std::map<Key, QEBGROUP*> firstOf;
+    Key key{};
+    for (QEBGROUP* const group : known)
+        if (readKey(group, key)) firstOf.emplace(key, group);
+    for (QEBGROUP* const group : groups) {
+        if (readKey(group, key)) {
+            auto const [first, isNew] = firstOf.emplace(key, group);
+            moveMembers(group, first->second);
+            if (!isNew) continue;
+        }
+        if (group) known.add(group);
+    }
+}
+
+} // namespace
+
+bool Ko_DocumentTag::AddLayer(QEBGROUP* layer) { return addUnlessNull(layers_, layer); }
+bool Ko_DocumentTag::AddLayerFilter(QEBGROUP* filter) { return addUnlessNull(layerFilters_, filter); }
+
+bool Ko_DocumentTag::AddLayers(ENTITY_LIST const& layers) {
+    takeIn(groupsAmong(layers), layers_, readId);
+    return true;
+}
+
+bool Ko_DocumentTag::AddLayers(VORNDynamicArray<QEBGROUP*> const& layers) {
+    VORNDynamicArray<QEBGROUP*> numbered;
+    int id = 0;
+    for (QEBGROUP* const layer : layers)
+        if (readId(layer, id)) numbered.add(layer);
+    takeIn(numbered, layers_, readId);
+    return true;
+}
+
+bool Ko_DocumentTag::AddLayerFilters(ENTITY_LIST const& filters) { return AddLayerFilters(groupsAmong(filters)); }
+
+bool Ko_DocumentTag::AddLayerFilters(VORNDynamicArray<QEBGROUP*> const& filters) {
+    takeIn(filters, layerFilters_, readName);
+    return true;
+}
+
+void Ko_DocumentTag::moveEntitiesFromOneGroupToAnother(QEBGROUP* from, QEBGROUP* to) { moveMembers(from, to); }
+bool Ko_DocumentTag::findGroupById(int id, QEBGROUP*& out) { return ::findGroupById(id, layers_, out); }
+bool Ko_DocumentTag::findGroupByName(char const* name, QEBGROUP*& out) { return ::findGroupByName(name, layers_, out); }
+
+int Ko_DocumentTag::GetNumberOfLayers() const { return layers_.count(); }
+int Ko_DocumentTag::GetNumberOfLayerFilters() { return layerFilters_.count(); }
+QEBGROUP* Ko_DocumentTag::GetLayerAt(int i) const { return at(layers_, i); }
+QEBGROUP* Ko_DocumentTag::GetLayerFilterAt(int i) { return at(layerFilters_, i); }
+
+QEBIResult Ko_DocumentTag::GetLayerVec(VORNDynamicArray<QEBGROUP*>& out) { return addAll(layers_, out); }
+QEBIResult Ko_DocumentTag::GetLayerFilterVec(VORNDynamicArray<QEBGROUP*>& out) { return addAll(layerFilters_, out); }
+QEBIResult Ko_DocumentTag::GetLayerEntityList(ENTITY_LIST& out) { return addAll(layers_, out); }
+QEBIResult Ko_DocumentTag::GetLayerFilterEntityList(ENTITY_LIST& out) { return addAll(layerFilters_, out); }
+
+void Ko_DocumentTag::ClearLayerAndLayerFilters() {
+    layerAttributes_.Clear();
+    layers_.clear();
+    layerFilters_.clear();
+}
+
+void Ko_DocumentTag::ReleaseLayerAndLayerFilters() {
+    for (int i = layers_.count(); i-- > 0;) api_ct_lose_group(layers_[i]);
+    for (int i = layerFilters_.count(); i-- > 0;) api_ct_lose_group(layerFilters_[i]);
+    ClearLayerAndLayerFilters();
+}
+
+// Collections.
+
+bool Ko_DocumentTag::AppendCollection(QEBCOLLECTION* collection) { return addUnlessNull(collections_, collection); }
+void Ko_DocumentTag::AddCollection(QEBCOLLECTION* collection) { collections_.add(collection); }
+int Ko_DocumentTag::GetNumberOfCollections() const { return collections_.count(); }
+QEBCOLLECTION* Ko_DocumentTag::GetCollectionAt(int i) const { return at(collections_, i); }
