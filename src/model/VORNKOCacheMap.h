@@ -19,8 +19,6 @@ class VORNKORecordMap {
 public:
     using RecordPointer = std::shared_ptr<Record const>;
 
-    VORNKORecordMap();
-
     RecordPointer find(View const* key) const;                 // null: absent
     void get(View const* key, RecordPointer& record) const;    // the same, into record
     void set(View const* key, RecordPointer record);           // in place of the one that the key had
