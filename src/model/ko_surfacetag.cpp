@@ -1,0 +1,146 @@
+#include "model/ko_surfacetag.h"
+
+#include "foundation/conversions.h"
+#include "foundation/options.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+bool isCircular(surface const* shape) {
+    return Gk_Func::equal(static_cast<cone const*>(shape)->base.ratio, 1.0, Gk_Def::FuzzReal);
+}
+
+bool isExactOrSpun(surface const* shape) {
+    int const kind = static_cast<spline const*>(shape)->def().type();
+    return kind == exact_spl_sur::id() || kind == rot_spl_sur::id();
+}
+
+// Whether what an offset stands on goes out in its own parameters: then so does the offset.
+bool hasPlainBase(spl_sur const& definition) {
+    surface const* const base = static_cast<off_spl_sur const&>(definition).base();
+    return !is_spline(base) || isExactOrSpun(base);
+}
+
+bool runsStraight(spl_sur const& definition) { return static_cast<sum_spl_sur const&>(definition).path_kind() == 1; }
+
+// Whether a sweep along a straight path neither turns nor grows on its way. A test that fails finds no turn.
+bool keepsItsProfile(spline const& shape) {
+    auto const& sweep = static_cast<sweep_spl_sur const&>(shape.def());
+    for (int i = 0; i < 3; ++i) {
+        law const* const change = sweep.sweep_law(i);
+        if (change && !(change->linear() && change->constant())) return false;
+    }
+    int turns = 0;
+    error_trap([&] {
+        absorb_others<VORNStopException>(
+            [&] { turns = sweep_spl_sur::helix(shape, NULL_REF, NULL_REF, NULL_REF, NULL_REF, NULL_REF); });
+    });
+    return !turns;
+}
+
+int typeOfSpline(spline const& shape) {
+    spl_sur const& definition = shape.def();
+    int const kind = definition.type();
+    if (kind == exact_spl_sur::id()) return Gk_SurfaceType3::BSpline;
+    if (optionValue(Ko_OptionDoc::ExportSplineOnly)) return Gk_SurfaceType3::Other;
+    if (kind == rot_spl_sur::id()) return Gk_SurfaceType3::Spun;
+    if (kind == off_spl_sur::id()) return hasPlainBase(definition) ? Gk_SurfaceType3::Offset : Gk_SurfaceType3::Other;
+    if (kind == sum_spl_sur::id() && runsStraight(definition)) return Gk_SurfaceType3::Swept;
+    if (kind == sweep_spl_sur::id() && runsStraight(definition) && keepsItsProfile(shape))
+        return Gk_SurfaceType3::Swept;
+    return shape.fitol() <= QEBresabs ? Gk_SurfaceType3::BSpline : Gk_SurfaceType3::Other;
+}
+
+// A direction without limits means all of the surface.
+QEBinterval rangeOf(Gk_Domain const& domain, QEBinterval const& whole) {
+    return domain.isFinite() ? QEBinterval(Ko_Domain(domain)) : whole;
+}
+
+Gk_Domain principalRange(SURFACE& of, double (surface::*periodOf)() const) {
+    double period = 0.0;
+    api_block(
+        [&] {
+            if (of.equation()->subsetted()) of.change_equation()->unlimit();
+            period = (of.equation()->*periodOf)();
+        },
+        block_kind::logged);
+    return {0.0, period, Gk_Def::FuzzKnot};
+}
+
+} // namespace
+
+int Ko_SurfaceTag::typeId() const {
+    surface const* const shape = getDef()->equation();
+    if (is_plane(shape)) return Gk_SurfaceType3::Plane;
+    if (is_sphere(shape)) return Gk_SurfaceType3::Sphere;
+    if (is_torus(shape)) return Gk_SurfaceType3::Torus;
+    if (is_spline(shape)) return typeOfSpline(static_cast<spline const&>(*shape));
+    if (!is_cone(shape) || !isCircular(shape)) return Gk_SurfaceType3::Other;
+    return is_cylinder(shape) ? Gk_SurfaceType3::Cylinder : Gk_SurfaceType3::Cone;
+}
+
+bool Ko_SurfaceTag::isAnalytic() const {
+    int const type = typeId();
+    return type != Gk_SurfaceType3::Other && type <= Gk_SurfaceType3::Torus;
+}
+
+bool Ko_SurfaceTag::isApproximated() const {
+    surface const* const shape = getDef()->equation();
+    if (is_cone(shape)) return !isCircular(shape);
+    if (!is_spline(shape)) return false;
+    spl_sur const& definition = static_cast<spline const*>(shape)->def();
+    if (definition.type() == exact_spl_sur::id()) return false;
+    if (optionValue(Ko_OptionDoc::ExportSplineOnly)) return true;
+    if (definition.type() == off_spl_sur::id()) return !hasPlainBase(definition);
+    return definition.type() != rot_spl_sur::id();
+}
+
+VORNPoint3D Ko_SurfaceTag::eval(VORNPoint2D const& uv, Gk_Flat3* flat) const {
+    surface const& shape = *getDef()->equation();
+    QEBpar_pos const at = Ko_Pt2(uv);
+    if (!flat) return Ko_Pt3(shape.eval_position(at));
+
+    QEBposition point;
+    QEBvector first[2], second[3];
+    shape.eval(at, point, first, second);
+    flat->elem(0, 0) = Ko_Pt3(point);
+    flat->elem(1, 0) = Ko_Pt3(first[0]);
+    flat->elem(0, 1) = Ko_Pt3(first[1]);
+    flat->elem(1, 1) = Ko_Pt3(second[1]);
+    if (shape.left_handed()) flat->flipNormal();
+    return flat->elem(0, 0);
+}
+
+VORNPoint2D Ko_SurfaceTag::invert(VORNPoint3D const& point, Gk_Flat3* flat) const {
+    VORNPoint2D const uv = Ko_Pt2(getDef()->equation()->param(Ko_Pt3(point)));
+    if (flat) eval(uv, flat);
+    return uv;
+}
+
+Gk_Domain Ko_SurfaceTag::uPrincipalRange() const { return principalRange(*getDef(), &surface::param_period_u); }
+Gk_Domain Ko_SurfaceTag::vPrincipalRange() const { return principalRange(*getDef(), &surface::param_period_v); }
+
+QEBIResult Ko_SurfaceTag::GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const {
+    surface const& shape = *getDef()->equation();
+    outcome const result = error_trap([&] {
+        QEBpar_box const over(rangeOf(span.u(), shape.param_range_u()), rangeOf(span.v(), shape.param_range_v()));
+        box = Ko_Box3(shape.bound(over));
+    });
+    return result.ok() ? VORN_S_OK : VORN_E_FAIL;
+}
+
+void Ko_SurfaceTag::dump(VORNStreamFormatter&) const {}
+
+void Ko_SurfaceTag::apply(VORNMorph3D const& morph) {
+    api_block([&] { *getDef()->change_equation() *= Ko_Morph(morph); });
+}
+
+Ko_SurfaceTag* Ko_SurfaceTag::copy() const { return of(make_surface(*getDef()->equation())); }
+void Ko_SurfaceTag::raiseRef() { getDef()->pin(); }
+void Ko_SurfaceTag::lowerRef() { getDef()->unpin(); }
