@@ -3,6 +3,7 @@
 #include "platform/kernel/entities/entity.h"
 #include "platform/kernel/entities/entity_class.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/entities/transform_pass.h"
 
 // Base of the persisted assembly entities: each names one thing and has a TRANSFORM of its own that places it.
 //
@@ -15,3 +16,16 @@ public:
     int  apply_transform(QEBtransf const& then, ENTITY_LIST& done, int, int) override;     // once a pass; always 1
     void lose() override {}
 };
+
+template <class Self>
+int ko_placed<Self>::apply_transform(QEBtransf const& then, ENTITY_LIST& done, int, int)
+{
+    return detail::transform_once(this, then, done, [&] {
+        TRANSFORM*& placement = static_cast<Self*>(this)->placement();
+        if (!placement) {
+            this->before_change();
+            placement = new TRANSFORM;
+        }
+        *placement *= then;
+    });
+}

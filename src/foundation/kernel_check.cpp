@@ -3,8 +3,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/runtime/errors.h"
 
-bool ko_check_outcome(outcome const& result, char const* source, int line)
-{
+bool ko_check_outcome(outcome const& result, char const* source, int line) {
     Gk_ErrMgr::checkAbort();
     if (result.ok()) return true;
     Gk_ErrMgr::doAssert(source, line);

@@ -1,0 +1,78 @@
+#include "assembly/ko_assemdeletemgr.h"
+
+#include "platform/kernel/modelling/editing.h"
+
+#include "PrivateInterfaces/ko_assembly.h"
+#include "PrivateInterfaces/ko_formation.h"
+#include "PrivateInterfaces/ko_part.h"
+
+namespace {
+template <class Entity>
+void record(VORNHashList<Entity*>& set, Entity* entity) {
+    if (entity) set.Add(entity);
+}
+
+template <class Entity, class Remove>
+void removeEach(VORNHashList<Entity*>& set, Remove remove) {
+    set.ResetIterator();
+    for (Entity* entity = nullptr; set.Next(entity);) remove(entity);
+}
+
+// These entities refuse a plain lose(). They are not freed at once: documents go on naming them.
+template <class Entity>
+void loseEach(VORNHashList<Entity*>& set) {
+    removeEach(set, [](Entity* entity) { entity->ENTITY::lose(); });
+}
+
+template <class Entity>
+void deleteEach(VORNHashList<Entity*>& set) {
+    removeEach(set, [](Entity* entity) { api_del_entity(entity); });
+}
+} // namespace
+
+Ko_AssemDeleteMgr::Ko_AssemDeleteMgr(KO_ASSEMBLY* root) : rootAssembly(root) {}
+
+Ko_AssemDeleteMgr::~Ko_AssemDeleteMgr() {
+    deleteEach(bodySet);
+    loseEach(partSet);
+    loseEach(formationSet);
+    loseEach(assemblySet);
+    deleteEach(transformSet);
+}
+
+bool Ko_AssemDeleteMgr::loseAssem() {
+    if (!rootAssembly) return false;
+    collectElems();
+    return true;
+}
+
+void Ko_AssemDeleteMgr::collectElems() {
+    if (rootAssembly) traverseAssembly(rootAssembly);
+}
+
+void Ko_AssemDeleteMgr::traverseAssembly(KO_ASSEMBLY* assembly) {
+    if (!assembly || !assemblySet.Add(assembly)) return;
+    record(transformSet, assembly->transformation);
+
+    // A file can list anything: entries of another kind are none of the assembly's.
+    if (assembly->partList) {
+        for (ENTITY* const entry : assembly->partList->entities()) {
+            if (!is_KO_PART(entry)) continue;
+            auto* const part = static_cast<KO_PART*>(entry);
+            if (!partSet.Add(part)) continue;
+            record(bodySet, part->body);
+            record(transformSet, part->transform);
+        }
+        assembly->partList->lose();
+    }
+    if (assembly->formationList) {
+        for (ENTITY* const entry : assembly->formationList->entities()) {
+            if (!is_KO_FORMATION(entry)) continue;
+            auto* const formation = static_cast<KO_FORMATION*>(entry);
+            if (!formationSet.Add(formation)) continue;
+            record(transformSet, formation->transformation);
+            traverseAssembly(formation->assembly);
+        }
+        assembly->formationList->lose();
+    }
+}

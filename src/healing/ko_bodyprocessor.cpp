@@ -1,0 +1,95 @@
+#include "healing/ko_bodyprocessor.h"
+
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+
+#include "foundation/options.h"
+#include "model/VORNKOBodyCache.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
+
+namespace {
+
+BODY* sheetOf(FACE* face) {
+    BODY* body = nullptr;
+    check_outcome(api_mk_by_faces(nullptr, 1, &face, body));
+    return body;
+}
+
+BODY* wireOf(EDGE* edge) {
+    BODY* body = nullptr;
+    check_outcome(api_make_ewire(1, &edge, body));
+    return body;
+}
+
+BODY* pointAt(VERTEX* vertex) { return wireOf(new EDGE(vertex, vertex, nullptr, 0, 9)); }
+
+// Raises when the kernel can't make one; null for an entity that is not of body type.
+BODY* makeBodyOf(ENTITY* entity) {
+    int const type = entity->identity(0);
+    if (type == FACE_TYPE) return sheetOf(static_cast<FACE*>(entity));
+    if (type == WIRE_TYPE) return new BODY(static_cast<WIRE*>(entity));
+    if (type == EDGE_TYPE) return wireOf(static_cast<EDGE*>(entity));
+    if (type == VERTEX_TYPE) return pointAt(static_cast<VERTEX*>(entity));
+    if (type == APOINT_TYPE) return pointAt(new VERTEX(static_cast<APOINT*>(entity)));
+    return nullptr;
+}
+
+} // namespace
+
+bool Ko_BodyProcessor::IsEntityOfBodyType(ENTITY const* entity) {
+    if (!entity) return false;
+    int const type = entity->identity(0);
+    return type == BODY_TYPE || type == FACE_TYPE || type == WIRE_TYPE || type == EDGE_TYPE || type == VERTEX_TYPE ||
+           type == APOINT_TYPE;
+}
+
+Ko_BodyTag* Ko_BodyProcessor::getBodyFromEntity(ENTITY* entity) {
+    if (!IsEntityOfBodyType(entity)) return nullptr;
+    if (entity->identity(0) == BODY_TYPE) return Ko_BodyTag::of(static_cast<BODY*>(entity));
+    BODY* body = nullptr;
+    outcome const result = api_block([&] { body = makeBodyOf(entity); });
+    return result.ok() ? Ko_BodyTag::of(body) : nullptr;
+}
+
+VORNDynamicArray<Ko_BodyTag*> Ko_BodyProcessor::getBodiesFromEntity(ENTITY_LIST const& entities) {
+    VORNDynamicArray<Ko_BodyTag*> bodies;
+    for (ENTITY* const entity : entities)
+        if (Ko_BodyTag* const body = getBodyFromEntity(entity)) bodies.add(body);
+    return bodies;
+}
+
+bool Ko_BodyProcessor::IsAcornBody(ENTITY* entity) {
+    if (!entity) return false;
+    ENTITY_LIST coedges;
+    api_get_coedges(entity, coedges);
+    for (ENTITY* const coedge : coedges)
+        if (isAcornBodyEdge(static_cast<COEDGE*>(coedge)->edge())) return true;
+    return false;
+}
+
+VORNDynamicArray<Ko_BodyTag*> Ko_BodyProcessor::getManifoldBodies(VORNDynamicArray<Ko_BodyTag*> bodies) {
+    auto const isCutApart = [](int manifoldClass) {
+        if (manifoldClass == 0) return optionValue(Ko_OptionDoc::UnstitchNMEdge);
+        if (manifoldClass == 1) return optionValue(Ko_OptionDoc::UnstitchNMVertex);
+        return true;
+    };
+    VORNDynamicArray<Ko_BodyTag*> manifold;
+    for (Ko_BodyTag* const body : bodies) {
+        int const manifoldClass = body->isNonManifold();
+        if (manifoldClass == 3)
+            manifold.add(body);
+        else if (isCutApart(manifoldClass))
+            for (Ko_BodyTag* const piece : body->unstitchNonManifold()) manifold.add(piece);
+        else {
+            for (Ko_FaceTag* const face : body->getFaces()) face->makeSingleSided();
+            manifold.add(body);
+        }
+    }
+    return manifold;
+}

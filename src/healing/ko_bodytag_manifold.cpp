@@ -1,0 +1,72 @@
+// Telling non-manifold bodies from others, and cutting them apart.
+#include <memory>
+
+#include "platform/kernel/modelling/cleaning.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/separation.h"
+#include "platform/kernel/runtime/blocks.h"
+
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
+
+namespace {
+enum ManifoldClass { NonManifoldEdges, NonManifoldVertices, Both, Manifold };
+
+using EntityLists = std::unique_ptr<ENTITY_LIST[]>;
+
+bool hasEntities(EntityLists const& lists) { return lists && lists[0].count() > 0; }
+
+// One body a lump. A body that can't be cut stays whole.
+void ko_separate_lumps(BODY* body, VORNDynamicArray<Ko_BodyTag*>& bodies) {
+    int count = 0;
+    BODY** pieces = nullptr;
+    outcome const result =
+        api_block([&] { check_outcome(api_separate_body(body, count, pieces)); }, block_kind::logged);
+    tolm_array_ptr<BODY*> const owned(pieces);
+    if (!result.ok() || !pieces) return bodies.add(Ko_BodyTag::of(body)); // also when there is one lump only
+    for (int i = 0; i < count; ++i) bodies.add(Ko_BodyTag::of(pieces[i]));
+}
+} // namespace
+
+int Ko_BodyTag::isNonManifold() const {
+    outcome classified;
+    ENTITY_LIST *made[4] = {}, unread[2];
+    EntityLists lists[4];
+    error_trap(
+        [&] { classified = api_manifold_class(getDef(), made[0], made[1], unread[0], unread[1], made[2], made[3]); },
+        trap_end::raise_again,
+        [&] {
+            for (int i = 0; i < 4; ++i) lists[i].reset(made[i]);
+        });
+    if (!classified.ok()) return Manifold;
+    bool const hasBadVertices = hasEntities(lists[3]);
+    if (hasEntities(lists[2])) return hasBadVertices ? Both : NonManifoldEdges;
+    return hasBadVertices ? NonManifoldVertices : Manifold;
+}
+
+VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
+    VORNDynamicArray<Ko_BodyTag*> pieces;
+    BODY* parts[4] = {};
+    outcome const unstitched = api_block(
+        [&] {
+            check_outcome(api_flatten_body(getDef()));
+            unstitch_nm_options options;
+            options.set_unstitch_nm_option(unstitch_all);
+            check_outcome(api_unstitch_nonmani(getDef(), parts[0], parts[1], parts[2], parts[3], &options));
+        },
+        block_kind::logged);
+
+    if (!unstitched.ok())
+        pieces.add(this);
+    else {
+        for (BODY* const part : {parts[0], parts[1], parts[2]})
+            if (part) ko_separate_lumps(part, pieces);
+        if (parts[3]) pieces.add(of(parts[3])); // wires stay together
+    }
+    for (Ko_BodyTag* const piece : pieces) {
+        if (unstitched.ok() && piece->isNonManifold() == Manifold)
+            for (Ko_FaceTag* const face : piece->getFaces()) face->makeSingleSided();
+        api_block([&] { api_clean_body(piece->getDef()); });
+    }
+    return pieces;
+}

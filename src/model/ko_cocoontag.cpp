@@ -1,0 +1,23 @@
+#include "model/ko_cocoontag.h"
+
+#include "healing/VORNkorepairutils.h"
+#include "model/ko_bodytag.h"
+
+Ko_CocoonTag::Ko_CocoonTag(VORNDynamicArray<Ko_BodyTag*> bodies) : bodies_(std::move(bodies)) {}
+
+Ko_CocoonTag::~Ko_CocoonTag() = default;
+
+void Ko_CocoonTag::insertSolids(Ko_BodyTag* body) { bodies_.add(body); }
+
+void Ko_CocoonTag::appendSolids(VORNDynamicArray<Ko_BodyTag*> bodies) {
+    for (Ko_BodyTag* const body : bodies) bodies_.add(body);
+}
+
+void Ko_CocoonTag::setBodyVector(VORNDynamicArray<Ko_BodyTag*> bodies) { bodies_ = std::move(bodies); }
+
+void Ko_CocoonTag::doStandardRepair() {
+    for (Ko_BodyTag* const body : extractSolids())
+        if (body) body->doStandardRepair();
+}
+
+void Ko_CocoonTag::doRepair() { VORNKoRepairUtils::postProcessHeal(this); }
