@@ -81,7 +81,7 @@ VERTEX* makeFreeVertex(BODY* body, VERTEX* point) {
     VERTEX* vertex = nullptr;
     outcome const result = api_block([&] {
         QEBposition place = point->geometry()->coords();
-        if (TRANSFORM const* const transform = body->transform()) place *= transform->value();
+        if (TRANSFORM const* const transform = body->transform()) place = place * transform->value();
         vertex = new VERTEX(new APOINT(place));
         copy_attrib(point, vertex);
         keepOwnAnswers(vertex, body);

@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include "PrivateInterfaces/ko_assembly.h"
+#include "PrivateInterfaces/ko_formation.h"
+#include "PrivateInterfaces/ko_part.h"
+#include "assembly/ko_assemdeletemgr.h"
+#include "platform/kernel/entities/model_file.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+QEBtransf moved(double x) { return translate_transf({x, 0, 0}); }
+
+EE_LIST* listOf(std::initializer_list<ENTITY*> entities) {
+    auto* const list = new EE_LIST(1);
+    for (ENTITY* const entity : entities) list->add(entity);
+    return list;
+}
+
+// One part, and one formation that places an assembly without lists.
+KO_ASSEMBLY* makeAssembly() {
+    auto* const below = new KO_ASSEMBLY(nullptr, nullptr, moved(1));
+    return new KO_ASSEMBLY(listOf({new KO_PART(make_cube(), moved(2))}), listOf({new KO_FORMATION(below, moved(3))}),
+                           moved(4));
+}
+
+double shift(TRANSFORM const* transform) { return (QEBposition(0, 0, 0) * transform->value()).x; }
+
+template <class Entity>
+Entity* only(EE_LIST* list) {
+    return static_cast<Entity*>(list->entities()[0]);
+}
+
+TEST(AssemblyEntitiesTest, ComeBackFromAModelFileInTheSameRoles) {
+    ENTITY_LIST restored;
+    ASSERT_TRUE(restore_model_text(model_text(list_of({makeAssembly()})), restored).ok());
+    ASSERT_TRUE(is_KO_ASSEMBLY(restored[0]));
+    auto* const assembly = static_cast<KO_ASSEMBLY*>(restored[0]);
+    EXPECT_EQ(shift(assembly->transformation), 4);
+    auto* const part = only<KO_PART>(assembly->partList);
+    EXPECT_EQ(part->body->identity(), BODY_TYPE);
+    EXPECT_EQ(shift(part->transform), 2);
+    auto* const formation = only<KO_FORMATION>(assembly->formationList);
+    EXPECT_EQ(shift(formation->transformation), 3);
+    EXPECT_EQ(shift(formation->assembly->transformation), 1);
+    EXPECT_EQ(formation->assembly->partList, nullptr);
+}
+
+TEST(AssemblyEntitiesTest, AFileThatNamesTheWrongKindIsRefused) {
+    auto* const part = new KO_PART(make_cube(), moved(2));
+    part->body = reinterpret_cast<BODY*>(part->transform); // as a damaged file would have it
+    std::string const text = model_text(list_of({part}));
+    part->body = nullptr;
+    ENTITY_LIST restored;
+    outcome const result = restore_model_text(text, restored);
+    EXPECT_FALSE(result.ok());
+    ASSERT_TRUE(result.info());
+    EXPECT_NE(result.info()->text, "");
+}
+
+TEST(AssemblyEntitiesTest, ATransformMovesThePlacementOnceAndNothingBelow) {
+    KO_ASSEMBLY* const assembly = makeAssembly();
+    ENTITY_LIST done;
+    EXPECT_EQ(assembly->apply_transform(moved(10), done, 0, 0), 1);
+    EXPECT_EQ(assembly->apply_transform(moved(10), done, 0, 0), 1);
+    EXPECT_EQ(shift(assembly->transformation), 14);
+    EXPECT_EQ(shift(only<KO_PART>(assembly->partList)->transform), 2);
+
+    KO_PART unplaced;
+    ENTITY_LIST nextPass;
+    unplaced.apply_transform(moved(5), nextPass, 0, 0);
+    EXPECT_EQ(shift(unplaced.transform), 5);
+}
+
+TEST(AssemblyEntitiesTest, AreNotLostByThemselves) {
+    KO_ASSEMBLY* const assembly = makeAssembly();
+    assembly->lose();
+    EXPECT_FALSE(assembly->dead());
+    EXPECT_EQ(shift(assembly->transformation), 4);
+}
+
+TEST(AssemblyDeletionTest, TakesAllThatTheAssemblyReaches) {
+    BODY* const body = make_cube();
+    auto* const below = new KO_ASSEMBLY(listOf({new KO_PART(body, moved(0))}), new EE_LIST(1), moved(1));
+    auto* const formation = new KO_FORMATION(below, moved(2));
+    auto* const part = new KO_PART(body, moved(3));
+    BODY* const stranger = make_cube(); // in no list of an assembly that a sound file holds
+    auto* const root = new KO_ASSEMBLY(listOf({part, stranger, new KO_PART(body, moved(4))}),
+                                       listOf({formation, new KO_FORMATION(below, moved(5)), part}), moved(6));
+    below->formationList->add(new KO_FORMATION(root, moved(7))); // a circle
+
+    { Ko_AssemDeleteMgr const unused(root); }
+    EXPECT_FALSE(root->dead());
+    EXPECT_TRUE(Ko_AssemDeleteMgr(root).loseAssem());
+    for (ENTITY* const gone : std::initializer_list<ENTITY*>{body, below, formation, part, root})
+        EXPECT_TRUE(gone->dead());
+    EXPECT_FALSE(stranger->dead());
+
+    EXPECT_TRUE(Ko_AssemDeleteMgr(below).loseAssem()); // dead, and so empty
+    EXPECT_FALSE(Ko_AssemDeleteMgr(nullptr).loseAssem());
+}
+
+} // namespace

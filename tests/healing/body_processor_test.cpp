@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include "healing/ko_bodyprocessor.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/queries.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+class BodyProcessorTest : public testing::Test {
+protected:
+    BodyProcessorTest() { Ko_OptionDoc::Reset(); }
+    ~BodyProcessorTest() override { Ko_OptionDoc::Reset(); }
+};
+
+FACE* looseFace() {
+    FACE* const face = first_face(make_patch());
+    face->shell()->set_face(nullptr);
+    face->set_shell(nullptr);
+    return face;
+}
+
+TEST_F(BodyProcessorTest, LooseEntitiesBecomeBodiesInTheirOrder) {
+    BODY* const body = make_cube();
+    FACE* const face = looseFace();
+    VERTEX* const vertex = vertex_at({1, 2, 3});
+    auto* const point = new APOINT({4, 5, 6});
+    EDGE* const edge = line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0}));
+    auto const bodies =
+        Ko_BodyProcessor::getBodiesFromEntity(list_of({body, body->lump(), face, vertex, edge, point, new EE_LIST(1)}));
+
+    ASSERT_EQ(bodies.count(), 5);
+    EXPECT_EQ(bodies[0]->getDef(), body);
+    EXPECT_EQ(bodies[1]->getDef()->lump()->shell()->face(), face);
+    EXPECT_TRUE(Ko_BodyProcessor::IsAcornBody(bodies[2]->getDef()));
+    EXPECT_FALSE(Ko_BodyProcessor::IsAcornBody(bodies[3]->getDef()));
+    EXPECT_TRUE(Ko_BodyProcessor::IsAcornBody(bodies[4]->getDef()));
+    ENTITY_LIST vertices;
+    api_get_vertices(bodies[2]->getDef(), vertices);
+    EXPECT_EQ(vertices[0], vertex);
+    EXPECT_FALSE(Ko_BodyProcessor::IsAcornBody(nullptr));
+}
+
+TEST_F(BodyProcessorTest, NonManifoldBodiesAreCutApartAsTheOptionSays) {
+    BODY* const sound = make_cube();
+    BODY* const touching = make_touching_blocks();
+    VORNDynamicArray<Ko_BodyTag*> bodies(1, Ko_BodyTag::of(touching));
+    bodies.add(Ko_BodyTag::of(sound));
+    EXPECT_EQ(bodies[0]->isNonManifold(), 0);
+    EXPECT_EQ(bodies[1]->isNonManifold(), 3);
+
+    auto const whole = Ko_BodyProcessor::getManifoldBodies(bodies);
+    ASSERT_EQ(whole.count(), 2);
+    EXPECT_EQ(whole[0], bodies[0]);
+
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    auto const pieces = Ko_BodyProcessor::getManifoldBodies(bodies);
+    ASSERT_EQ(pieces.count(), 3);
+    EXPECT_EQ(pieces[2], bodies[1]);
+    for (Ko_BodyTag* const piece : pieces) {
+        EXPECT_EQ(piece->isNonManifold(), 3);
+        EXPECT_EQ(piece->getFaces().count(), 6);
+    }
+}
+
+} // namespace

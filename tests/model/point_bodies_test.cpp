@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include "attributes/named_attributes.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/groups.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+class PointBodiesTest : public testing::Test {
+protected:
+    PointBodiesTest() {
+        Ko_OptionDoc::Reset();
+        Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true);
+    }
+    ~PointBodiesTest() override { Ko_OptionDoc::Reset(); }
+
+    Ko_DocumentTag document{nullptr};
+};
+
+VERTEX* pointOf(BODY* body) {
+    WIRE* const wire = body->wire() ? body->wire() : body->lump()->shell()->wire();
+    return wire->coedge()->start();
+}
+
+QEBposition placeOf(Ko_BodyTag* solid) { return static_cast<VERTEX*>(solid->getEntity())->geometry()->coords(); }
+
+TEST_F(PointBodiesTest, BecomeVerticesBehindTheOtherBodies) {
+    BODY* const bodies[] = {make_point({1, 0, 0}), make_point({2, 0, 0}), make_point({3, 0, 0}), make_cube(),
+                            make_sphere({0, 0, 0}, 1)};
+    for (BODY* const body : bodies) document.AddBody(body);
+    VORNEventRecorder const events;
+    EXPECT_EQ(document.PostProcess(), VORN_S_OK);
+
+    ASSERT_EQ(document.GetNumberOfSolids(), 5);
+    EXPECT_EQ(document.GetSolidAt(0)->getDef(), bodies[3]);
+    EXPECT_EQ(document.GetSolidAt(1)->getDef(), bodies[4]);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(placeOf(document.GetSolidAt(2 + i)).x, i + 1);
+
+    auto const links = events.GetEvents<VORNEndTranslateEntityEvent>();
+    ASSERT_EQ(links.size(), 6u);
+    for (int i = 0; i < 6; ++i) {
+        EXPECT_STREQ(links[i].source.GetClassName(), i % 2 ? "BODY" : "VERTEX");
+        EXPECT_EQ(links[i].created[0].GetNativeEntity(), document.GetSolidAt(2 + i / 2)->getEntity());
+    }
+    EXPECT_FALSE(bodies[0]->dead());
+    document.Clear();
+    EXPECT_TRUE(bodies[0]->dead());
+}
+
+TEST_F(PointBodiesTest, TheVertexAnswersBeforeTheBody) {
+    BODY* const body = make_point({1, 2, 3});
+    decorate({pointOf(body)}, {.name = "point", .colour = rgb_color(1, 0, 0)});
+    decorate({body}, {.name = "body", .colour = rgb_color(0, 1, 0)});
+    Ko_AttribTransfer::setLayer(body, 7);
+    body->set_transform(new TRANSFORM(translate_transf({10, 0, 0})));
+    document.AddBody(body);
+    document.MakeAcornBodies();
+
+    ENTITY* const vertex = document.GetSolidAt(0)->getEntity();
+    ASSERT_TRUE(is_VERTEX(vertex));
+    EXPECT_EQ(placeOf(document.GetSolidAt(0)).x, 11);
+    VORNString name;
+    rgb_color colour;
+    int layer = 0;
+    EXPECT_TRUE(Ko_AttribTransfer::getLabel(vertex, name));
+    EXPECT_TRUE(Ko_AttribTransfer::getColor(vertex, colour));
+    EXPECT_TRUE(Ko_AttribTransfer::getLayer(vertex, layer));
+    EXPECT_STREQ(name, "point");
+    EXPECT_EQ(colour.red(), 1);
+    EXPECT_EQ(layer, 7);
+}
+
+TEST_F(PointBodiesTest, SomeStayBodies) {
+    BODY* const inSet = make_point({0, 0, 0});
+    new ATTRIB_GEN_STRING(inSet, Ko_AttribName::PointSet, "set");
+    BODY* const twoPoints = make_point({1, 0, 0});
+    WIRE* const second = make_point({2, 0, 0})->wire();
+    ASSERT_NE(second, nullptr);
+    for (BODY* const body : {inSet, twoPoints}) document.AddBody(body);
+
+    VORNOption setsStay("PsetToPolyline", false);
+    Ko_OptionDoc::PsetToPolyline = &setsStay;
+    document.MakeAcornBodies();
+    EXPECT_TRUE(is_BODY(document.GetSolidAt(0)->getEntity()));
+    Ko_OptionDoc::PsetToPolyline = nullptr;
+    document.MakeAcornBodies();
+    EXPECT_TRUE(is_VERTEX(document.GetSolidAt(1)->getEntity()));
+}
+
+TEST_F(PointBodiesTest, ValidationCountsWhatPasses) {
+    for (BODY* const body : {make_cube(), make_cube(), make_cube()}) document.AddBody(body);
+    first_face(document.GetSolidAt(1)->getDef())->set_geometry(nullptr);
+    document.RemoveBody(document.GetSolidAt(2), false);
+    VORNEventRecorder const events;
+    document.Validate();
+    auto const summaries = events.GetEvents<VORNConversionSummaryEvent>();
+    ASSERT_EQ(summaries.size(), 1u);
+    EXPECT_EQ(summaries[0].total, 3);
+    EXPECT_EQ(summaries[0].passed, 1);
+    EXPECT_EQ(summaries[0].translator, "XTolm");
+}
+
+} // namespace
