@@ -116,6 +116,11 @@ bool is_group_of(ENTITY* entity, Ko_AttribTransfer::VORNTolmGroupType kind, bool
     return true;
 }
 
+bool is_group_of(ENTITY* entity, Ko_AttribTransfer::VORNTolmGroupType kind) {
+    bool flag = false;
+    return is_group_of(entity, kind, flag) && flag;
+}
+
 void lose_all(ENTITY* entity, int family, int type) {
     while (ATTRIB* const found = find_attrib(entity, family, type)) found->lose();
 }
@@ -132,8 +137,7 @@ bool Ko_AttribTransfer::setGroupType(ENTITY* group, VORNTolmGroupType const& typ
 }
 
 bool Ko_AttribTransfer::addGroupType(ENTITY* group, VORNTolmGroupType const& type) {
-    bool present = false;
-    if (is_group_of(group, type, present) && present) return true;
+    if (is_group_of(group, type)) return true;
     return write<ATTRIB_GEN_INTEGER>(group, groupKind, static_cast<int>(type), false);
 }
 
@@ -150,6 +154,9 @@ bool Ko_AttribTransfer::isLayerFilter(ENTITY* entity, bool& flag) {
 bool Ko_AttribTransfer::isSelectionSet(ENTITY* entity, bool& flag) {
     return is_group_of(entity, SelectionSetGroup, flag);
 }
+bool Ko_AttribTransfer::isLayer(ENTITY* entity) { return is_group_of(entity, LayerGroup); }
+bool Ko_AttribTransfer::isLayerFilter(ENTITY* entity) { return is_group_of(entity, LayerFilterGroup); }
+bool Ko_AttribTransfer::isSelectionSet(ENTITY* entity) { return is_group_of(entity, SelectionSetGroup); }
 bool Ko_AttribTransfer::isQEBCollection(ENTITY* entity) { return entity && entity->identity() == QEBCOLLECTION_TYPE; }
 
 bool Ko_AttribTransfer::setLabel(ENTITY* entity, VORNString const& label) {

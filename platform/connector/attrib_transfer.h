@@ -36,13 +36,13 @@ public:
     enum VORNTolmGroupType : int { LayerGroup = 0, LayerFilterGroup = 1, SelectionSetGroup = 2, CutFeatureGroup = 4, NoteGroup = 5 };
 
     // A group may be of several kinds. The three questions answer true for any entity that has a kind, with the flag
-    // set to whether one of its kinds is theirs.
+    // set to whether one of its kinds is theirs. Without a flag they answer that alone.
     static bool setGroupType(ENTITY* group, VORNTolmGroupType const& type);      // drops every earlier kind
     static bool addGroupType(ENTITY* group, VORNTolmGroupType const& type);      // keeps them
     static bool getGroupType(ENTITY* group, VORNTolmGroupType& type);            // the first kind
-    static bool isLayer(ENTITY* entity, bool& flag);
-    static bool isLayerFilter(ENTITY* entity, bool& flag);
-    static bool isSelectionSet(ENTITY* entity, bool& flag);
+    static bool isLayer(ENTITY* entity, bool& flag);                 static bool isLayer(ENTITY* entity);
+    static bool isLayerFilter(ENTITY* entity, bool& flag);           static bool isLayerFilter(ENTITY* entity);
+    static bool isSelectionSet(ENTITY* entity, bool& flag);          static bool isSelectionSet(ENTITY* entity);
     static bool isQEBCollection(ENTITY* entity);                                 // own type is QEBCOLLECTION, no QEBGROUP
 
     static bool setLabel(ENTITY* entity, VORNString const& label);   static bool getLabel(ENTITY* entity, VORNString& label);

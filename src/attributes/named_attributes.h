@@ -1,6 +1,7 @@
 #pragma once
 
 class ATTRIB_GEN_NAME;
+class ENTITY;
 class VORNString;
 
 // The names under which translation data stands on kernel entities. It travels with them through model files, copies,
@@ -51,3 +52,12 @@ inline constexpr char const
 
 // The attribute's text, narrow or wide. False, and the text untouched, for null or a value of another kind.
 bool ko_attribute_text(ATTRIB_GEN_NAME const* attribute, VORNString& text);
+
+// The value of the entity's first attribute of this name. False, and the value untouched: it has none, or one of another
+// kind.
+//
+//     int mark = 0;
+//     return ko_named_value(face, Ko_AttribName::UnboundedPlane, mark) && mark == 1;
+bool ko_named_value(ENTITY const* entity, char const* name, int& value);
+bool ko_named_value(ENTITY const* entity, char const* name, double& value);
+bool ko_named_value(ENTITY const* entity, char const* name, VORNString& text);

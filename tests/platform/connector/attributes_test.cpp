@@ -125,6 +125,7 @@ TEST_F(Attributes, TellWhatAGroupIsFor) {
     Transfer::addGroupType(group, Transfer::LayerGroup);
     EXPECT_TRUE(Transfer::isLayer(group, layer) && Transfer::isSelectionSet(group, set));
     EXPECT_TRUE(layer && set);
+    EXPECT_TRUE(Transfer::isLayer(group) && Transfer::isSelectionSet(group) && !Transfer::isLayerFilter(group));
     EXPECT_TRUE(Transfer::getGroupType(group, type));
     EXPECT_EQ(type, Transfer::SelectionSetGroup);
     Transfer::setGroupType(group, Transfer::NoteGroup);
