@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdio>
+#include <span>
 #include <tuple>
 
 #include "platform/kernel/geometry/interval.h"
@@ -32,11 +33,13 @@ EXPORTED_ENTITY_CLASS(ATTRIB_PRAV_IGES_LAYER);
 class VORN_TOLM_EXPORT ATTRIB_PRAV_IGES_LAYER : public iges_attrib<ATTRIB_PRAV_IGES_LAYER> {
 public:
     using iges_attrib::iges_attrib;
-    int layer_number   = 0;                                    // of several layers: how many, at most 10
-    int layer_list[10] = {};
-    int mult_layer     = 0;                                    // 1: several layers
+    static constexpr int most_layers = 10;
+    int layer_number            = 0;                           // of several layers: how many
+    int layer_list[most_layers] = {};
+    int mult_layer              = 0;                           // 1: several layers
 
-    void set_mult_layer(int const& count, int* values);        // takes the first 10
+    std::span<int const> layers() const;                       // the one or the several
+    void set_mult_layer(int const& count, int const* values);  // takes the first 10
     int  get_mult_layer(int*& values) const;                   // 0: one layer, values untouched; else room for 10 is needed
     bool operator==(ATTRIB_PRAV_IGES_LAYER const& other) const;
 

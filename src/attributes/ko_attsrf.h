@@ -14,6 +14,7 @@ public:
     ENTITY* surface() const { return surface_; }               // null: none
 
     void split_owner(ENTITY* piece) override;
+    void trans_owner(QEBtransf const& transform) override;     // the surface stays where its face is
     void roll_notify(roll_event event) override;               // takes the use again that an undo has forgotten
     void copy_own(ATTRIB_ANALYT_SURF const& from);
 
