@@ -15,7 +15,7 @@ public:
     static Ko_LoopTag* of(LOOP* loop) { return reinterpret_cast<Ko_LoopTag*>(loop); }
     LOOP* getDef() const { return reinterpret_cast<LOOP*>(const_cast<Ko_LoopTag*>(this)); }
 
-    Ko_FaceTag* getFace();
+    Ko_FaceTag* getFace() const;
     int getNumberOfCoedges() const;
     Ko_CoedgeTag* getCoedgeAt(int i) const;                    // null outside the count
     VORNDynamicArray<Ko_CoedgeTag*> getCoedges() const;

@@ -1,0 +1,90 @@
+#include "model/ko_coedgetag.h"
+
+#include <memory>
+
+#include "PrivateInterfaces/ko_pcurve.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_looptag.h"
+#include "model/ko_pcurvetag.h"
+#include "model/ko_surfacetag.h"
+#include "model/ko_vertextag.h"
+#include "platform/framework/base/errors.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/pcurves.h"
+
+namespace {
+
+bool hasSpline(PCURVE const* pcurve) { return pcurve && pcurve->equation().cur(); }
+
+} // namespace
+
+Ko_LoopTag* Ko_CoedgeTag::getLoop() const { return Ko_LoopTag::of(getDef()->loop()); }
+
+Ko_FaceTag* Ko_CoedgeTag::getFace() const {
+    LOOP const* const loop = getDef()->loop();
+    return loop ? Ko_FaceTag::of(loop->face()) : nullptr;
+}
+
+Ko_EdgeTag* Ko_CoedgeTag::getEdge() const { return Ko_EdgeTag::of(getDef()->edge()); }
+
+Ko_CoedgeTag* Ko_CoedgeTag::getNext() const { return of(getDef()->next()); }
+
+Ko_CoedgeTag* Ko_CoedgeTag::getPrevious() const { return of(getDef()->previous()); }
+
+Ko_CoedgeTag* Ko_CoedgeTag::getPartner() const { return of(getDef()->partner()); }
+
+bool Ko_CoedgeTag::isForward() const { return getDef()->sense() == 0; }
+
+Ko_VertexTag* Ko_CoedgeTag::startVertex() const { return Ko_VertexTag::of(getDef()->start()); }
+
+Ko_VertexTag* Ko_CoedgeTag::endVertex() const { return Ko_VertexTag::of(getDef()->end()); }
+
+Gk_Domain Ko_CoedgeTag::getDomain() const {
+    Gk_Domain const domain = getEdge()->getDomain();
+    return isForward() ? domain : -domain;
+}
+
+Ko_PCurveTag* Ko_CoedgeTag::getPCurve() const {
+    FACE const* const face = getDef()->loop() ? getDef()->loop()->face() : nullptr;
+    if (!getDef()->geometry() || !face || !face->geometry()) return nullptr;
+    if (Ko_SurfaceTag::of(face->geometry())->isApproximated()) return nullptr;
+    return Ko_PCurveTag::of(getDef()->geometry());
+}
+
+VORNCurve2DHandle Ko_CoedgeTag::GetPCurve() const {
+    Ko_PCurveTag* const pcurve = getPCurve();
+    if (!pcurve) return {};
+    VORNBaseCurve2DHandle const base(new Ko_BasePCurve(pcurve, getDomain()));
+    return VORNCurve2D::Create(base, Gk_LinMap());
+}
+
+VORNCurve2DHandle Ko_CoedgeTag::wrappedPCurve() const { return GetPCurve(); }
+
+bool Ko_CoedgeTag::simplifyPCurve(double tolerance) {
+    PCURVE const* const before = getDef()->geometry();
+    if (!hasSpline(before)) return false;
+    return api_simplify_pcurve(getDef(), tolerance).ok() && getDef()->geometry() != before;
+}
+
+void Ko_CoedgeTag::fixHullDistance() {
+    if (!hasSpline(getDef()->geometry())) return;
+    pcurve const track = getDef()->geometry()->equation();
+    if (is_TCOEDGE(getDef())) {
+        CURVE const* const own = static_cast<TCOEDGE*>(getDef())->get_3D_curve();
+        if (own && own->equation()) track.check_hull_curve_enclosure(*own->equation());
+        return;
+    }
+    EDGE const* const edge = getDef()->edge();
+    if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
+    // The pcurve runs with the coedge, so the curve is held against it in that direction.
+    bool const against = getDef()->sense() != edge->sense();
+    std::unique_ptr<curve> const inSpace(edge->geometry()->equation()->copy_curve(NULL_REF, against));
+    track.check_hull_curve_enclosure(*inSpace);
+}
+
+void Ko_CoedgeTag::dump(VORNStreamFormatter&) {
+    Gk_ErrMgr::checkAbort();
+    Gk_ErrMgr::doAssert("ko_coedgetag", 90);
+}

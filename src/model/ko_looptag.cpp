@@ -1,0 +1,56 @@
+#include "model/ko_looptag.h"
+
+#include "model/ko_coedgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_vertextag.h"
+#include "model/linked.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/loops.h"
+
+namespace {
+
+bool startsAtApex(COEDGE const* coedge, FACE const* face) {
+    if (!face || !is_CONE(face->geometry())) return false;
+    VERTEX const* const vertex = coedge->start();
+    if (!vertex || !vertex->geometry()) return false;
+    auto const& shape = static_cast<cone const&>(*face->geometry()->equation());
+    return vertex->geometry()->coords().distance_to_point(shape.apex()) < 10.0 * QEBresabs;
+}
+
+} // namespace
+
+Ko_FaceTag* Ko_LoopTag::getFace() const { return Ko_FaceTag::of(getDef()->face()); }
+
+int Ko_LoopTag::getNumberOfCoedges() const { return countLinked(getDef()->start(), byNext); }
+
+Ko_CoedgeTag* Ko_LoopTag::getCoedgeAt(int i) const { return Ko_CoedgeTag::of(linkedAt(getDef()->start(), byNext, i)); }
+
+VORNDynamicArray<Ko_CoedgeTag*> Ko_LoopTag::getCoedges() const {
+    return linkedViews<Ko_CoedgeTag>(getDef()->start(), byNext);
+}
+
+bool Ko_LoopTag::isOuterLoop() const {
+    FACE const* const face = getDef()->face();
+    if (!face) return false;
+    if (face->loop() && !face->loop()->next()) return true; // classifying a loop is dear
+    loop_type type = 0;
+    int external = 0;
+    api_loop_type(getDef(), type);
+    if (type != 1) return false;
+    api_loop_external(getDef(), external);
+    return external == 1;
+}
+
+bool Ko_LoopTag::isDegenerate() const {
+    COEDGE const* const coedge = getDef()->start();
+    if (!coedge || coedge->next() != coedge || !coedge->edge()) return false;
+    if (!coedge->edge()->geometry()) return true;
+    // An imported cone may close over its apex with a tiny curve. A partner makes that curve a real border.
+    return !coedge->partner() && startsAtApex(coedge, getDef()->face());
+}
+
+Ko_VertexTag* Ko_LoopTag::getVertex() const {
+    return isDegenerate() ? Ko_VertexTag::of(getDef()->start()->start()) : nullptr;
+}
+
+void Ko_LoopTag::reverse() { getDef()->reverse(); }

@@ -1,0 +1,12 @@
+#include "model/ko_parttag.h"
+
+#include "PrivateInterfaces/ko_part.h"
+#include "foundation/conversions.h"
+#include "model/ko_bodytag.h"
+
+Ko_BodyTag* Ko_PartTag::getSolid() const { return Ko_BodyTag::of(getDef()->body); }
+
+VORNMorph3D Ko_PartTag::getMorph() const {
+    TRANSFORM const* const placement = getDef()->transform;
+    return placement ? Ko_Morph(placement->value()) : Ko_Morph(VORNMorph3D());
+}

@@ -1,0 +1,36 @@
+#include "model/ko_shelltag.h"
+
+#include "model/VORNKOShellCache.h"
+#include "model/ko_doctag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_lumptag.h"
+#include "model/linked.h"
+#include "platform/kernel/modelling/queries.h"
+
+Ko_LumpTag* Ko_ShellTag::getLump() const { return Ko_LumpTag::of(getDef()->lump()); }
+
+Ko_ShellTag* Ko_ShellTag::getNext() const { return of(getDef()->next()); }
+
+Ko_FaceTag* Ko_ShellTag::getFace() const { return Ko_FaceTag::of(getDef()->face()); }
+
+int Ko_ShellTag::getNumberOfFaces() const {
+    if (auto const record = Ko_DocumentTag::shellCacheMap.find(this)) return record->getNumberOfFaces();
+    return countLinked(getDef()->face(), byNext);
+}
+
+Ko_FaceTag* Ko_ShellTag::getFaceAt(int i) const {
+    if (auto const record = Ko_DocumentTag::shellCacheMap.find(this)) return record->getFaceAt(i);
+    return Ko_FaceTag::of(linkedAt(getDef()->face(), byNext, i));
+}
+
+VORNDynamicArray<Ko_EdgeTag*> Ko_ShellTag::getEdges() const {
+    ENTITY_LIST all;
+    api_get_edges(getDef(), all);
+    VORNDynamicArray<Ko_EdgeTag*> edges;
+    for (ENTITY* const entity : all) {
+        Ko_EdgeTag* const edge = Ko_EdgeTag::of(static_cast<EDGE*>(entity));
+        if (!edge->isWire()) edges.add(edge);
+    }
+    return edges;
+}

@@ -1,0 +1,86 @@
+#include "model/ko_vertextag.h"
+
+#include "foundation/conversions.h"
+#include "model/ko_coedgetag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/links.h"
+
+namespace {
+
+// What the vertex's coedges lead to, each once.
+template <class View>
+VORNDynamicArray<View*> reachedFrom(Ko_VertexTag const& vertex, View* (Ko_CoedgeTag::*lead)() const) {
+    VORNHashList<Ko_CoedgeTag*> coedges;
+    vertex.fetchIncidentCoedgeList(coedges);
+    VORNHashList<View*> reached;
+    Ko_CoedgeTag* coedge = nullptr;
+    while (coedges.Next(coedge))
+        if (View* const view = (coedge->*lead)()) reached.Add(view);
+    VORNDynamicArray<View*> views;
+    View* view = nullptr;
+    while (reached.Next(view)) views.add(view);
+    return views;
+}
+
+} // namespace
+
+VORNPoint3D Ko_VertexTag::getPoint() const {
+    APOINT const* const point = getDef()->geometry();
+    return point ? Ko_Pt3(point->coords()) : Ko_Pt3();
+}
+
+void Ko_VertexTag::apply(VORNMorph3D const& morph) {
+    if (!getDef()->geometry()) return;
+    VORNPoint3D point = getPoint();
+    point.Transform(morph, false);
+    getDef()->geometry()->set_coords(Ko_Pt3(point));
+}
+
+int Ko_VertexTag::getNumberOfEdges() const { return getEdges().count(); }
+
+Ko_EdgeTag* Ko_VertexTag::getEdgeAt(int i) const {
+    VORNDynamicArray<Ko_EdgeTag*> const edges = getEdges();
+    int const last = edges.count() - 1;
+    if (last < 0) return nullptr;
+    return edges[i < 0 || i > last ? last : i];
+}
+
+VORNDynamicArray<Ko_EdgeTag*> Ko_VertexTag::getEdges() const { return reachedFrom(*this, &Ko_CoedgeTag::getEdge); }
+
+VORNDynamicArray<Ko_FaceTag*> Ko_VertexTag::getFaces() const { return reachedFrom(*this, &Ko_CoedgeTag::getFace); }
+
+void Ko_VertexTag::reachable(Ko_CoedgeTag* start, ENTITY_LIST& edges) const {
+    ENTITY_LIST coedges; // grows while it is walked
+    coedges.add(start->getDef());
+    for (ENTITY* const entity : coedges) {
+        auto* const coedge = static_cast<COEDGE*>(entity);
+        edges.add(coedge->edge());
+        coedges.add(coedge->partner());
+        if (coedge->start() == getDef()) coedges.add(coedge->previous());
+        if (coedge->end() == getDef()) coedges.add(coedge->next());
+    }
+}
+
+void Ko_VertexTag::fetchCoedgeGroup(Ko_CoedgeTag* start, VORNHashList<Ko_CoedgeTag*>& coedges) const {
+    coedges.Add(start);
+    VORNDynamicArray<Ko_CoedgeTag*> open;
+    open.add(start);
+    while (open.count() > 0) {
+        Ko_CoedgeTag* const coedge = open[open.count() - 1];
+        open.removeAt(open.count() - 1);
+        for (Ko_CoedgeTag* const neighbour : {coedge->getNext(), coedge->getPrevious(), coedge->getPartner()}) {
+            if (!neighbour) continue;
+            bool const isHere = neighbour->startVertex() == this || neighbour->endVertex() == this;
+            if (isHere && coedges.Add(neighbour)) open.add(neighbour);
+        }
+    }
+}
+
+void Ko_VertexTag::fetchIncidentCoedgeList(VORNHashList<Ko_CoedgeTag*>& coedges) const {
+    for (int i = 0; EDGE* const edge = getDef()->edge(i); ++i)
+        if (edge->coedge()) fetchCoedgeGroup(Ko_CoedgeTag::of(edge->coedge()), coedges);
+}
+
+void Ko_VertexTag::minimizeReferals() { detail::settle(getDef()); }
