@@ -5,7 +5,7 @@
 #include "model/ko_coedgetag.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_vertextag.h"
-#include "model/linked.h"
+#include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -29,14 +29,16 @@ Ko_VertexTag* Ko_EdgeTag::getEndVertex() const { return Ko_VertexTag::of(getDef(
 
 Ko_CoedgeTag* Ko_EdgeTag::getCoedge() const { return Ko_CoedgeTag::of(getDef()->coedge()); }
 
-int Ko_EdgeTag::getNumberOfCoedges() const { return countLinked(getDef()->coedge(), byPartner); }
+int Ko_EdgeTag::getNumberOfCoedges() const {
+    return countOf<Ko_CoedgeTag>(linked(getDef()->coedge(), &COEDGE::partner));
+}
 
 Ko_CoedgeTag* Ko_EdgeTag::getCoedgeAt(int i) const {
-    return Ko_CoedgeTag::of(linkedAt(getDef()->coedge(), byPartner, i));
+    return elementAt<Ko_CoedgeTag>(linked(getDef()->coedge(), &COEDGE::partner), i);
 }
 
 VORNDynamicArray<Ko_CoedgeTag*> Ko_EdgeTag::getCoedges() const {
-    return linkedViews<Ko_CoedgeTag>(getDef()->coedge(), byPartner);
+    return listOf<Ko_CoedgeTag>(linked(getDef()->coedge(), &COEDGE::partner));
 }
 
 bool Ko_EdgeTag::isWire() const { return !getDef()->coedge() || getDef()->coedge()->wire(); }

@@ -3,7 +3,7 @@
 #include "model/ko_coedgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_vertextag.h"
-#include "model/linked.h"
+#include "model/walks.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/loops.h"
 
@@ -21,12 +21,12 @@ bool startsAtApex(COEDGE const* coedge, FACE const* face) {
 
 Ko_FaceTag* Ko_LoopTag::getFace() const { return Ko_FaceTag::of(getDef()->face()); }
 
-int Ko_LoopTag::getNumberOfCoedges() const { return countLinked(getDef()->start(), byNext); }
+int Ko_LoopTag::getNumberOfCoedges() const { return countOf<Ko_CoedgeTag>(linked(getDef()->start())); }
 
-Ko_CoedgeTag* Ko_LoopTag::getCoedgeAt(int i) const { return Ko_CoedgeTag::of(linkedAt(getDef()->start(), byNext, i)); }
+Ko_CoedgeTag* Ko_LoopTag::getCoedgeAt(int i) const { return elementAt<Ko_CoedgeTag>(linked(getDef()->start()), i); }
 
 VORNDynamicArray<Ko_CoedgeTag*> Ko_LoopTag::getCoedges() const {
-    return linkedViews<Ko_CoedgeTag>(getDef()->start(), byNext);
+    return listOf<Ko_CoedgeTag>(linked(getDef()->start()));
 }
 
 bool Ko_LoopTag::isOuterLoop() const {

@@ -1,16 +1,14 @@
 #include "model/ko_lumptag.h"
 
 #include "model/ko_shelltag.h"
-#include "model/linked.h"
+#include "model/walks.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/queries.h"
 
 bool Ko_LumpTag::isSolid() const { return is_closed_solid_body(getDef()->body()); }
 
-int Ko_LumpTag::getNumberOfShells() const { return countLinked(getDef()->shell(), byNext); }
+int Ko_LumpTag::getNumberOfShells() const { return countOf<Ko_ShellTag>(linked(getDef()->shell())); }
 
-Ko_ShellTag* Ko_LumpTag::getShellAt(int i) const { return Ko_ShellTag::of(linkedAt(getDef()->shell(), byNext, i)); }
+Ko_ShellTag* Ko_LumpTag::getShellAt(int i) const { return elementAt<Ko_ShellTag>(linked(getDef()->shell()), i); }
 
-VORNDynamicArray<Ko_ShellTag*> Ko_LumpTag::getShells() const {
-    return linkedViews<Ko_ShellTag>(getDef()->shell(), byNext);
-}
+VORNDynamicArray<Ko_ShellTag*> Ko_LumpTag::getShells() const { return listOf<Ko_ShellTag>(linked(getDef()->shell())); }

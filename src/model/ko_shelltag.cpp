@@ -5,7 +5,7 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_lumptag.h"
-#include "model/linked.h"
+#include "model/walks.h"
 #include "platform/kernel/modelling/queries.h"
 
 Ko_LumpTag* Ko_ShellTag::getLump() const { return Ko_LumpTag::of(getDef()->lump()); }
@@ -16,21 +16,16 @@ Ko_FaceTag* Ko_ShellTag::getFace() const { return Ko_FaceTag::of(getDef()->face(
 
 int Ko_ShellTag::getNumberOfFaces() const {
     if (auto const record = Ko_DocumentTag::shellCacheMap.find(this)) return record->getNumberOfFaces();
-    return countLinked(getDef()->face(), byNext);
+    return countOf<Ko_FaceTag>(linked(getDef()->face()));
 }
 
 Ko_FaceTag* Ko_ShellTag::getFaceAt(int i) const {
     if (auto const record = Ko_DocumentTag::shellCacheMap.find(this)) return record->getFaceAt(i);
-    return Ko_FaceTag::of(linkedAt(getDef()->face(), byNext, i));
+    return elementAt<Ko_FaceTag>(linked(getDef()->face()), i);
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_ShellTag::getEdges() const {
-    ENTITY_LIST all;
-    api_get_edges(getDef(), all);
-    VORNDynamicArray<Ko_EdgeTag*> edges;
-    for (ENTITY* const entity : all) {
-        Ko_EdgeTag* const edge = Ko_EdgeTag::of(static_cast<EDGE*>(entity));
-        if (!edge->isWire()) edges.add(edge);
-    }
-    return edges;
+    ENTITY_LIST edges;
+    api_get_edges(getDef(), edges);
+    return listOf<Ko_EdgeTag>(edges, [](Ko_EdgeTag* edge) { return !edge->isWire(); });
 }
