@@ -4,6 +4,7 @@
 
 #include "foundation/hash_map.h"
 
+class ENTITY;
 class Ko_DocumentTag;
 class QEBGROUP;
 
@@ -64,6 +65,11 @@ public:
     void       SetLayerMap(VORNHashMap<int, QEBGROUP*>& map);                  // layers by number; copied
 
 private:
+    // Owners and layer groups are asked about in the same way as the framework asks, by identifier.
+    static ENTITY* entityOf(Id const& id);                                     // null: it names none that lives
+    static Id      idOf(ENTITY* entity);
+    VORNTolmAttributeExporter& self() const { return const_cast<VORNTolmAttributeExporter&>(*this); }  // no query changes it
+
     VORNHashMap<int, QEBGROUP*> layers_;
     Ko_DocumentTag*             document_;
 };
