@@ -14,18 +14,6 @@ namespace {
 
 constexpr double tolerance = 1e-6; // derivatives are differences
 
-struct Xyz {
-    double c[3] = {};
-    operator double*() { return c; }
-    operator VORNPoint3D() const { return {c[0], c[1], c[2]}; }
-    VORNPoint3D operator*(double f) const { return VORNPoint3D(*this) * f; }
-};
-
-// The unit circle about `axis`, from `start` on.
-VORNPoint3D around(VORNPoint3D const& start, VORNPoint3D const& axis, double angle) {
-    return start * std::cos(angle) + cross(axis, start) * std::sin(angle);
-}
-
 VORNBSplineDef3D cubic(bool rational) {
     VORNPolygonWeight3D poles;
     double const xyz[][3] = {{3, 0, 0}, {4, 1, 2}, {6, 0, 3}, {5, 2, 5}, {4, 1, 7}};
@@ -33,150 +21,6 @@ VORNBSplineDef3D cubic(bool rational) {
         poles.emplace_back(VORNPoint3D(xyz[i][0], xyz[i][1], xyz[i][2]), rational ? 1 + 0.3 * i : 1.0);
     return {{3, {{0, 4}, {0.4, 1}, {1, 4}}}, poles, false};
 }
-
-// What an importer makes of the exporter's answers, by nothing but their meaning.
-class Importer {
-public:
-    explicit Importer(VORNGeometryExporter& exporter) : exporter_(exporter) {}
-
-    std::function<VORNPoint3D(double)> curve(VORNIdentifier const& id) {
-        int type = 0;
-        double scale = 1, shift = 0;
-        bool sameSense = true;
-        EXPECT_EQ(exporter_.GetCurveType(id, type), VORN_S_OK);
-        EXPECT_EQ(exporter_.GetCurveParameterization(id, scale, shift, sameSense), VORN_S_OK);
-        if (type == VORN3DCurveLine) {
-            Xyz root, direction;
-            EXPECT_EQ(exporter_.GetLine(id, root, direction), VORN_S_OK);
-            return [=](double t) { return root + direction * (scale * t + shift); };
-        }
-        if (type == VORN3DCurveBSpline) {
-            VORNBSplineDef3D const spline = this->spline(id);
-            return [=](double t) { return evaluate(spline, scale * t + shift); };
-        }
-        double first = 0, second = 0;
-        Xyz center, major, normal;
-        if (type == VORN3DCurveCircle) {
-            EXPECT_EQ(exporter_.GetCircle(id, first, center, major, normal), VORN_S_OK);
-            second = first;
-        } else {
-            EXPECT_EQ(exporter_.GetEllipse(id, first, second, center, major, normal), VORN_S_OK);
-        }
-        return [=](double t) {
-            return center + major * (first * std::cos(t)) + cross(normal, major) * (second * std::sin(t));
-        };
-    }
-
-    VORNBSplineDef3D spline(VORNIdentifier const& id) {
-        int degree = 0, poleCount = 0, knotCount = 0, form = 0, *multiplicities = nullptr;
-        double *poles = nullptr, *knots = nullptr, *weights = nullptr;
-        EXPECT_EQ(
-            exporter_.GetBSplineCurve(id, degree, poleCount, poles, knotCount, knots, multiplicities, weights, form),
-            VORN_S_OK);
-        VORNBSplineDef3D const spline(degree, poleCount, poles, knotCount, knots, multiplicities, weights, form != 1);
-        EXPECT_EQ(exporter_.ReleaseBSplineCurve(poles, knots, multiplicities, weights), VORN_S_OK);
-        EXPECT_EQ(poles, nullptr);
-        return spline;
-    }
-
-    struct Surface {
-        Gk_BiLinMap map;                                  // from the source's parameters to the standard ones
-        bool sense = true;                                // the source's own normal is the natural one
-        std::function<VORNPoint3D(double, double)> point; // both in standard parameters
-        std::function<VORNPoint3D(double, double)> normal;
-    };
-
-    Surface surface(VORNIdentifier const& id) {
-        int type = 0;
-        double n[6];
-        Surface made;
-        EXPECT_EQ(exporter_.GetSurfaceType(id, type), VORN_S_OK);
-        EXPECT_EQ(exporter_.GetSurfaceParameterization(id, n[0], n[1], n[2], n[3], n[4], n[5], made.sense), VORN_S_OK);
-        made.map = {n[0], n[1], n[2], n[3], n[4], n[5]};
-        if ((type == VORNSurfaceTorus || type == VORNSurfaceSpun) && !made.map.isForward()) made.sense = !made.sense;
-
-        Xyz a, b, c;
-        double r = 0, q = 0, s = 0;
-        VORNIdentifier part;
-        switch (type) {
-        case VORNSurfacePlane:
-            EXPECT_EQ(exporter_.GetPlane(id, a, b, c), VORN_S_OK);
-            made.point = [=](double u, double v) { return a + b * u + cross(c, b) * v; };
-            made.normal = [=](double, double) { return VORNPoint3D(c); };
-            break;
-        case VORNSurfaceCylinder:
-        case VORNSurfaceCone: {
-            bool const isCone = type == VORNSurfaceCone;
-            EXPECT_EQ(isCone ? exporter_.GetCone(id, r, q, s, a, b, c) : exporter_.GetCylinder(id, r, a, b, c),
-                      VORN_S_OK);
-            EXPECT_NEAR(s, -std::sin(q), 1e-12);
-            made.point = [=](double u, double v) {
-                return a - c * (u * std::cos(q)) + around(b, c, v) * (r - u * std::sin(q));
-            };
-            made.normal = [=](double, double v) { return around(b, c, v) * std::cos(q) - c * std::sin(q); };
-            break;
-        }
-        case VORNSurfaceSphere:
-            EXPECT_EQ(exporter_.GetSphere(id, r, a, b, c), VORN_S_OK);
-            made.normal = [=](double u, double v) { return around(b, c, v) * std::cos(u) + c * std::sin(u); };
-            made.point = [=, out = made.normal](double u, double v) { return a + out(u, v) * r; };
-            break;
-        case VORNSurfaceTorus: {
-            int kind = 0;
-            EXPECT_EQ(exporter_.GetTorus(id, r, q, kind, a, b, c), VORN_S_OK);
-            if (kind == 3) r = -r;
-            made.normal = [=](double u, double v) { return around(b, c, u) * std::cos(v) + c * std::sin(v); };
-            made.point = [=, out = made.normal](double u, double v) { return a + around(b, c, u) * r + out(u, v) * q; };
-            break;
-        }
-        case VORNSurfaceSpun: {
-            EXPECT_EQ(exporter_.GetSpunSurface(id, a, b, c, part), VORN_S_OK);
-            made.point = [=, profile = curve(part)](double u, double v) { return a + turned(profile(u) - a, b, v); };
-            break;
-        }
-        case VORNSurfaceSwept:
-            EXPECT_EQ(exporter_.GetSweptSurface(id, a, part), VORN_S_OK);
-            made.point = [=, profile = curve(part)](double u, double v) { return profile(u) + a * v; };
-            break;
-        case VORNSurfaceOffset: {
-            EXPECT_EQ(exporter_.GetOffsetSurface(id, r, part), VORN_S_OK);
-            Surface const base = surface(part);
-            made.point = [=](double u, double v) {
-                return base.point(u, v) + base.normal(u, v) * (base.sense ? r : -r);
-            };
-            made.normal = base.normal;
-            break;
-        }
-        default: {
-            VORNBSplineNetDef3D const net = this->net(id);
-            made.point = [=](double u, double v) { return evaluate(net, u, v); };
-        }
-        }
-        if (!made.normal)
-            made.normal = [point = made.point](double u, double v) {
-                double const h = 1e-4;
-                return cross(point(u + h, v) - point(u - h, v), point(u, v + h) - point(u, v - h)).Normalize();
-            };
-        return made;
-    }
-
-private:
-    VORNBSplineNetDef3D net(VORNIdentifier const& id) {
-        int uDegree = 0, vDegree = 0, uCount = 0, vCount = 0, uKnotCount = 0, vKnotCount = 0, uForm = 0, vForm = 0;
-        int *uMultiplicities = nullptr, *vMultiplicities = nullptr;
-        double *poles = nullptr, *weights = nullptr, *uKnots = nullptr, *vKnots = nullptr;
-        EXPECT_EQ(exporter_.GetBSplineSurface(id, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
-                                              uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm, vForm),
-                  VORN_S_OK);
-        VORNBSplineNetDef3D const net(uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
-                                      uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm != 1, vForm != 1,
-                                      false);
-        exporter_.ReleaseBSplineSurface(poles, weights, uKnots, uMultiplicities, vKnots, vMultiplicities);
-        return net;
-    }
-
-    VORNGeometryExporter& exporter_;
-};
 
 // A frame that lies along no axis.
 VORNPoint3D const center(1, -2, 3), x = VORNPoint3D(2, 1, -1).Normalize(), z = cross(x, {0.3, 1, 0.2}).Normalize(),
@@ -201,7 +45,7 @@ VORNIdentifier idOf(void* native) { return {native, "", nullptr, "", {}}; }
 
 TEST(GkGeometryExporter, CurvesComeBackAsTheyWere) {
     VORNGkGeometryExporter exporter(nullptr);
-    Importer importer(exporter);
+    GeometryReader importer(exporter);
     Gk_LinMap const reversed(-1, 0), stretched(0.5, 0.25);
     for (CurveCase const& row : curves())
         for (Gk_LinMap const* map : {static_cast<Gk_LinMap const*>(nullptr), &reversed, &stretched}) {
@@ -260,7 +104,7 @@ std::vector<SurfaceCase> surfaces() {
 // Every way in which a surface can lie: own normal, map of the base, map and sense of the surface, alone or offset.
 TEST(GkGeometryExporter, SurfacesComeBackWithTheirParametersAndNormals) {
     VORNGkGeometryExporter exporter(nullptr);
-    Importer importer(exporter);
+    GeometryReader importer(exporter);
     Gk_BiLinMap const straight, uTurned(1, -1, 0.9, 1, 1, 0), crossed(0, 1, 0, 0, 1, 0),
         crossedTurned(0, -1, 0.9, 0, 1, 0);
     for (SurfaceCase const& row : surfaces())
@@ -276,7 +120,7 @@ TEST(GkGeometryExporter, SurfacesComeBackWithTheirParametersAndNormals) {
             Gk_Surface3Handle const surface = Gk_Surface3::Create(base, sense, ownMap ? crossedTurned : straight);
             VORNIdentifier const id = idOf(surface->GetNativePointer());
 
-            Importer::Surface const imported = importer.surface(id);
+            GeometryReader::Surface const imported = importer.surface(id);
             for (VORNPoint2D const& uv : {VORNPoint2D(0.2, 0.3), VORNPoint2D(0.7, 0.45), VORNPoint2D(0.35, 0.8)}) {
                 Gk_Flat3 flat;
                 VORNPoint3D const point = surface->eval(uv, &flat);
@@ -317,7 +161,7 @@ TEST(GkGeometryExporter, OtherSurfacesGoOutAsSplinesOverTheirSpan) {
     };
     VORNGkGeometryExporter exporter(nullptr);
     Gk_Surface3Handle const surface = Gk_Surface3::Create(new Other, true, Gk_BiLinMap(1, -1, 9, 1, 1, 0));
-    Importer::Surface const imported = Importer(exporter).surface(idOf(surface->GetNativePointer()));
+    GeometryReader::Surface const imported = GeometryReader(exporter).surface(idOf(surface->GetNativePointer()));
     VORNPoint2D const uv(6.4, 5.5), st = imported.map.apply(uv);
     expectNear(imported.point(st[0], st[1]), surface->eval(uv), tolerance, "point");
 }

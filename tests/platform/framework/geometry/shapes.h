@@ -9,55 +9,12 @@
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/framework/geometry/surfaces.h"
+#include "tests/support/geometry_reader.h"
 
 // Curves and surfaces that evaluate their own definitions, in place of the wrappers that a modelling kernel supplies.
 
 template <class T>
 class VORNDynamicArray : public std::vector<T> {};
-
-inline VORNPoint3D cross(VORNPoint3D const& a, VORNPoint3D const& b) { return VORNPoint3D::VectorProduct(a, b); }
-inline double dot(VORNPoint3D const& a, VORNPoint3D const& b) { return VORNPoint3D::DotProduct(a, b); }
-inline VORNPoint3D turned(VORNPoint3D const& v, VORNPoint3D const& axis, double angle) {
-    return v * std::cos(angle) + cross(axis, v) * std::sin(angle) + axis * (dot(axis, v) * (1 - std::cos(angle)));
-}
-
-// The basis functions straight from their recursion, over the full knot list.
-inline double basis(std::vector<double> const& knots, int degree, int i, double t) {
-    if (degree == 0) {
-        bool const lastSpan = t == knots.back() && knots[i + 1] == t && knots[i] < t;
-        return (knots[i] <= t && t < knots[i + 1]) || lastSpan;
-    }
-    double const left = knots[i + degree] - knots[i], right = knots[i + degree + 1] - knots[i + 1];
-    return (left > 0 ? (t - knots[i]) / left * basis(knots, degree - 1, i, t) : 0.0) +
-           (right > 0 ? (knots[i + degree + 1] - t) / right * basis(knots, degree - 1, i + 1, t) : 0.0);
-}
-
-template <class Spline>
-auto evaluate(Spline const& spline, double t) {
-    std::vector<double> const knots = spline.knots().knotList();
-    std::remove_cvref_t<decltype(spline.controlPoint(0).GetCoords())> sum;
-    double weight = 0.0;
-    for (int i = 0; i < static_cast<int>(spline.controlPoints().size()); ++i) {
-        double const share = basis(knots, spline.degree(), i, t) * spline.controlPoint(i).GetWeight();
-        sum.Add(spline.controlPoint(i).GetCoords() * share);
-        weight += share;
-    }
-    return sum * (1.0 / weight);
-}
-
-inline VORNPoint3D evaluate(VORNBSplineNetDef3D const& net, double u, double v) {
-    std::vector<double> const uKnots = net.uKnots().knotList(), vKnots = net.vKnots().knotList();
-    VORNPoint3D sum;
-    double weight = 0.0;
-    for (int i = 0; i < net.uSize(); ++i)
-        for (int j = 0; j < net.vSize(); ++j) {
-            double const share = basis(uKnots, net.uDegree(), i, u) * basis(vKnots, net.vDegree(), j, v) *
-                                 net.controlPoint(i, j).GetWeight();
-            sum.Add(net.controlPoint(i, j).GetCoords() * share);
-            weight += share;
-        }
-    return sum * (1.0 / weight);
-}
 
 // A curve over [0, 1] that runs through its definition. An ellipse may start on its minor axis.
 class TestCurve : public VORNBaseCurve3D {
