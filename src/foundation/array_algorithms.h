@@ -14,6 +14,7 @@
 template <class T> int  vornArrayFind(VORNDynamicArray<T> const& array, T const& value);     // first index, or -1
 template <class T> bool vornArrayAddUnique(VORNDynamicArray<T>& array, T const& value);      // false: it was there
 template <class T> int  vornArrayRemove(VORNDynamicArray<T>& array, T const& value);         // the index it had, or -1
+template <class T> T*   elementAt(VORNDynamicArray<T*> const& array, int i);                 // null outside the count
 
 template <class T> void Swap(T& a, T& b) { std::swap(a, b); }
 template <class T> void vornArraySort(VORNDynamicArray<T>& array, int lo, int hi);           // ascending, stable; lo <= hi
@@ -46,6 +47,9 @@ int vornArrayRemove(VORNDynamicArray<T>& array, T const& value)
     if (index >= 0) array.removeAt(index);
     return index;
 }
+
+template <class T>
+T* elementAt(VORNDynamicArray<T*> const& array, int i) { return i >= 0 && i < array.count() ? array[i] : nullptr; }
 
 // A merge sort. It stays within its range whatever the elements answer; an element that compares with nothing
 // (not a number) keeps its place before those to its right.

@@ -3,6 +3,7 @@
 #include "foundation/dynamic_array.h"
 
 class EDGE;
+class ENTITY;
 class LUMP;
 class WIRE;
 class Ko_BodyTag;
@@ -64,5 +65,10 @@ private:
     VORNKOBodyContents              contents_;
 };
 
-// Whether the edge stands for a point: no curve, one vertex, and a coedge that is linked to nothing but itself.
-bool isAcornBodyEdge(EDGE* edge);
+// Whether there is a point below the entity: a coedge linked to nothing but itself, on an edge without a curve that starts
+// and ends at one vertex.
+bool hasPoint(ENTITY* entity);
+bool isAcornBodyEdge(EDGE* edge);                              // the edge is such a point
+
+// The vertices at which edges start and end, each once.
+VORNDynamicArray<Ko_VertexTag*> endsOf(VORNDynamicArray<Ko_EdgeTag*> const& edges);

@@ -5,13 +5,15 @@
 #include <type_traits>
 #include <utility>
 
+#include "platform/kernel/modelling/queries.h"
+
 #include "foundation/dynamic_array.h"
 
 // How the views count, pick and list what hangs on an entity. One walk serves all three.
 //
 //     countOf<Ko_LoopTag>(linked(face->loop()))
 //     elementAt<Ko_CoedgeTag>(linked(edge->coedge(), &COEDGE::partner), i)
-//     listOf<Ko_EdgeTag>(edges, &Ko_EdgeTag::isWire)              // edges: an ENTITY_LIST
+//     listOf<Ko_EdgeTag>(found(api_get_edges, body), &Ko_EdgeTag::isWire)
 //
 // The last argument is optional: a member or a lambda that says of a view whether it belongs to the answer.
 
@@ -62,6 +64,14 @@ private:
 
 template <class Entity, class Next = NextEntity>
 LinkedEntities<Entity, Next> linked(Entity* first, Next next = {}) { return {first, next}; }
+
+// What a query of the kernel finds for an entity; nothing when it fails.
+inline ENTITY_LIST found(decltype(&api_get_edges) query, ENTITY* from)
+{
+    ENTITY_LIST entities;
+    query(from, entities, 0, nullptr);
+    return entities;
+}
 
 template <class View, class Entities, class Belongs = EveryView>
 int countOf(Entities const& entities, Belongs belongs = {})

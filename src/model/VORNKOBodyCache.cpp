@@ -1,0 +1,84 @@
+#include "model/VORNKOBodyCache.h"
+
+#include "foundation/array_algorithms.h"
+#include "foundation/hash_list.h"
+#include "model/VORNTolmBRepExporter.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_lumptag.h"
+#include "model/ko_vertextag.h"
+#include "model/walks.h"
+
+namespace {
+
+bool isPoint(COEDGE const* coedge) {
+    auto const isAlone = [coedge](COEDGE const* neighbour) { return !neighbour || neighbour == coedge; };
+    EDGE const* const edge = coedge->edge();
+    return isAlone(coedge->next()) && isAlone(coedge->previous()) && edge && edge->start() &&
+           edge->start() == edge->end() && !edge->geometry();
+}
+
+} // namespace
+
+bool hasPoint(ENTITY* entity) {
+    for (ENTITY const* const coedge : found(api_get_coedges, entity))
+        if (isPoint(static_cast<COEDGE const*>(coedge))) return true;
+    return false;
+}
+
+bool isAcornBodyEdge(EDGE* edge) { return hasPoint(edge); }
+
+VORNDynamicArray<Ko_VertexTag*> endsOf(VORNDynamicArray<Ko_EdgeTag*> const& edges) {
+    VORNHashList<Ko_VertexTag*> distinct;
+    for (Ko_EdgeTag const* const edge : edges) {
+        distinct.Add(edge->getStartVertex());
+        distinct.Add(edge->getEndVertex());
+    }
+    VORNDynamicArray<Ko_VertexTag*> vertices;
+    for (Ko_VertexTag* vertex = nullptr; distinct.Next(vertex);) vertices.add(vertex);
+    return vertices;
+}
+
+VORNKOBodyContents::VORNKOBodyContents(Ko_BodyTag const* body) {
+    for (Ko_LumpTag const* const view : body->getLumps()) {
+        LUMP* const lump = view->getDef();
+        (is_closed_lump(lump) && is_3d_lump(lump) ? solids : sheets).add(lump);
+    }
+    for (ENTITY* const wire : found(api_get_wires, body->getDef()))
+        (hasPoint(wire) ? points : wires).add(static_cast<WIRE*>(wire));
+}
+
+void VORNKOBodyCache::Fill(Ko_BodyTag* body) {
+    if (!body) return;
+    for (Ko_LumpTag* const lump : body->getLumps()) lumps_.add(lump);
+    for (Ko_FaceTag* const face : body->getFaces()) faces_.add(face);
+    for (Ko_EdgeTag* const edge : listOf<Ko_EdgeTag>(found(api_get_edges, body->getDef()))) {
+        if (!edge->isWire())
+            edges_.add(edge);
+        else if (!isAcornBodyEdge(edge->getDef()))
+            wireEdges_.add(edge);
+        else
+            dotVertices_.add(edge->getStartVertex());
+    }
+    vertices_ = endsOf(edges_);
+    wireVertices_ = endsOf(wireEdges_);
+}
+
+int VORNKOBodyCache::getNumberOfFaces() const { return faces_.count(); }
+int VORNKOBodyCache::getNumberOfTrimFaces() const { return trimFaces_.count(); }
+int VORNKOBodyCache::getNumberOfEdges() const { return edges_.count(); }
+int VORNKOBodyCache::getNumberOfWireEdges() const { return wireEdges_.count(); }
+int VORNKOBodyCache::getNumberOfVertices() const { return vertices_.count(); }
+int VORNKOBodyCache::getNumberOfDotVertices() const { return dotVertices_.count(); }
+int VORNKOBodyCache::getNumberOfWireVertices() const { return wireVertices_.count(); }
+int VORNKOBodyCache::getNumberOfLumps() const { return lumps_.count(); }
+
+Ko_FaceTag* VORNKOBodyCache::getFaceAt(int i) const { return elementAt(faces_, i); }
+Ko_FaceTag* VORNKOBodyCache::getTrimFaceAt(int i) const { return elementAt(trimFaces_, i); }
+Ko_EdgeTag* VORNKOBodyCache::getEdgeAt(int i) const { return elementAt(edges_, i); }
+Ko_EdgeTag* VORNKOBodyCache::getWireEdgeAt(int i) const { return elementAt(wireEdges_, i); }
+Ko_VertexTag* VORNKOBodyCache::getVertexAt(int i) const { return elementAt(vertices_, i); }
+Ko_VertexTag* VORNKOBodyCache::getDotVertexAt(int i) const { return elementAt(dotVertices_, i); }
+Ko_VertexTag* VORNKOBodyCache::getWireVertexAt(int i) const { return elementAt(wireVertices_, i); }
+Ko_LumpTag* VORNKOBodyCache::getLumpAt(int i) const { return elementAt(lumps_, i); }

@@ -1,0 +1,16 @@
+#include "model/VORNKOShellCache.h"
+
+#include "foundation/array_algorithms.h"
+#include "model/ko_facetag.h"
+#include "model/ko_shelltag.h"
+#include "model/walks.h"
+#include "platform/kernel/entities/solid.h"
+
+void VORNKOShellCache::Fill(Ko_ShellTag* shell) {
+    if (!shell) return;
+    for (FACE* const face : linked(shell->getDef()->face())) faces_.add(Ko_FaceTag::of(face));
+}
+
+int VORNKOShellCache::getNumberOfFaces() const { return faces_.count(); }
+
+Ko_FaceTag* VORNKOShellCache::getFaceAt(int i) const { return elementAt(faces_, i); }

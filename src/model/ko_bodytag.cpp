@@ -1,0 +1,154 @@
+#include "model/ko_bodytag.h"
+
+#include "foundation/array_algorithms.h"
+#include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
+#include "model/VORNKOBodyCache.h"
+#include "model/ko_doctag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_lumptag.h"
+#include "model/ko_vertextag.h"
+#include "model/walks.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
+
+namespace {
+
+// The body's topology as it was gathered for its export; null when it is not being exported.
+auto recordOf(Ko_BodyTag const* body) { return Ko_DocumentTag::bodyCacheMap.find(body); }
+
+FACE* firstFace(LUMP const* lump) {
+    SHELL const* const shell = lump ? lump->shell() : nullptr;
+    return shell ? shell->face() : nullptr;
+}
+
+} // namespace
+
+int Ko_BodyTag::getNumberOfLumps() const {
+    auto const record = recordOf(this);
+    return record ? record->getNumberOfLumps() : getLumps().count();
+}
+
+Ko_LumpTag* Ko_BodyTag::getLumpAt(int i) const {
+    auto const record = recordOf(this);
+    return record ? record->getLumpAt(i) : elementAt(getLumps(), i);
+}
+
+VORNDynamicArray<Ko_LumpTag*> Ko_BodyTag::getLumps() const {
+    return listOf<Ko_LumpTag>(linked(getDef()->lump()),
+                              [](Ko_LumpTag const* lump) { return firstFace(lump->getDef()); });
+}
+
+int Ko_BodyTag::getNumberOfFaces() const {
+    auto const record = recordOf(this);
+    return record ? record->getNumberOfFaces() : getFaces().count();
+}
+
+Ko_FaceTag* Ko_BodyTag::getFaceAt(int i) const {
+    auto const record = recordOf(this);
+    return record ? record->getFaceAt(i) : elementAt(getFaces(), i);
+}
+
+VORNDynamicArray<Ko_FaceTag*> Ko_BodyTag::getFaces() const {
+    return listOf<Ko_FaceTag>(found(api_get_faces, getDef()));
+}
+
+int Ko_BodyTag::getNumberOfTrimFaces() const { return 0; }
+
+Ko_FaceTag* Ko_BodyTag::getTrimFaceAt(int) const { return nullptr; }
+
+int Ko_BodyTag::getNumberOfEdges() const {
+    auto const record = recordOf(this);
+    return record ? record->getNumberOfEdges() : getEdges().count();
+}
+
+Ko_EdgeTag* Ko_BodyTag::getEdgeAt(int i) const {
+    auto const record = recordOf(this);
+    return record ? record->getEdgeAt(i) : elementAt(getEdges(), i);
+}
+
+VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getEdges() const {
+    return listOf<Ko_EdgeTag>(found(api_get_edges, getDef()), std::not_fn(&Ko_EdgeTag::isWire));
+}
+
+VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getVertices() const { return endsOf(getEdges()); }
+
+int Ko_BodyTag::getNumberOfWireEdges() const {
+    auto const record = recordOf(this);
+    return record ? record->getNumberOfWireEdges() : getWireEdges().count();
+}
+
+Ko_EdgeTag* Ko_BodyTag::getWireEdgeAt(int i) const {
+    auto const record = recordOf(this);
+    return record ? record->getWireEdgeAt(i) : elementAt(getWireEdges(), i);
+}
+
+VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getWireEdges() const {
+    return listOf<Ko_EdgeTag>(found(api_get_edges, getDef()), &Ko_EdgeTag::isWire);
+}
+
+VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getWireVertices() const { return endsOf(getWireEdges()); }
+
+int Ko_BodyTag::getNumberOfDotVertices() const {
+    auto const record = recordOf(this);
+    return record ? record->getNumberOfDotVertices() : getDotVertices().count();
+}
+
+Ko_VertexTag* Ko_BodyTag::getDotVertexAt(int i) const {
+    auto const record = recordOf(this);
+    return record ? record->getDotVertexAt(i) : elementAt(getDotVertices(), i);
+}
+
+VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getDotVertices() const {
+    VORNDynamicArray<Ko_VertexTag*> vertices;
+    for (Ko_EdgeTag const* const edge : getWireEdges())
+        if (isAcornBodyEdge(edge->getDef())) vertices.add(edge->getStartVertex());
+    return vertices;
+}
+
+bool Ko_BodyTag::isSolidBody() const { return firstFace(getDef()->lump()); }
+
+bool Ko_BodyTag::isTrimBody() const {
+    FACE const* const face = firstFace(getDef()->lump());
+    return face && !face->next();
+}
+
+bool Ko_BodyTag::isWireBody() const {
+    if (getDef()->wire()) return true;
+    for (LUMP const* const lump : linked(getDef()->lump()))
+        for (SHELL const* const shell : linked(lump->shell()))
+            if (shell->wire()) return true;
+    return false;
+}
+
+bool Ko_BodyTag::isVertexBody() const { return isWireBody() && hasPoint(getDef()); }
+
+QEBIResult Ko_BodyTag::GetBoundingBox(VORNBox3D& box) const {
+    QEBposition low, high;
+    box.Set(Ko_Pt3(low), Ko_Pt3(high), Gk_Def::FuzzKnot);
+    ENTITY_LIST bodies;
+    bodies.add(getDef());
+    if (!api_get_entity_box(bodies, nullptr, low, high).ok()) return VORN_E_FAIL;
+    return box.Set(Ko_Pt3(low), Ko_Pt3(high), Gk_Def::FuzzKnot);
+}
+
+Ko_BodyTag* Ko_BodyTag::Copy() const {
+    BODY* copy = nullptr;
+    ko_check_outcome(api_copy_body(getDef(), copy), "ko_bodytag", 273);
+    return of(copy);
+}
+
+void Ko_BodyTag::apply(VORNMorph3D const& morph) {
+    api_apply_transf(getDef(), Ko_Morph(morph));
+    applyTrans();
+}
+
+void Ko_BodyTag::applyTrans() { api_change_body_trans(getDef(), nullptr); }
+
+void Ko_BodyTag::release() {
+    Ko_DocumentTag::ReleaseCache(this);
+    ko_check_outcome(api_del_entity(getEntity()), "ko_bodytag", 262);
+}
