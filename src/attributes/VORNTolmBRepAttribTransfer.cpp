@@ -63,8 +63,8 @@ bool VORNTolmBRepAttribTransfer::SetMDIIndentifier(ENTITY* entity, VORNString& i
 }
 
 bool VORNTolmBRepAttribTransfer::GetPlaneUnboundedness(ENTITY* entity) {
-    ATTRIB_GEN_NAME* const found = find_named_attribute(single_face(entity), Ko_AttribName::UnboundedPlane);
-    return is_ATTRIB_GEN_INTEGER(found) && static_cast<ATTRIB_GEN_INTEGER*>(found)->value() == 1;
+    int mark = 0;
+    return ko_named_value(single_face(entity), Ko_AttribName::UnboundedPlane, mark) && mark == 1;
 }
 
 bool VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(ENTITY* entity) {
