@@ -31,7 +31,8 @@ VORNKOShellCacheMap Ko_DocumentTag::shellCacheMap;
 struct Ko_DocumentTag::KernelState {
     KernelState() : fileUnits(save_info ? save_info->units() : 0.0) {}
     ~KernelState() {
-        if (save_info && std::abs(fileUnits) > 1e-6) save_info->set_units(fileUnits);
+        // Written only when changed: documents may end on several threads.
+        if (save_info && std::abs(fileUnits) > 1e-6 && save_info->units() != fileUnits) save_info->set_units(fileUnits);
     }
 
     double const fileUnits; // 0: there was no file information

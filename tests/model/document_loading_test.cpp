@@ -1,0 +1,170 @@
+#include <gtest/gtest.h>
+
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "model/ko_facetag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+using Transfer = Ko_AttribTransfer;
+
+FACE* looseFace() {
+    BODY* body = make_cube();
+    FACE* const face = first_face(body);
+    BODY* apart = nullptr;
+    api_unhook_face(face, apart);
+    return face;
+}
+
+QEBGROUP* layer(int id, std::vector<ENTITY*> members) { return decorate(members, {.layer = id}).front(); }
+
+QEBGROUP* filter(char const* label, std::vector<ENTITY*> members) {
+    auto* const group = new QEBGROUP;
+    Transfer::setGroupType(group, Transfer::LayerFilterGroup);
+    if (label) Transfer::setLabel(group, label);
+    for (ENTITY* const member : members) group->add_member(member);
+    return group;
+}
+
+VORNHandleOf<VORNTolmDocument> documentOf(ENTITY_LIST const& entities) {
+    return VORNHandleOf<VORNTolmDocument>(new VORNTolmDocument(entities));
+}
+
+struct Members {
+    QEBGROUP* group;
+    std::vector<ENTITY*> expected;
+};
+void expectMembers(std::vector<Members> const& rows) {
+    for (auto const& [group, expected] : rows) {
+        std::vector<ENTITY*> members;
+        for (ENTITY* const member : group->members()) members.push_back(member);
+        EXPECT_EQ(members, expected);
+    }
+}
+
+TEST(DocumentLoadingTest, EachKindGoesToItsPlaceAndLooseFacesBecomeBodies) {
+    for (bool const freePoints : {false, true}) {
+        SCOPED_TRACE(freePoints);
+        VORNOptionKeeper const keeper(Ko_OptionDoc::_exportFreePoints);
+        Ko_OptionDoc::_exportFreePoints->SetValue(freePoints);
+        BODY* const body = make_cube();
+        FACE* const face = looseFace();
+        VERTEX* const vertex = vertex_at({9, 9, 9});
+        QEBGROUP* const someLayer = layer(7, {body});
+        QEBGROUP* const someFilter = filter("walls", {someLayer});
+        QEBGROUP* const selection = decorate({body}, {.selection_set = "front"}).front();
+        auto* const collection = new QEBCOLLECTION;
+        auto* const origin = new WCS;
+        BODY* const deleted = make_cube();
+        ENTITY_LIST const all =
+            list_of({vertex, face, someLayer, origin, body, collection, someFilter, selection, deleted});
+        auto const base = documentOf(all);
+        api_del_entity(deleted);
+
+        Ko_DocumentTag document(&*base);
+        EXPECT_EQ(document.GetBRepEntities(), VORN_S_OK);
+        ASSERT_EQ(document.GetNumberOfSolids(), freePoints ? 3 : 2);
+        int const first = freePoints ? 1 : 0;
+        EXPECT_EQ(document.GetSolidAt(first)->getFaceAt(0)->getDef(), face);
+        EXPECT_EQ(document.GetSolidAt(first + 1)->getDef(), body);
+        EXPECT_EQ(document.GetNumberOfLayers(), 1);
+        EXPECT_EQ(document.GetLayerAt(0), someLayer);
+        EXPECT_EQ(document.GetNumberOfLayerFilters(), 1);
+        EXPECT_EQ(document.GetLayerFilterAt(0), someFilter);
+        EXPECT_EQ(document.GetNumberOfCollections(), 1);
+        EXPECT_EQ(document.GetCollectionAt(0), collection);
+
+        ENTITY_LIST* native = nullptr;
+        base->GetNativeEntityList(native);
+        EXPECT_EQ(native->lookup(face), -1);
+        EXPECT_EQ(native->lookup(vertex) >= 0, !freePoints);
+        std::vector<ENTITY*> listed;
+        for (ENTITY* const entity : *native) listed.push_back(entity);
+        EXPECT_EQ(listed.back(), body);
+        EXPECT_EQ(listed[listed.size() - 2], document.GetSolidAt(first)->getEntity());
+    }
+}
+
+TEST(DocumentLoadingTest, AFaceThatBecomesNoBodyStaysWithItsDocument) {
+    FACE* const face = looseFace();
+    auto const base = documentOf(list_of({face}));
+    Ko_DocumentTag document(&*base);
+    kernel_test_plan plan;
+    plan.fail("api_mk_by_faces");
+    document.GetBRepEntities();
+    EXPECT_EQ(document.GetNumberOfSolids(), 0);
+    ENTITY_LIST* native = nullptr;
+    base->GetNativeEntityList(native);
+    EXPECT_GE(native->lookup(face), 0);
+
+    base->DropNativeEntityList();
+    EXPECT_EQ(document.GetBRepEntities(), VORN_S_OK);
+    EXPECT_EQ(Ko_DocumentTag(nullptr).GetBRepEntities(), VORN_S_OK);
+}
+
+TEST(DocumentLoadingTest, LayersOfOneNumberBecomeOne) {
+    BODY *const a = make_cube(), *const b = make_cube(), *const c = make_cube();
+    QEBGROUP *const five = layer(5, {a}), *const three = layer(3, {b}), *const again = layer(5, {c, a});
+    QEBGROUP *const minusOne = layer(-1, {a}), *const plain = new QEBGROUP;
+    Ko_DocumentTag document(nullptr);
+    document.AddLayers(list_of({five, three, again, minusOne, plain, a}));
+    ASSERT_EQ(document.GetNumberOfLayers(), 4);
+    EXPECT_EQ(document.GetLayerAt(0), five);
+    EXPECT_EQ(document.GetLayerAt(1), three);
+    expectMembers({{five, {a, c}}, {again, {}}, {minusOne, {a}}});
+
+    VORNDynamicArray<QEBGROUP*> groups;
+    for (QEBGROUP* const group : {five, static_cast<QEBGROUP*>(nullptr), new QEBGROUP, layer(8, {})}) groups.add(group);
+    five->set_collection_empty_behavior(1);
+    document.AddLayers(groups);
+    EXPECT_EQ(document.GetNumberOfLayers(), 5);
+    expectMembers({{five, {a, c}}});
+
+    document.ClearLayerAndLayerFilters();
+    document.AddLayers(list_of({five}));
+    EXPECT_EQ(document.GetLayerAt(0), five); // its number was known once, its layer is not
+}
+
+TEST(DocumentLoadingTest, FiltersOfOneNameBecomeOneThatTheDocumentCanRelease) {
+    QEBGROUP *const x = layer(1, {}), *const y = layer(2, {});
+    QEBGROUP *const first = filter("A", {x}), *const other = filter("B", {x}), *const second = filter("A", {y});
+    Ko_DocumentTag document(nullptr);
+    document.AddLayerFilters(list_of({first, other, second, filter(nullptr, {x})}));
+    EXPECT_EQ(document.GetNumberOfLayerFilters(), 3);
+    expectMembers({{first, {x, y}}, {other, {x}}, {second, {}}});
+
+    document.AddLayer(x);
+    document.AddLayer(x);
+    document.ReleaseLayerAndLayerFilters();
+    EXPECT_EQ(document.GetNumberOfEntities(), 0);
+    EXPECT_TRUE(first->dead() && other->dead() && x->dead());
+    EXPECT_FALSE(y->dead());
+}
+
+TEST(DocumentLoadingTest, AMemberThatTheNewGroupRefusesStays) {
+    BODY *const a = make_cube(), *const b = make_cube();
+    QEBGROUP *const from = layer(1, {a, b}), *const to = layer(2, {});
+    from->set_collection_empty_behavior(1); // it would go with its last member
+    Ko_DocumentTag document(nullptr);
+    kernel_test_plan plan;
+    plan.fail("api_ct_add_to_group", 1, 2);
+    document.moveEntitiesFromOneGroupToAnother(from, to);
+    EXPECT_FALSE(from->dead());
+    expectMembers({{from, {b}}, {to, {a}}});
+    document.moveEntitiesFromOneGroupToAnother(from, nullptr);
+    document.moveEntitiesFromOneGroupToAnother(nullptr, to);
+    document.moveEntitiesFromOneGroupToAnother(from, to);
+    EXPECT_TRUE(from->dead());
+    expectMembers({{to, {a, b}}});
+}
+
+} // namespace
