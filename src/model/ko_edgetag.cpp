@@ -12,6 +12,8 @@
 
 namespace {
 
+auto usesOf(Ko_EdgeTag const& edge) { return linked(edge.getDef()->coedge(), &COEDGE::partner); }
+
 // The wrapper speaks the curve's own parameters, so a reversed edge's domain is turned round for it.
 VORNCurve3DHandle curveOf(Ko_EdgeTag const& edge, Gk_LinMap const* map) {
     CURVE* const curve = edge.getDef()->geometry();
@@ -29,17 +31,11 @@ Ko_VertexTag* Ko_EdgeTag::getEndVertex() const { return Ko_VertexTag::of(getDef(
 
 Ko_CoedgeTag* Ko_EdgeTag::getCoedge() const { return Ko_CoedgeTag::of(getDef()->coedge()); }
 
-int Ko_EdgeTag::getNumberOfCoedges() const {
-    return countOf<Ko_CoedgeTag>(linked(getDef()->coedge(), &COEDGE::partner));
-}
+int Ko_EdgeTag::getNumberOfCoedges() const { return countOf<Ko_CoedgeTag>(usesOf(*this)); }
 
-Ko_CoedgeTag* Ko_EdgeTag::getCoedgeAt(int i) const {
-    return elementAt<Ko_CoedgeTag>(linked(getDef()->coedge(), &COEDGE::partner), i);
-}
+Ko_CoedgeTag* Ko_EdgeTag::getCoedgeAt(int i) const { return elementAt<Ko_CoedgeTag>(usesOf(*this), i); }
 
-VORNDynamicArray<Ko_CoedgeTag*> Ko_EdgeTag::getCoedges() const {
-    return listOf<Ko_CoedgeTag>(linked(getDef()->coedge(), &COEDGE::partner));
-}
+VORNDynamicArray<Ko_CoedgeTag*> Ko_EdgeTag::getCoedges() const { return listOf<Ko_CoedgeTag>(usesOf(*this)); }
 
 bool Ko_EdgeTag::isWire() const { return !getDef()->coedge() || getDef()->coedge()->wire(); }
 

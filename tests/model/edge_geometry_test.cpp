@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "foundation/conversions.h"
+#include "model/ko_coedgetag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_surfacetag.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/testing.h"
+#include "platform/framework/geometry/curves.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/near_points.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+void expectDomain(Gk_Domain const& domain, double low, double high) {
+    EXPECT_EQ(domain.low(), low);
+    EXPECT_EQ(domain.high(), high);
+    EXPECT_TRUE(domain.isFinite());
+}
+
+EDGE* lineOnX(double low, double high, int sense) {
+    straight const line({0, 0, 0}, QEBunit_vector(1, 0, 0));
+    double const way = sense ? -1 : 1;
+    return new EDGE(vertex_at({way * low, 0, 0}), vertex_at({way * high, 0, 0}), make_curve(line), sense, 9,
+                    QEBinterval(low, high));
+}
+
+} // namespace
+
+TEST(EdgeGeometryTest, AReversedEdgeWrapsItsCurveOverTheNegatedDomain) {
+    auto* const edge = Ko_EdgeTag::of(lineOnX(2, 5, 1));
+    expectDomain(edge->getDomain(), 2, 5);
+    expectDomain(edge->GetCurve()->base()->getDomain(), -5, -2);
+    EXPECT_EQ(edge->GetCurve()->map(), nullptr);
+    Gk_LinMap const* const map = edge->wrappedCurve()->map();
+    ASSERT_TRUE(map);
+    EXPECT_EQ(map->scale, -1.0);
+    EXPECT_TRUE(map->isReversed && map->isUnit);
+}
+
+TEST(EdgeGeometryTest, WrappedCurvesRunAlongTheirEdges) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        ENTITY_LIST edges;
+        api_get_edges(sample.make(), edges);
+        for (ENTITY* const entity : edges) {
+            auto* const edge = static_cast<EDGE*>(entity);
+            VORNCurve3DHandle const curve = Ko_EdgeTag::of(edge)->wrappedCurve();
+            ASSERT_EQ(curve.IsValid(), edge->geometry() != nullptr);
+            if (!curve.IsValid()) continue;
+            Gk_Domain const domain = curve->getDomain();
+            for (double share : {0.0, 0.3, 1.0}) {
+                double const t = domain.locate(share);
+                expectNear(curve->eval(t), Ko_Pt3(edge->position_at(t)), 1e-6);
+            }
+        }
+    }
+}
+
+TEST(EdgeGeometryTest, PCurvesMeetTheirEdgesInTheCoedgesDirection) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        ENTITY_LIST coedges;
+        api_get_coedges(sample.make(), coedges);
+        for (ENTITY* const entity : coedges) {
+            auto* const coedge = Ko_CoedgeTag::of(static_cast<COEDGE*>(entity));
+            VORNCurve2DHandle const pcurve = coedge->GetPCurve();
+            EXPECT_EQ(pcurve.IsValid(), coedge->getPCurve() != nullptr);
+            if (!pcurve.IsValid()) continue;
+            EXPECT_NE(pcurve, coedge->wrappedPCurve()); // each call makes a new one
+            Gk_Domain const domain = coedge->getDomain();
+            surface const& shape = *coedge->getFace()->getDef()->geometry()->equation();
+            for (double share : {0.0, 0.3, 1.0}) {
+                double const t = domain.locate(share);
+                QEBposition const onFace = shape.eval_position(Ko_Pt2(pcurve->base()->eval(t, nullptr)));
+                QEBposition const onEdge = coedge->getEdge()->getDef()->position_at(coedge->isForward() ? t : -t);
+                EXPECT_LT(onFace.distance_to_point(onEdge), QEBresfit);
+            }
+        }
+    }
+}
+
+TEST(EdgeGeometryTest, EdgesWithoutAUsableCurveGiveNone) {
+    VERTEX* const vertex = vertex_at({1, 2, 3});
+    for (CURVE* const curve : {static_cast<CURVE*>(nullptr), make_curve(degenerate_curve({1, 2, 3}))}) {
+        auto* const edge = Ko_EdgeTag::of(new EDGE(vertex, vertex, curve, 0));
+        EXPECT_FALSE(edge->GetCurve().IsValid());
+        EXPECT_FALSE(edge->wrappedCurve().IsValid());
+    }
+    EXPECT_EQ(Ko_EdgeTag::of(new EDGE)->getDistance({1, 2, 3}), 0.0);
+    EXPECT_EQ(Ko_EdgeTag::of(lineOnX(0, 1, 0))->getDistance({9, 3, 4}), 5.0); // to the unbounded line
+
+    kernel_test_plan plan;
+    plan.fail("EDGE::param_range", 1, 0, failure::raised);
+    expectDomain(Ko_EdgeTag::of(lineOnX(0, 1, 0))->getDomain(), 1, 0);
+}
+
+TEST(EdgeGeometryTest, DumpsAreReportedAsUnsupported) {
+    vornResetBase();
+    VORNStreamFormatter out;
+    COEDGE* const coedge = first_face(make_cube())->loop()->start();
+    Ko_EdgeTag::of(coedge->edge())->dump(out);
+    Ko_CoedgeTag::of(coedge)->dump(out);
+    auto const reports = Gk_ErrMgr::GetReports();
+    ASSERT_EQ(reports.size(), 2u);
+    EXPECT_EQ(reports[0].source, "ko_edgetag");
+    EXPECT_EQ(reports[1].source, "ko_coedgetag");
+}
