@@ -91,17 +91,17 @@ TEST(BodyViewTest, OnlyLumpsWithFacesCount) {
 
 TEST(BodyViewTest, ThePointsOfAWireAreItsPointsAlone) {
     BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
-    BODY* const point = make_point({5, 5, 5});
-    WIRE* const loose = point->wire();
-    VERTEX* const vertex = loose->coedge()->start();
-    point->set_wire(nullptr);
-    loose->set_body(body);
-    body->wire()->set_next(loose);
+    SHELL* const shell = body->lump()->shell();
+    SHELL* const other = make_point({5, 5, 5})->lump()->shell();
+    WIRE* const point = other->wire();
+    other->set_wire(nullptr);
+    point->set_shell(shell);
+    shell->wire()->set_next(point);
     Ko_BodyTag const* const view = Ko_BodyTag::of(body);
     EXPECT_TRUE(view->isVertexBody());
     EXPECT_EQ(view->getNumberOfWireEdges(), 2);
     ASSERT_EQ(view->getNumberOfDotVertices(), 1);
-    EXPECT_EQ(view->getDotVertexAt(0), Ko_VertexTag::of(vertex));
+    EXPECT_EQ(view->getDotVertexAt(0), Ko_VertexTag::of(point->coedge()->start()));
 }
 
 TEST(BodyViewTest, ACopyMovesAlone) {
