@@ -44,7 +44,8 @@ void writeParameterization(Gk_LinMap const& map, double& scale, double& shift, b
 }
 
 // An ellipse as importers rebuild it: they count the angle from the axis that they are given, about its normal. That is
-// the axis on which the curve's own parameter 0 lies, which may be the shorter one.
+// the axis on which the curve's own parameter 0 lies, which may be the shorter one. A sheared ellipse may have it on
+// neither: then it has no such form, and goes out as a spline.
 struct OwnEllipse {
     double majorRadius, minorRadius;
     VORNPoint3D center, major, normal;
@@ -63,6 +64,8 @@ QEBIResult askEllipse(VORNIdentifier const& id, OwnEllipse& own) {
     VORNPoint3D const toStart = curve->eval(0.0, &start) - ellipse->center();
     double const radii[] = {ellipse->majorAxis().Length(), ellipse->minorAxis().Length()};
     bool const startsOnMajor = std::abs(toStart.Length() - radii[0]) <= std::abs(toStart.Length() - radii[1]);
+    VORNPoint3D const across = (startsOnMajor ? ellipse->minorAxis() : ellipse->majorAxis()).Normalize();
+    if (std::abs(VORNPoint3D::DotProduct(toStart, across)) > VORNResabs) return VORN_E_ERROR;
     VORNMorph3D const motion = motionOf(id);
     own = {radii[startsOnMajor ? 0 : 1], radii[startsOnMajor ? 1 : 0],
            VORNPoint3D(ellipse->center()).Transform(motion, false), VORNPoint3D(toStart).Transform(motion, true),
@@ -92,7 +95,11 @@ QEBIResult VORNGkGeometryExporter::GetCurveType(VORNIdentifier const& id, int& t
     if (!curve) return VORN_E_INVALID_ARGUMENT;
     switch (curve->base()->GetVORNCurveType()) {
     case VORNCurveType::Line: type = VORN3DCurveLine; break;
-    case VORNCurveType::Ellipse: type = VORN3DCurveEllipse; break;
+    case VORNCurveType::Ellipse: {
+        OwnEllipse ellipse{};
+        type = askEllipse(id, ellipse).IsSuccess() ? VORN3DCurveEllipse : VORN3DCurveBSpline;
+        break;
+    }
     case VORNCurveType::Circle: type = VORN3DCurveCircle; break;
     default: type = VORN3DCurveBSpline; break;
     }
