@@ -24,10 +24,8 @@ protected:
     Ko_DocumentTag document{nullptr};
 };
 
-VERTEX* pointOf(BODY* body) {
-    WIRE* const wire = body->wire() ? body->wire() : body->lump()->shell()->wire();
-    return wire->coedge()->start();
-}
+WIRE* wireOf(BODY* body) { return body->wire() ? body->wire() : body->lump()->shell()->wire(); }
+VERTEX* pointOf(BODY* body) { return wireOf(body)->coedge()->start(); }
 
 QEBposition placeOf(Ko_BodyTag* solid) { return static_cast<VERTEX*>(solid->getEntity())->geometry()->coords(); }
 
@@ -72,7 +70,7 @@ TEST_F(PointBodiesTest, TheVertexAnswersBeforeTheBody) {
     EXPECT_TRUE(Ko_AttribTransfer::getLabel(vertex, name));
     EXPECT_TRUE(Ko_AttribTransfer::getColor(vertex, colour));
     EXPECT_TRUE(Ko_AttribTransfer::getLayer(vertex, layer));
-    EXPECT_STREQ(name, "point");
+    EXPECT_EQ(name, VORNString("point"));
     EXPECT_EQ(colour.red(), 1);
     EXPECT_EQ(layer, 7);
 }
@@ -81,16 +79,17 @@ TEST_F(PointBodiesTest, SomeStayBodies) {
     BODY* const inSet = make_point({0, 0, 0});
     new ATTRIB_GEN_STRING(inSet, Ko_AttribName::PointSet, "set");
     BODY* const twoPoints = make_point({1, 0, 0});
-    WIRE* const second = make_point({2, 0, 0})->wire();
-    ASSERT_NE(second, nullptr);
-    for (BODY* const body : {inSet, twoPoints}) document.AddBody(body);
+    WIRE* const second = wireOf(make_point({2, 0, 0}));
+    wireOf(twoPoints)->set_next(second);
+    for (BODY* const body : {twoPoints, inSet}) document.AddBody(body);
 
     VORNOption setsStay("PsetToPolyline", false);
     Ko_OptionDoc::PsetToPolyline = &setsStay;
     document.MakeAcornBodies();
-    EXPECT_TRUE(is_BODY(document.GetSolidAt(0)->getEntity()));
+    EXPECT_EQ(document.GetSolidAt(1)->getEntity(), inSet);
     Ko_OptionDoc::PsetToPolyline = nullptr;
     document.MakeAcornBodies();
+    EXPECT_EQ(document.GetSolidAt(0)->getEntity(), twoPoints);
     EXPECT_TRUE(is_VERTEX(document.GetSolidAt(1)->getEntity()));
 }
 

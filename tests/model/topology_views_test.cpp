@@ -83,9 +83,11 @@ TEST(TopologyViewsTest, EveryPartLeadsToItsNeighboursAndBackToItsBody) {
             if (is_EDGE(part)) expectCoedges(*Ko_EdgeTag::of(static_cast<EDGE*>(part)));
             if (!is_COEDGE(part)) continue;
             auto* const coedge = Ko_CoedgeTag::of(static_cast<COEDGE*>(part));
-            if (coedge->getLoop()) EXPECT_EQ(coedge->getNext()->startVertex(), coedge->endVertex());
             EXPECT_EQ(coedge->getFace(), coedge->getLoop() ? coedge->getLoop()->getFace() : nullptr);
             EXPECT_EQ(coedge->getEdge()->isWire(), coedge->getLoop() == nullptr);
+            if (coedge->getEdge()->isWire()) continue;
+            EXPECT_EQ(coedge->getNext()->startVertex(), coedge->endVertex());
+            EXPECT_EQ(coedge->getPrevious()->getNext(), coedge);
         }
     }
 }
