@@ -8,6 +8,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/damaged_models.h"
 #include "tests/support/sample_bodies.h"
 
@@ -109,6 +110,91 @@ TEST(IgesAttributesTest, KeepTenLayersAtMost) {
     EXPECT_EQ(room[0], 0);
     EXPECT_EQ(many.get_mult_layer(values), 1);
     EXPECT_EQ(room[9], 10);
+}
+
+// What an entity's attributes say, in their order. The new ones all go along with pieces and copies.
+std::string said_of(ENTITY const* entity) {
+    static std::string const goes_along = "1 1 1 2 1 ";
+    std::string all;
+    for (ATTRIB* attribute = find_attrib(entity); attribute; attribute = find_next_attrib(attribute)) {
+        std::string text = record_text(attribute);
+        text.erase(0, text.find(' ', text.find('#')) + 1);
+        if (text.starts_with(goes_along)) text.erase(0, goes_along.size());
+        all += (all.empty() ? "" : ", ") + text;
+    }
+    return all;
+}
+
+struct Conversion {
+    char const *kind, *values, *becomes;
+};
+
+TEST(IgesConversionTest, OldAttributesBecomeNamedOnesAndGo) {
+    Conversion const conversions[] = {
+        {"de_entry", "17", R"("ATTRIB_XTOLM_ID" "DE:17")"},
+        {"de_entry", "0", ""},
+        {"layer", "0 0", R"("ATTRIB_XTOLM_LAYER" 0)"},
+        {"layer", "-1 0", ""},
+        {"layer", "3 1 5 -1 7", R"("ATTRIB_XTOLM_LAYER" 5, "ATTRIB_XTOLM_LAYER" 7)"},
+        {"layer", "0 1", ""},
+        {"label", R"(3 "fifteen letters")", R"("ATTRIB_XTOLM_NAME" "fifteen letters")"},
+        {"label", R"(3 "")", ""},
+        {"color", R"(0 -0.2 0.5 1.7 "")", "0.0 0.5 1.0"},
+        {"color", R"(2 0.2 0.2 0.2 "")", "1.0 0.0 0.0"},
+        {"linefont", "4", R"("ATTRIB_XTOLM_LINEFONT" 4)"},
+        {"linefont", "-1", ""},
+        {"LINEWEIGHT", "2.9", R"("ATTRIB_XTOLM_LINEWEIGHT" 2)"},
+        {"LINEWEIGHT", "-0.5", R"("ATTRIB_XTOLM_LINEWEIGHT" 0)"},
+        {"LINEWEIGHT", "-1.5", ""},
+        {"LINEWEIGHT", "3e9", ""},
+    };
+    for (auto const& [kind, values, becomes] : conversions) {
+        BODY* const body = make_cube();
+        COEDGE* const coedge = first_face(body)->loop()->start();
+        ENTITY* const owners[] = {body, first_face(body), coedge->edge(), coedge->start()};
+        for (ENTITY* owner : owners) static_cast<ATTRIB*>(restore_record(record(kind, values)))->move(owner);
+        for (int times = 0; times < 2; ++times) {
+            EXPECT_TRUE(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body));
+            for (ENTITY* owner : owners) EXPECT_EQ(said_of(owner), becomes) << kind << " " << values;
+        }
+    }
+    EXPECT_FALSE(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(nullptr));
+}
+
+TEST(IgesConversionTest, SeveralComeInOrderAndOthersStay) {
+    BODY* const body = make_cube();
+    FACE* const face = first_face(body);
+    auto* const range = new ATTRIB_PRAV_IGES_SURF_RANGE(face);
+    for (int layer : {3, 5}) (new ATTRIB_PRAV_IGES_LAYER(face))->layer_number = layer;
+    new ATTRIB_PRAV_IGES_DE_ENTRY(face, 1);
+    auto* const on_lump = new ATTRIB_PRAV_IGES_LAYER(body->lump());
+
+    VORNHashList<ATTRIB*> collected;
+    EXPECT_TRUE(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributes(face, collected));
+    EXPECT_EQ(collected.GetCount(), 3);
+    while (find_attrib(face, ATTRIB_PRAV_IGES_LAYER_TYPE)) find_attrib(face, ATTRIB_PRAV_IGES_LAYER_TYPE)->lose();
+    find_attrib(face, ATTRIB_PRAV_IGES_DE_ENTRY_TYPE)->lose();
+    range->unhook();
+    EXPECT_EQ(said_of(face), R"("ATTRIB_XTOLM_ID" "DE:1", "ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5)");
+
+    VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body);
+    EXPECT_FALSE(range->dead());
+    EXPECT_FALSE(on_lump->dead());
+}
+
+TEST(IgesConversionTest, WhatFailsIsLeftOutAndAnInterruptionEndsIt) {
+    BODY* const body = make_cube();
+    for (int layer : {3, 5}) (new ATTRIB_PRAV_IGES_LAYER(body))->layer_number = layer;
+    {
+        kernel_test_plan plan;
+        plan.interrupt("api_add_generic_named_attribute");
+        EXPECT_THROW(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body), tolm_exception);
+    }
+    EXPECT_EQ(said_of(body), R"(3 0, 5 0, "ATTRIB_XTOLM_LAYER" 3)");
+    kernel_test_plan plan;
+    plan.fail("api_add_generic_named_attribute");
+    VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body);
+    EXPECT_EQ(said_of(body), R"("ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5)");
 }
 
 } // namespace

@@ -78,6 +78,14 @@ TEST_F(KeptSurfaceTest, EachPieceAndCopyHasItsOwn) {
     for (ENTITY* other : others) EXPECT_FALSE(other->dead());
 }
 
+TEST_F(KeptSurfaceTest, GoesOverToTheFaceThatTakesItsOwnIn) {
+    FACE* const heir = first_face(make_grid(1));
+    merge_attrib(heir, face);
+    body->lose();
+    EXPECT_EQ(kept(heir), surface);
+    EXPECT_FALSE(surface->dead());
+}
+
 TEST_F(KeptSurfaceTest, SplitsGoOnWhenItCannotBeCopied) {
     kernel_test_plan plan;
     plan.fail("api_copy_entity");
