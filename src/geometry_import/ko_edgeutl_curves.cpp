@@ -5,6 +5,7 @@
 
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
@@ -28,6 +29,7 @@ public:
         params = parameters_.data();
         points = positions_.data();
         derivs = slopes_.data();
+        breaks = detail::breaks_of(source, range.low(), range.high());
     }
 
     // The source's own point at that parameter, not the nearest one: parameter curves are read at equal parameters.
@@ -65,6 +67,7 @@ bool keepsItsSpline(intcurve const& shape, double tol) {
 
 bs3_curve_def* ko_make_curve_nonrational(curve const& crv, QEBinterval const& range, double tol) {
     double const low = range.low(), high = range.high();
+    if (!(low < high)) return nullptr;
     if (is_straight(&crv)) return bs3_curve_make_str(static_cast<straight const&>(crv), low, high, tol);
     if (is_intcurve(&crv) && keepsItsSpline(static_cast<intcurve const&>(crv), tol))
         return bs3_curve_make_cur(crv, low, high, QEBresabs);

@@ -32,6 +32,7 @@ void curve_interp::fit(optional_ref<QEBbox const>) {
     detail::row_fit wanted;
     wanted.low = at.front();
     wanted.high = at.back();
+    wanted.breaks = breaks;
     wanted.tolerance = m_tol;
     if (derivs) wanted.ends = {&derivs[0].x, &derivs[n - 1].x};
     auto const on_true_curve = [&](double t, double* value) {

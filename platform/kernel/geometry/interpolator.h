@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/geometry/position.h"
@@ -30,6 +31,7 @@ protected:
     double*      params = nullptr;
     QEBposition* points = nullptr;
     QEBvector*   derivs = nullptr;                     // all three belong to the derived class
+    std::vector<double> breaks;                        // inner parameters where the true curve has a corner
 private:
     double m_tol;
     std::unique_ptr<bs3_curve_def> m_fitted;

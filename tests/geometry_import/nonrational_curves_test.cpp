@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <string>
+#include <vector>
+
+#include "geometry_import/ko_edgeutl.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+using Spline = std::unique_ptr<bs3_curve_def>;
+
+std::unique_ptr<intcurve> splineCurve(int degree, int form, std::vector<QEBposition> const& points,
+                                      std::vector<double> const& knots, std::vector<double> const& weights,
+                                      double fitol = 0.0) {
+    return std::make_unique<intcurve>(bs3_curve_from_ctrlpts(degree, !weights.empty(), form != bs_open,
+                                                             form == bs_periodic, static_cast<int>(points.size()),
+                                                             points.data(), weights.empty() ? nullptr : weights.data(),
+                                                             QEBresabs, static_cast<int>(knots.size()), knots.data(),
+                                                             QEBresnor),
+                                      fitol);
+}
+
+// A long spring, as intersection curves are: many knots, and a fit tolerance of its own.
+std::unique_ptr<intcurve> spring(int coils, double fitol) {
+    std::vector<QEBposition> points;
+    std::vector<double> at;
+    for (int i = 0; i <= coils * 16; ++i) {
+        double const angle = i * pi / 8;
+        points.emplace_back(10 * std::cos(angle), 10 * std::sin(angle), angle);
+        at.push_back(angle);
+    }
+    return std::make_unique<intcurve>(
+        bs3_curve_interp_knots(static_cast<int>(points.size()), points.data(), at.data(), NULL_REF, NULL_REF), fitol);
+}
+
+TEST(NonrationalCurvesTest, TheSplineFollowsTheCurveAtEqualParameters) {
+    std::vector<QEBposition> const square{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}};
+    std::vector<QEBposition> const loop{{0, 0, 0}, {4, -3, 1}, {8, 4, 0}, {-2, 6, 2}, {0, 0, 0}};
+    std::vector<double> const cubic{0, 0, 0, 0, 1, 2, 2, 2, 2}, lines{0, 0, 1, 2, 3, 4, 4};
+    // Quarter circles that meet in a corner.
+    double const h = std::sqrt(0.5);
+    std::vector<QEBposition> const arcs{{0, 0, 0}, {0, 5, 0}, {5, 5, 0}, {5, 0, 0}, {10, 0, 0}};
+    std::vector<double> const arcKnots{0, 0, 0, 1, 1, 2, 2, 2}, arcWeights{1, h, 1, h, 1};
+
+    struct {
+        char const* name;
+        std::unique_ptr<curve> shape;
+        QEBinterval range;
+    } cases[] = {
+        {"line", std::make_unique<straight>(QEBposition(1, 2, 3), QEBunit_vector(1, 2, 2), 2.0), {2, 5}},
+        {"big circle",
+         std::make_unique<ellipse>(QEBposition(), QEBunit_vector(0, 0, 1), QEBvector(100, 0, 0), 1.0),
+         {0, 2 * pi}},
+        {"arc across the seam",
+         std::make_unique<ellipse>(QEBposition(), QEBunit_vector(0, 0, 1), QEBvector(5, 0, 0), 0.3),
+         {5, 8}},
+        {"exact spline", splineCurve(3, bs_open, square, cubic, {}), {0.5, 1.5}},
+        {"closed spline, whole", splineCurve(3, bs_closed, loop, cubic, {}), {0, 2}},
+        {"closed spline, last part", splineCurve(3, bs_closed, loop, cubic, {}), {1, 2}},
+        {"closed polyline, whole", splineCurve(1, bs_closed, square, lines, {}), {0, 4}},
+        {"rational in name only", splineCurve(3, bs_open, square, cubic, {1, 1, 1, 1, 1}), {0, 2}},
+        {"weighted spline", splineCurve(3, bs_open, square, cubic, {1, 1.5, 1, 3, 1}), {0, 2}},
+        {"weighted arcs with a corner", splineCurve(2, bs_open, arcs, arcKnots, arcWeights), {0, 2}},
+        {"spring looser than asked for", spring(4, 0.01), {1, 20}},
+        {"spring", spring(4, 1e-5), {1, 20}},
+        {"long spring", spring(40, 1e-5), {0, 80 * pi}},
+    };
+    for (auto& row : cases)
+        for (bool const reversed : {false, true}) {
+            SCOPED_TRACE(row.name + std::string(reversed ? ", reversed" : ""));
+            if (reversed) row.shape->negate();
+            QEBinterval const range = reversed ? -row.range : row.range;
+            double const tol = 1e-3;
+            Spline const made(ko_make_curve_nonrational(*row.shape, range, tol));
+            ASSERT_TRUE(made);
+            EXPECT_NEAR(bs3_curve_range(made.get()).low(), range.low(), 1e-9);
+            EXPECT_NEAR(bs3_curve_range(made.get()).high(), range.high(), 1e-9);
+            for (int i = 0; i < made->get_cur()->count(); ++i) ASSERT_NEAR(made->get_cur()->weight(i), 1.0, 1e-9);
+            int corners = 0;
+            double const* const at = row.shape->discontinuities(corners, 1);
+            auto const inside = std::count_if(at, at + corners, [&](double t) { return range >> t; });
+            EXPECT_EQ(bs3_curve_discontinuities(made.get(), 1).size(), inside) << "corners";
+            double miss = 0.0;
+            for (int i = 0; i <= 1000; ++i) {
+                double const t = range.interpolate(i / 1000.0);
+                miss = std::max(miss, row.shape->eval_position(t).distance_to_point(bs3_curve_position(t, made.get())));
+            }
+            EXPECT_LE(miss, 1.5 * tol) << made->get_cur()->count() << " poles";
+        }
+}
+
+TEST(NonrationalCurvesTest, NothingComesOfARangeWithoutLength) {
+    ellipse const circle({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1.0);
+    for (QEBinterval const& range : {QEBinterval(1, 1), QEBinterval(1, 0), QEBinterval()})
+        EXPECT_EQ(ko_make_curve_nonrational(circle, range, 1e-3), nullptr);
+    EXPECT_EQ(ko_make_curve_nonrational(intcurve(), QEBinterval(0, 1), 1e-3), nullptr);
+}
+
+} // namespace
