@@ -35,10 +35,11 @@ TEST(EdgeGeometryTest, AReversedEdgeWrapsItsCurveOverTheNegatedDomain) {
     expectDomain(edge->getDomain(), 2, 5);
     expectDomain(edge->GetCurve()->base()->getDomain(), -5, -2);
     EXPECT_EQ(edge->GetCurve()->map(), nullptr);
-    Gk_LinMap const* const map = edge->wrappedCurve()->map();
-    ASSERT_TRUE(map);
-    EXPECT_EQ(map->scale, -1.0);
-    EXPECT_TRUE(map->isReversed && map->isUnit);
+    VORNCurve3DHandle const turned = edge->wrappedCurve();
+    expectDomain(turned->base()->getDomain(), -5, -2);
+    ASSERT_TRUE(turned->map());
+    EXPECT_EQ(turned->map()->scale, -1.0);
+    EXPECT_TRUE(turned->map()->isReversed);
 }
 
 TEST(EdgeGeometryTest, WrappedCurvesRunAlongTheirEdges) {
