@@ -106,6 +106,11 @@ Row const rows[] = {
     {"patch", [] { return own(patch()); }, 10, false},
 };
 
+QEBinterval finitePart(QEBinterval const& range) {
+    double const low = detail::has_low(range) ? range.low() : detail::has_high(range) ? range.high() - 3.0 : -1.0;
+    return {low, range.is_finite() ? range.high() : low + 3.0};
+}
+
 struct Change {
     char const* name;
     void (*apply)(surface&);
@@ -118,6 +123,12 @@ Change const changes[] = {
          shape *= rotation_transf(0.7, {1, 0, 0}, leaning);
          shape *= scale_transf(3.0, 3.0, 3.0);
      }},
+    {"limited",
+     [](surface& shape) {
+         QEBinterval const u = finitePart(shape.param_range_u()), v = finitePart(shape.param_range_v());
+         shape.limit_u({u.interpolate(0.2), u.interpolate(0.7)});
+         shape.limit_v({v.interpolate(0.3), v.interpolate(0.9)});
+     }},
     {"mirrored", [](surface& shape) { shape *= scale_transf(1.0, 1.0, -1.0); }},
     {"mirrored and negated",
      [](surface& shape) {
@@ -125,11 +136,6 @@ Change const changes[] = {
          shape.negate();
      }},
 };
-
-QEBinterval finitePart(QEBinterval const& range) {
-    double const low = detail::has_low(range) ? range.low() : detail::has_high(range) ? range.high() - 3.0 : -1.0;
-    return {low, range.is_finite() ? range.high() : low + 3.0};
-}
 
 } // namespace
 
