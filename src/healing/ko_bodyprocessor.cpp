@@ -5,7 +5,6 @@
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/makers.h"
-#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 #include "foundation/options.h"
@@ -64,14 +63,7 @@ VORNDynamicArray<Ko_BodyTag*> Ko_BodyProcessor::getBodiesFromEntity(ENTITY_LIST 
     return bodies;
 }
 
-bool Ko_BodyProcessor::IsAcornBody(ENTITY* entity) {
-    if (!entity) return false;
-    ENTITY_LIST coedges;
-    api_get_coedges(entity, coedges);
-    for (ENTITY* const coedge : coedges)
-        if (isAcornBodyEdge(static_cast<COEDGE*>(coedge)->edge())) return true;
-    return false;
-}
+bool Ko_BodyProcessor::IsAcornBody(ENTITY* entity) { return hasPoint(entity); }
 
 VORNDynamicArray<Ko_BodyTag*> Ko_BodyProcessor::getManifoldBodies(VORNDynamicArray<Ko_BodyTag*> bodies) {
     auto const isCutApart = [](int manifoldClass) {

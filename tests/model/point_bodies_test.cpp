@@ -70,7 +70,7 @@ TEST_F(PointBodiesTest, TheVertexAnswersBeforeTheBody) {
     EXPECT_TRUE(Ko_AttribTransfer::getLabel(vertex, name));
     EXPECT_TRUE(Ko_AttribTransfer::getColor(vertex, colour));
     EXPECT_TRUE(Ko_AttribTransfer::getLayer(vertex, layer));
-    EXPECT_EQ(name, VORNString("point"));
+    EXPECT_TRUE(name.equals("point"));
     EXPECT_EQ(colour.red(), 1);
     EXPECT_EQ(layer, 7);
 }
