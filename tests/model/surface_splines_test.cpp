@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <numbers>
+
+#include "foundation/conversions.h"
+#include "foundation/dynamic_array.h"
+#include "model/ko_surfacetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/options.h"
+#include "platform/framework/geometry/approximation.h"
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/geometry_reader.h"
+#include "tests/support/near_points.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+QEBunit_vector const upwards(0, 0, 1);
+
+Ko_SurfaceTag* viewOf(surface const& shape) { return Ko_SurfaceTag::of(make_surface(shape)); }
+Ko_SurfaceTag* viewOf(BODY* body) { return Ko_SurfaceTag::of(first_face(body)->geometry()); }
+cone slope(double sine) { return {{0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0, sine, 0.8, 1.0}; }
+spline ballAsSpline() {
+    QEBbox const around(QEBposition(-9, -9, -9), QEBposition(9, 9, 9));
+    return spline(bs3_surface_make_sur(sphere({1, 2, 3}, 2.0), around, QEBresfit));
+}
+// A quarter of a cylinder, rational round the axis only.
+spline quarterRound() {
+    QEBposition const points[] = {{1, 0, 0}, {1, 0, 2}, {1, 1, 0}, {1, 1, 2}, {0, 1, 0}, {0, 1, 2}};
+    double const middle = std::sqrt(0.5), weights[] = {1, 1, middle, middle, 1, 1};
+    double const u[] = {0, 0, 0, 1, 1, 1}, v[] = {0, 0, 1, 1};
+    int uPole = 0, vPole = 0;
+    return spline(bs3_surface_from_ctrlpts(2, 1, 0, uPole, 3, 1, 0, 0, vPole, 2, points, weights, QEBresabs, 6, u, 4, v,
+                                           QEBresnor));
+}
+
+} // namespace
+
+TEST(SurfaceSplinesTest, NetsKeepRowsWeightsAndClosure) {
+    struct Row {
+        char const* name;
+        Ko_SurfaceTag* view;
+        int uSize, vSize;
+        bool rational, closed;
+    };
+    for (Row const& row : {Row{"patch", viewOf(make_patch()), 5, 5, false, false},
+                           Row{"quarter of a cylinder", viewOf(quarterRound()), 3, 2, true, false},
+                           Row{"ring", viewOf(make_ring()), 11, 11, false, true}}) {
+        SCOPED_TRACE(row.name);
+        VORNBSplineNetDef3D const net = row.view->getSplineSurface();
+        EXPECT_EQ(net.uSize(), row.uSize);
+        EXPECT_EQ(net.vSize(), row.vSize);
+        EXPECT_EQ(net.isURational(), row.rational);
+        EXPECT_EQ(net.isUPeriodic(), row.closed);
+        EXPECT_EQ(net.isVPeriodic(), row.closed);
+        EXPECT_TRUE(net.isUClampedEnds() && net.isVClampedEnds());
+        expectNear(evaluate(net, 0.3, 0.6), row.view->eval({0.3, 0.6}));
+    }
+}
+
+TEST(SurfaceSplinesTest, AFailedNetIsReportedAndEmpty) {
+    Ko_SurfaceTag const& patch = *viewOf(make_patch());
+    Gk_ErrMgr::ClearReports();
+    kernel_test_plan plan;
+    plan.fail("spline::sur");
+    EXPECT_FALSE(patch.getSplineSurface().isDefined());
+    EXPECT_EQ(Gk_ErrMgr::GetReportCount(), 1);
+    EXPECT_TRUE(patch.getSplineSurface().isDefined());
+}
+
+TEST(SurfaceSplinesTest, AnySurfaceBecomesABSplineOverItsSpan) {
+    struct Row {
+        char const* name;
+        Ko_SurfaceTag* view;
+        Gk_SurfApproxInfo::Enum kind;
+    };
+    double const range[] = {0.5, 1.5};
+    for (Row const& row : {Row{"plane", viewOf(plane({1, 2, 3}, upwards)), Gk_SurfApproxInfo::PCurvesFit},
+                           Row{"cylinder", viewOf(slope(0.0)), Gk_SurfApproxInfo::PCurvesDropped},
+                           Row{"cone", viewOf(slope(0.6)), Gk_SurfApproxInfo::PCurvesDropped},
+                           Row{"sphere", viewOf(sphere({1, 2, 3}, 2.0)), Gk_SurfApproxInfo::PCurvesFit},
+                           Row{"spun", viewOf(make_spun()), Gk_SurfApproxInfo::PCurvesFit}})
+        for (Gk_Span const& span : {Gk_Span(range, range), Gk_Span()}) {
+            SCOPED_TRACE(testing::Message() << row.name << (span.u().isFinite() ? "" : " without limits"));
+            Gk_SurfApproxInfoHandle made;
+            VORNBSplineNetDef3D const net = row.view->bspline(span, nullptr, &made);
+            ASSERT_TRUE(net.isDefined());
+            expectNear(evaluate(net, 0.7, 1.2), row.view->eval({0.7, 1.2}), 2e-3);
+            EXPECT_EQ(made->kind(), row.kind);
+            EXPECT_TRUE(made->askedSpan().u().isSame(span.u(), 0.0));
+        }
+
+    kernel_test_plan plan;
+    plan.fail("bs3_surface_make_sur");
+    Gk_SurfApproxInfoHandle made;
+    EXPECT_FALSE(viewOf(slope(0.0))->bspline({range, range}, nullptr, &made).isDefined());
+    EXPECT_TRUE(made.IsValid());
+}
+
+TEST(SurfaceSplinesTest, SplinesAreFittedAsCloselyAsTheUserWants) {
+    ellipse const arc({0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0), path({0, 0, 0}, {1, 0, 0}, {0, 9, 0}, 1.0);
+    QEBinterval const half(0.0, pi);
+    Ko_SurfaceTag const& bent = *viewOf(spline(new sum_spl_sur(arc, path, half, half)));
+    VORNOptionKeeper const keeper(Ko_OptionDoc::_fitTolForSplineApprox);
+    Ko_OptionDoc::_fitTolForSplineApprox->SetValue(1e-5);
+    Gk_SurfApproxInfoHandle made;
+    VORNBSplineNetDef3D const net = bent.bspline(Gk_Span(), nullptr, &made);
+    for (double const t : {0.3, 1.1, 1.9, 2.8}) expectNear(evaluate(net, t, t), bent.eval({t, t}), 1e-5);
+}
+
+TEST(SurfaceSplinesTest, PolesAreLinesThatAreOnePoint) {
+    struct Row {
+        char const* name;
+        Ko_SurfaceTag* view;
+        int count;
+    };
+    for (Row const& row : {Row{"cone", viewOf(slope(0.6)), 1}, Row{"cylinder", viewOf(slope(0.0)), 0},
+                           Row{"sphere", viewOf(sphere({1, 2, 3}, 2.0)), 0}, Row{"patch", viewOf(make_patch()), 0},
+                           Row{"ball as a spline", viewOf(ballAsSpline()), 2}}) {
+        SCOPED_TRACE(row.name);
+        VORNDynamicArray<Gk_SurfacePole> const poles = row.view->getPoles();
+        EXPECT_EQ(poles.count(), row.count);
+        for (Gk_SurfacePole const& pole : poles) {
+            EXPECT_GT((pole.second() - pole.first()).Length(), 6.0);
+            for (double const part : {0.0, 0.4, 1.0})
+                expectNear(row.view->eval(pole.first() + (pole.second() - pole.first()) * part), pole.point(), 1e-6);
+        }
+    }
+    VORNDynamicArray<Gk_SurfacePole> const poles = viewOf(ballAsSpline())->getPoles();
+    expectNear(poles[0].point(), {1, 2, 1}, 1e-6, "the lower pole first");
+}

@@ -1,0 +1,106 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <numbers>
+
+#include "foundation/conversions.h"
+#include "foundation/dynamic_array.h"
+#include "model/ko_surfacetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/options.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "tests/support/near_points.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+QEBunit_vector const upwards(0, 0, 1);
+
+Ko_SurfaceTag* viewOf(surface const& shape) { return Ko_SurfaceTag::of(make_surface(shape)); }
+Ko_SurfaceTag* viewOf(BODY* body) { return Ko_SurfaceTag::of(first_face(body)->geometry()); }
+cone tube() { return {{0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0, 0.0, 1.0, 1.0}; }
+
+} // namespace
+
+TEST(SurfaceViewTest, PointsComeWithTheSurfacesOwnNormalAndLeadBackToTheirParameters) {
+    cone turned = tube();
+    turned.u_reversed = 1;
+    for (Ko_SurfaceTag const* view :
+         {viewOf(tube()), viewOf(turned), viewOf(sphere({1, 2, 3}, -2.0)), viewOf(make_patch()), viewOf(make_spun())}) {
+        surface const& shape = *view->getDef()->equation();
+        SCOPED_TRACE(shape.type());
+        VORNPoint2D const uv(0.4, 0.7);
+        Gk_Flat3 flat;
+        VORNPoint3D const point = view->eval(uv, &flat);
+        expectNear(point, view->eval(uv), 0.0);
+        expectNear(flat.normal(), Ko_Vec3(shape.unit_normal(QEBpar_pos(Ko_Pt2(uv)))));
+
+        Gk_Flat3 found;
+        VORNPoint2D const back = view->invert(point, &found);
+        EXPECT_TRUE(back.IsWithinTolerance(uv, 1e-6));
+        expectNear(found.elem(0, 0), point, 1e-6);
+        expectNear(found.elem(1, 1), flat.elem(1, 1), 1e-5);
+    }
+}
+
+TEST(SurfaceViewTest, PrincipalRangesArePeriodsOfTheWholeSurface) {
+    cone half = tube();
+    half.limit_v({0.0, pi});
+    Ko_SurfaceTag const& view = *viewOf(half);
+    EXPECT_FALSE(view.uPrincipalRange().isFinite());
+    EXPECT_EQ(view.vPrincipalRange().low(), 0.0);
+    EXPECT_EQ(view.vPrincipalRange().high(), 2 * pi);
+    EXPECT_FALSE(view.getDef()->equation()->subsetted());
+}
+
+TEST(SurfaceViewTest, TheBoxHoldsWhatTheSpanCovers) {
+    struct Row {
+        char const* name;
+        Gk_Span span;
+        VORNPoint3D low, high;
+    };
+    double const u[] = {1.0, 3.0}, v[] = {0.0, pi / 2};
+    Gk_Domain const height(u[0], u[1], 1e-9);
+    for (Row const& row : {Row{"quarter", {u, v}, {0, 0, 1}, {2, 2, 3}},
+                           Row{"no limits round the axis", {height, Gk_Domain()}, {-2, -2, 1}, {2, 2, 3}}}) {
+        SCOPED_TRACE(row.name);
+        VORNBox3D box;
+        EXPECT_EQ(viewOf(tube())->GetBoundingBox(row.span, box), VORN_S_OK);
+        expectNear(box.low(), row.low);
+        expectNear(box.high(), row.high);
+    }
+}
+
+TEST(SurfaceViewTest, OnlyExactSplinesAndCloseFitsGoOutAsBSplines) {
+    Ko_SurfaceTag const &patch = *viewOf(make_patch()), &spun = *viewOf(make_spun());
+    ellipse const arc({0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0), path({0, 0, 0}, {1, 0, 0}, {0, 9, 0}, 1.0);
+    QEBinterval const half(0.0, pi);
+    Ko_SurfaceTag const& bent = *viewOf(spline(new sum_spl_sur(arc, path, half, half)));
+    EXPECT_EQ(bent.typeId(), Gk_SurfaceType3::Other);
+    static_cast<spline const*>(bent.getDef()->equation())->sur(QEBresabs);
+    EXPECT_EQ(bent.typeId(), Gk_SurfaceType3::BSpline);
+    EXPECT_TRUE(bent.isApproximated());
+
+    VORNOptionKeeper const keeper(Ko_OptionDoc::ExportSplineOnly);
+    Ko_OptionDoc::ExportSplineOnly->SetValue(true);
+    EXPECT_EQ(patch.typeId(), Gk_SurfaceType3::BSpline);
+    EXPECT_FALSE(patch.isApproximated());
+    EXPECT_EQ(spun.typeId(), Gk_SurfaceType3::Other);
+    EXPECT_TRUE(spun.isApproximated());
+    EXPECT_EQ(bent.typeId(), Gk_SurfaceType3::Other);
+}
+
+TEST(SurfaceViewTest, ChangesStayWithTheirSurface) {
+    Ko_SurfaceTag* const ball = viewOf(sphere({1, 0, 0}, 2.0));
+    Ko_SurfaceTag* const copy = ball->copy();
+    copy->apply(VORNMorph3D(VORNAffine3D(), VORNPoint3D(0, 5, 0)));
+    expectNear(copy->getSphere().center(), {1, 5, 0});
+    expectNear(ball->getSphere().center(), {1, 0, 0});
+
+    // No sphere can be stretched one way only.
+    ball->apply(Ko_Morph(scale_transf(1.0, 2.0, 1.0)));
+    expectNear(ball->eval({0, pi / 2}), {1, 2, 0});
+}
