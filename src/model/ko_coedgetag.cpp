@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "PrivateInterfaces/ko_pcurve.h"
+#include "foundation/conversions.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
@@ -42,6 +43,7 @@ Ko_VertexTag* Ko_CoedgeTag::startVertex() const { return Ko_VertexTag::of(getDef
 Ko_VertexTag* Ko_CoedgeTag::endVertex() const { return Ko_VertexTag::of(getDef()->end()); }
 
 Gk_Domain Ko_CoedgeTag::getDomain() const {
+    if (!getEdge()) return Ko_Domain(QEBinterval()); // a deleted coedge
     Gk_Domain const domain = getEdge()->getDomain();
     return isForward() ? domain : -domain;
 }

@@ -25,7 +25,5 @@ Ko_FaceTag* Ko_ShellTag::getFaceAt(int i) const {
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_ShellTag::getEdges() const {
-    ENTITY_LIST edges;
-    api_get_edges(getDef(), edges);
-    return listOf<Ko_EdgeTag>(edges, [](Ko_EdgeTag* edge) { return !edge->isWire(); });
+    return listOf<Ko_EdgeTag>(found(api_get_edges, getDef()), [](Ko_EdgeTag* edge) { return !edge->isWire(); });
 }

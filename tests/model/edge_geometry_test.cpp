@@ -8,6 +8,8 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/testing.h"
 #include "platform/framework/geometry/curves.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/near_points.h"
@@ -82,6 +84,37 @@ TEST(EdgeGeometryTest, PCurvesMeetTheirEdgesInTheCoedgesDirection) {
             }
         }
     }
+}
+
+TEST(EdgeGeometryTest, PCurvesOfSurfacesThatGoOutApproximatedStayHere) {
+    cone const oval({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(2, 0, 0), 0.5, 0.0, 1.0, 1.0);
+    BODY* const sheet = make_sheet(oval, QEBpar_box(QEBinterval(0, 1), QEBinterval(0, 1)));
+    COEDGE* const coedge = first_face(sheet)->loop()->start();
+    coedge->set_geometry(detail::make_pcurve(coedge, nullptr));
+    ASSERT_TRUE(coedge->geometry());
+    EXPECT_EQ(Ko_CoedgeTag::of(coedge)->getPCurve(), nullptr);
+    EXPECT_FALSE(Ko_CoedgeTag::of(coedge)->GetPCurve().IsValid());
+}
+
+TEST(EdgeGeometryTest, SimplifyingTellsWhetherThePCurveWasReplaced) {
+    COEDGE* const coedge = first_face(make_patch())->loop()->start();
+    auto* const view = Ko_CoedgeTag::of(coedge);
+    EXPECT_FALSE(view->simplifyPCurve(1e-3)); // a line already
+
+    pcurve const line = coedge->geometry()->equation();
+    double const low = line.param_range().low(), high = line.param_range().high();
+    double const knots[] = {low, low, low, high, high, high};
+    std::vector<QEBposition> points;
+    for (double t : {low, (low + high) / 2, high}) points.push_back(Ko_Pt2(line.eval_position(t)));
+    auto* const parabola = bs2_curve_from_ctrlpts(2, 0, 0, 0, 3, points.data(), nullptr, 0, 6, knots, 0);
+    coedge->set_geometry(new PCURVE(pcurve(parabola, 0, *line.surf())));
+    kernel_test_plan plan;
+    plan.fail("api_simplify_pcurve");
+    EXPECT_FALSE(view->simplifyPCurve(1e-3));
+    EXPECT_TRUE(view->simplifyPCurve(1e-3));
+    coedge->set_geometry(nullptr);
+    EXPECT_FALSE(view->simplifyPCurve(1e-3));
+    view->fixHullDistance();
 }
 
 TEST(EdgeGeometryTest, EdgesWithoutAUsableCurveGiveNone) {

@@ -2,6 +2,7 @@
 
 #include <climits>
 
+#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
 #include "model/VORNKOShellCache.h"
 #include "model/ko_bodytag.h"
@@ -12,10 +13,12 @@
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "model/ko_lumptag.h"
+#include "model/ko_parttag.h"
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/testing.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -40,6 +43,16 @@ void expectCoedges(Ko_EdgeTag const& edge) {
 }
 void expectShells(Ko_LumpTag const& lump) {
     expectList(lump.getShells(), lump.getNumberOfShells(), [&](int i) { return lump.getShellAt(i); });
+}
+
+std::vector<ENTITY*> partsOf(BODY* body) {
+    ENTITY_LIST parts;
+    for (auto get : {api_get_lumps, api_get_shells, api_get_faces, api_get_loops, api_get_wires, api_get_coedges,
+                     api_get_edges, api_get_vertices})
+        get(body, parts, 0, nullptr);
+    std::vector<ENTITY*> all;
+    for (ENTITY* const part : parts) all.push_back(part);
+    return all;
 }
 
 // A face on the surface whose only loop is one coedge, from a point back to it.
@@ -72,11 +85,7 @@ TEST(TopologyViewsTest, EveryPartLeadsToItsNeighboursAndBackToItsBody) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
         BODY* const body = sample.make();
-        ENTITY_LIST parts, wires;
-        for (auto get : {api_get_lumps, api_get_shells, api_get_faces, api_get_loops, api_get_wires, api_get_coedges,
-                         api_get_edges, api_get_vertices})
-            get(body, parts, 0, nullptr);
-        for (ENTITY* const part : parts) {
+        for (ENTITY* const part : partsOf(body)) {
             EXPECT_EQ(Ko_EntityTag::of(part)->getBody(), Ko_BodyTag::of(body));
             if (is_LUMP(part)) expectShells(*Ko_LumpTag::of(static_cast<LUMP*>(part)));
             if (is_LOOP(part)) expectCoedges(*Ko_LoopTag::of(static_cast<LOOP*>(part)));
@@ -100,6 +109,44 @@ TEST(TopologyViewsTest, WhatIsNoPartOfABodyHasNone) {
     for (ENTITY* const stranger : strangers) EXPECT_EQ(bodyFromEntity(stranger), nullptr);
     first_face(cube)->set_shell(nullptr);
     EXPECT_EQ(bodyFromEntity(first_face(cube)->loop()), nullptr);
+}
+
+TEST(TopologyViewsTest, DeletedEntitiesHaveNothingLeftAround) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        std::vector<ENTITY*> const parts = partsOf(body);
+        ASSERT_TRUE(api_del_entity(body).ok());
+        for (ENTITY* const part : parts) {
+            EXPECT_EQ(bodyFromEntity(part), nullptr);
+            if (is_LUMP(part)) {
+                auto* const lump = Ko_LumpTag::of(static_cast<LUMP*>(part));
+                EXPECT_FALSE(lump->isSolid());
+                EXPECT_EQ(lump->getNumberOfShells(), 0);
+            } else if (is_SHELL(part)) {
+                auto* const shell = Ko_ShellTag::of(static_cast<SHELL*>(part));
+                EXPECT_EQ(shell->getNumberOfFaces() + shell->getEdges().count(), 0);
+            } else if (is_LOOP(part)) {
+                auto* const loop = Ko_LoopTag::of(static_cast<LOOP*>(part));
+                EXPECT_FALSE(loop->isOuterLoop() || loop->isDegenerate());
+                EXPECT_EQ(loop->getNumberOfCoedges(), 0);
+                loop->reverse();
+            } else if (is_COEDGE(part)) {
+                auto* const coedge = Ko_CoedgeTag::of(static_cast<COEDGE*>(part));
+                EXPECT_FALSE(coedge->startVertex() || coedge->getFace() || coedge->GetPCurve().IsValid());
+                EXPECT_LT(coedge->getDomain().length(), 0.0);
+            } else if (is_EDGE(part)) {
+                auto* const edge = Ko_EdgeTag::of(static_cast<EDGE*>(part));
+                EXPECT_EQ(edge->getNumberOfCoedges(), 0);
+                EXPECT_FALSE(edge->GetCurve().IsValid());
+                EXPECT_TRUE(edge->getDomain().isFinite());
+            } else if (is_VERTEX(part)) {
+                auto* const vertex = Ko_VertexTag::of(static_cast<VERTEX*>(part));
+                EXPECT_EQ(vertex->getNumberOfEdges() + vertex->getFaces().count(), 0);
+                vertex->minimizeReferals();
+            }
+        }
+    }
 }
 
 TEST(TopologyViewsTest, AFaceHasOneOuterLoopBesideItsHoles) {
@@ -196,4 +243,14 @@ TEST(TopologyViewsTest, BoxesTellWhenThereIsNone) {
     VORNCallbackShared::RequestAbort();
     EXPECT_THROW(cube->GetBoundingBox(box), VORNAbortException);
     vornResetBase();
+}
+
+TEST(TopologyViewsTest, APartIsPlacedByItsTransform) {
+    KO_PART part;
+    auto* const view = Ko_PartTag::of(&part);
+    EXPECT_EQ(view->getSolid(), nullptr);
+    expectNear(VORNPoint3D(1, 2, 3).Transform(view->getMorph(), false), {1, 2, 3});
+    KO_PART placed(make_cube(), translate_transf({1, 1, 1}));
+    EXPECT_EQ(Ko_PartTag::of(&placed)->getSolid()->getDef(), placed.body);
+    expectNear(VORNPoint3D(1, 2, 3).Transform(Ko_PartTag::of(&placed)->getMorph(), false), {2, 3, 4});
 }
