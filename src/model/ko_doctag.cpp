@@ -5,6 +5,7 @@
 
 #include "assembly/ko_assemdeletemgr.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "foundation/array_algorithms.h"
 #include "foundation/options.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
@@ -82,7 +83,7 @@ void Ko_DocumentTag::MarkPreprocessDone() { preprocessDone_ = true; }
 
 int Ko_DocumentTag::GetNumberOfSolids() const { return solids_.count(); }
 
-Ko_BodyTag* Ko_DocumentTag::GetSolidAt(int i) const { return i >= 0 && i < solids_.count() ? solids_[i] : nullptr; }
+Ko_BodyTag* Ko_DocumentTag::GetSolidAt(int i) const { return elementAt(solids_, i); }
 
 QEBIResult Ko_DocumentTag::GetSolidEntityList(ENTITY_LIST& out) {
     for (Ko_BodyTag* const solid : solids_)
@@ -110,19 +111,21 @@ bool Ko_DocumentTag::appendSolids(ENTITY_LIST const& list) {
 
 bool Ko_DocumentTag::AddBody(void* body) { return appendSolid(static_cast<Ko_BodyTag*>(body), false); }
 
-// An exporter that saves memory removes its bodies from first to last: the search starts behind those that are gone.
+// An exporter that saves memory removes its bodies one after the other: the search goes on where the last one stood.
 void Ko_DocumentTag::RemoveBody(Ko_BodyTag* body, bool alsoNative) {
     if (!body) return;
-    while (removedInFront_ < solids_.count() && !solids_[removedInFront_]) ++removedInFront_;
-    Ko_BodyTag** const found = std::find(solids_.begin() + removedInFront_, solids_.end(), body);
-    if (found != solids_.end()) *found = nullptr;
+    Ko_BodyTag** const last = solids_.begin() + std::min(lastRemoved_, solids_.count());
+    Ko_BodyTag** found = std::find(last, solids_.end(), body);
+    if (found == solids_.end()) found = std::find(solids_.begin(), solids_.end(), body);
+    if (found != solids_.end()) {
+        *found = nullptr;
+        lastRemoved_ = static_cast<int>(found - solids_.begin());
+    }
     if (alsoNative && document_) document_->RemoveEntity(body->getEntity());
 }
 
 void Ko_DocumentTag::RemoveBodyAt(int i) {
-    if (i < 0 || i >= solids_.count()) return;
-    solids_.removeAt(i);
-    removedInFront_ = std::min(removedInFront_, i);
+    if (i >= 0 && i < solids_.count()) solids_.removeAt(i);
 }
 
 void Ko_DocumentTag::ClearBodies(bool alsoNative) {
@@ -132,7 +135,6 @@ void Ko_DocumentTag::ClearBodies(bool alsoNative) {
         for (Ko_BodyTag* const solid : solids_)
             if (solid) native->remove(solid->getEntity());
     solids_.clear();
-    removedInFront_ = 0;
 }
 
 void Ko_DocumentTag::fixEntityTransform() {
@@ -170,8 +172,13 @@ void Ko_DocumentTag::empty() {
     ENTITY_LIST solids;
     GetSolidEntityList(solids);
     for (ENTITY* const solid : solids) Ko_BodyTag::ofEntity(solid)->release();
-    for (Ko_AssemblyTag* const assembly : assemblies_)
-        if (assembly) Ko_AssemDeleteMgr(assembly->getDef()).loseAssem();
+    for (Ko_AssemblyTag* const assembly : assemblies_) {
+        if (!assembly) continue;
+        VORNDynamicArray<Ko_BodyTag*> placed;
+        assembly->fetchReferredBodies(placed);
+        for (Ko_BodyTag* const body : placed) ReleaseCache(body);
+        Ko_AssemDeleteMgr(assembly->getDef()).loseAssem();
+    }
     ClearBodies(false);
     assemblies_.clear();
     ClearLayerAndLayerFilters();

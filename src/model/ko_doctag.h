@@ -131,7 +131,7 @@ private:
     struct KernelState;                                        // what goes back to the kernel when this does
 
     VORNDynamicArray<Ko_BodyTag*>     solids_;
-    int                               removedInFront_ = 0;     // so many solids are null before the first other one, at least
+    int                               lastRemoved_ = 0;        // where RemoveBody found the last one; may be outdated
     VORNDynamicArray<Ko_AssemblyTag*> assemblies_;
     VORNDynamicArray<QEBGROUP*>       layers_;
     VORNDynamicArray<QEBGROUP*>       layerFilters_;

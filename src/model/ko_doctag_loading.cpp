@@ -4,6 +4,7 @@
 
 #include "PrivateInterfaces/ko_assembly.h"
 #include "attributes/VORNTolmLayerUtil.h"
+#include "foundation/array_algorithms.h"
 #include "foundation/groups.h"
 #include "foundation/options.h"
 #include "foundation/text.h"
@@ -19,11 +20,6 @@
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
-
-template <class T>
-T* at(VORNDynamicArray<T*> const& array, int i) {
-    return i >= 0 && i < array.count() ? array[i] : nullptr;
-}
 
 template <class T>
 bool addUnlessNull(VORNDynamicArray<T*>& array, T* entity) {
@@ -162,8 +158,8 @@ bool Ko_DocumentTag::findGroupByName(char const* name, QEBGROUP*& out) { return 
 
 int Ko_DocumentTag::GetNumberOfLayers() const { return layers_.count(); }
 int Ko_DocumentTag::GetNumberOfLayerFilters() { return layerFilters_.count(); }
-QEBGROUP* Ko_DocumentTag::GetLayerAt(int i) const { return at(layers_, i); }
-QEBGROUP* Ko_DocumentTag::GetLayerFilterAt(int i) { return at(layerFilters_, i); }
+QEBGROUP* Ko_DocumentTag::GetLayerAt(int i) const { return elementAt(layers_, i); }
+QEBGROUP* Ko_DocumentTag::GetLayerFilterAt(int i) { return elementAt(layerFilters_, i); }
 
 QEBIResult Ko_DocumentTag::GetLayerVec(VORNDynamicArray<QEBGROUP*>& out) { return addAll(layers_, out); }
 QEBIResult Ko_DocumentTag::GetLayerFilterVec(VORNDynamicArray<QEBGROUP*>& out) { return addAll(layerFilters_, out); }
@@ -187,4 +183,4 @@ void Ko_DocumentTag::ReleaseLayerAndLayerFilters() {
 bool Ko_DocumentTag::AppendCollection(QEBCOLLECTION* collection) { return addUnlessNull(collections_, collection); }
 void Ko_DocumentTag::AddCollection(QEBCOLLECTION* collection) { collections_.add(collection); }
 int Ko_DocumentTag::GetNumberOfCollections() const { return collections_.count(); }
-QEBCOLLECTION* Ko_DocumentTag::GetCollectionAt(int i) const { return at(collections_, i); }
+QEBCOLLECTION* Ko_DocumentTag::GetCollectionAt(int i) const { return elementAt(collections_, i); }

@@ -25,14 +25,23 @@ FACE* looseFace() {
     return face;
 }
 
-QEBGROUP* layer(int id, std::vector<ENTITY*> members) { return decorate(members, {.layer = id}).front(); }
+QEBGROUP* group(Transfer::VORNTolmGroupType kind, std::vector<ENTITY*> const& members) {
+    auto* const made = new QEBGROUP;
+    Transfer::setGroupType(made, kind);
+    for (ENTITY* const member : members) made->add_member(member);
+    return made;
+}
 
-QEBGROUP* filter(char const* label, std::vector<ENTITY*> members) {
-    auto* const group = new QEBGROUP;
-    Transfer::setGroupType(group, Transfer::LayerFilterGroup);
-    if (label) Transfer::setLabel(group, label);
-    for (ENTITY* const member : members) group->add_member(member);
-    return group;
+QEBGROUP* layer(int id, std::vector<ENTITY*> const& members) {
+    QEBGROUP* const made = group(Transfer::LayerGroup, members);
+    Transfer::setID(made, id);
+    return made;
+}
+
+QEBGROUP* filter(char const* label, std::vector<ENTITY*> const& members) {
+    QEBGROUP* const made = group(Transfer::LayerFilterGroup, members);
+    if (label) Transfer::setLabel(made, label);
+    return made;
 }
 
 VORNHandleOf<VORNTolmDocument> documentOf(ENTITY_LIST const& entities) {
@@ -61,7 +70,7 @@ TEST(DocumentLoadingTest, EachKindGoesToItsPlaceAndLooseFacesBecomeBodies) {
         VERTEX* const vertex = vertex_at({9, 9, 9});
         QEBGROUP* const someLayer = layer(7, {body});
         QEBGROUP* const someFilter = filter("walls", {someLayer});
-        QEBGROUP* const selection = decorate({body}, {.selection_set = "front"}).front();
+        QEBGROUP* const selection = group(Transfer::SelectionSetGroup, {body});
         auto* const collection = new QEBCOLLECTION;
         auto* const origin = new WCS;
         BODY* const deleted = make_cube();
@@ -123,7 +132,7 @@ TEST(DocumentLoadingTest, LayersOfOneNumberBecomeOne) {
     expectMembers({{five, {a, c}}, {again, {}}, {minusOne, {a}}});
 
     VORNDynamicArray<QEBGROUP*> groups;
-    for (QEBGROUP* const group : {five, static_cast<QEBGROUP*>(nullptr), new QEBGROUP, layer(8, {})}) groups.add(group);
+    for (QEBGROUP* const each : {five, static_cast<QEBGROUP*>(nullptr), new QEBGROUP, layer(8, {})}) groups.add(each);
     five->set_collection_empty_behavior(1);
     document.AddLayers(groups);
     EXPECT_EQ(document.GetNumberOfLayers(), 5);
