@@ -4,13 +4,18 @@
 
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/geometry/handles.h"
+#include "platform/kernel/entities/entity_list.h"
 
 #include "foundation/export.h"
 #include "foundation/hash_map.h"
+#include "model/VORNKOBodyCache.h"
+#include "model/VORNKOShellCache.h"
 
 class COEDGE;
 class ENTITY;
+class Ko_BodyTag;
 class Ko_DocumentTag;
+class Ko_ShellTag;
 class LOOP;
 class LUMP;
 class QEBCOLLECTION;
@@ -191,26 +196,77 @@ public:
 private:
     enum class Loading { NotYet = -1, Done = 0, ClearFirst = 1 };                  // ClearFirst: a body was deleted since
 
+    // A body as it was when it was prepared, whatever other documents do to the shared caches meanwhile. Entities are
+    // known by their numbers: the address of one that has gone may serve another.
+    struct Prepared {
+        int                                                          body = -1;
+        std::shared_ptr<VORNKOBodyCache const>                       topology;
+        VORNHashMap<int, std::shared_ptr<VORNKOShellCache const>>    shells;
+    };
+    // Where the last question about a long ring or chain ended: the next member is a step away.
+    template <class Member> struct Place {
+        int     owner = -1;
+        int     index = 0;
+        Member* member = nullptr;
+    };
+    struct Kept {                                              // a geometry answer, and the number of whose it is
+        int entity = -1;
+        Id  geometry;
+    };
+    using Answers = VORNHashMap<void const*, Kept>;            // by the entity's native pointer
+
+    void prepare(Ko_BodyTag* body);
+    void release(Ko_BodyTag* body);
+    bool isDoneWithBodies();                                   // the host keeps no translated body
+
+    // Null: this body or shell is not prepared.
+    VORNKOBodyCache const*  topologyOf(Ko_BodyTag const& body) const;
+    VORNKOShellCache const* topologyOf(Ko_ShellTag const& shell) const;
+
+    // What the prepared topology answers, or else the view, which has members of the same names. Null: 0 or null.
+    template <class View, class Question>
+    auto fromTopology(View const* view, Question const& question) const -> decltype(question(*view))
+    {
+        if (!view) return {};
+        auto const* const prepared = topologyOf(*view);
+        return prepared ? question(*prepared) : question(*view);
+    }
+
+    // Queries by identifier. `answer` gets the view of the entity and says whether there is an answer; `Question` is the
+    // member of a view that has it.
+    ENTITY* entityOf(Id const& id) const;                      // null: gone, geometry, or another representation's
+    template <class View, class Answer> QEBIResult ask(Id const& id, Answer const& answer) const;
+    template <auto Question, class Value> QEBIResult tell(Id const& id, Value& value) const;
+    template <auto Question> QEBIResult domain(Id const& id, double* lowHigh) const;
+    template <auto Question, class... Index> QEBIResult give(Id const& id, Id& found, Index... index);
+    bool name(ENTITY* entity, char const* typeTag, char const* className, Id& id); // false for null, id untouched
+    template <class View> bool name(View* view, Id& id);
+
+    template <class Part> using PartsOfBody = VORNDynamicArray<Part*> VORNKOBodyContents::*;
+    std::shared_ptr<VORNKOBodyContents const> contentsOf(Ko_BodyTag const& body) const;
+    template <class Part> QEBIResult count(Id const& body, PartsOfBody<Part> parts, int& n) const;
+    template <class Part, class Named>
+    QEBIResult pick(Id const& body, PartsOfBody<Part> parts, int i, Id& part, Named const& named);
+    ENTITY_LIST const& edgesOf(WIRE* wire, bool anew);
+
+    template <class Make>                                      // make(entity) when there is no answer yet
+    QEBIResult answer(Answers& known, Id const& topology, int (*isKind)(ENTITY const*), Id& geometry, Make const& make);
+
     std::unique_ptr<Ko_DocumentTag>            document_;
     std::unique_ptr<VORNTolmAttributeExporter> attributes_;    // reads document_
     VORNHandleOf<VORNGkGeometryExporter>       geometry_;      // counted like every representation: callers may hold it too
     Loading                                    loading_ = Loading::NotYet;
 
-    // What makes a long walk cheap
+    // What makes a long walk cheap, until the next body is prepared or released
+    Prepared                                   prepared_;
     VORNIdentifierCastHandle                   stream_;        // the kernel's history stream, shared by all identifiers
-    WIRE*                                      wire_ = nullptr;        // whose edges were counted last
-    VORNDynamicArray<ENTITY*>                  wireEdges_;             // these, for the questions that follow
-    COEDGE*                                    coedge_ = nullptr;      // answered last for a loop: the next one is a step away
-    int                                        coedgeIndex_ = 0;
-    LOOP*                                      loop_ = nullptr;        // the same for a face
-    int                                        loopIndex_ = 0;
+    Place<COEDGE>                              coedge_;
+    Place<LOOP>                                loop_;
+    int                                        wire_ = -1;     // whose edges were counted last
+    ENTITY_LIST                                wireEdges_;     // these, for the questions that follow
 
-    // The geometry answers given so far
-    VORNHashMap<Id, Gk_Surface3Handle> faceSurfaces_;
-    VORNHashMap<Id, Gk_Surface3Handle> analyticSurfaces_;      // never released: a face gives its own only once
-    VORNHashMap<Id, VORNCurve3DHandle> edgeCurves_;
-    VORNHashMap<Id, VORNCurve2DHandle> coedgePCurves_;
-    VORNHashMap<Id, VORNPoint3DHandle> vertexPoints_;
+    Answers faceSurfaces_, edgeCurves_, coedgePCurves_, vertexPoints_;
+    Answers analyticSurfaces_;                                 // never released: a face gives its own only once
 };
 
 // The host's way in. Stores a new exporter, count 0, and returns 0; without one null and VORN_E_FAIL.

@@ -1,0 +1,242 @@
+#include "model/VORNTolmBRepExporter.h"
+
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/document_features.h"
+#include "platform/framework/documents/gk_geometry_exporter.h"
+#include "platform/framework/documents/internal_options.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/runtime/blocks.h"
+
+#include "attributes/VORNTolmAttributeExporter.h"
+#include "foundation/options.h"
+#include "healing/VORNPreprocessTolmutils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "model/ko_lumptag.h"
+#include "model/ko_shelltag.h"
+
+long VORNCreateTolmBRepExporter(VORNDocument* document, VORNBRepExporter** out) {
+    if (!out) return VORN_E_FAIL;
+    *out = nullptr;
+    bool const isMade = absorb_others<>([&] { *out = new VORNTolmBRepExporter(document); }); // the caller's
+    return isMade ? VORN_S_OK : VORN_E_FAIL;
+}
+
+VORNTolmBRepExporter::VORNTolmBRepExporter(VORNDocument* document)
+    : VORNDefaultBRepExporter(document),
+      document_(std::make_unique<Ko_DocumentTag>(dynamic_cast<VORNTolmDocument*>(document))),
+      attributes_(std::make_unique<VORNTolmAttributeExporter>(document_.get())),
+      geometry_(new VORNGkGeometryExporter(document)) {}
+
+VORNTolmBRepExporter::~VORNTolmBRepExporter() = default;
+
+// Options
+
+namespace {
+
+using Name = VORNOptionName;
+
+constexpr VORNUserOption valuesOfUser[] = {
+    {Name::UseAnalyticSurfaceDef, "NeedAnalyticWhileSplining"},
+    {Name::EnableWideCharacter, "EnableWideCharacter"},
+    {Name::SplitPeriodic, "SplitPeriodicPreProcess"},
+    {"TranslateOldTolmGenericAttributes", "TranslateOldTolmGenericAttributes"},
+    {Name::CleanModel, "Export/Preprocess/CleanModel"},
+    {"DoCheckTolmModel", Name::CheckBody},
+    {"ExportUseSurfaceLimits", Name::UseSurfaceLimits},
+};
+
+struct Switch {
+    char const* name;
+    VORNOption* const& option; // the connector may point it elsewhere at any time
+};
+Switch const switchesOfUser[] = {
+    {"ConvertSpline", Ko_OptionDoc::ConvertSpline},
+    {"ConvertSpline", Ko_OptionDoc::SplineAsRational},
+    {"EnableSurfaceSimplification", Ko_OptionDoc::EnableSurfaceSimplification},
+    {"EnableCurveSimplification", Ko_OptionDoc::EnableCurveSimplification},
+    {"TranslateAllStates", Ko_OptionDoc::TranslateAllStates},
+    {Name::TranslateFreePoints, Ko_OptionDoc::_exportFreePoints},
+};
+
+} // namespace
+
+QEBIResult VORNTolmBRepExporter::ProcessUserOptions() {
+    mapUserOptions(*this, valuesOfUser);
+    for (Switch const& each : switchesOfUser) {
+        VORNOption const* const given = userOption(*this, each.name);
+        bool on = false;
+        if (given && each.option && given->GetValue(on).IsSuccess()) each.option->SetValue(on);
+    }
+    VORNString format;
+    if (GetDocument() && GetDocument()->GetFormatName(format).IsSuccess() && format.equals("INVENTOR") &&
+        Ko_OptionDoc::HealBodyPostProcessInventor)
+        Ko_OptionDoc::HealBodyPostProcessInventor->SetValue(true);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::GetOption(VORNString name, VORNOption*& option) {
+    if (char const* translator = VORNDocumentUtils::GetXType(document_->GetBaseDoc())) {
+        // The Inventor-format reader makes kernel documents, which share one set of options.
+        if (std::string_view(translator) == "Tavisk") translator = "XTolm";
+        VORNString const path = VORNInternalOptionManager::MakePath(translator, name);
+        if (VORNOption* const own = VORNInternalOptionManager::GetOption(path)) {
+            option = own;
+            return VORN_S_OK;
+        }
+    }
+    return VORNDefaultBRepExporter::GetOption(name, option);
+}
+
+QEBIResult VORNTolmBRepExporter::GetRequiredOptions(VORNOptions& options) {
+    return Ko_DocumentTag::GetRequiredOptions(options);
+}
+
+QEBIResult VORNTolmBRepExporter::GetAttributeExporter(VORNAttributeExporter*& exporter) {
+    exporter = attributes_.get();
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::GetGeometryExporter(VORNGeometryExporter*& exporter) {
+    exporter = geometry_;
+    return VORN_S_OK;
+}
+
+// The document
+
+namespace {
+
+// Tells the document features who is in a group: each member leads to itself.
+void linkToItself(VORNRepLinker& linker, VORNIdentifier const& member) {
+    VORNIdentifiers itself;
+    itself.add(member);
+    linker.DeclareLink(VORNRepLink(member, itself));
+}
+
+VORNIdentifier memberOf(ENTITY* entity, VORNTolmBRepExporter* exporter, VORNIdentifierCastHandle const& cast) {
+    return {VORNTolmEntityUtils::GetIdentifier(entity),
+            VORNDocumentFeatureExporter::VORNDocumentFeatureTypeAssociativeGroup, exporter, "ENTITY", cast};
+}
+
+// A collection may hold others, and by them itself: the list takes each once, and the walk meets what it adds.
+void linkMembers(VORNRepLinker& linker, ENTITY_LIST collections, VORNTolmBRepExporter* exporter) {
+    for (ENTITY* const collection : collections)
+        for (ENTITY* const member : static_cast<QEBCOLLECTION*>(collection)->members()) {
+            if (Ko_AttribTransfer::isQEBCollection(member)) {
+                collections.add(member);
+                continue;
+            }
+            VORNIdentifierCastHandle const stream(new VORNTolmIdentifierCast(member->history()));
+            linkToItself(linker, memberOf(member, exporter, stream));
+        }
+}
+
+void linkGroups(VORNDocument& document, VORNTolmBRepExporter* exporter) {
+    VORNRepLinker* linker = nullptr;
+    ENTITY_LIST* entities = nullptr;
+    document.GetRepLinker(linker, false);
+    document.GetNativeData(entities, "");
+    if (!linker || !entities) return;
+
+    ENTITY_LIST collections;
+    for (ENTITY* const entity : *entities) {
+        bool isSet = false;
+        if (Ko_AttribTransfer::isQEBCollection(entity))
+            collections.add(entity);
+        else if (entity->identity() == QEBGROUP_TYPE && Ko_AttribTransfer::isSelectionSet(entity, isSet) && isSet)
+            for (ENTITY* const member : static_cast<QEBGROUP*>(entity)->members())
+                linkToItself(*linker, memberOf(member, exporter, {}));
+    }
+    linkMembers(*linker, collections, exporter);
+}
+
+} // namespace
+
+void LinkGroupinGroup(VORNRepLinker* linker, QEBCOLLECTION* collection, VORNTolmBRepExporter* exporter) {
+    ENTITY_LIST collections;
+    collections.add(collection);
+    linkMembers(*linker, collections, exporter);
+}
+
+QEBIResult VORNTolmBRepExporter::DoPreProcess() {
+    if (loading_ == Loading::ClearFirst) Clear();
+    if (!document_->IsPreprocessDone()) {
+        if (loading_ == Loading::NotYet) {
+            document_->GetBRepEntities();
+            loading_ = Loading::Done;
+        }
+        VORNPreprocessTolmUtils::preProcessBodies(document_.get());
+    }
+    if (GetDocument()) linkGroups(*GetDocument(), this); // each time: every conversion begins with an empty table
+    return document_->GetNumberOfEntities() > 0 ? VORN_S_OK : VORN_S_NO_ENTITIES;
+}
+
+void VORNTolmBRepExporter::Clear() { document_->Clear(); }
+
+// One body
+
+QEBIResult VORNTolmBRepExporter::PreProcessBody(Id const& id) {
+    ENTITY* const entity = entityOf(id);
+    if (!is_BODY(entity)) return VORN_S_OK;
+    Ko_BodyTag* const body = Ko_BodyTag::ofEntity(entity);
+    VORNPreprocessTolmUtils::PreProcessBody(body);
+    prepare(body);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::PostProcessBody(Id const& id) {
+    ENTITY* const entity = entityOf(id);
+    if (!is_BODY(entity)) return VORN_E_FAIL;
+    release(Ko_BodyTag::ofEntity(entity));
+    return VORN_S_OK;
+}
+
+namespace {
+
+// The record from the shared map. Another thread's new document may just have emptied that.
+template <class Record, class Map, class View>
+std::shared_ptr<Record const> recordOf(Map const& map, View* view) {
+    if (auto known = map.find(view)) return known;
+    auto const own = std::make_shared<Record>();
+    own->Fill(view);
+    return own;
+}
+
+} // namespace
+
+// A body may come again without having been released, when an import was broken off. What was known of it then is
+// forgotten: its preparation may have changed it.
+void VORNTolmBRepExporter::prepare(Ko_BodyTag* body) {
+    release(body);
+    document_->FillCache(body);
+    prepared_ = Prepared();
+    prepared_.body = body->getDef()->number();
+    prepared_.topology = recordOf<VORNKOBodyCache>(Ko_DocumentTag::bodyCacheMap, body);
+    for (int i = 0; i < prepared_.topology->getNumberOfLumps(); ++i)
+        for (Ko_ShellTag* const shell : prepared_.topology->getLumpAt(i)->getShells())
+            prepared_.shells.Add(shell->getDef()->number(),
+                                 recordOf<VORNKOShellCache>(Ko_DocumentTag::shellCacheMap, shell));
+}
+
+void VORNTolmBRepExporter::release(Ko_BodyTag* body) {
+    Ko_DocumentTag::ReleaseCache(body);
+    if (topologyOf(*body)) prepared_ = Prepared();
+    coedge_ = {};
+    loop_ = {};
+    wire_ = -1;
+    wireEdges_.clear();
+}
+
+VORNKOBodyCache const* VORNTolmBRepExporter::topologyOf(Ko_BodyTag const& body) const {
+    return prepared_.body == body.getDef()->number() ? prepared_.topology.get() : nullptr;
+}
+
+VORNKOShellCache const* VORNTolmBRepExporter::topologyOf(Ko_ShellTag const& shell) const {
+    auto const* const record = prepared_.shells.Find(shell.getDef()->number());
+    return record ? record->get() : nullptr;
+}

@@ -1,0 +1,466 @@
+#include "model/VORNTolmBRepExporter.h"
+
+#include <cstring>
+#include <functional>
+#include <type_traits>
+#include <utility>
+
+#include "platform/connector/tolm_document.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/queries.h"
+
+#include "healing/ko_bodyprocessor.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_coedgetag.h"
+#include "model/ko_doctag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_looptag.h"
+#include "model/ko_lumptag.h"
+#include "model/ko_shelltag.h"
+#include "model/ko_vertextag.h"
+
+namespace {
+
+using Exporter = VORNBRepExporter;
+
+// How to know the entities that a view stands for, and what their identifiers say.
+struct Kind {
+    int (*holds)(ENTITY const*);
+    char const* typeTag;
+    char const* className;
+};
+template <class View>
+constexpr Kind kindOf = {};
+template <>
+constexpr Kind kindOf<Ko_BodyTag> = {is_BODY, Exporter::VORNBRepTypeBody, "Ko_BodyTag"};
+template <>
+constexpr Kind kindOf<Ko_LumpTag> = {is_LUMP, Exporter::VORNBRepTypeLump, "Ko_LumpTag"};
+template <>
+constexpr Kind kindOf<Ko_ShellTag> = {is_SHELL, Exporter::VORNBRepTypeShell, "Ko_ShellTag"};
+template <>
+constexpr Kind kindOf<Ko_FaceTag> = {is_FACE, Exporter::VORNBRepTypeFace, "Ko_FaceTag"};
+template <>
+constexpr Kind kindOf<Ko_LoopTag> = {is_LOOP, Exporter::VORNBRepTypeLoop, "Ko_LoopTag"};
+template <>
+constexpr Kind kindOf<Ko_CoedgeTag> = {is_COEDGE, Exporter::VORNBRepTypeCoedge, "Ko_CoedgeTag"};
+template <>
+constexpr Kind kindOf<Ko_EdgeTag> = {is_EDGE, Exporter::VORNBRepTypeEdge, "Ko_EdgeTag"};
+template <>
+constexpr Kind kindOf<Ko_VertexTag> = {is_VERTEX, Exporter::VORNBRepTypeVertex, "Ko_VertexTag"};
+template <>
+constexpr Kind kindOf<WIRE> = {is_WIRE, Exporter::VORNBRepTypeWire, "WIRE"}; // has no view
+
+template <class View>
+View* viewOf(ENTITY* entity) {
+    if constexpr (std::is_same_v<View, WIRE>) {
+        return static_cast<WIRE*>(entity);
+    } else {
+        using Kernel = std::remove_pointer_t<decltype(std::declval<View const&>().getDef())>;
+        return View::of(static_cast<Kernel*>(entity));
+    }
+}
+
+template <class View, class Member>
+View* viewAsked(Member View::*); // only for its type
+
+template <class Entity>
+Entity* elementAt(VORNDynamicArray<Entity*> const& entities, int i) {
+    return i >= 0 && i < entities.count() ? entities[i] : nullptr;
+}
+
+// Member i of an owner: by one step when it follows the last answer, else by `find`.
+template <class Place, class Next, class Find>
+auto* memberAt(Place& last, ENTITY const* owner, int i, Next const& next, Find const& find) {
+    bool const follows = last.owner == owner->number() && last.index + 1 == i && !last.member->dead();
+    auto* const member = follows ? next(last.member) : find(i);
+    if (member) last = {owner->number(), i, member};
+    return member;
+}
+
+} // namespace
+
+ENTITY* VORNTolmBRepExporter::entityOf(Id const& id) const {
+    constexpr char geometry[] = "VORNGeometryType"; // begins the type tags of all geometry
+    VORNRepresentation const* const maker = id.GetRepresentation();
+    if ((maker && maker != this) || std::strncmp(id.GetTypeTag(), geometry, std::strlen(geometry)) == 0) return nullptr;
+    return VORNTolmEntityUtils::GetEntity(id.GetNativeEntity());
+}
+
+template <class View, class Answer>
+QEBIResult VORNTolmBRepExporter::ask(Id const& id, Answer const& answer) const {
+    if (!id.IsValid()) return VORN_E_INVALID_ARGUMENT;
+    ENTITY* const entity = entityOf(id);
+    return kindOf<View>.holds(entity) && answer(*viewOf<View>(entity)) ? VORN_S_OK : VORN_E_FAIL;
+}
+
+template <auto Question, class Value>
+QEBIResult VORNTolmBRepExporter::tell(Id const& id, Value& value) const {
+    using View = std::remove_pointer_t<decltype(viewAsked(Question))>;
+    return ask<View>(id, [&](View& view) {
+        value = std::invoke(Question, view);
+        return true;
+    });
+}
+
+template <auto Question>
+QEBIResult VORNTolmBRepExporter::domain(Id const& id, double* lowHigh) const {
+    Gk_Domain domain;
+    QEBIResult const result = tell<Question>(id, domain);
+    if (result.IsSuccess()) {
+        lowHigh[0] = domain.low();
+        lowHigh[1] = domain.high();
+    }
+    return result;
+}
+
+template <auto Question, class... Index>
+QEBIResult VORNTolmBRepExporter::give(Id const& id, Id& found, Index... index) {
+    using View = std::remove_pointer_t<decltype(viewAsked(Question))>;
+    return ask<View>(id, [&](View& view) { return name(std::invoke(Question, view, index...), found); });
+}
+
+template <class View>
+bool VORNTolmBRepExporter::name(View* view, Id& id) {
+    if (!view) return false;
+    if constexpr (std::is_same_v<View, WIRE>)
+        return name(view, kindOf<View>.typeTag, kindOf<View>.className, id);
+    else
+        return name(view->getDef(), kindOf<View>.typeTag, kindOf<View>.className, id);
+}
+
+bool VORNTolmBRepExporter::name(ENTITY* entity, char const* typeTag, char const* className, Id& id) {
+    if (!entity) return false;
+    HISTORY_STREAM* const stream = entity->history();
+    if (!stream_.IsValid() || stream != static_cast<VORNTolmIdentifierCast const*>(&*stream_)->GetStream())
+        stream_ = VORNIdentifierCastHandle(new VORNTolmIdentifierCast(stream));
+    id = Id(VORNTolmEntityUtils::GetIdentifier(entity), typeTag, this, className, stream_);
+    return true;
+}
+
+// Bodies
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfBodies(int& n) {
+    n = document_->GetNumberOfSolids();
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::GetBodyAt(int i, Id& body) {
+    name(document_->GetSolidAt(i), body);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfFreeSurfaces(int&) { return VORN_E_FAIL; }
+QEBIResult VORNTolmBRepExporter::GetFreeSurfaceAt(int, Id&) { return VORN_E_FAIL; }
+QEBIResult VORNTolmBRepExporter::GetNumberOfFreeCurves(int&) { return VORN_E_FAIL; }
+QEBIResult VORNTolmBRepExporter::GetFreeCurveAt(int, Id&) { return VORN_E_FAIL; }
+QEBIResult VORNTolmBRepExporter::GetNumberOfFreePoints(int&) { return VORN_E_FAIL; }
+QEBIResult VORNTolmBRepExporter::GetFreePointAt(int, Id&) { return VORN_E_FAIL; }
+
+std::shared_ptr<VORNKOBodyContents const> VORNTolmBRepExporter::contentsOf(Ko_BodyTag const& body) const {
+    auto const record = topologyOf(body) ? prepared_.topology : Ko_DocumentTag::bodyCacheMap.find(&body);
+    if (record) return {record, &record->getContents()};
+    return std::make_shared<VORNKOBodyContents const>(&body);
+}
+
+template <class Part>
+QEBIResult VORNTolmBRepExporter::count(Id const& body, PartsOfBody<Part> parts, int& n) const {
+    return ask<Ko_BodyTag>(body, [&](Ko_BodyTag const& view) {
+        n = ((*contentsOf(view)).*parts).count();
+        return true;
+    });
+}
+
+template <class Part, class Named>
+QEBIResult VORNTolmBRepExporter::pick(Id const& body, PartsOfBody<Part> parts, int i, Id& part, Named const& named) {
+    return ask<Ko_BodyTag>(body, [&](Ko_BodyTag const& view) {
+        Part* const found = elementAt((*contentsOf(view)).*parts, i);
+        return found && name(named(found), part);
+    });
+}
+
+using Contents = VORNKOBodyContents;
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfLumpsFromBody(Id const& body, int& n) {
+    return count(body, &Contents::solids, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetLumpFromBodyAt(Id const& body, int i, Id& lump) {
+    return pick(body, &Contents::solids, i, lump, &Ko_LumpTag::of);
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfShellsFromBody(Id const& body, int& n) {
+    return count(body, &Contents::sheets, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetShellFromBodyAt(Id const& body, int i, Id& shell) {
+    return pick(body, &Contents::sheets, i, shell, [](LUMP const* lump) { return Ko_ShellTag::of(lump->shell()); });
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfWiresFromBody(Id const& body, int& n) {
+    return count(body, &Contents::wires, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetWireFromBodyAt(Id const& body, int i, Id& wire) {
+    return pick(body, &Contents::wires, i, wire, std::identity());
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfAcornsFromBody(Id const& body, int& n) {
+    return count(body, &Contents::points, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetAcornFromBodyAt(Id const& body, int i, Id& acorn) {
+    return pick(body, &Contents::points, i, acorn, std::identity());
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromBody(Id const& body, int& n) {
+    n = 0;
+    return body.IsValid() ? VORN_S_OK : VORN_E_INVALID_ARGUMENT;
+}
+
+QEBIResult VORNTolmBRepExporter::GetFaceFromBodyAt(Id const&, int, Id&) { return VORN_E_FAIL; }
+
+// Lumps and shells
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfVolumesFromLump(Id const& lump, int& n) {
+    return ask<Ko_LumpTag>(lump, [&](Ko_LumpTag const&) {
+        n = 1;
+        return true;
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::GetVolumeFromLumpAt(Id const& lump, int, Id& volume) {
+    return ask<Ko_LumpTag>(lump, [&](Ko_LumpTag const& view) {
+        return name(view.getDef(), VORNBRepTypeVolume, kindOf<Ko_LumpTag>.className, volume);
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfShellsFromVolume(Id const& volume, int& n) {
+    return tell<&Ko_LumpTag::getNumberOfShells>(volume, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetShellFromVolumeAt(Id const& volume, int i, Id& shell) {
+    return give<&Ko_LumpTag::getShellAt>(volume, shell, i);
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromShell(Id const& shell, int& n) {
+    return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
+        n = fromTopology(&view, [](auto const& faces) { return faces.getNumberOfFaces(); });
+        return true;
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::GetFaceFromShellAt(Id const& shell, int i, Id& face) {
+    return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
+        name(fromTopology(&view, [i](auto const& faces) { return faces.getFaceAt(i); }), face);
+        return true;
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::IsShellOpen(Id const& shell, bool& open) {
+    return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
+        if (view.getDef()->is_closed()) return false;
+        return open = true;
+    });
+}
+
+// Wires and point bodies
+
+ENTITY_LIST const& VORNTolmBRepExporter::edgesOf(WIRE* wire, bool anew) {
+    if (anew || wire_ != wire->number()) {
+        wire_ = wire->number();
+        wireEdges_.clear();
+        api_get_edges(wire, wireEdges_);
+    }
+    return wireEdges_;
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfEdgesFromWire(Id const& wire, int& n) {
+    return ask<WIRE>(wire, [&](WIRE& entity) {
+        int const count = edgesOf(&entity, true).count();
+        if (count > 0) n = count;
+        return count > 0;
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeFromWireAt(Id const& wire, int& i, Id& edge) {
+    return ask<WIRE>(wire,
+                     [&](WIRE& entity) { return name(edgesOf(&entity, false)[i], VORNBRepTypeWire, "EDGE", edge); });
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfVerticesFromAcorn(Id const& acorn, int& n) {
+    return ask<WIRE>(acorn, [&](WIRE& entity) {
+        ENTITY_LIST vertices;
+        api_get_vertices(&entity, vertices);
+        if (vertices.count() > 0) n = vertices.count();
+        return vertices.count() > 0;
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::GetVertexFromAcornAt(Id const& acorn, int& i, Id& vertex) {
+    return ask<WIRE>(acorn, [&](WIRE& entity) {
+        ENTITY_LIST vertices;
+        api_get_vertices(&entity, vertices);
+        return name(vertices[i], VORNBRepTypeWire, "VERTEX", vertex);
+    });
+}
+
+bool VORNTolmBRepExporter::IsWireAcorn(WIRE* wire) { return Ko_BodyProcessor::IsAcornBody(wire); }
+
+// Faces and loops
+
+QEBIResult VORNTolmBRepExporter::GetFaceShellOrientation(Id const&, bool& same) {
+    same = true;
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::GetFaceSurfaceOrientation(Id const& face, bool& same) {
+    tell<&Ko_FaceTag::isForward>(face, same);
+    return VORN_E_FAIL; // callers know to read the flag all the same
+}
+
+QEBIResult VORNTolmBRepExporter::GetFaceSpan(Id const& face, double* u, double* v) {
+    return ask<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) {
+        view.getSpan().GetDoubles(u, v);
+        return true;
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfLoopsFromFace(Id const& face, int& n) {
+    return tell<&Ko_FaceTag::getNumberOfLoops>(face, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetLoopFromFaceAt(Id const& face, int& i, Id& loop) {
+    return ask<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) {
+        auto const next = [](LOOP const* last) { return last->next(); };
+        auto const find = [&](int index) {
+            Ko_LoopTag const* const found = view.getLoopAt(index);
+            return found ? found->getDef() : nullptr;
+        };
+        return name(Ko_LoopTag::of(memberAt(loop_, view.getDef(), i, next, find)), loop);
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeGeometryPreferenceFromFace(Id const&, VORNEdgeGeometryPreference& preference) {
+    preference = CurvesFirst;
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfCoedgesFromLoop(Id const& loop, int& n) {
+    return tell<&Ko_LoopTag::getNumberOfCoedges>(loop, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetCoedgeFromLoopAt(Id const& loop, int& i, Id& coedge) {
+    return ask<Ko_LoopTag>(loop, [&](Ko_LoopTag const& view) {
+        auto const next = [&](COEDGE const* last) {
+            COEDGE* const following = last->next();
+            return following != view.getDef()->start() ? following : nullptr;
+        };
+        auto const find = [&](int index) {
+            Ko_CoedgeTag const* const found = view.getCoedgeAt(index);
+            return found ? found->getDef() : nullptr;
+        };
+        return name(Ko_CoedgeTag::of(memberAt(coedge_, view.getDef(), i, next, find)), coedge);
+    });
+}
+
+QEBIResult VORNTolmBRepExporter::IsLoopDegenerate(Id const& loop, bool& degenerate) {
+    return tell<&Ko_LoopTag::isDegenerate>(loop, degenerate);
+}
+
+QEBIResult VORNTolmBRepExporter::IsLoopOuter(Id const& loop, bool& outer) {
+    return tell<&Ko_LoopTag::isOuterLoop>(loop, outer);
+}
+
+QEBIResult VORNTolmBRepExporter::GetFaceFromLoop(Id const& loop, Id& face) {
+    return give<&Ko_LoopTag::getFace>(loop, face);
+}
+
+QEBIResult VORNTolmBRepExporter::GetVertexFromDegenerateLoop(Id const& loop, Id& vertex) {
+    return give<&Ko_LoopTag::getVertex>(loop, vertex);
+}
+
+// Coedges, edges and vertices
+
+QEBIResult VORNTolmBRepExporter::GetCoedgeEdgeOrientation(Id const& coedge, bool& same) {
+    return tell<&Ko_CoedgeTag::isForward>(coedge, same);
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeFromCoedge(Id const& coedge, Id& edge) {
+    return give<&Ko_CoedgeTag::getEdge>(coedge, edge);
+}
+
+QEBIResult VORNTolmBRepExporter::GetLoopFromCoedge(Id const& coedge, Id& loop) {
+    return give<&Ko_CoedgeTag::getLoop>(coedge, loop);
+}
+
+QEBIResult VORNTolmBRepExporter::GetCoedgePCurveOrientation(Id const&, bool& same) {
+    same = true;
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepExporter::GetCoedgeDomain(Id const& coedge, double* lowHigh) {
+    return domain<&Ko_CoedgeTag::getDomain>(coedge, lowHigh);
+}
+
+QEBIResult VORNTolmBRepExporter::GetCoedgePartner(Id const& coedge, Id& partner) {
+    return give<&Ko_CoedgeTag::getPartner>(coedge, partner);
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfCoedgesFromEdge(Id const& edge, int& n) {
+    return tell<&Ko_EdgeTag::getNumberOfCoedges>(edge, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetCoedgeFromEdgeAt(Id const& edge, int& i, Id& coedge) {
+    return give<&Ko_EdgeTag::getCoedgeAt>(edge, coedge, i);
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeStartVertex(Id const& edge, Id& vertex) {
+    return give<&Ko_EdgeTag::getStartVertex>(edge, vertex);
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeEndVertex(Id const& edge, Id& vertex) {
+    return give<&Ko_EdgeTag::getEndVertex>(edge, vertex);
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeDomain(Id const& edge, double* lowHigh) {
+    return domain<&Ko_EdgeTag::getDomain>(edge, lowHigh);
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeCurveOrientation(Id const& edge, bool& same) {
+    return tell<&Ko_EdgeTag::isForward>(edge, same);
+}
+
+QEBIResult VORNTolmBRepExporter::GetNumberOfEdgesFromVertex(Id const& vertex, int& n) {
+    return tell<&Ko_VertexTag::getNumberOfEdges>(vertex, n);
+}
+
+QEBIResult VORNTolmBRepExporter::GetEdgeFromVertexAt(Id const& vertex, int& i, Id& edge) {
+    return ask<Ko_VertexTag>(vertex,
+                             [&](Ko_VertexTag const& view) { return name(elementAt(view.getEdges(), i), edge); });
+}
+
+// What makes a lump a solid
+
+bool is_closed_lump(LUMP const* lump) {
+    ENTITY_LIST edges;
+    api_get_edges(const_cast<LUMP*>(lump), edges);
+    for (ENTITY* const entity : edges) {
+        auto const* const edge = static_cast<EDGE*>(entity);
+        COEDGE const* const coedge = edge->coedge();
+        COEDGE const* const partner = coedge ? coedge->partner() : nullptr;
+        bool const isPoint = !edge->geometry() && edge->start() && edge->start() == edge->end();
+        if (partner ? partner == coedge : !isPoint) return false;
+    }
+    return true;
+}
+
+bool is_3d_lump(LUMP const* lump) {
+    ENTITY_LIST faces;
+    api_get_faces(const_cast<LUMP*>(lump), faces);
+    for (ENTITY* const entity : faces) {
+        auto const* const face = static_cast<FACE*>(entity);
+        if (face->sides() == 1 && face->cont() == 0) return false;
+    }
+    return true;
+}
