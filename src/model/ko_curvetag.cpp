@@ -116,8 +116,7 @@ Gk_Domain Ko_CurveTag::principalRange() const {
 }
 
 QEBIResult Ko_CurveTag::GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const {
-    if (curve const* const shape = getDef()->equation())
-        box = Ko_Box3(shape->bound(QEBinterval(domain.low(), domain.high())));
+    if (curve const* const shape = getDef()->equation()) box = Ko_Box3(shape->bound(Ko_Domain(domain)));
     return VORN_S_OK;
 }
 
@@ -130,7 +129,11 @@ void Ko_CurveTag::negate() {
     if (curve* const shape = getDef()->change_equation()) shape->negate();
 }
 
-Ko_CurveTag* Ko_CurveTag::copy() const { return of(make_curve(*getDef()->equation())); }
+Ko_CurveTag* Ko_CurveTag::copy() const {
+    curve const* const shape = getDef()->equation();
+    return of(shape ? make_curve(*shape) : new CURVE);
+}
+
 void Ko_CurveTag::raiseRef() { getDef()->pin(); }
 void Ko_CurveTag::lowerRef() { getDef()->unpin(); }
 

@@ -44,7 +44,7 @@ VORNPoint2D Ko_PCurveTag::eval(double t, VORNCurveDerivatives2D* derivatives) co
 Gk_Domain Ko_PCurveTag::principalRange() const { return {0.0, getDef()->equation().param_period(), Gk_Def::FuzzKnot}; }
 
 QEBIResult Ko_PCurveTag::GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const {
-    QEBpar_box const bound = getDef()->equation().bound(QEBinterval(domain.low(), domain.high()));
+    QEBpar_box const bound = getDef()->equation().bound(Ko_Domain(domain));
     return box.Set(Ko_Pt2(bound.low()), Ko_Pt2(bound.high()), Gk_Def::FuzzKnot);
 }
 
