@@ -95,7 +95,7 @@ TEST_F(PointBodiesTest, SomeStayBodies) {
 
 TEST_F(PointBodiesTest, ValidationCountsWhatPasses) {
     for (BODY* const body : {make_cube(), make_cube(), make_cube()}) document.AddBody(body);
-    first_face(document.GetSolidAt(1)->getDef())->set_geometry(nullptr);
+    first_face(document.GetSolidAt(1)->getDef())->loop()->start()->edge()->set_start(nullptr);
     document.RemoveBody(document.GetSolidAt(2), false);
     VORNEventRecorder const events;
     document.Validate();
