@@ -9,12 +9,11 @@
 
 namespace {
 
-bool startsAtApex(COEDGE const* coedge, FACE const* face) {
-    if (!face || !is_CONE(face->geometry())) return false;
+bool startsAtApex(COEDGE const* coedge, SURFACE const* surface) {
     VERTEX const* const vertex = coedge->start();
-    if (!vertex || !vertex->geometry()) return false;
-    auto const& shape = static_cast<cone const&>(*face->geometry()->equation());
-    return vertex->geometry()->coords().distance_to_point(shape.apex()) < 10.0 * QEBresabs;
+    if (!vertex || !vertex->geometry() || !surface || !is_cone(surface->equation())) return false;
+    QEBposition const apex = static_cast<cone const*>(surface->equation())->apex();
+    return vertex->geometry()->coords().distance_to_point(apex) < 10.0 * QEBresabs;
 }
 
 } // namespace
@@ -46,7 +45,8 @@ bool Ko_LoopTag::isDegenerate() const {
     if (!coedge || coedge->next() != coedge || !coedge->edge()) return false;
     if (!coedge->edge()->geometry()) return true;
     // An imported cone may close over its apex with a tiny curve. A partner makes that curve a real border.
-    return !coedge->partner() && startsAtApex(coedge, getDef()->face());
+    FACE const* const face = getDef()->face();
+    return !coedge->partner() && face && startsAtApex(coedge, face->geometry());
 }
 
 Ko_VertexTag* Ko_LoopTag::getVertex() const {
