@@ -12,6 +12,7 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/VORNTolmGroupUtil.h"
+#include "foundation/array_algorithms.h"
 #include "healing/VORNPreprocessTolmutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
@@ -168,7 +169,9 @@ bool VORNTolmBRepExporter::HasSurfaceSameSense(void* face) { return !face || rep
 int VORNTolmBRepExporter::GetNumberOfLoopsFromFace(void* face) const {
     return reply<&Ko_FaceTag::getNumberOfLoops>(face);
 }
-void* VORNTolmBRepExporter::GetLoopFromFaceAt(void* face, int i) const { return reply<&Ko_FaceTag::getLoopAt>(face, i); }
+void* VORNTolmBRepExporter::GetLoopFromFaceAt(void* face, int i) const {
+    return reply<&Ko_FaceTag::getLoopAt>(face, i);
+}
 int VORNTolmBRepExporter::GetNumberOfTrimLoopsFromFace(void* face) const { return GetNumberOfLoopsFromFace(face); }
 void* VORNTolmBRepExporter::GetTrimLoopFromFaceAt(void* face, int i) const { return GetLoopFromFaceAt(face, i); }
 

@@ -9,6 +9,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/queries.h"
 
+#include "foundation/array_algorithms.h"
 #include "healing/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
@@ -63,11 +64,6 @@ View* viewOf(ENTITY* entity) {
 
 template <class View, class Member>
 View* viewAsked(Member View::*); // only for its type
-
-template <class Entity>
-Entity* elementAt(VORNDynamicArray<Entity*> const& entities, int i) {
-    return i >= 0 && i < entities.count() ? entities[i] : nullptr;
-}
 
 // Member i of an owner: by one step when it follows the last answer, else by `find`.
 template <class Place, class Next, class Find>
