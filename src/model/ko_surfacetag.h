@@ -33,7 +33,7 @@ public:
     bool isAnalytic() const;                                   // plane, cylinder, cone, sphere or torus
     bool isApproximated() const;                               // goes out with other parameters, so pcurves don't fit
     Gk_BiLinMap getMap() const;                                // from the kernel's parameters to the definition's
-    bool IsRightHandedUV() const;
+    bool IsRightHandedUV() const;                              // its normal is du x dv; an offset's: as its base's
 
     // Definitions
     Gk_Plane3Def getPlane() const;
@@ -49,8 +49,9 @@ public:
     Gk_SweptSurface3Def getSweptSurface(VORNCurve3DHandle const& profile) const;
     Gk_OffsetSurface3Def getOffsetSurface(Gk_Surface3Handle const& base, Gk_Span const& span) const;
 
-    // Any surface as a B-spline, over the region of space that it fills for the span. `wish` is not read, `made` receives a
-    // new record. The kernel's form is the caller's to delete (bs3_surface_delete); null: none could be made.
+    // Any surface as a B-spline in the kernel's parameters, over the region of space that it fills for the span. `wish`
+    // is not read, `made` receives a new record. The kernel's form is the caller's to delete (bs3_surface_delete); it is
+    // null when none could be made.
     VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const;
     bs3_surf_def* bspline_bs3(Gk_Span const& span) const;
 
@@ -59,7 +60,7 @@ public:
     VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat = nullptr) const;
     Gk_Domain uPrincipalRange() const;                         // [0, period] or [0, 0]; both lift the surface's limits
     Gk_Domain vPrincipalRange() const;
-    QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const;
+    QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const;   // no limits: all of the surface
     VORNDynamicArray<Gk_SurfacePole> getPoles() const;         // of cones and B-splines
     void dump(VORNStreamFormatter& out) const;                 // writes nothing
 

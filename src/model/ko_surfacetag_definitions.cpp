@@ -105,7 +105,6 @@ Gk_SpunSurface3Def Ko_SurfaceTag::getSpunSurface(VORNCurve3DHandle const& profil
     QEBinterval const u = shape.param_range_u();
     std::unique_ptr<curve> const ring(shape.v_param_line(u.low()));
     Gk_ErrMgr::checkAbort();
-    if (!ring) return {};
     if (!is_ellipse(ring.get())) {
         Gk_ErrMgr::doAssert("ko_surfacetag", __LINE__);
         return {};

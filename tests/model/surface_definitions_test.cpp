@@ -7,10 +7,12 @@
 #include "foundation/conversions.h"
 #include "foundation/dynamic_array.h"
 #include "model/ko_surfacetag.h"
+#include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/geometry_reader.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
@@ -87,6 +89,7 @@ Row const rows[] = {
     {"spun", [] { return own(spun()); }, 7, false},
     {"offset of a plane", [] { return own(offsetOf(tilted(1), -0.5)); }, 8, false},
     {"offset of a cone", [] { return own(offsetOf(slope(0.6, 0.8), 0.5)); }, 8, false},
+    {"offset of a torus", [] { return own(offsetOf(ring(5.0, -2.0), 0.5)); }, 8, false},
     {"offset of a hollow sphere", [] { return own(offsetOf(ball(-2.5), 0.5)); }, 8, false},
     {"offset of a patch", [] { return own(offsetOf(patch(), 0.25)); }, 8, false},
     {"offset of a spun surface", [] { return own(offsetOf(spun(), 0.25)); }, 8, false},
@@ -187,4 +190,29 @@ TEST(SurfaceDefinitionsTest, EachSurfaceGoesOutAsItsOwnKindOnly) {
         EXPECT_EQ(surface.getSweptSurface({}).isDefined(), row.type == 9);
         EXPECT_EQ(surface.getSplineSurface().isDefined(), row.type == 10);
     }
+}
+
+TEST(SurfaceDefinitionsTest, TheShapeBehindADefinitionIsMadeOnce) {
+    kernel_test_plan plan;
+    Gk_Domain const span(0.0, 1.0, Gk_Def::FuzzKnot);
+    auto const expectSame = [](auto const& first, auto const& second) {
+        ASSERT_TRUE(first.IsValid());
+        EXPECT_EQ(first->GetNativePointer(), second->GetNativePointer());
+    };
+    Ko_SurfaceTag const& turned = *Ko_SurfaceTag::of(make_surface(spun()));
+    VORNCurve3DHandle const revolved = turned.getSpunSurface({}).RevolvedCurve();
+    expectSame(revolved, turned.getSpunSurface(revolved).RevolvedCurve());
+    Ko_SurfaceTag const& moved = *Ko_SurfaceTag::of(make_surface(swept(0.0, 1.0)));
+    VORNCurve3DHandle const profile = moved.getSweptSurface({}).SweptCurve();
+    expectSame(profile, moved.getSweptSurface(profile).SweptCurve());
+    EXPECT_EQ(plan.calls("make_curve"), 2);
+
+    Ko_SurfaceTag const& offset = *Ko_SurfaceTag::of(make_surface(offsetOf(tilted(0), -0.5)));
+    int const before = plan.calls("make_surface");
+    Gk_Surface3Handle const base = offset.getOffsetSurface({}, {span, span}).ReferenceSurface();
+    expectSame(base, offset.getOffsetSurface(base, {span, span}).ReferenceSurface());
+    EXPECT_EQ(plan.calls("make_surface"), before + 1);
+
+    plan.fail("make_curve");
+    EXPECT_FALSE(turned.getSpunSurface({}).isDefined());
 }

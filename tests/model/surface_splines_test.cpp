@@ -105,6 +105,29 @@ TEST(SurfaceSplinesTest, AnySurfaceBecomesABSplineOverItsSpan) {
     EXPECT_TRUE(made.IsValid());
 }
 
+// The approximation of a cone, or of what stands on one, covers the whole box of the span.
+TEST(SurfaceSplinesTest, ConesLoseTheirLimits) {
+    struct Row {
+        char const* name;
+        std::unique_ptr<surface> shape;
+        bool keepsLimits;
+    };
+    Row const rows[] = {{"cone", std::unique_ptr<surface>(slope(0.6).copy_surf()), false},
+                        {"offset of a cone", std::make_unique<spline>(new off_spl_sur(slope(0.6), 0.5)), false},
+                        {"offset of a cylinder", std::make_unique<spline>(new off_spl_sur(slope(0.0), 0.5)), false},
+                        {"sphere", std::make_unique<sphere>(QEBposition(1, 2, 3), 2.0), true}};
+    double const part[] = {0.0, 1.0};
+    for (Row const& row : rows) {
+        SCOPED_TRACE(row.name);
+        row.shape->limit({QEBinterval(0.0, 1.0), QEBinterval(0.0, 1.0)});
+        Ko_SurfaceTag const& view = *viewOf(*row.shape);
+        Gk_SurfApproxInfoHandle made;
+        VORNBSplineNetDef3D const net = view.bspline({part, part}, nullptr, &made);
+        EXPECT_EQ(view.getDef()->equation()->subsetted(), row.keepsLimits);
+        expectNear(evaluate(net, 0.7, 0.3), view.eval({0.7, 0.3}), 2e-3);
+    }
+}
+
 TEST(SurfaceSplinesTest, SplinesAreFittedAsCloselyAsTheUserWants) {
     ellipse const arc({0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0), path({0, 0, 0}, {1, 0, 0}, {0, 9, 0}, 1.0);
     QEBinterval const half(0.0, pi);
