@@ -63,6 +63,7 @@ void VORNKOBodyCache::Fill(Ko_BodyTag* body) {
     }
     vertices_ = endsOf(edges_);
     wireVertices_ = endsOf(wireEdges_);
+    contents_ = VORNKOBodyContents(body);
 }
 
 int VORNKOBodyCache::getNumberOfFaces() const { return faces_.count(); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <functional>
 #include <iterator>
 #include <type_traits>
@@ -33,25 +34,31 @@ struct NextEntity {
 };
 
 // What one kind of link leads to, from the first entity on: a chain to its end, or a ring once round.
+//
+// A damaged ring may never lead back to its first entity. It then meets a landmark, which moves on whenever the way has
+// doubled, and the walk ends there: some entities come twice, but no walk is endless.
 template <class Entity, class Next>
 class LinkedEntities {
 public:
     class walk {
     public:
-        walk(Entity* first, Next const& next) : first_(first), at_(first), next_(next) {}
+        walk(Entity* first, Next const& next) : first_(first), at_(first), landmark_(first), next_(next) {}
         Entity* operator*() const { return at_; }
         walk& operator++()
         {
+            if (std::has_single_bit(++passed_)) landmark_ = at_;
             at_ = std::invoke(next_, at_);
-            if (at_ == first_) at_ = nullptr;
+            if (at_ == first_ || at_ == landmark_) at_ = nullptr;
             return *this;
         }
         bool operator==(std::default_sentinel_t) const { return !at_; }
 
     private:
-        Entity* first_;
-        Entity* at_;
-        Next    next_;
+        Entity*  first_;
+        Entity*  at_;
+        Entity*  landmark_;
+        unsigned passed_ = 0;
+        Next     next_;
     };
     LinkedEntities(Entity* first, Next const& next) : first_(first), next_(next) {}
     walk begin() const { return walk(first_, next_); }

@@ -13,22 +13,19 @@ namespace {
 struct Expected {
     char const* name;
     BODY* (*make)();
-    int lumps, faces, edges, vertices, wireEdges, wireVertices, dotVertices;
+    int faces, edges, vertices, wireEdges, wireVertices, dotVertices; // as the record counts them
+    int solids, sheets, wires, points;                                // as an export tells them apart
 };
 
+BODY* makeAngle() { return make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}}, {{0, 1}, {1, 2}}); }
+BODY* makePoint() { return make_point({1, 2, 3}); }
+
 Expected const expected[] = {
-    {"cube", make_cube, 1, 6, 12, 8, 0, 0, 0},
-    {"two cubes on one edge", make_touching_blocks, 1, 12, 23, 14, 0, 0, 0},
-    {"two lines that meet",
-     [] {
-         return make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}}, {{0, 1}, {1, 2}});
-     },
-     0, 0, 0, 0, 2, 3, 0},
-    {"point",
-     [] {
-         return make_point({1, 2, 3});
-     },
-     0, 0, 0, 0, 0, 0, 1},
+    {"cube", make_cube, 6, 12, 8, 0, 0, 0, 1, 0, 0, 0},
+    {"two cubes on one edge", make_touching_blocks, 12, 23, 14, 0, 0, 0, 1, 0, 0, 0},
+    {"single face", make_patch, 1, 4, 4, 0, 0, 0, 0, 1, 0, 0},
+    {"two lines that meet", makeAngle, 0, 0, 0, 2, 3, 0, 0, 0, 1, 0},
+    {"point", makePoint, 0, 0, 0, 0, 0, 1, 0, 0, 0, 1},
 };
 
 // A body's record, filled and known to the body's view.
@@ -47,13 +44,17 @@ TEST(TopologyCachesTest, ARecordSortsWhatABodyIsMadeOf) {
         VORNKOBodyCache record;
         record.Fill(nullptr);
         record.Fill(Ko_BodyTag::of(body.make()));
-        EXPECT_EQ(record.getNumberOfLumps(), body.lumps);
+        EXPECT_EQ(record.getNumberOfLumps(), body.solids + body.sheets);
         EXPECT_EQ(record.getNumberOfFaces(), body.faces);
         EXPECT_EQ(record.getNumberOfEdges(), body.edges);
         EXPECT_EQ(record.getNumberOfVertices(), body.vertices);
         EXPECT_EQ(record.getNumberOfWireEdges(), body.wireEdges);
         EXPECT_EQ(record.getNumberOfWireVertices(), body.wireVertices);
         EXPECT_EQ(record.getNumberOfDotVertices(), body.dotVertices);
+        EXPECT_EQ(record.getContents().solids.count(), body.solids);
+        EXPECT_EQ(record.getContents().sheets.count(), body.sheets);
+        EXPECT_EQ(record.getContents().wires.count(), body.wires);
+        EXPECT_EQ(record.getContents().points.count(), body.points);
         EXPECT_EQ(record.getFaceAt(-1), nullptr);
         EXPECT_EQ(record.getFaceAt(body.faces), nullptr);
     }
