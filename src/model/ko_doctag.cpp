@@ -28,11 +28,10 @@ VORNKOCacheMap Ko_DocumentTag::bodyCacheMap;
 VORNKOShellCacheMap Ko_DocumentTag::shellCacheMap;
 
 // Conversions set the file units and the first two options as they need them. The other two stay off while a document
-// lives.
+// lives. Unchanged units are not written back: documents may end on several threads.
 struct Ko_DocumentTag::KernelState {
     KernelState() : fileUnits(save_info ? save_info->units() : 0.0) {}
     ~KernelState() {
-        // Written only when changed: documents may end on several threads.
         if (save_info && std::abs(fileUnits) > 1e-6 && save_info->units() != fileUnits) save_info->set_units(fileUnits);
     }
 

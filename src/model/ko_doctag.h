@@ -70,7 +70,7 @@ public:
                                    VORNDynamicArray<VORNMorph3D> subTransforms, VORNDynamicArray<Ko_AssemblyTag*> subAssemblies);
 
     // Layers, known by their ID, and layer filters, known by their label. The plural forms merge: a group whose ID or
-    // label the document has already gives its members to the group that came first.
+    // label the document has already gives its members to the group that came first. Any other is kept.
     bool AddLayer(QEBGROUP* layer);                            // as it is; false for null
     bool AddLayerFilter(QEBGROUP* filter);
     bool AddLayers(ENTITY_LIST const& layers);                 // always true, like the next three

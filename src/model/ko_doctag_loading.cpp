@@ -40,11 +40,6 @@ VORNDynamicArray<QEBGROUP*> groupsAmong(ENTITY_LIST const& entities) {
     return groups;
 }
 
-bool isSelectionSet(ENTITY* entity) {
-    bool is = false;
-    return Ko_AttribTransfer::isSelectionSet(entity, is) && is;
-}
-
 } // namespace
 
 // Loading.
@@ -81,7 +76,7 @@ void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LI
             wcs.add(entity);
         else if (Ko_AttribTransfer::isQEBCollection(entity))
             collections_.add(static_cast<QEBCOLLECTION*>(entity));
-        else if (isSelectionSet(entity))
+        else if (Ko_AttribTransfer::isSelectionSet(entity))
             sets.add(entity);
         else if (freePoints || !is_VERTEX(entity))
             bodies.add(entity);

@@ -97,7 +97,6 @@ TEST(DocumentTest, EmptyingDeletesEachEntityOnce) {
     document.FillCache(placed);
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 4);
 
-    kernel_test_plan const plan;
     document.empty();
     for (Ko_BodyTag* const body : three.bodies) EXPECT_TRUE(body->getEntity()->dead());
     EXPECT_TRUE(placed->getEntity()->dead());
@@ -117,7 +116,6 @@ TEST(DocumentTest, RecordsGoWithTheirBodyAndWithTheNextDocument) {
     three.document.FillCache(three.bodies[0]);
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.find(three.bodies[0]), record);
 
-    // The body loses its shell before it goes: the shell's record must not outlive it.
     three.bodies[0]->release();
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 2);
     EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 2);
