@@ -128,11 +128,9 @@ void Ko_DocumentTag::RemoveBodyAt(int i) {
 }
 
 void Ko_DocumentTag::ClearBodies(bool alsoNative) {
-    ENTITY_LIST* native = nullptr;
-    if (alsoNative && document_) document_->GetNativeEntityList(native);
-    if (native)
+    if (alsoNative && document_)
         for (Ko_BodyTag* const solid : solids_)
-            if (solid) native->remove(solid->getEntity());
+            if (solid) document_->RemoveEntity(solid->getEntity());
     solids_.clear();
 }
 

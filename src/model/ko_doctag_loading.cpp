@@ -59,7 +59,7 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
         if (is_KO_ASSEMBLY(entity)) AddAssembly(entity);
         Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(entity);
         if (!body) continue;
-        native->remove(entity);
+        document_->RemoveEntity(entity);
         appendSolid(body, true);
     }
     return VORN_S_OK;
