@@ -50,8 +50,8 @@ public:
     Gk_OffsetSurface3Def getOffsetSurface(Gk_Surface3Handle const& base, Gk_Span const& span) const;
 
     // Any surface as a B-spline in the kernel's parameters, over the region of space that it fills for the span. `wish`
-    // is not read, `made` receives a new record. The kernel's form is the caller's to delete (bs3_surface_delete); it is
-    // null when none could be made.
+    // is not read, `made` receives a new record. The kernel's form is the caller's to delete (bs3_surface_delete).
+    // Null: none could be made.
     VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const;
     bs3_surf_def* bspline_bs3(Gk_Span const& span) const;
 

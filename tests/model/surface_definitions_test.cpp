@@ -87,6 +87,11 @@ Row const rows[] = {
     {"lemon", [] { return own(ring(-1.0, 3.0)); }, 6, false},
     {"hollow apple", [] { return own(ring(1.0, -3.0)); }, 6, false},
     {"spun", [] { return own(spun()); }, 7, false},
+    {"spun endless line",
+     [] {
+         return own(spline(new rot_spl_sur(straight({5, 1, 0}, leaning), {1, 1, 0}, upwards)));
+     },
+     7, false},
     {"offset of a plane", [] { return own(offsetOf(tilted(1), -0.5)); }, 8, false},
     {"offset of a cone", [] { return own(offsetOf(slope(0.6, 0.8), 0.5)); }, 8, false},
     {"offset of a torus", [] { return own(offsetOf(ring(5.0, -2.0), 0.5)); }, 8, false},
