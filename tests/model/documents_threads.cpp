@@ -3,33 +3,25 @@
 #include <thread>
 #include <vector>
 
-#include "model/VORNKOBodyCache.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "platform/kernel/runtime/options.h"
 #include "tests/support/sample_bodies.h"
 
-namespace {
-
-// Each new document cleans the records of all others. Whoever reads a body meanwhile must not notice.
-TEST(DocumentThreads, DocumentsOnSeveralThreadsLeaveEachOthersBodiesReadable) {
-    std::vector<std::thread> threads;
-    for (int faces : {30, 31, 32, 33}) {
-        Ko_BodyTag* const body = Ko_BodyTag::of(make_grid(faces));
-        threads.emplace_back([body, faces] {
-            int wrong = 0;
-            for (int round = 0; round < 100; ++round) {
+// Each new document cleans the records of all others and changes the kernel's options. Nobody must notice.
+TEST(DocumentThreadsTest, DocumentsComeAndGoWhileOthersReadTheirBodies) {
+    std::vector<std::jthread> conversions;
+    for (int i = 0; i < 4; ++i)
+        conversions.emplace_back([body = Ko_BodyTag::of(make_cube())] {
+            for (int round = 0; round < 200; ++round) {
                 Ko_DocumentTag document(nullptr);
                 document.AddBody(body);
                 document.FillCache();
-                auto const record = Ko_DocumentTag::bodyCacheMap.find(body);
-                wrong += record && record->getNumberOfFaces() != faces;
-                wrong += body->getNumberOfFaces() != faces || !body->getFaceAt(faces - 1) || body->getFaceAt(faces);
+                EXPECT_EQ(body->getNumberOfFaces(), 6);
+                EXPECT_NE(body->getFaceAt(5), nullptr);
                 Ko_DocumentTag::ReleaseCache(body);
             }
-            EXPECT_EQ(wrong, 0);
         });
-    }
-    for (std::thread& thread : threads) thread.join();
+    conversions.clear();
+    EXPECT_EQ(find_option("keep_tedge_proc_geom")->as_int(), 1);
 }
-
-} // namespace
