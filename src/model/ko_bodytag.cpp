@@ -17,8 +17,20 @@
 
 namespace {
 
-// The body's topology as it was gathered for its export; null when it is not being exported.
-auto recordOf(Ko_BodyTag const* body) { return Ko_DocumentTag::bodyCacheMap.find(body); }
+// While a body is being exported, its record in the topology caches counts and indexes. Otherwise the body is listed.
+template <class View>
+int count(Ko_BodyTag const* body, int (VORNKOBodyCache::*recorded)() const,
+          VORNDynamicArray<View*> (Ko_BodyTag::*listed)() const) {
+    auto const record = Ko_DocumentTag::bodyCacheMap.find(body);
+    return record ? ((*record).*recorded)() : (body->*listed)().count();
+}
+
+template <class View>
+View* pick(Ko_BodyTag const* body, int i, View* (VORNKOBodyCache::*recorded)(int) const,
+           VORNDynamicArray<View*> (Ko_BodyTag::*listed)() const) {
+    auto const record = Ko_DocumentTag::bodyCacheMap.find(body);
+    return record ? ((*record).*recorded)(i) : elementAt((body->*listed)(), i);
+}
 
 FACE* firstFace(LUMP const* lump) {
     SHELL const* const shell = lump ? lump->shell() : nullptr;
@@ -28,13 +40,11 @@ FACE* firstFace(LUMP const* lump) {
 } // namespace
 
 int Ko_BodyTag::getNumberOfLumps() const {
-    auto const record = recordOf(this);
-    return record ? record->getNumberOfLumps() : getLumps().count();
+    return count(this, &VORNKOBodyCache::getNumberOfLumps, &Ko_BodyTag::getLumps);
 }
 
 Ko_LumpTag* Ko_BodyTag::getLumpAt(int i) const {
-    auto const record = recordOf(this);
-    return record ? record->getLumpAt(i) : elementAt(getLumps(), i);
+    return pick(this, i, &VORNKOBodyCache::getLumpAt, &Ko_BodyTag::getLumps);
 }
 
 VORNDynamicArray<Ko_LumpTag*> Ko_BodyTag::getLumps() const {
@@ -43,13 +53,11 @@ VORNDynamicArray<Ko_LumpTag*> Ko_BodyTag::getLumps() const {
 }
 
 int Ko_BodyTag::getNumberOfFaces() const {
-    auto const record = recordOf(this);
-    return record ? record->getNumberOfFaces() : getFaces().count();
+    return count(this, &VORNKOBodyCache::getNumberOfFaces, &Ko_BodyTag::getFaces);
 }
 
 Ko_FaceTag* Ko_BodyTag::getFaceAt(int i) const {
-    auto const record = recordOf(this);
-    return record ? record->getFaceAt(i) : elementAt(getFaces(), i);
+    return pick(this, i, &VORNKOBodyCache::getFaceAt, &Ko_BodyTag::getFaces);
 }
 
 VORNDynamicArray<Ko_FaceTag*> Ko_BodyTag::getFaces() const {
@@ -61,13 +69,11 @@ int Ko_BodyTag::getNumberOfTrimFaces() const { return 0; }
 Ko_FaceTag* Ko_BodyTag::getTrimFaceAt(int) const { return nullptr; }
 
 int Ko_BodyTag::getNumberOfEdges() const {
-    auto const record = recordOf(this);
-    return record ? record->getNumberOfEdges() : getEdges().count();
+    return count(this, &VORNKOBodyCache::getNumberOfEdges, &Ko_BodyTag::getEdges);
 }
 
 Ko_EdgeTag* Ko_BodyTag::getEdgeAt(int i) const {
-    auto const record = recordOf(this);
-    return record ? record->getEdgeAt(i) : elementAt(getEdges(), i);
+    return pick(this, i, &VORNKOBodyCache::getEdgeAt, &Ko_BodyTag::getEdges);
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getEdges() const {
@@ -77,13 +83,11 @@ VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getEdges() const {
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getVertices() const { return endsOf(getEdges()); }
 
 int Ko_BodyTag::getNumberOfWireEdges() const {
-    auto const record = recordOf(this);
-    return record ? record->getNumberOfWireEdges() : getWireEdges().count();
+    return count(this, &VORNKOBodyCache::getNumberOfWireEdges, &Ko_BodyTag::getWireEdges);
 }
 
 Ko_EdgeTag* Ko_BodyTag::getWireEdgeAt(int i) const {
-    auto const record = recordOf(this);
-    return record ? record->getWireEdgeAt(i) : elementAt(getWireEdges(), i);
+    return pick(this, i, &VORNKOBodyCache::getWireEdgeAt, &Ko_BodyTag::getWireEdges);
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getWireEdges() const {
@@ -93,13 +97,11 @@ VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getWireEdges() const {
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getWireVertices() const { return endsOf(getWireEdges()); }
 
 int Ko_BodyTag::getNumberOfDotVertices() const {
-    auto const record = recordOf(this);
-    return record ? record->getNumberOfDotVertices() : getDotVertices().count();
+    return count(this, &VORNKOBodyCache::getNumberOfDotVertices, &Ko_BodyTag::getDotVertices);
 }
 
 Ko_VertexTag* Ko_BodyTag::getDotVertexAt(int i) const {
-    auto const record = recordOf(this);
-    return record ? record->getDotVertexAt(i) : elementAt(getDotVertices(), i);
+    return pick(this, i, &VORNKOBodyCache::getDotVertexAt, &Ko_BodyTag::getDotVertices);
 }
 
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getDotVertices() const {
@@ -130,7 +132,7 @@ QEBIResult Ko_BodyTag::GetBoundingBox(VORNBox3D& box) const {
     QEBposition low, high;
     box.Set(Ko_Pt3(low), Ko_Pt3(high), Gk_Def::FuzzKnot);
     ENTITY_LIST bodies;
-    bodies.add(getDef());
+    bodies.add(getEntity());
     if (!api_get_entity_box(bodies, nullptr, low, high).ok()) return VORN_E_FAIL;
     return box.Set(Ko_Pt3(low), Ko_Pt3(high), Gk_Def::FuzzKnot);
 }

@@ -43,11 +43,11 @@ public:
     Ko_EdgeTag* getEdgeAt(int i) const;
     VORNDynamicArray<Ko_EdgeTag*> getEdges() const;
     VORNDynamicArray<Ko_VertexTag*> getVertices() const;       // the ends of getEdges(), each once
-    int getNumberOfWireEdges() const;
+    int getNumberOfWireEdges() const;                          // points are among them; left out while there is a record
     Ko_EdgeTag* getWireEdgeAt(int i) const;
     VORNDynamicArray<Ko_EdgeTag*> getWireEdges() const;
     VORNDynamicArray<Ko_VertexTag*> getWireVertices() const;   // the ends of getWireEdges(), each once
-    int getNumberOfDotVertices() const;                        // the vertices of point bodies
+    int getNumberOfDotVertices() const;                        // of edges that are points
     Ko_VertexTag* getDotVertexAt(int i) const;
     VORNDynamicArray<Ko_VertexTag*> getDotVertices() const;
 
