@@ -40,12 +40,19 @@ VORNDynamicArray<QEBGROUP*> groupsAmong(ENTITY_LIST const& entities) {
     return groups;
 }
 
+// Whether the entity is part of one that the list names too, and so goes out with that.
+bool isPartOfListed(ENTITY const* entity, ENTITY_LIST const& list) {
+    for (ENTITY const* whole = entity->owner(); whole; whole = whole->owner())
+        if (list.lookup(whole) >= 0) return true;
+    return false;
+}
+
 } // namespace
 
 // Loading.
 
-// What became a body leaves the framework document's list for that body. The others stay there, also those of which the
-// kernel could make none.
+// What became a body leaves the framework document's list for that body. The others stay there: also those of which the
+// kernel could make none, and a face beside its own body, from which a body for it would tear it.
 QEBIResult Ko_DocumentTag::GetBRepEntities() {
     ENTITY_LIST* native = nullptr;
     if (document_) document_->GetNativeEntityList(native);
@@ -57,6 +64,7 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
     AddLayerFilters(filters);
     for (ENTITY* const entity : bodies) {
         if (is_KO_ASSEMBLY(entity)) AddAssembly(entity);
+        if (isPartOfListed(entity, bodies)) continue;
         Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(entity);
         if (!body) continue;
         document_->RemoveEntity(entity);

@@ -120,6 +120,15 @@ TEST(DocumentLoadingTest, AFaceThatBecomesNoBodyStaysWithItsDocument) {
     EXPECT_EQ(Ko_DocumentTag(nullptr).GetBRepEntities(), VORN_S_OK);
 }
 
+TEST(DocumentLoadingTest, AFaceListedBesideItsBodyStaysInIt) {
+    BODY* const body = make_cube();
+    auto const base = documentOf(list_of({first_face(body), body}));
+    Ko_DocumentTag document(&*base);
+    document.GetBRepEntities();
+    ASSERT_EQ(document.GetNumberOfSolids(), 1);
+    EXPECT_EQ(document.GetSolidAt(0)->getNumberOfFaces(), 6);
+}
+
 TEST(DocumentLoadingTest, LayersOfOneNumberBecomeOne) {
     BODY *const a = make_cube(), *const b = make_cube(), *const c = make_cube();
     QEBGROUP *const five = layer(5, {a}), *const three = layer(3, {b}), *const again = layer(5, {c, a});
