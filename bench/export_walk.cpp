@@ -1,0 +1,110 @@
+// What it costs a host to walk a body down to its vertices through the exporter.
+//
+// `times_bare` compares it with the same walk over bare kernel pointers: 5 is the limit, at every size.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdint>
+
+#include "model/VORNTolmBRepExporter.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/kernel/runtime/history.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+using Id = VORNIdentifier;
+
+std::uintptr_t numberOf(void const* pointer) { return reinterpret_cast<std::uintptr_t>(pointer); }
+
+std::uintptr_t walkPointers(BODY* body) {
+    std::uintptr_t met = 0;
+    for (LUMP* lump = body->lump(); lump; lump = lump->next())
+        for (SHELL* shell = lump->shell(); shell; shell = shell->next())
+            for (FACE* face = shell->face(); face; face = face->next())
+                for (LOOP* loop = face->loop(); loop; loop = loop->next()) {
+                    COEDGE* coedge = loop->start();
+                    do {
+                        EDGE const* const edge = coedge->edge();
+                        met += numberOf(edge->start()) ^ numberOf(edge->end());
+                    } while ((coedge = coedge->next()) != loop->start());
+                }
+    return met;
+}
+
+std::uintptr_t walkIdentifiers(VORNBRepExporter& exporter, Id const& body) {
+    std::uintptr_t met = 0;
+    int shells = 0;
+    exporter.GetNumberOfShellsFromBody(body, shells);
+    for (int s = 0; s < shells; ++s) {
+        Id shell;
+        exporter.GetShellFromBodyAt(body, s, shell);
+        int faces = 0;
+        exporter.GetNumberOfFacesFromShell(shell, faces);
+        for (int f = 0; f < faces; ++f) {
+            Id face;
+            exporter.GetFaceFromShellAt(shell, f, face);
+            int loops = 0;
+            exporter.GetNumberOfLoopsFromFace(face, loops);
+            for (int l = 0; l < loops; ++l) {
+                Id loop;
+                exporter.GetLoopFromFaceAt(face, l, loop);
+                int coedges = 0;
+                exporter.GetNumberOfCoedgesFromLoop(loop, coedges);
+                for (int c = 0; c < coedges; ++c) {
+                    Id coedge, edge, start, end;
+                    exporter.GetCoedgeFromLoopAt(loop, c, coedge);
+                    exporter.GetEdgeFromCoedge(coedge, edge);
+                    exporter.GetEdgeStartVertex(edge, start);
+                    exporter.GetEdgeEndVertex(edge, end);
+                    met += numberOf(start.GetNativeEntity()) ^ numberOf(end.GetNativeEntity());
+                }
+            }
+        }
+    }
+    return met;
+}
+
+template <class Work>
+double fastest(Work const& work) {
+    using Clock = std::chrono::steady_clock;
+    double best = HUGE_VAL;
+    for (int time = 0; time < 5; ++time) {
+        Clock::time_point const begin = Clock::now();
+        benchmark::DoNotOptimize(work());
+        best = std::min(best, std::chrono::duration<double>(Clock::now() - begin).count());
+    }
+    return best;
+}
+
+void exportWalk(benchmark::State& state) {
+    HISTORY_STREAM history;
+    set_default_stream(&history);
+    {
+        BODY* const model = make_grid(static_cast<int>(state.range(0)));
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(list_of({model})));
+        VORNHandleOf<VORNTolmBRepExporter> const exporter(new VORNTolmBRepExporter(document));
+        exporter->DoPreProcess();
+        Id body;
+        exporter->GetBodyAt(0, body);
+        double const preparation = fastest([&] { return exporter->PreProcessBody(body).GetCode(); });
+        double walk = HUGE_VAL;
+        for (auto _ : state) {
+            double const seconds = fastest([&] { return walkIdentifiers(*exporter, body); });
+            state.SetIterationTime(seconds);
+            walk = std::min(walk, seconds);
+        }
+        double const bare = fastest([&] { return walkPointers(model); });
+        if (walkIdentifiers(*exporter, body) != walkPointers(model)) state.SkipWithError("the walks differ");
+        state.counters["times_bare"] = walk / bare;
+        state.counters["preparation_times_bare"] = preparation / bare;
+        model->lose();
+    }
+    set_default_stream(nullptr);
+}
+
+} // namespace
+
+BENCHMARK(exportWalk)->Arg(1000)->Arg(100000)->Iterations(5)->UseManualTime();
