@@ -36,25 +36,19 @@ std::uintptr_t walkPointers(BODY* body) {
 
 std::uintptr_t walkIdentifiers(VORNBRepExporter& exporter, Id const& body) {
     std::uintptr_t met = 0;
-    int shells = 0;
+    int shells = 0, faces = 0, loops = 0, coedges = 0;
+    Id shell, face, loop, coedge, edge, start, end;
     exporter.GetNumberOfShellsFromBody(body, shells);
     for (int s = 0; s < shells; ++s) {
-        Id shell;
         exporter.GetShellFromBodyAt(body, s, shell);
-        int faces = 0;
         exporter.GetNumberOfFacesFromShell(shell, faces);
         for (int f = 0; f < faces; ++f) {
-            Id face;
             exporter.GetFaceFromShellAt(shell, f, face);
-            int loops = 0;
             exporter.GetNumberOfLoopsFromFace(face, loops);
             for (int l = 0; l < loops; ++l) {
-                Id loop;
                 exporter.GetLoopFromFaceAt(face, l, loop);
-                int coedges = 0;
                 exporter.GetNumberOfCoedgesFromLoop(loop, coedges);
                 for (int c = 0; c < coedges; ++c) {
-                    Id coedge, edge, start, end;
                     exporter.GetCoedgeFromLoopAt(loop, c, coedge);
                     exporter.GetEdgeFromCoedge(coedge, edge);
                     exporter.GetEdgeStartVertex(edge, start);

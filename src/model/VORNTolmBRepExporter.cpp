@@ -31,7 +31,9 @@ VORNTolmBRepExporter::VORNTolmBRepExporter(VORNDocument* document)
     : VORNDefaultBRepExporter(document),
       document_(std::make_unique<Ko_DocumentTag>(dynamic_cast<VORNTolmDocument*>(document))),
       attributes_(std::make_unique<VORNTolmAttributeExporter>(document_.get())),
-      geometry_(new VORNGkGeometryExporter(document)) {}
+      geometry_(new VORNGkGeometryExporter(document)) {
+    followStream();
+}
 
 VORNTolmBRepExporter::~VORNTolmBRepExporter() = default;
 
@@ -178,6 +180,13 @@ QEBIResult VORNTolmBRepExporter::DoPreProcess() {
 
 void VORNTolmBRepExporter::Clear() { document_->Clear(); }
 
+// A host may give each body's work another stream, but none changes it on the way through a body.
+void VORNTolmBRepExporter::followStream() {
+    HISTORY_STREAM* const stream = get_default_stream(false);
+    auto const* const known = static_cast<VORNTolmIdentifierCast const*>(static_cast<VORNIdentifierCast*>(stream_));
+    if (!known || known->GetStream() != stream) stream_ = VORNIdentifierCastHandle(new VORNTolmIdentifierCast(stream));
+}
+
 // One body
 
 QEBIResult VORNTolmBRepExporter::PreProcessBody(Id const& id) {
@@ -213,6 +222,7 @@ std::shared_ptr<Record const> recordOf(Map const& map, View* view) {
 // forgotten: its preparation may have changed it.
 void VORNTolmBRepExporter::prepare(Ko_BodyTag* body) {
     release(body);
+    followStream();
     document_->FillCache(body);
     prepared_ = Prepared();
     prepared_.body = body->getDef()->number();

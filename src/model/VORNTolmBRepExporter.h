@@ -215,6 +215,7 @@ private:
     };
     using Answers = VORNHashMap<void const*, Kept>;            // by the entity's native pointer
 
+    void followStream();                                       // identifiers name the stream of the calling thread
     void prepare(Ko_BodyTag* body);
     void release(Ko_BodyTag* body);
     bool isDoneWithBodies();                                   // the host keeps no translated body

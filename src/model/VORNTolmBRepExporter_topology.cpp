@@ -20,6 +20,7 @@
 #include "model/ko_lumptag.h"
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
+#include "model/walks.h"
 
 namespace {
 
@@ -31,36 +32,29 @@ struct Kind {
     char const* typeTag;
     char const* className;
 };
-template <class View>
-constexpr Kind kindOf = {};
-template <>
-constexpr Kind kindOf<Ko_BodyTag> = {is_BODY, Exporter::VORNBRepTypeBody, "Ko_BodyTag"};
-template <>
-constexpr Kind kindOf<Ko_LumpTag> = {is_LUMP, Exporter::VORNBRepTypeLump, "Ko_LumpTag"};
-template <>
-constexpr Kind kindOf<Ko_ShellTag> = {is_SHELL, Exporter::VORNBRepTypeShell, "Ko_ShellTag"};
-template <>
-constexpr Kind kindOf<Ko_FaceTag> = {is_FACE, Exporter::VORNBRepTypeFace, "Ko_FaceTag"};
-template <>
-constexpr Kind kindOf<Ko_LoopTag> = {is_LOOP, Exporter::VORNBRepTypeLoop, "Ko_LoopTag"};
-template <>
-constexpr Kind kindOf<Ko_CoedgeTag> = {is_COEDGE, Exporter::VORNBRepTypeCoedge, "Ko_CoedgeTag"};
-template <>
-constexpr Kind kindOf<Ko_EdgeTag> = {is_EDGE, Exporter::VORNBRepTypeEdge, "Ko_EdgeTag"};
-template <>
-constexpr Kind kindOf<Ko_VertexTag> = {is_VERTEX, Exporter::VORNBRepTypeVertex, "Ko_VertexTag"};
-template <>
-constexpr Kind kindOf<WIRE> = {is_WIRE, Exporter::VORNBRepTypeWire, "WIRE"}; // has no view
+constexpr Kind kindOf(Ko_BodyTag const*) { return {is_BODY, Exporter::VORNBRepTypeBody, "Ko_BodyTag"}; }
+constexpr Kind kindOf(Ko_LumpTag const*) { return {is_LUMP, Exporter::VORNBRepTypeLump, "Ko_LumpTag"}; }
+constexpr Kind kindOf(Ko_ShellTag const*) { return {is_SHELL, Exporter::VORNBRepTypeShell, "Ko_ShellTag"}; }
+constexpr Kind kindOf(Ko_FaceTag const*) { return {is_FACE, Exporter::VORNBRepTypeFace, "Ko_FaceTag"}; }
+constexpr Kind kindOf(Ko_LoopTag const*) { return {is_LOOP, Exporter::VORNBRepTypeLoop, "Ko_LoopTag"}; }
+constexpr Kind kindOf(Ko_CoedgeTag const*) { return {is_COEDGE, Exporter::VORNBRepTypeCoedge, "Ko_CoedgeTag"}; }
+constexpr Kind kindOf(Ko_EdgeTag const*) { return {is_EDGE, Exporter::VORNBRepTypeEdge, "Ko_EdgeTag"}; }
+constexpr Kind kindOf(Ko_VertexTag const*) { return {is_VERTEX, Exporter::VORNBRepTypeVertex, "Ko_VertexTag"}; }
+constexpr Kind kindOf(WIRE const*) { return {is_WIRE, Exporter::VORNBRepTypeWire, "WIRE"}; }
 
+// Wires have no view: they are asked and named themselves.
 template <class View>
-View* viewOf(ENTITY* entity) {
-    if constexpr (std::is_same_v<View, WIRE>) {
+View* as(ENTITY* entity) {
+    if constexpr (std::is_same_v<View, WIRE>)
         return static_cast<WIRE*>(entity);
-    } else {
-        using Kernel = std::remove_pointer_t<decltype(std::declval<View const&>().getDef())>;
-        return View::of(static_cast<Kernel*>(entity));
-    }
+    else
+        return viewOf<View>(entity);
 }
+template <class View>
+ENTITY* entityBehind(View const* view) {
+    return view->getDef();
+}
+ENTITY* entityBehind(WIRE* wire) { return wire; }
 
 template <class View, class Member>
 View* viewAsked(Member View::*); // only for its type
@@ -86,8 +80,9 @@ ENTITY* VORNTolmBRepExporter::entityOf(Id const& id) const {
 template <class View, class Answer>
 QEBIResult VORNTolmBRepExporter::ask(Id const& id, Answer const& answer) const {
     if (!id.IsValid()) return VORN_E_INVALID_ARGUMENT;
+    constexpr View const* none = nullptr;
     ENTITY* const entity = entityOf(id);
-    return kindOf<View>.holds(entity) && answer(*viewOf<View>(entity)) ? VORN_S_OK : VORN_E_FAIL;
+    return kindOf(none).holds(entity) && answer(*as<View>(entity)) ? VORN_S_OK : VORN_E_FAIL;
 }
 
 template <auto Question, class Value>
@@ -118,19 +113,18 @@ QEBIResult VORNTolmBRepExporter::give(Id const& id, Id& found, Index... index) {
 
 template <class View>
 bool VORNTolmBRepExporter::name(View* view, Id& id) {
-    if (!view) return false;
-    if constexpr (std::is_same_v<View, WIRE>)
-        return name(view, kindOf<View>.typeTag, kindOf<View>.className, id);
-    else
-        return name(view->getDef(), kindOf<View>.typeTag, kindOf<View>.className, id);
+    return view && name(entityBehind(view), kindOf(view).typeTag, kindOf(view).className, id);
 }
 
+// Hosts walk with the same few identifiers again and again. One that was made here has its other values already, and
+// counting the owners of the shared stream anew would cost more than all the rest of a question.
 bool VORNTolmBRepExporter::name(ENTITY* entity, char const* typeTag, char const* className, Id& id) {
     if (!entity) return false;
-    HISTORY_STREAM* const stream = entity->history();
-    if (!stream_.IsValid() || stream != static_cast<VORNTolmIdentifierCast const*>(&*stream_)->GetStream())
-        stream_ = VORNIdentifierCastHandle(new VORNTolmIdentifierCast(stream));
-    id = Id(VORNTolmEntityUtils::GetIdentifier(entity), typeTag, this, className, stream_);
+    if (id.GetRepresentation() != this || !(id.GetCastHandle() == stream_))
+        id = Id(nullptr, nullptr, this, nullptr, stream_);
+    id.SetNativeEntity(VORNTolmEntityUtils::GetIdentifier(entity));
+    id.SetTypeTag(typeTag);
+    id.SetClassName(className);
     return true;
 }
 
@@ -142,6 +136,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfBodies(int& n) {
 }
 
 QEBIResult VORNTolmBRepExporter::GetBodyAt(int i, Id& body) {
+    followStream();
     name(document_->GetSolidAt(i), body);
     return VORN_S_OK;
 }
@@ -227,7 +222,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfVolumesFromLump(Id const& lump, int&
 
 QEBIResult VORNTolmBRepExporter::GetVolumeFromLumpAt(Id const& lump, int, Id& volume) {
     return ask<Ko_LumpTag>(lump, [&](Ko_LumpTag const& view) {
-        return name(view.getDef(), VORNBRepTypeVolume, kindOf<Ko_LumpTag>.className, volume);
+        return name(view.getDef(), VORNBRepTypeVolume, kindOf(&view).className, volume);
     });
 }
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "model/ko_entitytag.h"
+#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/surfaces.h"
@@ -50,6 +50,24 @@ TEST(ExporterGeometryTest, AnAnswerStaysUntilItIsReleased) {
         EXPECT_EQ((exporter.*ask)(topology, next), VORN_S_OK);
         EXPECT_FALSE(made == next) << "an identifier kept by the host came to name another object";
     }
+}
+
+TEST(ExporterGeometryTest, TheAnalyticSurfaceIsAskedOfTheFaceOnce) {
+    BODY* const body = make_patch();
+    auto* const kept = make_surface(plane({0, 0, 7}, QEBunit_vector(0, 0, 1)));
+    VORNTolmBRepAttribTransfer::setAnalyticSurface(first_face(body), kept);
+    Exported const source({body});
+    VORNTolmBRepExporter& exporter = *source.exporter;
+    Id const face = first(source, "Ko_FaceTag");
+    Id spline, analytic, again;
+    EXPECT_EQ(exporter.GetFaceSurface(face, spline), VORN_S_OK);
+    EXPECT_EQ(exporter.GetFaceSurfaceAnalytic(face, analytic), VORN_S_OK);
+    VORNTolmBRepAttribTransfer::setAnalyticSurface(first_face(body), nullptr); // the answer has its own use of it
+    exporter.ReleaseGeometryOfTopology(face, 4);
+    EXPECT_EQ(exporter.GetFaceSurfaceAnalytic(face, again), VORN_S_OK);
+    EXPECT_EQ(analytic, again);
+    EXPECT_FALSE(analytic == spline);
+    EXPECT_NEAR(static_cast<Gk_Surface3*>(analytic.GetNativeEntity())->eval({1, 2})[2], 7, 1e-9);
 }
 
 TEST(ExporterGeometryTest, AnswersLieOnTheKernelsGeometry) {
