@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <type_traits>
@@ -105,15 +106,18 @@ public:
     }
 
     VORNBSplineDef3D spline(VORNIdentifier const& id) {
-        int degree = 0, poleCount = 0, knotCount = 0, form = 0, *multiplicities = nullptr;
-        double *poles = nullptr, *knots = nullptr, *weights = nullptr;
-        EXPECT_EQ(
-            exporter_.GetBSplineCurve(id, degree, poleCount, poles, knotCount, knots, multiplicities, weights, form),
-            VORN_S_OK);
-        VORNBSplineDef3D const spline(degree, poleCount, poles, knotCount, knots, multiplicities, weights, form != 1);
-        EXPECT_EQ(exporter_.ReleaseBSplineCurve(poles, knots, multiplicities, weights), VORN_S_OK);
-        EXPECT_EQ(poles, nullptr);
-        return spline;
+        return spline<VORNBSplineDef3D>(id, &VORNGeometryExporter::GetBSplineCurve,
+                                        &VORNGeometryExporter::ReleaseBSplineCurve);
+    }
+
+    // By the coedge's parameter, in the source's own parameters of the surface.
+    std::function<VORNPoint2D(double)> pcurve(VORNIdentifier const& id) {
+        double scale = 1, shift = 0;
+        bool sameSense = true;
+        EXPECT_EQ(exporter_.GetPCurveParameterization(id, scale, shift, sameSense), VORN_S_OK);
+        auto const spline = this->spline<VORNBSplineDef2D>(id, &VORNGeometryExporter::GetBSplinePCurve,
+                                                           &VORNGeometryExporter::ReleaseBSplinePCurve);
+        return [=](double t) { return evaluate(spline, scale * t + shift); };
     }
 
     struct Surface {
@@ -186,18 +190,33 @@ public:
         }
         default: {
             VORNBSplineNetDef3D const net = this->net(id);
-            made.point = [=](double u, double v) { return evaluate(net, u, v); };
+            Gk_Domain const us = net.uKnots().domain(), vs = net.vKnots().domain();
+            made.point = [=](double u, double v) { // there is nothing beyond the ends
+                return evaluate(net, std::clamp(u, us.low(), us.high()), std::clamp(v, vs.low(), vs.high()));
+            };
         }
         }
         if (!made.normal)
             made.normal = [point = made.point](double u, double v) {
-                double const h = 1e-4;
+                double const h = 1e-6;
                 return cross(point(u + h, v) - point(u - h, v), point(u, v + h) - point(u, v - h)).Normalize();
             };
         return made;
     }
 
 private:
+    template <class Spline, class Get, class Release>
+    Spline spline(VORNIdentifier const& id, Get get, Release release) {
+        int degree = 0, poleCount = 0, knotCount = 0, form = 0, *multiplicities = nullptr;
+        double *poles = nullptr, *knots = nullptr, *weights = nullptr;
+        EXPECT_EQ((exporter_.*get)(id, degree, poleCount, poles, knotCount, knots, multiplicities, weights, form),
+                  VORN_S_OK);
+        Spline const spline(degree, poleCount, poles, knotCount, knots, multiplicities, weights, form != 1);
+        EXPECT_EQ((exporter_.*release)(poles, knots, multiplicities, weights), VORN_S_OK);
+        EXPECT_EQ(poles, nullptr);
+        return spline;
+    }
+
     VORNBSplineNetDef3D net(VORNIdentifier const& id) {
         int uDegree = 0, vDegree = 0, uCount = 0, vCount = 0, uKnotCount = 0, vKnotCount = 0, uForm = 0, vForm = 0;
         int *uMultiplicities = nullptr, *vMultiplicities = nullptr;

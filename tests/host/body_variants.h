@@ -1,0 +1,104 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
+#include "tests/support/sample_bodies.h"
+
+// What hosts do to a body before they export it. Each gives the body to export, mostly the same one.
+struct BodyVariant {
+    char const* name;
+    BODY* (*apply)(BODY*);
+};
+
+inline BODY* moved(BODY* body, QEBtransf const& by) {
+    api_apply_transf(body, by);
+    api_flatten_body(body);
+    return body;
+}
+
+inline ENTITY_LIST edgesOf(BODY* body) {
+    ENTITY_LIST edges;
+    api_get_edges(body, edges);
+    return edges;
+}
+
+// Every curve runs the other way, and the edges on it stay as they are.
+inline BODY* withCurvesTurned(BODY* body) {
+    for (ENTITY* const entity : edgesOf(body)) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        if (!edge->geometry()) continue;
+        QEBinterval const range = edge->param_range();
+        edge->geometry()->change_equation()->negate();
+        edge->set_sense(1 - edge->sense());
+        edge->set_param_range(range);
+    }
+    return body;
+}
+
+// Every edge runs the other way, and its curve and the loops round it stay as they are.
+inline BODY* withEdgesTurned(BODY* body) {
+    for (ENTITY* const entity : edgesOf(body)) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        if (!edge->geometry()) continue;
+        QEBinterval const range = edge->param_range();
+        VERTEX *const start = edge->start(), *const end = edge->end();
+        for (COEDGE* const coedge : detail::ring(edge)) coedge->set_sense(1 - coedge->sense()); // while they still fit
+        edge->set_start(end);
+        edge->set_end(start);
+        edge->set_sense(1 - edge->sense());
+        edge->set_param_range(-range);
+    }
+    return body;
+}
+
+inline BodyVariant const bodyVariants[] = {
+    {"as made", [](BODY* body) { return body; }},
+    {"inside out",
+     [](BODY* body) {
+         api_reverse_body(body);
+         return body;
+     }},
+    {"turned and grown",
+     [](BODY* body) {
+         QEBtransf by = rotation_transf(0.7, {1, 0, 0}, QEBunit_vector(1, 2, 2));
+         return moved(body, by *= scale_transf(2.5, 2.5, 2.5));
+     }},
+    {"placed by a transform of its own",
+     [](BODY* body) {
+         api_apply_transf(body, translate_transf({5, 6, 7}));
+         return body;
+     }},
+    {"mirrored", [](BODY* body) { return moved(body, scale_transf(1, -1, 1)); }},
+    {"copied",
+     [](BODY* body) {
+         BODY* copy = nullptr;
+         api_copy_body(body, copy);
+         return copy;
+     }},
+    {"restored",
+     [](BODY* body) {
+         ENTITY_LIST restored;
+         EXPECT_TRUE(restore_model_text(model_text(list_of({body})), restored).ok());
+         return static_cast<BODY*>(restored[0]);
+     }},
+    {"curves turned", withCurvesTurned},
+    {"edges turned", withEdgesTurned},
+};
+
+// Every variant of every body, and what tells them apart.
+template <class Bodies>
+void forEachBody(Bodies const& bodies, std::function<void(BODY*)> const& use, BODY* (*prepare)(BODY*) = nullptr) {
+    for (sample_body const& sample : bodies)
+        for (BodyVariant const& variant : bodyVariants) {
+            SCOPED_TRACE(testing::Message() << sample.name << ", " << variant.name);
+            BODY* const body = sample.make();
+            use(variant.apply(prepare ? prepare(body) : body));
+        }
+}
