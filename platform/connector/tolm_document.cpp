@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <string_view>
 #include <unordered_map>
 
 #include "platform/connector/attrib_transfer.h"
@@ -165,6 +166,11 @@ void* VORNTolmEntityUtils::GetIdentifier(ENTITY* entity) { return entity; }
 ENTITY* VORNTolmEntityUtils::GetEntity(void* native, HISTORY_STREAM*) {
     auto* const entity = static_cast<ENTITY*>(native);
     return entity && !entity->dead() ? entity : nullptr;
+}
+
+ENTITY* VORNTolmEntityUtils::GetEntity(VORNIdentifier const& id) {
+    bool const isGeometry = std::string_view(id.GetTypeTag()).starts_with("VORNGeometryType");
+    return isGeometry ? nullptr : GetEntity(id.GetNativeEntity());
 }
 
 VORNTolmIdentifierCast::VORNTolmIdentifierCast(HISTORY_STREAM* stream) : stream_(stream) {}

@@ -61,6 +61,7 @@ class VORNTolmEntityUtils {                                          // between 
 public:
     static void*   GetIdentifier(ENTITY* entity);                    // the pointer itself; null for null
     static ENTITY* GetEntity(void* native, HISTORY_STREAM* stream = nullptr);    // null for null and for a dead entity
+    static ENTITY* GetEntity(VORNIdentifier const& id);              // and for geometry, which goes out as other objects
 };
 class VORNTolmIdentifierCast : public VORNIdentifierCast {
 public:

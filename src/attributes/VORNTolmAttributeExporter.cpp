@@ -1,5 +1,6 @@
 #include "attributes/VORNTolmAttributeExporter.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 
@@ -15,9 +16,7 @@ VORNTolmAttributeExporter::VORNTolmAttributeExporter(Ko_DocumentTag* document) :
 
 VORNTolmAttributeExporter::~VORNTolmAttributeExporter() = default;
 
-ENTITY* VORNTolmAttributeExporter::entityOf(Id const& id) {
-    return VORNTolmEntityUtils::GetEntity(id.GetNativeEntity());
-}
+ENTITY* VORNTolmAttributeExporter::entityOf(Id const& id) { return VORNTolmEntityUtils::GetEntity(id); }
 
 VORNIdentifier VORNTolmAttributeExporter::idOf(ENTITY* entity) {
     Id id;

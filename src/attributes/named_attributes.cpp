@@ -3,28 +3,23 @@
 #include "platform/framework/base/text.h"
 #include "platform/kernel/entities/named_attrib.h"
 
+template <class Attribute, class Value>
+static bool read(ATTRIB_GEN_NAME const* found, Value& value) {
+    auto const* const attribute = dynamic_cast<Attribute const*>(found);
+    if (attribute) value = attribute->value();
+    return attribute;
+}
+
 bool ko_attribute_text(ATTRIB_GEN_NAME const* attribute, VORNString& text) {
-    if (is_ATTRIB_GEN_STRING(attribute))
-        text = static_cast<ATTRIB_GEN_STRING const*>(attribute)->value();
-    else if (is_ATTRIB_GEN_WSTRING(attribute))
-        text = static_cast<ATTRIB_GEN_WSTRING const*>(attribute)->value();
-    else
-        return false;
-    return true;
+    return read<ATTRIB_GEN_STRING>(attribute, text) || read<ATTRIB_GEN_WSTRING>(attribute, text);
 }
 
 bool ko_named_value(ENTITY const* entity, char const* name, int& value) {
-    ATTRIB_GEN_NAME const* const found = find_named_attribute(entity, name);
-    if (!is_ATTRIB_GEN_INTEGER(found)) return false;
-    value = static_cast<ATTRIB_GEN_INTEGER const*>(found)->value();
-    return true;
+    return read<ATTRIB_GEN_INTEGER>(find_named_attribute(entity, name), value);
 }
 
 bool ko_named_value(ENTITY const* entity, char const* name, double& value) {
-    ATTRIB_GEN_NAME const* const found = find_named_attribute(entity, name);
-    if (!is_ATTRIB_GEN_REAL(found)) return false;
-    value = static_cast<ATTRIB_GEN_REAL const*>(found)->value();
-    return true;
+    return read<ATTRIB_GEN_REAL>(find_named_attribute(entity, name), value);
 }
 
 bool ko_named_value(ENTITY const* entity, char const* name, VORNString& text) {

@@ -11,6 +11,7 @@
 #include "model/ko_doctag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/queries.h"
 #include "tests/support/sample_bodies.h"
@@ -156,10 +157,10 @@ TEST_F(AttributeExporterTest, EachQueryHasItsCodesForNothingFound) {
     };
     VERTEX *const bare = vertex_at({0, 0, 0}), *const deleted = vertex_at({1, 0, 0});
     deleted->lose();
-    for (auto const& query : queries) {
-        EXPECT_EQ(query.ask(idOf(nullptr)), query.noEntity) << query.what;
-        EXPECT_EQ(query.ask(idOf(deleted)), query.noEntity) << query.what;
-    }
+    int surface = 1; // geometry goes out as objects of its own, which are no entities
+    VORNIdentifier const geometry(&surface, VORNGeometryExporter::VORNGeometryTypeSurface, nullptr, "", {});
+    for (auto const& query : queries)
+        for (Id id : {idOf(nullptr), idOf(deleted), geometry}) EXPECT_EQ(query.ask(id), query.noEntity) << query.what;
     EXPECT_TRUE(number == 5 && picked && !visible && thickness == 0);
     for (auto const& query : queries) EXPECT_EQ(query.ask(idOf(bare)), query.none) << query.what;
     EXPECT_TRUE(number == 0 && !picked && visible && thickness == -1 && !unbounded);
