@@ -6,14 +6,19 @@
 #include <functional>
 #include <memory>
 #include <random>
+#include <set>
+#include <string>
 #include <string_view>
 #include <type_traits>
 #include <vector>
 
+#include "platform/framework/documents/attribute_exporter.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/surfaces.h"
+#include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/editing.h"
 #include "tests/host/exported_document.h"
+#include "tests/support/damaged_models.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -37,8 +42,10 @@ struct Reply {
             return flag;
         else if constexpr (std::is_same_v<Value, Id>)
             return id;
+        else if constexpr (std::is_same_v<Value, VORNString>)
+            return text;
         else
-            return range;
+            return numbers;
     }
 
     void take(QEBIResult answer) { code = answer.GetCode(); }
@@ -50,13 +57,14 @@ struct Reply {
     bool operator==(Reply const& other) const {
         bool const isSame = isGeometry(id) ? isGeometry(other.id) : id == other.id; // each exporter makes its own
         return isSame && code == other.code && number == other.number && flag == other.flag &&
-               std::ranges::equal(range, other.range);
+               text.equals(other.text) && std::ranges::equal(numbers, other.numbers);
     }
 
     long code = VORN_S_OK;
     int number;
     bool flag = false;
-    double range[3] = {7, 7, 7};
+    double numbers[4] = {7, 7, 7, 7};
+    VORNString text;
     Id id;
 };
 
@@ -72,6 +80,25 @@ auto byId(QEBIResult (Ids::*question)(Id const&, Others...)) {
         reply.take((exporter.*question)(id, reply.as<Others>()...));
         return reply;
     };
+}
+
+template <class... Others>
+auto byAttribute(QEBIResult (VORNAttributeExporter::*question)(Id const&, Others...)) {
+    return [question](Tags& exporter, Id const& id, int index) {
+        VORNAttributeExporter* attributes = nullptr;
+        exporter.GetAttributeExporter(attributes);
+        Reply reply(index);
+        reply.take((attributes->*question)(id, reply.as<Others>()...));
+        return reply;
+    };
+}
+
+Reply linesAcross(Tags& exporter, Id const& face, int index) {
+    Reply reply(0);
+    double* lines = nullptr;
+    reply.take(exporter.GetIsoParameterLinesFromFace(face, index % 2 != 0, std::min(index, 3), reply.number, lines));
+    exporter.ReleaseIsoParameterLinesFromFace(lines);
+    return reply;
 }
 
 using IsKind = int (*)(ENTITY const*);
@@ -101,6 +128,8 @@ auto byTag(IsKind isKind, Answer (Tags::*question)(void*, Others...)) {
 
 #define BY_ID(name)                                                                                                    \
     { #name, byId(&Ids::name) }
+#define ATTRIBUTE(name)                                                                                                \
+    { #name, byAttribute(&VORNAttributeExporter::name) }
 #define BY_TAG(KIND, name)                                                                                             \
     { #name " (tag)", byTag(is_##KIND, &Tags::name) }
 // Not here: the wire edges of a body, which are counted differently before it is prepared.
@@ -159,6 +188,16 @@ Question const questions[] = {
     BY_ID(GetNumberOfEdgesFromVertex),
     BY_ID(GetEdgeFromVertexAt),
     BY_ID(GetBoundingBox),
+    {"GetIsoParameterLinesFromFace", linesAcross},
+    ATTRIBUTE(GetColor),
+    ATTRIBUTE(GetName),
+    ATTRIBUTE(GetShow),
+    ATTRIBUTE(GetPick),
+    ATTRIBUTE(GetLineType),
+    ATTRIBUTE(GetAlias2),
+    ATTRIBUTE(GetID),
+    ATTRIBUTE(GetPlaneUnboundedness),
+    ATTRIBUTE(GetSurfaceUnboundedness),
     BY_TAG(BODY, IsTopologyBody),
     BY_TAG(BODY, IsSheetBody),
     BY_TAG(BODY, IsWireBody),
@@ -208,6 +247,7 @@ Question const questions[] = {
     BY_TAG(VERTEX, GetEdgeFromVertexAt),
 };
 #undef BY_ID
+#undef ATTRIBUTE
 #undef BY_TAG
 
 class Host {
@@ -261,7 +301,30 @@ private:
     std::vector<Id> known_{{}};
 };
 
+// Asks every question about everything that the answers lead to.
+void askEverything(ENTITY_LIST const& entities) {
+    ExportedDocument const document(entities);
+    std::vector<Id> known;
+    std::set<void*> names;
+    int bodies = 0;
+    document->GetNumberOfBodies(bodies);
+    for (int i = 0; i < bodies; ++i) known.push_back(document.body(i));
+    for (std::size_t i = 0; i < known.size(); ++i)
+        for (Question const& question : questions)
+            for (int const index : {0, 1, 2, 3}) {
+                Id const id = known[i];
+                Id const found = question.ask(*document, id, index).id;
+                if (found.IsValid() && names.insert(found.GetNativeEntity()).second) known.push_back(found);
+            }
+}
+
 } // namespace
+
+TEST(AnyOrderTest, DamagedModelsDoNoHarm) {
+    std::vector<std::string> models;
+    for (sample_body const& sample : sample_bodies()) models.push_back(model_text(list_of({sample.make()})));
+    try_damaged_models(models, askEverything);
+}
 
 TEST(AnyOrderTest, AnExporterAnswersLikeANewOne) {
     for (unsigned seed = 1; seed <= 5; ++seed) {

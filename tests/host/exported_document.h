@@ -14,7 +14,7 @@ public:
         EXPECT_EQ(VORNCreateTolmBRepExporter(document_, &made), VORN_S_OK);
         exporter_ = dynamic_cast<VORNDefaultBRepExporter*>(made);
         EXPECT_EQ(exporter_->ProcessUserOptions(), VORN_S_OK);
-        EXPECT_EQ(exporter_->DoPreProcess(), VORN_S_OK);
+        EXPECT_TRUE(exporter_->DoPreProcess().IsSuccess());
     }
 
     VORNDefaultBRepExporter* operator->() const { return exporter_; }
