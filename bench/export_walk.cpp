@@ -7,6 +7,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdint>
+#include <optional>
 
 #include "model/VORNTolmBRepExporter.h"
 #include "platform/connector/tolm_document.h"
@@ -34,10 +35,16 @@ std::uintptr_t walkPointers(BODY* body) {
     return met;
 }
 
-std::uintptr_t walkIdentifiers(VORNBRepExporter& exporter, Id const& body) {
+// Identifiers that serve one step of the walk after the other, or new ones for each.
+enum class Identifiers { Kept, New };
+
+std::uintptr_t walkIdentifiers(VORNBRepExporter& exporter, Id const& body, Identifiers identifiers) {
+    struct Step {
+        Id coedge, edge, start, end;
+    } kept;
     std::uintptr_t met = 0;
     int shells = 0, faces = 0, loops = 0, coedges = 0;
-    Id shell, face, loop, coedge, edge, start, end;
+    Id shell, face, loop;
     exporter.GetNumberOfShellsFromBody(body, shells);
     for (int s = 0; s < shells; ++s) {
         exporter.GetShellFromBodyAt(body, s, shell);
@@ -49,11 +56,13 @@ std::uintptr_t walkIdentifiers(VORNBRepExporter& exporter, Id const& body) {
                 exporter.GetLoopFromFaceAt(face, l, loop);
                 exporter.GetNumberOfCoedgesFromLoop(loop, coedges);
                 for (int c = 0; c < coedges; ++c) {
-                    exporter.GetCoedgeFromLoopAt(loop, c, coedge);
-                    exporter.GetEdgeFromCoedge(coedge, edge);
-                    exporter.GetEdgeStartVertex(edge, start);
-                    exporter.GetEdgeEndVertex(edge, end);
-                    met += numberOf(start.GetNativeEntity()) ^ numberOf(end.GetNativeEntity());
+                    std::optional<Step> own;
+                    Step& step = identifiers == Identifiers::New ? own.emplace() : kept;
+                    exporter.GetCoedgeFromLoopAt(loop, c, step.coedge);
+                    exporter.GetEdgeFromCoedge(step.coedge, step.edge);
+                    exporter.GetEdgeStartVertex(step.edge, step.start);
+                    exporter.GetEdgeEndVertex(step.edge, step.end);
+                    met += numberOf(step.start.GetNativeEntity()) ^ numberOf(step.end.GetNativeEntity());
                 }
             }
         }
@@ -86,13 +95,16 @@ void exportWalk(benchmark::State& state) {
         double const preparation = fastest([&] { return exporter->PreProcessBody(body).GetCode(); });
         double walk = HUGE_VAL;
         for (auto _ : state) {
-            double const seconds = fastest([&] { return walkIdentifiers(*exporter, body); });
+            double const seconds = fastest([&] { return walkIdentifiers(*exporter, body, Identifiers::Kept); });
             state.SetIterationTime(seconds);
             walk = std::min(walk, seconds);
         }
+        double const withNew = fastest([&] { return walkIdentifiers(*exporter, body, Identifiers::New); });
         double const bare = fastest([&] { return walkPointers(model); });
-        if (walkIdentifiers(*exporter, body) != walkPointers(model)) state.SkipWithError("the walks differ");
+        if (walkIdentifiers(*exporter, body, Identifiers::Kept) != walkPointers(model))
+            state.SkipWithError("the walks differ");
         state.counters["times_bare"] = walk / bare;
+        state.counters["new_identifiers_times_bare"] = withNew / bare;
         state.counters["preparation_times_bare"] = preparation / bare;
         model->lose();
     }

@@ -161,13 +161,6 @@ QEBITolmDocument::QEBITolmDocument() : QEBIDocument(VORNDocumentHandle(new VORNT
 QEBITolmDocument::QEBITolmDocument(ENTITY_LIST const* seed)
     : QEBIDocument(VORNDocumentHandle(seed ? new VORNTolmDocument(*seed) : new VORNTolmDocument)) {}
 
-void* VORNTolmEntityUtils::GetIdentifier(ENTITY* entity) { return entity; }
-
-ENTITY* VORNTolmEntityUtils::GetEntity(void* native, HISTORY_STREAM*) {
-    auto* const entity = static_cast<ENTITY*>(native);
-    return entity && !entity->dead() ? entity : nullptr;
-}
-
 ENTITY* VORNTolmEntityUtils::GetEntity(VORNIdentifier const& id) {
     bool const isGeometry = std::string_view(id.GetTypeTag()).starts_with("VORNGeometryType");
     return isGeometry ? nullptr : GetEntity(id.GetNativeEntity());
@@ -175,6 +168,19 @@ ENTITY* VORNTolmEntityUtils::GetEntity(VORNIdentifier const& id) {
 
 VORNTolmIdentifierCast::VORNTolmIdentifierCast(HISTORY_STREAM* stream) : stream_(stream) {}
 HISTORY_STREAM* VORNTolmIdentifierCast::GetStream() const { return stream_; }
+
+VORNTolmIdentifierCast* VORNTolmIdentifierCast::Lasting(HISTORY_STREAM* stream) {
+    struct Uncounted final : VORNTolmIdentifierCast {
+        using VORNTolmIdentifierCast::VORNTolmIdentifierCast;
+        void RaiseReference() override {}
+        void LowerReference() override {}
+    };
+    static std::mutex lock;
+    static auto& casts =
+        *new std::unordered_map<HISTORY_STREAM*, Uncounted>; // identifiers may be as old as the process
+    std::lock_guard const guard(lock);
+    return &casts.try_emplace(stream, stream).first->second;
+}
 
 VORNTranslator vornTolmTranslator() {
     return {

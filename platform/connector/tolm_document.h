@@ -57,16 +57,24 @@ public:
     explicit QEBITolmDocument(ENTITY_LIST const* seed);              // copied: the list may die before the wrapper
 };
 
-class VORNTolmEntityUtils {                                          // between entities and native pointers of identifiers
+// Between entities and native pointers of identifiers. Inline: exporters ask both for every step of a walk.
+class VORNTolmEntityUtils {
 public:
-    static void*   GetIdentifier(ENTITY* entity);                    // the pointer itself; null for null
-    static ENTITY* GetEntity(void* native, HISTORY_STREAM* stream = nullptr);    // null for null and for a dead entity
+    static void* GetIdentifier(ENTITY* entity) { return entity; }
+    static ENTITY* GetEntity(void* native, HISTORY_STREAM* = nullptr)                // null for null and for a dead entity
+    {
+        auto* const entity = static_cast<ENTITY*>(native);
+        return entity && !entity->dead() ? entity : nullptr;
+    }
     static ENTITY* GetEntity(VORNIdentifier const& id);              // and for geometry, which goes out as other objects
 };
 class VORNTolmIdentifierCast : public VORNIdentifierCast {
 public:
     explicit VORNTolmIdentifierCast(HISTORY_STREAM* stream);         // null allowed
     HISTORY_STREAM* GetStream() const;
+    // The one that all identifiers of a stream may share. It stays for ever and does not count its owners: a walk makes
+    // and drops millions of identifiers, and would do little else than count.
+    static VORNTolmIdentifierCast* Lasting(HISTORY_STREAM* stream);
 private:
     HISTORY_STREAM* stream_;
 };

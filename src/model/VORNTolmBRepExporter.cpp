@@ -182,9 +182,7 @@ void VORNTolmBRepExporter::Clear() { document_->Clear(); }
 
 // A host may give each body's work another stream, but none changes it on the way through a body.
 void VORNTolmBRepExporter::followStream() {
-    HISTORY_STREAM* const stream = get_default_stream(false);
-    auto const* const known = static_cast<VORNTolmIdentifierCast const*>(static_cast<VORNIdentifierCast*>(stream_));
-    if (!known || known->GetStream() != stream) stream_ = VORNIdentifierCastHandle(new VORNTolmIdentifierCast(stream));
+    stream_ = VORNIdentifierCastHandle(VORNTolmIdentifierCast::Lasting(get_default_stream(false)));
 }
 
 // One body
@@ -238,6 +236,7 @@ void VORNTolmBRepExporter::release(Ko_BodyTag* body) {
     if (topologyOf(*body)) prepared_ = Prepared();
     coedge_ = {};
     loop_ = {};
+    face_ = {};
     wire_ = -1;
     wireEdges_.clear();
 }

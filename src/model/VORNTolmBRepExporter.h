@@ -13,6 +13,7 @@
 
 class COEDGE;
 class ENTITY;
+class FACE;
 class Ko_BodyTag;
 class Ko_DocumentTag;
 class Ko_ShellTag;
@@ -240,7 +241,7 @@ private:
     template <auto Question, class Value> QEBIResult tell(Id const& id, Value& value) const;
     template <auto Question> QEBIResult domain(Id const& id, double* lowHigh) const;
     template <auto Question, class... Index> QEBIResult give(Id const& id, Id& found, Index... index);
-    bool name(ENTITY* entity, char const* typeTag, char const* className, Id& id); // false for null, id untouched
+    inline bool name(ENTITY* entity, char const* typeTag, char const* className, Id& id);    // false for null, id untouched
     template <class View> bool name(View* view, Id& id);
 
     template <class Part> using PartsOfBody = VORNDynamicArray<Part*> VORNKOBodyContents::*;
@@ -263,6 +264,7 @@ private:
     VORNIdentifierCastHandle                   stream_;        // the kernel's history stream, shared by all identifiers
     Place<COEDGE>                              coedge_;
     Place<LOOP>                                loop_;
+    Place<FACE>                                face_;
     int                                        wire_ = -1;     // whose edges were counted last
     ENTITY_LIST                                wireEdges_;     // these, for the questions that follow
 

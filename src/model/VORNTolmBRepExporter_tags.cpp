@@ -23,7 +23,6 @@
 #include "model/ko_lumptag.h"
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
-#include "model/walks.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "model/VORNTolmBRepExporter.h"
 
-#include <cstring>
 #include <functional>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 
 #include "platform/connector/tolm_document.h"
@@ -51,10 +51,23 @@ View* as(ENTITY* entity) {
         return viewOf<View>(entity);
 }
 template <class View>
-ENTITY* entityBehind(View const* view) {
+auto* entityBehind(View const* view) {
     return view->getDef();
 }
-ENTITY* entityBehind(WIRE* wire) { return wire; }
+WIRE* entityBehind(WIRE* wire) { return wire; }
+
+template <class View>
+auto* entityOrNull(View const* view) {
+    return view ? view->getDef() : nullptr;
+}
+
+// Most entities are of just the class that a view stands for. To see that costs far less than to ask the kernel.
+template <class View>
+bool isA(ENTITY const* entity) {
+    using Kernel = std::remove_pointer_t<decltype(entityBehind(std::declval<View*>()))>;
+    constexpr View const* none = nullptr;
+    return entity && (typeid(*entity) == typeid(Kernel) || kindOf(none).holds(entity));
+}
 
 template <class View, class Member>
 View* viewAsked(Member View::*); // only for its type
@@ -62,27 +75,28 @@ View* viewAsked(Member View::*); // only for its type
 // Member i of an owner: by one step when it follows the last answer, else by `find`.
 template <class Place, class Next, class Find>
 auto* memberAt(Place& last, ENTITY const* owner, int i, Next const& next, Find const& find) {
-    bool const follows = last.owner == owner->number() && last.index + 1 == i && !last.member->dead();
+    int const number = owner->number();
+    bool const follows = last.owner == number && last.index + 1 == i && !last.member->dead();
     auto* const member = follows ? next(last.member) : find(i);
-    if (member) last = {owner->number(), i, member};
+    if (member) last = {number, i, member};
     return member;
 }
 
 } // namespace
 
 ENTITY* VORNTolmBRepExporter::entityOf(Id const& id) const {
-    constexpr char geometry[] = "VORNGeometryType"; // begins the type tags of all geometry
     VORNRepresentation const* const maker = id.GetRepresentation();
-    if ((maker && maker != this) || std::strncmp(id.GetTypeTag(), geometry, std::strlen(geometry)) == 0) return nullptr;
-    return VORNTolmEntityUtils::GetEntity(id.GetNativeEntity());
+    return !maker || maker == this ? VORNTolmEntityUtils::GetEntity(id) : nullptr;
 }
 
 template <class View, class Answer>
 QEBIResult VORNTolmBRepExporter::ask(Id const& id, Answer const& answer) const {
     if (!id.IsValid()) return VORN_E_INVALID_ARGUMENT;
     constexpr View const* none = nullptr;
-    ENTITY* const entity = entityOf(id);
-    return kindOf(none).holds(entity) && answer(*as<View>(entity)) ? VORN_S_OK : VORN_E_FAIL;
+    bool const isNamedHere =
+        id.GetRepresentation() == this && id.GetTypeTag() == kindOf(none).typeTag; // the usual case
+    ENTITY* const entity = isNamedHere ? VORNTolmEntityUtils::GetEntity(id.GetNativeEntity()) : entityOf(id);
+    return isA<View>(entity) && answer(*as<View>(entity)) ? VORN_S_OK : VORN_E_FAIL;
 }
 
 template <auto Question, class Value>
@@ -105,20 +119,9 @@ QEBIResult VORNTolmBRepExporter::domain(Id const& id, double* lowHigh) const {
     return result;
 }
 
-template <auto Question, class... Index>
-QEBIResult VORNTolmBRepExporter::give(Id const& id, Id& found, Index... index) {
-    using View = std::remove_pointer_t<decltype(viewAsked(Question))>;
-    return ask<View>(id, [&](View& view) { return name(std::invoke(Question, view, index...), found); });
-}
-
-template <class View>
-bool VORNTolmBRepExporter::name(View* view, Id& id) {
-    return view && name(entityBehind(view), kindOf(view).typeTag, kindOf(view).className, id);
-}
-
 // Hosts walk with the same few identifiers again and again. One that was made here has its other values already, and
 // counting the owners of the shared stream anew would cost more than all the rest of a question.
-bool VORNTolmBRepExporter::name(ENTITY* entity, char const* typeTag, char const* className, Id& id) {
+inline bool VORNTolmBRepExporter::name(ENTITY* entity, char const* typeTag, char const* className, Id& id) {
     if (!entity) return false;
     if (id.GetRepresentation() != this || !(id.GetCastHandle() == stream_))
         id = Id(nullptr, nullptr, this, nullptr, stream_);
@@ -126,6 +129,17 @@ bool VORNTolmBRepExporter::name(ENTITY* entity, char const* typeTag, char const*
     id.SetTypeTag(typeTag);
     id.SetClassName(className);
     return true;
+}
+
+template <class View>
+bool VORNTolmBRepExporter::name(View* view, Id& id) {
+    return view && name(entityBehind(view), kindOf(view).typeTag, kindOf(view).className, id);
+}
+
+template <auto Question, class... Index>
+QEBIResult VORNTolmBRepExporter::give(Id const& id, Id& found, Index... index) {
+    using View = std::remove_pointer_t<decltype(viewAsked(Question))>;
+    return ask<View>(id, [&](View& view) { return name(std::invoke(Question, view, index...), found); });
 }
 
 // Bodies
@@ -243,15 +257,20 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromShell(Id const& shell, int&
 
 QEBIResult VORNTolmBRepExporter::GetFaceFromShellAt(Id const& shell, int i, Id& face) {
     return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
-        name(fromTopology(&view, [i](auto const& faces) { return faces.getFaceAt(i); }), face);
+        auto const next = [](FACE const* last) { return last->next(); };
+        auto const find = [&](int index) {
+            return entityOrNull(fromTopology(&view, [index](auto const& faces) { return faces.getFaceAt(index); }));
+        };
+        name(Ko_FaceTag::of(memberAt(face_, view.getDef(), i, next, find)), face);
         return true;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::IsShellOpen(Id const& shell, bool& open) {
     return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
-        if (view.getDef()->is_closed()) return false;
-        return open = true;
+        bool const isOpen = !view.getDef()->is_closed();
+        if (isOpen) open = true;
+        return isOpen;
     });
 }
 
@@ -324,10 +343,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfLoopsFromFace(Id const& face, int& n
 QEBIResult VORNTolmBRepExporter::GetLoopFromFaceAt(Id const& face, int& i, Id& loop) {
     return ask<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) {
         auto const next = [](LOOP const* last) { return last->next(); };
-        auto const find = [&](int index) {
-            Ko_LoopTag const* const found = view.getLoopAt(index);
-            return found ? found->getDef() : nullptr;
-        };
+        auto const find = [&](int index) { return entityOrNull(view.getLoopAt(index)); };
         return name(Ko_LoopTag::of(memberAt(loop_, view.getDef(), i, next, find)), loop);
     });
 }
@@ -347,10 +363,7 @@ QEBIResult VORNTolmBRepExporter::GetCoedgeFromLoopAt(Id const& loop, int& i, Id&
             COEDGE* const following = last->next();
             return following != view.getDef()->start() ? following : nullptr;
         };
-        auto const find = [&](int index) {
-            Ko_CoedgeTag const* const found = view.getCoedgeAt(index);
-            return found ? found->getDef() : nullptr;
-        };
+        auto const find = [&](int index) { return entityOrNull(view.getCoedgeAt(index)); };
         return name(Ko_CoedgeTag::of(memberAt(coedge_, view.getDef(), i, next, find)), coedge);
     });
 }
