@@ -64,6 +64,7 @@ void VORNKOBodyCache::Fill(Ko_BodyTag* body) {
     vertices_ = endsOf(edges_);
     wireVertices_ = endsOf(wireEdges_);
     contents_ = VORNKOBodyContents(body);
+    isClosedSolid_ = is_closed_solid_body(body->getDef());
 }
 
 int VORNKOBodyCache::getNumberOfFaces() const { return faces_.count(); }

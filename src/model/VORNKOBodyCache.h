@@ -52,6 +52,7 @@ public:
     Ko_LumpTag*   getLumpAt(int i) const;
 
     VORNKOBodyContents const& getContents() const { return contents_; }
+    bool isClosedSolid() const { return isClosedSolid_; }
 
 private:
     VORNDynamicArray<Ko_FaceTag*>   faces_;
@@ -63,6 +64,7 @@ private:
     VORNDynamicArray<Ko_VertexTag*> wireVertices_;
     VORNDynamicArray<Ko_LumpTag*>   lumps_;
     VORNKOBodyContents              contents_;
+    bool                            isClosedSolid_ = false;
 };
 
 // Whether there is a point below the entity: a coedge linked to nothing but itself, on an edge without a curve that starts

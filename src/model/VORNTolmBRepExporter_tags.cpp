@@ -154,7 +154,11 @@ int VORNTolmBRepExporter::GetNumberOfShellsFromLump(void* lump) const {
 void* VORNTolmBRepExporter::GetShellFromLumpAt(void* lump, int i) const {
     return reply<&Ko_LumpTag::getShellAt>(lump, i);
 }
-bool VORNTolmBRepExporter::IsLumpSolid(void* lump) { return reply<&Ko_LumpTag::isSolid>(lump); }
+bool VORNTolmBRepExporter::IsLumpSolid(void* tag) {
+    auto const* const lump = static_cast<Ko_LumpTag*>(tag);
+    Ko_BodyTag const* const body = lump ? Ko_BodyTag::of(lump->getDef()->body()) : nullptr;
+    return fromTopology(body, [](auto const& known) { return known.isClosedSolid(); });
+}
 
 int VORNTolmBRepExporter::GetNumberOfFacesFromShell(void* shell) const {
     return fromTopology(shellOf(shell), [](auto const& known) { return known.getNumberOfFaces(); });

@@ -113,6 +113,11 @@ VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getDotVertices() const {
 
 bool Ko_BodyTag::isSolidBody() const { return firstFace(getDef()->lump()); }
 
+bool Ko_BodyTag::isClosedSolid() const {
+    auto const record = Ko_DocumentTag::bodyCacheMap.find(this);
+    return record ? record->isClosedSolid() : is_closed_solid_body(getDef());
+}
+
 bool Ko_BodyTag::isTrimBody() const {
     FACE const* const face = firstFace(getDef()->lump());
     return face && !face->next();

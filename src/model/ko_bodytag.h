@@ -53,6 +53,7 @@ public:
 
     // Kind
     bool isSolidBody() const;                                  // the first shell of the first lump has a face
+    bool isClosedSolid() const;                                // all its shells are closed, and no face is double-sided
     bool isTrimBody() const;                                   // it has exactly one
     bool isWireBody() const;                                   // there is a wire, in the body or in any shell
     bool isVertexBody() const;                                 // point body: a wire body with an edge that is a point

@@ -1,7 +1,5 @@
 #include "model/ko_coedgetag.h"
 
-#include <memory>
-
 #include "PrivateInterfaces/ko_pcurve.h"
 #include "foundation/conversions.h"
 #include "model/ko_edgetag.h"
@@ -12,8 +10,8 @@
 #include "model/ko_vertextag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/edge.h"
-#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/tracks.h"
 
 namespace {
 
@@ -49,9 +47,8 @@ Gk_Domain Ko_CoedgeTag::getDomain() const {
 }
 
 Ko_PCurveTag* Ko_CoedgeTag::getPCurve() const {
-    FACE const* const face = getDef()->loop() ? getDef()->loop()->face() : nullptr;
-    if (!getDef()->geometry() || !face || !face->geometry()) return nullptr;
-    if (Ko_SurfaceTag::of(face->geometry())->isApproximated()) return nullptr;
+    Ko_FaceTag const* const face = getFace();
+    if (!getDef()->geometry() || !face || !face->getSurface() || face->getSurface()->isApproximated()) return nullptr;
     return Ko_PCurveTag::of(getDef()->geometry());
 }
 
@@ -71,19 +68,9 @@ bool Ko_CoedgeTag::simplifyPCurve(double tolerance) {
 }
 
 void Ko_CoedgeTag::fixHullDistance() {
-    if (!hasSpline(getDef()->geometry())) return;
-    pcurve const track = getDef()->geometry()->equation();
-    if (is_TCOEDGE(getDef())) {
-        CURVE const* const own = static_cast<TCOEDGE*>(getDef())->get_3D_curve();
-        if (own && own->equation()) track.check_hull_curve_enclosure(*own->equation());
-        return;
-    }
-    EDGE const* const edge = getDef()->edge();
-    if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
-    // The pcurve runs with the coedge, so the curve is held against it in that direction.
-    bool const against = getDef()->sense() != edge->sense();
-    std::unique_ptr<curve> const inSpace(edge->geometry()->equation()->copy_curve(NULL_REF, against));
-    track.check_hull_curve_enclosure(*inSpace);
+    PCURVE const* const pcurve = getDef()->geometry();
+    if (!hasSpline(pcurve)) return;
+    if (auto const inSpace = detail::curve_along(getDef())) pcurve->equation().check_hull_curve_enclosure(*inSpace);
 }
 
 void Ko_CoedgeTag::dump(VORNStreamFormatter&) {

@@ -1,11 +1,11 @@
 #include "model/ko_lumptag.h"
 
+#include "model/ko_bodytag.h"
 #include "model/ko_shelltag.h"
 #include "model/walks.h"
 #include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/queries.h"
 
-bool Ko_LumpTag::isSolid() const { return is_closed_solid_body(getDef()->body()); }
+bool Ko_LumpTag::isSolid() const { return getDef()->body() && Ko_BodyTag::of(getDef()->body())->isClosedSolid(); }
 
 int Ko_LumpTag::getNumberOfShells() const { return countOf<Ko_ShellTag>(linked(getDef()->shell())); }
 

@@ -8,5 +8,5 @@ Ko_BodyTag* Ko_PartTag::getSolid() const { return Ko_BodyTag::of(getDef()->body)
 
 VORNMorph3D Ko_PartTag::getMorph() const {
     TRANSFORM const* const placement = getDef()->transform;
-    return placement ? Ko_Morph(placement->value()) : Ko_Morph(VORNMorph3D());
+    return Ko_Morph(placement ? placement->value() : QEBtransf());
 }

@@ -25,5 +25,5 @@ Ko_FaceTag* Ko_ShellTag::getFaceAt(int i) const {
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_ShellTag::getEdges() const {
-    return listOf<Ko_EdgeTag>(found(api_get_edges, getDef()), [](Ko_EdgeTag* edge) { return !edge->isWire(); });
+    return listOf<Ko_EdgeTag>(found(api_get_edges, getDef()), std::not_fn(&Ko_EdgeTag::isWire));
 }

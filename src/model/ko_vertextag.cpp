@@ -9,6 +9,10 @@
 
 namespace {
 
+bool meets(Ko_CoedgeTag const* coedge, Ko_VertexTag const* vertex) {
+    return coedge->startVertex() == vertex || coedge->endVertex() == vertex;
+}
+
 // What the vertex's coedges lead to, each once.
 template <class View>
 VORNDynamicArray<View*> reachedFrom(Ko_VertexTag const& vertex, View* (Ko_CoedgeTag::*lead)() const) {
@@ -70,17 +74,16 @@ void Ko_VertexTag::fetchCoedgeGroup(Ko_CoedgeTag* start, VORNHashList<Ko_CoedgeT
     while (open.count() > 0) {
         Ko_CoedgeTag* const coedge = open[open.count() - 1];
         open.removeAt(open.count() - 1);
-        for (Ko_CoedgeTag* const neighbour : {coedge->getNext(), coedge->getPrevious(), coedge->getPartner()}) {
-            if (!neighbour) continue;
-            bool const isHere = neighbour->startVertex() == this || neighbour->endVertex() == this;
-            if (isHere && coedges.Add(neighbour)) open.add(neighbour);
-        }
+        for (Ko_CoedgeTag* const neighbour : {coedge->getNext(), coedge->getPrevious(), coedge->getPartner()})
+            if (neighbour && meets(neighbour, this) && coedges.Add(neighbour)) open.add(neighbour);
     }
 }
 
 void Ko_VertexTag::fetchIncidentCoedgeList(VORNHashList<Ko_CoedgeTag*>& coedges) const {
-    for (int i = 0; EDGE* const edge = getDef()->edge(i); ++i)
-        if (edge->coedge()) fetchCoedgeGroup(Ko_CoedgeTag::of(edge->coedge()), coedges);
+    for (int i = 0; EDGE* const edge = getDef()->edge(i); ++i) {
+        auto* const first = Ko_CoedgeTag::of(edge->coedge());
+        if (first && meets(first, this)) fetchCoedgeGroup(first, coedges); // an edge that moved away may still be named
+    }
 }
 
 void Ko_VertexTag::minimizeReferals() { detail::settle(getDef()); }

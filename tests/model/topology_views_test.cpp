@@ -4,6 +4,7 @@
 
 #include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
+#include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
@@ -220,9 +221,15 @@ TEST(TopologyViewsTest, ALumpIsSolidWhenItsWholeBodyIs) {
     BODY* const body = make_cube();
     auto* const lump = Ko_LumpTag::of(body->lump());
     EXPECT_TRUE(lump->isSolid());
+    auto const record = std::make_shared<VORNKOBodyCache>();
+    record->Fill(Ko_BodyTag::of(body));
+
     body->lump()->set_next(make_grid(2)->lump());
     body->lump()->next()->set_body(body);
     EXPECT_FALSE(lump->isSolid());
+    Ko_DocumentTag::bodyCacheMap.set(Ko_BodyTag::of(body), record);
+    EXPECT_TRUE(lump->isSolid()); // the record's answer: a body of many lumps is not tested again for each
+    Ko_DocumentTag::bodyCacheMap.remove(Ko_BodyTag::of(body));
     EXPECT_FALSE(Ko_LumpTag::of(new LUMP)->isSolid());
 }
 

@@ -76,6 +76,13 @@ TEST(VertexAdjacencyTest, AnIndexOutsideGivesTheLastEdge) {
     EXPECT_EQ(loose->start()->edge(), loose);
 }
 
+TEST(VertexAdjacencyTest, AnEdgeThatMovedAwayIsNotAtTheVertex) {
+    VERTEX* const corner = first_face(make_cube())->loop()->start()->start();
+    corner->add_edge(first_face(make_cube())->loop()->start()->edge());
+    EXPECT_EQ(Ko_VertexTag::of(corner)->getNumberOfEdges(), 3);
+    EXPECT_EQ(Ko_VertexTag::of(corner)->getFaces().count(), 3);
+}
+
 TEST(VertexAdjacencyTest, OneReferenceForEachFanIsEnough) {
     VERTEX* const middle = touchingSheets();
     ASSERT_EQ(references(middle), 4);
