@@ -7,7 +7,6 @@
 #include <chrono>
 #include <cmath>
 #include <cstdint>
-#include <optional>
 
 #include "model/VORNTolmBRepExporter.h"
 #include "platform/connector/tolm_document.h"
@@ -56,13 +55,19 @@ std::uintptr_t walkIdentifiers(VORNBRepExporter& exporter, Id const& body, Ident
                 exporter.GetLoopFromFaceAt(face, l, loop);
                 exporter.GetNumberOfCoedgesFromLoop(loop, coedges);
                 for (int c = 0; c < coedges; ++c) {
-                    std::optional<Step> own;
-                    Step& step = identifiers == Identifiers::New ? own.emplace() : kept;
-                    exporter.GetCoedgeFromLoopAt(loop, c, step.coedge);
-                    exporter.GetEdgeFromCoedge(step.coedge, step.edge);
-                    exporter.GetEdgeStartVertex(step.edge, step.start);
-                    exporter.GetEdgeEndVertex(step.edge, step.end);
-                    met += numberOf(step.start.GetNativeEntity()) ^ numberOf(step.end.GetNativeEntity());
+                    auto const take = [&](Step& step) {
+                        exporter.GetCoedgeFromLoopAt(loop, c, step.coedge);
+                        exporter.GetEdgeFromCoedge(step.coedge, step.edge);
+                        exporter.GetEdgeStartVertex(step.edge, step.start);
+                        exporter.GetEdgeEndVertex(step.edge, step.end);
+                        met += numberOf(step.start.GetNativeEntity()) ^ numberOf(step.end.GetNativeEntity());
+                    };
+                    if (identifiers == Identifiers::Kept) {
+                        take(kept);
+                    } else {
+                        Step own;
+                        take(own);
+                    }
                 }
             }
         }
@@ -70,11 +75,12 @@ std::uintptr_t walkIdentifiers(VORNBRepExporter& exporter, Id const& body, Ident
     return met;
 }
 
+// Small models are walked as often as it takes for caches and predictions to settle.
 template <class Work>
-double fastest(Work const& work) {
+double fastest(int faces, Work const& work) {
     using Clock = std::chrono::steady_clock;
     double best = HUGE_VAL;
-    for (int time = 0; time < 5; ++time) {
+    for (int walked = 0; walked < 500000; walked += faces) {
         Clock::time_point const begin = Clock::now();
         benchmark::DoNotOptimize(work());
         best = std::min(best, std::chrono::duration<double>(Clock::now() - begin).count());
@@ -86,21 +92,22 @@ void exportWalk(benchmark::State& state) {
     HISTORY_STREAM history;
     set_default_stream(&history);
     {
-        BODY* const model = make_grid(static_cast<int>(state.range(0)));
+        int const faces = static_cast<int>(state.range(0));
+        BODY* const model = make_grid(faces);
         VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(list_of({model})));
         VORNHandleOf<VORNTolmBRepExporter> const exporter(new VORNTolmBRepExporter(document));
         exporter->DoPreProcess();
         Id body;
         exporter->GetBodyAt(0, body);
-        double const preparation = fastest([&] { return exporter->PreProcessBody(body).GetCode(); });
+        double const preparation = fastest(faces, [&] { return exporter->PreProcessBody(body).GetCode(); });
         double walk = HUGE_VAL;
         for (auto _ : state) {
-            double const seconds = fastest([&] { return walkIdentifiers(*exporter, body, Identifiers::Kept); });
+            double const seconds = fastest(faces, [&] { return walkIdentifiers(*exporter, body, Identifiers::Kept); });
             state.SetIterationTime(seconds);
             walk = std::min(walk, seconds);
         }
-        double const withNew = fastest([&] { return walkIdentifiers(*exporter, body, Identifiers::New); });
-        double const bare = fastest([&] { return walkPointers(model); });
+        double const withNew = fastest(faces, [&] { return walkIdentifiers(*exporter, body, Identifiers::New); });
+        double const bare = fastest(faces, [&] { return walkPointers(model); });
         if (walkIdentifiers(*exporter, body, Identifiers::Kept) != walkPointers(model))
             state.SkipWithError("the walks differ");
         state.counters["times_bare"] = walk / bare;
