@@ -239,6 +239,8 @@ void VORNTolmBRepExporter::release(Ko_BodyTag* body) {
     face_ = {};
     wire_ = -1;
     wireEdges_.clear();
+    vertex_ = -1;
+    vertexEdges_ = {};
 }
 
 VORNKOBodyCache const* VORNTolmBRepExporter::topologyOf(Ko_BodyTag const& body) const {

@@ -15,8 +15,13 @@ class COEDGE;
 class ENTITY;
 class FACE;
 class Ko_BodyTag;
+class Ko_CoedgeTag;
 class Ko_DocumentTag;
+class Ko_EdgeTag;
+class Ko_FaceTag;
+class Ko_LoopTag;
 class Ko_ShellTag;
+class Ko_VertexTag;
 class LOOP;
 class LUMP;
 class QEBCOLLECTION;
@@ -249,7 +254,14 @@ private:
     template <class Part> QEBIResult count(Id const& body, PartsOfBody<Part> parts, int& n) const;
     template <class Part, class Named>
     QEBIResult pick(Id const& body, PartsOfBody<Part> parts, int i, Id& part, Named const& named);
+
+    // What both interfaces ask for by index, at the cost of a step when the index follows the last one. Null: outside.
+    Ko_FaceTag*   memberOf(Ko_ShellTag const& shell, int i) const;
+    Ko_LoopTag*   memberOf(Ko_FaceTag const& face, int i) const;
+    Ko_CoedgeTag* memberOf(Ko_LoopTag const& loop, int i) const;
+
     ENTITY_LIST const& edgesOf(WIRE* wire, bool anew);
+    VORNDynamicArray<Ko_EdgeTag*> const& edgesAt(Ko_VertexTag const& vertex, bool anew) const;
 
     template <class Make>                                      // make(entity) when there is no answer yet
     QEBIResult answer(Answers& known, Id const& topology, int (*isKind)(ENTITY const*), Id& geometry, Make const& make);
@@ -262,11 +274,13 @@ private:
     // What makes a long walk cheap, until the next body is prepared or released
     Prepared                                   prepared_;
     VORNIdentifierCastHandle                   stream_;        // the kernel's history stream, shared by all identifiers
-    Place<COEDGE>                              coedge_;
-    Place<LOOP>                                loop_;
-    Place<FACE>                                face_;
+    mutable Place<COEDGE>                      coedge_;
+    mutable Place<LOOP>                        loop_;
+    mutable Place<FACE>                        face_;
     int                                        wire_ = -1;     // whose edges were counted last
     ENTITY_LIST                                wireEdges_;     // these, for the questions that follow
+    mutable int                                vertex_ = -1;   // likewise
+    mutable VORNDynamicArray<Ko_EdgeTag*>      vertexEdges_;
 
     Answers faceSurfaces_, edgeCurves_, coedgePCurves_, vertexPoints_;
     Answers analyticSurfaces_;                                 // never released: a face gives its own only once

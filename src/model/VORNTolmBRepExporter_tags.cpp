@@ -164,7 +164,7 @@ int VORNTolmBRepExporter::GetNumberOfFacesFromShell(void* shell) const {
     return fromTopology(shellOf(shell), [](auto const& known) { return known.getNumberOfFaces(); });
 }
 void* VORNTolmBRepExporter::GetFaceFromShellAt(void* shell, int i) const {
-    return fromTopology(shellOf(shell), [i](auto const& known) { return known.getFaceAt(i); });
+    return shell ? memberOf(*shellOf(shell), i) : nullptr;
 }
 
 // Faces and loops
@@ -174,7 +174,7 @@ int VORNTolmBRepExporter::GetNumberOfLoopsFromFace(void* face) const {
     return reply<&Ko_FaceTag::getNumberOfLoops>(face);
 }
 void* VORNTolmBRepExporter::GetLoopFromFaceAt(void* face, int i) const {
-    return reply<&Ko_FaceTag::getLoopAt>(face, i);
+    return face ? memberOf(*static_cast<Ko_FaceTag*>(face), i) : nullptr;
 }
 int VORNTolmBRepExporter::GetNumberOfTrimLoopsFromFace(void* face) const { return GetNumberOfLoopsFromFace(face); }
 void* VORNTolmBRepExporter::GetTrimLoopFromFaceAt(void* face, int i) const { return GetLoopFromFaceAt(face, i); }
@@ -189,7 +189,7 @@ int VORNTolmBRepExporter::GetNumberOfCoedgesFromLoop(void* loop) const {
     return reply<&Ko_LoopTag::getNumberOfCoedges>(loop);
 }
 void* VORNTolmBRepExporter::GetCoedgeFromLoopAt(void* loop, int i) const {
-    return reply<&Ko_LoopTag::getCoedgeAt>(loop, i);
+    return loop ? memberOf(*static_cast<Ko_LoopTag*>(loop), i) : nullptr;
 }
 bool VORNTolmBRepExporter::IsLoopDegenerate(void* loop) { return !loop || reply<&Ko_LoopTag::isDegenerate>(loop); }
 bool VORNTolmBRepExporter::IsLoopOuter(void* loop) { return reply<&Ko_LoopTag::isOuterLoop>(loop); }
@@ -229,10 +229,10 @@ QEBIResult VORNTolmBRepExporter::GetEdgeDomain(void* edge, double* lowHigh) {
 }
 
 int VORNTolmBRepExporter::GetNumberOfEdgesFromVertex(void* vertex) const {
-    return reply<&Ko_VertexTag::getNumberOfEdges>(vertex);
+    return vertex ? edgesAt(*static_cast<Ko_VertexTag*>(vertex), true).count() : 0;
 }
 void* VORNTolmBRepExporter::GetEdgeFromVertexAt(void* vertex, int i) const {
-    return elementAt(reply<&Ko_VertexTag::getEdges>(vertex), i);
+    return vertex ? elementAt(edgesAt(*static_cast<Ko_VertexTag*>(vertex), false), i) : nullptr;
 }
 
 QEBIResult VORNTolmBRepExporter::GetPoint(void* vertex, double* xyz) {

@@ -225,6 +225,40 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromBody(Id const& body, int& n
 
 QEBIResult VORNTolmBRepExporter::GetFaceFromBodyAt(Id const&, int, Id&) { return VORN_E_FAIL; }
 
+// Chains and rings
+
+Ko_FaceTag* VORNTolmBRepExporter::memberOf(Ko_ShellTag const& shell, int i) const {
+    auto const next = [](FACE const* last) { return last->next(); };
+    auto const find = [&](int index) {
+        return entityOrNull(fromTopology(&shell, [index](auto const& faces) { return faces.getFaceAt(index); }));
+    };
+    return Ko_FaceTag::of(memberAt(face_, shell.getDef(), i, next, find));
+}
+
+Ko_LoopTag* VORNTolmBRepExporter::memberOf(Ko_FaceTag const& face, int i) const {
+    auto const next = [](LOOP const* last) { return last->next(); };
+    auto const find = [&](int index) { return entityOrNull(face.getLoopAt(index)); };
+    return Ko_LoopTag::of(memberAt(loop_, face.getDef(), i, next, find));
+}
+
+Ko_CoedgeTag* VORNTolmBRepExporter::memberOf(Ko_LoopTag const& loop, int i) const {
+    auto const next = [&](COEDGE const* last) {
+        COEDGE* const following = last->next();
+        return following != loop.getDef()->start() ? following : nullptr;
+    };
+    auto const find = [&](int index) { return entityOrNull(loop.getCoedgeAt(index)); };
+    return Ko_CoedgeTag::of(memberAt(coedge_, loop.getDef(), i, next, find));
+}
+
+VORNDynamicArray<Ko_EdgeTag*> const& VORNTolmBRepExporter::edgesAt(Ko_VertexTag const& vertex, bool anew) const {
+    int const number = vertex.getDef()->number();
+    if (anew || vertex_ != number) {
+        vertex_ = number;
+        vertexEdges_ = vertex.getEdges();
+    }
+    return vertexEdges_;
+}
+
 // Lumps and shells
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfVolumesFromLump(Id const& lump, int& n) {
@@ -257,11 +291,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromShell(Id const& shell, int&
 
 QEBIResult VORNTolmBRepExporter::GetFaceFromShellAt(Id const& shell, int i, Id& face) {
     return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
-        auto const next = [](FACE const* last) { return last->next(); };
-        auto const find = [&](int index) {
-            return entityOrNull(fromTopology(&view, [index](auto const& faces) { return faces.getFaceAt(index); }));
-        };
-        name(Ko_FaceTag::of(memberAt(face_, view.getDef(), i, next, find)), face);
+        name(memberOf(view, i), face);
         return true;
     });
 }
@@ -341,11 +371,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfLoopsFromFace(Id const& face, int& n
 }
 
 QEBIResult VORNTolmBRepExporter::GetLoopFromFaceAt(Id const& face, int& i, Id& loop) {
-    return ask<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) {
-        auto const next = [](LOOP const* last) { return last->next(); };
-        auto const find = [&](int index) { return entityOrNull(view.getLoopAt(index)); };
-        return name(Ko_LoopTag::of(memberAt(loop_, view.getDef(), i, next, find)), loop);
-    });
+    return ask<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) { return name(memberOf(view, i), loop); });
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeGeometryPreferenceFromFace(Id const&, VORNEdgeGeometryPreference& preference) {
@@ -358,14 +384,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfCoedgesFromLoop(Id const& loop, int&
 }
 
 QEBIResult VORNTolmBRepExporter::GetCoedgeFromLoopAt(Id const& loop, int& i, Id& coedge) {
-    return ask<Ko_LoopTag>(loop, [&](Ko_LoopTag const& view) {
-        auto const next = [&](COEDGE const* last) {
-            COEDGE* const following = last->next();
-            return following != view.getDef()->start() ? following : nullptr;
-        };
-        auto const find = [&](int index) { return entityOrNull(view.getCoedgeAt(index)); };
-        return name(Ko_CoedgeTag::of(memberAt(coedge_, view.getDef(), i, next, find)), coedge);
-    });
+    return ask<Ko_LoopTag>(loop, [&](Ko_LoopTag const& view) { return name(memberOf(view, i), coedge); });
 }
 
 QEBIResult VORNTolmBRepExporter::IsLoopDegenerate(Id const& loop, bool& degenerate) {
@@ -436,12 +455,15 @@ QEBIResult VORNTolmBRepExporter::GetEdgeCurveOrientation(Id const& edge, bool& s
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfEdgesFromVertex(Id const& vertex, int& n) {
-    return tell<&Ko_VertexTag::getNumberOfEdges>(vertex, n);
+    return ask<Ko_VertexTag>(vertex, [&](Ko_VertexTag const& view) {
+        n = edgesAt(view, true).count();
+        return true;
+    });
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeFromVertexAt(Id const& vertex, int& i, Id& edge) {
     return ask<Ko_VertexTag>(vertex,
-                             [&](Ko_VertexTag const& view) { return name(elementAt(view.getEdges(), i), edge); });
+                             [&](Ko_VertexTag const& view) { return name(elementAt(edgesAt(view, false), i), edge); });
 }
 
 // What makes a lump a solid
