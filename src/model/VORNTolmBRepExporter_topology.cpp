@@ -466,27 +466,45 @@ QEBIResult VORNTolmBRepExporter::GetEdgeFromVertexAt(Id const& vertex, int& i, I
                              [&](Ko_VertexTag const& view) { return name(elementAt(edgesAt(view, false), i), edge); });
 }
 
-// What makes a lump a solid
+// What makes a lump a solid. Both look no further than the first place that speaks against it.
+
+namespace {
+
+bool isOpen(EDGE const* edge) {
+    COEDGE const* const coedge = edge->coedge();
+    COEDGE const* const partner = coedge ? coedge->partner() : nullptr;
+    bool const isPoint = !edge->geometry() && edge->start() && edge->start() == edge->end();
+    return partner ? partner == coedge : !isPoint;
+}
+
+bool isClosed(FACE const* face) {
+    for (LOOP const* const loop : linked(face->loop()))
+        for (COEDGE const* const coedge : linked(loop->start()))
+            if (coedge->edge() && isOpen(coedge->edge())) return false;
+    return true;
+}
+
+bool isClosed(WIRE* wire) {
+    for (ENTITY* const edge : found(api_get_edges, wire))
+        if (isOpen(static_cast<EDGE*>(edge))) return false;
+    return true;
+}
+
+} // namespace
 
 bool is_closed_lump(LUMP const* lump) {
-    ENTITY_LIST edges;
-    api_get_edges(const_cast<LUMP*>(lump), edges);
-    for (ENTITY* const entity : edges) {
-        auto const* const edge = static_cast<EDGE*>(entity);
-        COEDGE const* const coedge = edge->coedge();
-        COEDGE const* const partner = coedge ? coedge->partner() : nullptr;
-        bool const isPoint = !edge->geometry() && edge->start() && edge->start() == edge->end();
-        if (partner ? partner == coedge : !isPoint) return false;
+    for (SHELL const* const shell : linked(lump->shell())) {
+        for (FACE const* const face : linked(shell->face()))
+            if (!isClosed(face)) return false;
+        for (WIRE* const wire : linked(shell->wire()))
+            if (!isClosed(wire)) return false;
     }
     return true;
 }
 
 bool is_3d_lump(LUMP const* lump) {
-    ENTITY_LIST faces;
-    api_get_faces(const_cast<LUMP*>(lump), faces);
-    for (ENTITY* const entity : faces) {
-        auto const* const face = static_cast<FACE*>(entity);
-        if (face->sides() == 1 && face->cont() == 0) return false;
-    }
+    for (SHELL const* const shell : linked(lump->shell()))
+        for (FACE const* const face : linked(shell->face()))
+            if (face->sides() == 1 && face->cont() == 0) return false;
     return true;
 }
