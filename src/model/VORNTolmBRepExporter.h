@@ -205,14 +205,14 @@ private:
     // A body as it was when it was prepared, whatever other documents do to the shared caches meanwhile. Entities are
     // known by their numbers: the address of one that has gone may serve another.
     struct Prepared {
-        int                                                          body = -1;
-        std::shared_ptr<VORNKOBodyCache const>                       topology;
-        VORNHashMap<int, std::shared_ptr<VORNKOShellCache const>>    shells;
+        int                                                       body = -1;
+        std::shared_ptr<VORNKOBodyCache const>                    topology;
+        VORNHashMap<int, std::shared_ptr<VORNKOShellCache const>> shells;
     };
     // Where the last question about a long ring or chain ended: the next member is a step away.
     template <class Member> struct Place {
-        int     owner = -1;
-        int     index = 0;
+        int     owner  = -1;
+        int     index  = 0;
         Member* member = nullptr;
     };
     struct Kept {                                              // a geometry answer, and the number of whose it is
