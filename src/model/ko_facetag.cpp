@@ -18,6 +18,9 @@
 
 namespace {
 
+// Null without a surface, and for one that a model file brought without its shape.
+surface const* shapeOf(FACE const* face) { return face->geometry() ? face->geometry()->equation() : nullptr; }
+
 // Definitions hold for the whole surface. The span says which part of it to approximate, or to offset.
 bool needsSpan(Ko_SurfaceTag const* surface) {
     int const type = surface->typeId();
@@ -90,26 +93,26 @@ Ko_SurfaceTag* Ko_FaceTag::getSurface() const { return Ko_SurfaceTag::of(getDef(
 bool Ko_FaceTag::isForward() const { return getDef()->sense() == 0; }
 
 Gk_Span Ko_FaceTag::getSpan() const {
-    SURFACE const* const surface = getDef()->geometry();
-    if (!surface) return {};
+    surface const* const shape = shapeOf(getDef());
+    if (!shape) return {};
     QEBpar_box box;
     bool isBounded = false;
     outcome const result = api_block([&] { isBounded = sg_get_face_par_box(getDef(), box); }, block_kind::logged);
-    return Ko_Span(result.ok() && isBounded ? box : surface->equation()->param_range());
+    return Ko_Span(result.ok() && isBounded ? box : shape->param_range());
 }
 
 QEBIResult Ko_FaceTag::GetBoundingBox(VORNBox3D& box) const { return Ko_EntityTag::of(getDef())->GetBoundingBox(box); }
 
 double Ko_FaceTag::getDistance(VORNPoint3D const& point, VORNPoint2D* guess, VORNPoint2D* foot) const {
-    SURFACE const* const surface = getDef()->geometry();
-    if (!surface) return 0.0;
+    surface const* const shape = shapeOf(getDef());
+    if (!shape) return 0.0;
     QEBposition const from = Ko_Pt3(point);
     QEBpar_pos const start = guess ? QEBpar_pos(Ko_Pt2(*guess)) : QEBpar_pos();
     QEBposition nearest;
     QEBpar_pos uv;
     outcome const result = api_block([&] {
-        surface->equation()->point_perp(from, nearest, NULL_REF, NULL_REF,
-                                        guess ? optional_ref<QEBpar_pos const>(start) : NULL_REF, uv);
+        shape->point_perp(from, nearest, NULL_REF, NULL_REF, guess ? optional_ref<QEBpar_pos const>(start) : NULL_REF,
+                          uv);
     });
     if (!result.ok()) return 0.0;
     if (foot) *foot = Ko_Pt2(uv);

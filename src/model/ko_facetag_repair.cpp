@@ -53,8 +53,8 @@ LOOP* loopAt(QEBposition const& point) {
 
 void Ko_FaceTag::processForPeriodicity(bool splitAnalytic) {
     if (!getSurface() || (!splitAnalytic && getSurface()->isAnalytic())) return;
-    surface const& shape = *getDef()->geometry()->equation();
-    bool const inU = shape.periodic_u(), inV = shape.periodic_v();
+    surface const* const shape = getDef()->geometry()->equation(); // null: a surface without a shape
+    bool const inU = shape && shape->periodic_u(), inV = shape && shape->periodic_v();
     if (!inU && !inV) return;
     Gk_Span const span = getSpan(); // of the whole face, for both cuts
     if (inU) api_block([&] { sg_split_face_at_parameter(getDef(), 1, span.u().locate(0.5)); });

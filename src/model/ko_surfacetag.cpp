@@ -5,6 +5,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/entities/entity_list.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -16,18 +17,18 @@ bool isCircular(surface const* shape) {
     return Gk_Func::equal(static_cast<cone const*>(shape)->base.ratio, 1.0, Gk_Def::FuzzReal);
 }
 
-bool isExactOrSpun(surface const* shape) {
-    int const kind = static_cast<spline const*>(shape)->def().type();
+// What a spline is made from: the id of its definition's kind, or 0 for one that came without a definition.
+int kindOf(spline const& shape) { return shape.undefined() ? 0 : shape.def().type(); }
+
+// Whether what an offset stands on goes out in its own parameters: then so does the offset.
+bool hasPlainBase(spline const& shape) {
+    surface const* const base = static_cast<off_spl_sur const&>(shape.def()).base();
+    if (!is_spline(base)) return true;
+    int const kind = kindOf(static_cast<spline const&>(*base));
     return kind == exact_spl_sur::id() || kind == rot_spl_sur::id();
 }
 
-// Whether what an offset stands on goes out in its own parameters: then so does the offset.
-bool hasPlainBase(spl_sur const& definition) {
-    surface const* const base = static_cast<off_spl_sur const&>(definition).base();
-    return !is_spline(base) || isExactOrSpun(base);
-}
-
-bool runsStraight(spl_sur const& definition) { return static_cast<sum_spl_sur const&>(definition).path_kind() == 1; }
+bool runsStraight(spline const& shape) { return static_cast<sum_spl_sur const&>(shape.def()).path_kind() == 1; }
 
 // Whether a sweep along a straight path neither turns nor grows on its way. A test that fails finds no turn.
 bool keepsItsProfile(spline const& shape) {
@@ -45,15 +46,13 @@ bool keepsItsProfile(spline const& shape) {
 }
 
 int typeOfSpline(spline const& shape) {
-    spl_sur const& definition = shape.def();
-    int const kind = definition.type();
+    int const kind = kindOf(shape);
     if (kind == exact_spl_sur::id()) return Gk_SurfaceType3::BSpline;
     if (optionValue(Ko_OptionDoc::ExportSplineOnly)) return Gk_SurfaceType3::Other;
     if (kind == rot_spl_sur::id()) return Gk_SurfaceType3::Spun;
-    if (kind == off_spl_sur::id()) return hasPlainBase(definition) ? Gk_SurfaceType3::Offset : Gk_SurfaceType3::Other;
-    if (kind == sum_spl_sur::id() && runsStraight(definition)) return Gk_SurfaceType3::Swept;
-    if (kind == sweep_spl_sur::id() && runsStraight(definition) && keepsItsProfile(shape))
-        return Gk_SurfaceType3::Swept;
+    if (kind == off_spl_sur::id()) return hasPlainBase(shape) ? Gk_SurfaceType3::Offset : Gk_SurfaceType3::Other;
+    if (kind == sum_spl_sur::id() && runsStraight(shape)) return Gk_SurfaceType3::Swept;
+    if (kind == sweep_spl_sur::id() && runsStraight(shape) && keepsItsProfile(shape)) return Gk_SurfaceType3::Swept;
     return shape.fitol() <= QEBresabs ? Gk_SurfaceType3::BSpline : Gk_SurfaceType3::Other;
 }
 
@@ -63,14 +62,24 @@ QEBinterval rangeOf(Gk_Domain const& domain, QEBinterval const& whole) {
 }
 
 Gk_Domain principalRange(SURFACE& of, double (surface::*periodOf)() const) {
+    surface const* const shape = of.equation();
     double period = 0.0;
     api_block(
         [&] {
-            if (of.equation()->subsetted()) of.change_equation()->unlimit();
-            period = (of.equation()->*periodOf)();
+            if (!shape) return;
+            if (shape->subsetted()) of.change_equation()->unlimit();
+            period = (shape->*periodOf)();
         },
         block_kind::logged);
     return {0.0, period, Gk_Def::FuzzKnot};
+}
+
+// Asks a surface about its shape. False when it has no answer: model files also bring surfaces without an equation,
+// splines without a definition, and offsets of nothing.
+template <class Question>
+bool answers(Ko_SurfaceTag const& view, Question const& question) {
+    surface const* const shape = view.getDef()->equation();
+    return shape && error_trap([&] { question(*shape); }).ok();
 }
 
 } // namespace
@@ -94,31 +103,33 @@ bool Ko_SurfaceTag::isApproximated() const {
     surface const* const shape = getDef()->equation();
     if (is_cone(shape)) return !isCircular(shape);
     if (!is_spline(shape)) return false;
-    spl_sur const& definition = static_cast<spline const*>(shape)->def();
-    if (definition.type() == exact_spl_sur::id()) return false;
+    auto const& freeForm = static_cast<spline const&>(*shape);
+    int const kind = kindOf(freeForm);
+    if (kind == exact_spl_sur::id()) return false;
     if (optionValue(Ko_OptionDoc::ExportSplineOnly)) return true;
-    if (definition.type() == off_spl_sur::id()) return !hasPlainBase(definition);
-    return definition.type() != rot_spl_sur::id();
+    if (kind == off_spl_sur::id()) return !hasPlainBase(freeForm);
+    return kind != rot_spl_sur::id();
 }
 
 VORNPoint3D Ko_SurfaceTag::eval(VORNPoint2D const& uv, Gk_Flat3* flat) const {
-    surface const& shape = *getDef()->equation();
-    QEBpar_pos const at = Ko_Pt2(uv);
-    if (!flat) return Ko_Pt3(shape.eval_position(at));
-
     QEBposition point;
-    QEBvector first[2], second[3];
-    shape.eval(at, point, first, second);
-    flat->elem(0, 0) = Ko_Pt3(point);
-    flat->elem(1, 0) = Ko_Pt3(first[0]);
-    flat->elem(0, 1) = Ko_Pt3(first[1]);
-    flat->elem(1, 1) = Ko_Pt3(second[1]);
-    if (shape.left_handed()) flat->flipNormal();
-    return flat->elem(0, 0);
+    answers(*this, [&](surface const& shape) {
+        QEBvector first[2], second[3];
+        shape.eval(Ko_Pt2(uv), point, flat ? first : nullptr, flat ? second : nullptr);
+        if (!flat) return;
+        flat->elem(0, 0) = Ko_Pt3(point);
+        flat->elem(1, 0) = Ko_Pt3(first[0]);
+        flat->elem(0, 1) = Ko_Pt3(first[1]);
+        flat->elem(1, 1) = Ko_Pt3(second[1]);
+        if (shape.left_handed()) flat->flipNormal();
+    });
+    return Ko_Pt3(point);
 }
 
 VORNPoint2D Ko_SurfaceTag::invert(VORNPoint3D const& point, Gk_Flat3* flat) const {
-    VORNPoint2D const uv = Ko_Pt2(getDef()->equation()->param(Ko_Pt3(point)));
+    QEBpar_pos foot;
+    answers(*this, [&](surface const& shape) { foot = shape.param(Ko_Pt3(point)); });
+    VORNPoint2D const uv = Ko_Pt2(foot);
     if (flat) eval(uv, flat);
     return uv;
 }
@@ -127,20 +138,24 @@ Gk_Domain Ko_SurfaceTag::uPrincipalRange() const { return principalRange(*getDef
 Gk_Domain Ko_SurfaceTag::vPrincipalRange() const { return principalRange(*getDef(), &surface::param_period_v); }
 
 QEBIResult Ko_SurfaceTag::GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const {
-    surface const& shape = *getDef()->equation();
-    outcome const result = error_trap([&] {
+    bool const isKnown = answers(*this, [&](surface const& shape) {
         QEBpar_box const over(rangeOf(span.u(), shape.param_range_u()), rangeOf(span.v(), shape.param_range_v()));
         box = Ko_Box3(shape.bound(over));
     });
-    return result.ok() ? VORN_S_OK : VORN_E_FAIL;
+    return isKnown ? VORN_S_OK : VORN_E_FAIL;
 }
 
 void Ko_SurfaceTag::dump(VORNStreamFormatter&) const {}
 
 void Ko_SurfaceTag::apply(VORNMorph3D const& morph) {
-    api_block([&] { *getDef()->change_equation() *= Ko_Morph(morph); });
+    ENTITY_LIST moved;
+    api_block([&] { getDef()->apply_transform(Ko_Morph(morph), moved, 0, 0); });
 }
 
-Ko_SurfaceTag* Ko_SurfaceTag::copy() const { return of(make_surface(*getDef()->equation())); }
+Ko_SurfaceTag* Ko_SurfaceTag::copy() const {
+    surface const* const shape = getDef()->equation();
+    return of(shape ? make_surface(*shape) : new SURFACE);
+}
+
 void Ko_SurfaceTag::raiseRef() { getDef()->pin(); }
 void Ko_SurfaceTag::lowerRef() { getDef()->unpin(); }

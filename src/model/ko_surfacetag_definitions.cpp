@@ -38,6 +38,13 @@ VORNCurve3DHandle wrappedCopy(curve const* shape, Gk_Domain const& domain) {
     return VORNCurve3D::Create(new Ko_BaseCurve(Ko_CurveTag::of(copy), domain)); // owned by the handle
 }
 
+Gk_Surface3Handle wrappedCopy(surface const& shape, Gk_Span const& span) {
+    SURFACE* copy = nullptr;
+    error_trap([&] { copy = make_surface(shape); });
+    if (!copy) return {};
+    return Gk_Surface3::Create(new Ko_BaseSurface(Ko_SurfaceTag::of(copy), span), true, Gk_BiLinMap()); // likewise
+}
+
 } // namespace
 
 Gk_BiLinMap Ko_SurfaceTag::getMap() const {
@@ -49,11 +56,11 @@ Gk_BiLinMap Ko_SurfaceTag::getMap() const {
 }
 
 bool Ko_SurfaceTag::IsRightHandedUV() const {
-    surface const& shape = *getDef()->equation();
-    if (typeId() != Gk_SurfaceType3::Offset) return !shape.left_handed();
+    surface const* const shape = getDef()->equation();
+    if (typeId() != Gk_SurfaceType3::Offset) return !shape || !shape->left_handed();
     // An offset goes out by its base: it is right-handed when the two run alike.
-    surface const* const base = static_cast<off_spl_sur const&>(static_cast<spline const&>(shape).def()).base();
-    return base && shape.left_handed() == base->left_handed();
+    surface const* const base = static_cast<off_spl_sur const&>(static_cast<spline const*>(shape)->def()).base();
+    return base && shape->left_handed() == base->left_handed();
 }
 
 Gk_Plane3Def Ko_SurfaceTag::getPlane() const {
@@ -75,7 +82,8 @@ Gk_Cone3Def Ko_SurfaceTag::getCone() const {
     QEBunit_vector const axis = shape.base.normal;
     QEBposition const centre = shape.base.centre + dot(start - shape.base.centre, axis) * axis;
     VORNEllipseDef3D const ring(Ko_Pt3(centre), Ko_Pt3(start - centre), Ko_Pt3(frame.widens ? -along[1] : along[1]));
-    return {ring, std::fabs(shape.cosine), std::fabs(shape.sine), shape.u_scale, type == Gk_SurfaceType3::Cylinder};
+    double const uScale = shape.u_scale == 0.0 ? 1.0 : shape.u_scale; // as the kernel takes it
+    return {ring, std::fabs(shape.cosine), std::fabs(shape.sine), uScale, type == Gk_SurfaceType3::Cylinder};
 }
 
 Gk_Cone3Def Ko_SurfaceTag::getCylinder() const {
@@ -103,13 +111,15 @@ Gk_SpunSurface3Def Ko_SurfaceTag::getSpunSurface(VORNCurve3DHandle const& profil
     if (typeId() != Gk_SurfaceType3::Spun) return {};
     surface const& shape = *getDef()->equation();
     QEBinterval const u = shape.param_range_u();
-    std::unique_ptr<curve> const ring(shape.v_param_line(u.low()));
+    // Any ring tells the axis. The low end of a range without one may read as a number outside of it.
+    std::unique_ptr<curve> const ring(shape.v_param_line(detail::has_low(u) ? u.low() : u.high()));
+    std::unique_ptr<curve> const line(shape.u_param_line(shape.param_range_v().low()));
+    if (!ring || !line) return {};
     Gk_ErrMgr::checkAbort();
     if (!is_ellipse(ring.get())) {
         Gk_ErrMgr::doAssert("ko_surfacetag", __LINE__);
         return {};
     }
-    std::unique_ptr<curve> const line(profile.IsValid() ? nullptr : shape.u_param_line(shape.param_range_v().low()));
     VORNCurve3DHandle const revolved = profile.IsValid() ? profile : wrappedCopy(line.get(), Ko_Domain(u));
     auto const& circle = static_cast<ellipse const&>(*ring);
     return {revolved, Ko_Pt3(circle.centre), Ko_Pt3(circle.normal), VORNPoint3D(), Ko_Domain(u)};
@@ -129,7 +139,5 @@ Gk_OffsetSurface3Def Ko_SurfaceTag::getOffsetSurface(Gk_Surface3Handle const& ba
     if (typeId() != Gk_SurfaceType3::Offset) return {};
     auto const& offset = static_cast<off_spl_sur const&>(static_cast<spline const&>(*getDef()->equation()).def());
     if (!offset.base()) return {};
-    if (base.IsValid()) return {base, offset.distance()};
-    Gk_BaseSurface3Handle const copy(new Ko_BaseSurface(of(make_surface(*offset.base())), span)); // owned by the handle
-    return {copy, offset.distance()};
+    return {base.IsValid() ? base : wrappedCopy(*offset.base(), span), offset.distance()};
 }

@@ -47,8 +47,15 @@ VORNBSplineNetDef3D bsplineFromBS3(bs3_surf_def const* shape) {
             false};
 }
 
+// The B-spline that a spline itself keeps; null when it has none.
+bs3_surf_def* ownNet(Ko_SurfaceTag const& view) {
+    bs3_surf_def* net = nullptr;
+    api_block([&] { net = static_cast<spline const*>(view.getDef()->equation())->sur(); });
+    return net;
+}
+
 bool isOffsetOfCone(surface const& shape) {
-    if (!is_spline(&shape)) return false;
+    if (!is_spline(&shape) || static_cast<spline const&>(shape).undefined()) return false;
     spl_sur const& definition = static_cast<spline const&>(shape).def();
     return definition.type() == off_spl_sur::id() && is_cone(static_cast<off_spl_sur const&>(definition).base());
 }
@@ -65,16 +72,15 @@ void tightenFit(spline const& shape) {
 
 VORNBSplineNetDef3D Ko_SurfaceTag::getSplineSurface() const {
     if (typeId() != Gk_SurfaceType3::BSpline) return {};
-    bs3_surf_def const* own = nullptr;
-    outcome const result = api_block([&] { own = static_cast<spline const*>(getDef()->equation())->sur(); });
+    if (bs3_surf_def const* const net = ownNet(*this)) return bsplineFromBS3(net);
     Gk_ErrMgr::checkAbort();
-    if (result.ok() && own) return bsplineFromBS3(own);
     Gk_ErrMgr::doAssert("ko_surfacetag", __LINE__);
     return {};
 }
 
 bs3_surf_def* Ko_SurfaceTag::bspline_bs3(Gk_Span const& span) const {
     surface const* const shape = getDef()->equation();
+    if (!shape) return nullptr;
     if (is_spline(shape)) tightenFit(static_cast<spline const&>(*shape));
     VORNBox3D box;
     GetBoundingBox(span, box);
@@ -106,8 +112,7 @@ VORNDynamicArray<Gk_SurfacePole> Ko_SurfaceTag::getPoles() const {
         double const u = invert(apex)[0];
         poles.add({apex, {u, 0.0}, {u, 2.0 * Gk_Def::VORNPI}});
     }
-    bs3_surf_def* const net =
-        type == Gk_SurfaceType3::BSpline ? static_cast<spline const*>(getDef()->equation())->sur() : nullptr;
+    bs3_surf_def* const net = type == Gk_SurfaceType3::BSpline ? ownNet(*this) : nullptr;
     if (!net) return poles;
 
     Gk_Span const span = spanFromBS3S(net);

@@ -80,6 +80,13 @@ Row const rows[] = {
     {"narrowing cone, u reversed", [] { return own(slope(-0.6, 0.8, 1)); }, 3, false},
     {"cone from its apex", [] { return own(slope(0.6, 0.8, 0, 0.0)); }, 3, false},
     {"cone down from its apex", [] { return own(slope(-0.6, 0.8, 0, 0.0)); }, 3, false},
+    {"cylinder without a u scale",
+     [] {
+         cone shape = slope(0.0, 1.0);
+         shape.u_scale = 0.0;
+         return own(shape);
+     },
+     2, false},
     {"elliptical cone", [] { return own(slope(0.6, 0.8, 0, 2.0, 0.5)); }, 0, true},
     {"sphere", [] { return own(ball(2.5)); }, 4, false},
     {"hollow sphere", [] { return own(ball(-2.5)); }, 4, false},
@@ -90,6 +97,12 @@ Row const rows[] = {
     {"spun endless line",
      [] {
          return own(spline(new rot_spl_sur(straight({5, 1, 0}, leaning), {1, 1, 0}, upwards)));
+     },
+     7, false},
+    {"spun ray that comes up from below",
+     [] {
+         QEBinterval const below(0.0, -2.0, QEBinterval::high_only);
+         return own(spline(new rot_spl_sur(straight({5, 1, 0}, leaning), {1, 1, 0}, upwards, below)));
      },
      7, false},
     {"offset of a plane", [] { return own(offsetOf(tilted(1), -0.5)); }, 8, false},

@@ -5,9 +5,11 @@
 
 #include "foundation/conversions.h"
 #include "foundation/dynamic_array.h"
+#include "model/ko_facetag.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/options.h"
+#include "platform/framework/geometry/surfaces.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/geometry/procedural.h"
@@ -103,4 +105,28 @@ TEST(SurfaceViewTest, ChangesStayWithTheirSurface) {
     // No sphere can be stretched one way only.
     ball->apply(Ko_Morph(scale_transf(1.0, 2.0, 1.0)));
     expectNear(ball->eval({0, pi / 2}), {1, 2, 0});
+}
+
+// Model files may hold such surfaces. The face on one is lost, but nothing else of its body.
+TEST(SurfaceViewTest, SurfacesWithoutAShapeAnswerAllQuestions) {
+    spline const offsetOfNothing(new off_spl_sur(NULL_REF, 1.0)), offsetOfAnEmptySpline(new off_spl_sur(spline(), 1.0));
+    for (SURFACE* const shapeless :
+         {new SURFACE, make_surface(spline()), make_surface(offsetOfNothing), make_surface(offsetOfAnEmptySpline)}) {
+        Ko_SurfaceTag& view = *Ko_SurfaceTag::of(shapeless);
+        SCOPED_TRACE(view.typeId());
+        Gk_Flat3 flat;
+        expectNear(view.eval({0.4, 0.7}, &flat), {0, 0, 0});
+        EXPECT_EQ(view.invert({1, 2, 3}).Length(), 0.0);
+        EXPECT_EQ(view.bspline_bs3({}), nullptr);
+        EXPECT_EQ(view.getPoles().count(), 0);
+        EXPECT_FALSE(view.uPrincipalRange().isFinite());
+        view.apply(VORNMorph3D(VORNAffine3D(), VORNPoint3D(0, 5, 0)));
+        EXPECT_EQ(view.copy()->typeId(), view.typeId());
+
+        FACE* const face = first_face(make_cube());
+        face->set_geometry(shapeless);
+        Gk_SurfaceRecorder3 recorder;
+        Ko_FaceTag::of(face)->GetSurface()->traverse(&recorder);
+        EXPECT_EQ(Ko_FaceTag::of(face)->getDistance({1, 2, 3}), 0.0);
+    }
 }

@@ -83,6 +83,7 @@ spl_sur& spline::live() const {
     return *m_def;
 }
 
+bool spline::undefined() const { return !m_def; }
 spl_sur const& spline::def() const { return live(); }
 bool spline::reversed() const { return m_reversed; }
 double spline::fitol() const { return m_def ? m_def->fitol() : 0.0; }

@@ -130,7 +130,8 @@ public:
     spline& operator=(spline const&);
     spline& operator=(surface const&);                 // raises unless it is a spline
     spline operator-() const;                          // a copy with the other sense
-    spl_sur const& def() const;
+    bool   undefined() const;                          // holds no definition
+    spl_sur const& def() const;                        // raises when there is none
     bool   reversed() const;
     double fitol() const;
     bs3_surf_def* sur(double fit = -1.0) const;        // the spline's own, never a copy
