@@ -5,6 +5,8 @@
 #include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
 
 namespace {
 template <class Entity>
@@ -24,20 +26,27 @@ void loseEach(VORNHashList<Entity*>& set) {
     removeEach(set, [](Entity* entity) { entity->ENTITY::lose(); });
 }
 
-template <class Entity>
-void deleteEach(VORNHashList<Entity*>& set) {
-    removeEach(set, [](Entity* entity) { api_del_entity(entity); });
+// Not by Ko_BodyTag::release: it passes on the user's cancellation, which must not leave a destructor.
+void deleteBodies(VORNHashList<BODY*>& set) {
+    removeEach(set, [](BODY* body) {
+        Ko_DocumentTag::ReleaseCache(Ko_BodyTag::of(body));
+        api_del_entity(body);
+    });
+}
+
+void deleteTransforms(VORNHashList<TRANSFORM*>& set) {
+    removeEach(set, [](TRANSFORM* transform) { api_del_entity(transform); });
 }
 } // namespace
 
 Ko_AssemDeleteMgr::Ko_AssemDeleteMgr(KO_ASSEMBLY* root) : rootAssembly(root) {}
 
 Ko_AssemDeleteMgr::~Ko_AssemDeleteMgr() {
-    deleteEach(bodySet);
+    deleteBodies(bodySet);
     loseEach(partSet);
     loseEach(formationSet);
     loseEach(assemblySet);
-    deleteEach(transformSet);
+    deleteTransforms(transformSet);
 }
 
 bool Ko_AssemDeleteMgr::loseAssem() {

@@ -1,6 +1,8 @@
 #include "foundation/groups.h"
 
 #include "foundation/text.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/entity_list.h"
@@ -34,8 +36,11 @@ bool findGroupById(int id, VORNDynamicArray<QEBGROUP*>& groups, QEBGROUP*& found
 
 QEBIResult DeleteEntityListProperly(ENTITY_LIST& entities) {
     ENTITY_LIST doomed;
-    for (ENTITY* const entity : entities)
-        if (!is_QEBGROUP(entity)) doomed.add(entity);
+    for (ENTITY* const entity : entities) {
+        if (is_QEBGROUP(entity)) continue;
+        Ko_DocumentTag::ReleaseCache(Ko_BodyTag::ofEntity(entity));
+        doomed.add(entity);
+    }
     api_del_entity_list(doomed);
     return VORN_S_OK;
 }

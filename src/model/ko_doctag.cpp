@@ -110,21 +110,19 @@ bool Ko_DocumentTag::appendSolids(ENTITY_LIST const& list) {
 
 bool Ko_DocumentTag::AddBody(void* body) { return appendSolid(static_cast<Ko_BodyTag*>(body), false); }
 
-// An exporter that saves memory removes its bodies one after the other: the search goes on where the last one stood.
+// An exporter that saves memory removes its bodies one after the other: the search skips the places that they left.
 void Ko_DocumentTag::RemoveBody(Ko_BodyTag* body, bool alsoNative) {
     if (!body) return;
-    Ko_BodyTag** const last = solids_.begin() + std::min(lastRemoved_, solids_.count());
-    Ko_BodyTag** found = std::find(last, solids_.end(), body);
-    if (found == solids_.end()) found = std::find(solids_.begin(), solids_.end(), body);
-    if (found != solids_.end()) {
-        *found = nullptr;
-        lastRemoved_ = static_cast<int>(found - solids_.begin());
-    }
+    while (emptyInFront_ < solids_.count() && !solids_[emptyInFront_]) ++emptyInFront_;
+    Ko_BodyTag** const found = std::find(solids_.begin() + emptyInFront_, solids_.end(), body);
+    if (found != solids_.end()) *found = nullptr;
     if (alsoNative && document_) document_->RemoveEntity(body->getEntity());
 }
 
 void Ko_DocumentTag::RemoveBodyAt(int i) {
-    if (i >= 0 && i < solids_.count()) solids_.removeAt(i);
+    if (i < 0 || i >= solids_.count()) return;
+    solids_.removeAt(i);
+    if (i < emptyInFront_) --emptyInFront_;
 }
 
 void Ko_DocumentTag::ClearBodies(bool alsoNative) {
@@ -132,6 +130,7 @@ void Ko_DocumentTag::ClearBodies(bool alsoNative) {
         for (Ko_BodyTag* const solid : solids_)
             if (solid) document_->RemoveEntity(solid->getEntity());
     solids_.clear();
+    emptyInFront_ = 0;
 }
 
 void Ko_DocumentTag::fixEntityTransform() {
@@ -169,13 +168,8 @@ void Ko_DocumentTag::empty() {
     ENTITY_LIST solids;
     GetSolidEntityList(solids);
     for (ENTITY* const solid : solids) Ko_BodyTag::ofEntity(solid)->release();
-    for (Ko_AssemblyTag* const assembly : assemblies_) {
-        if (!assembly) continue;
-        VORNDynamicArray<Ko_BodyTag*> placed;
-        assembly->fetchReferredBodies(placed);
-        for (Ko_BodyTag* const body : placed) ReleaseCache(body);
-        Ko_AssemDeleteMgr(assembly->getDef()).loseAssem();
-    }
+    for (Ko_AssemblyTag* const assembly : assemblies_)
+        if (assembly) Ko_AssemDeleteMgr(assembly->getDef()).loseAssem();
     ClearBodies(false);
     assemblies_.clear();
     ClearLayerAndLayerFilters();
@@ -200,8 +194,9 @@ void Ko_DocumentTag::FillCache() {
     for (ENTITY* const body : bodiesAmong(solids_)) FillCache(Ko_BodyTag::ofEntity(body));
 }
 
+// Shells may have records when their body has none: it was taken apart, or another document just cleaned the maps.
 void Ko_DocumentTag::ReleaseCache(Ko_BodyTag* body) {
-    if (!body || !bodyCacheMap.find(body)) return;
+    if (!body || !is_BODY(body->getEntity())) return;
     for (Ko_LumpTag* const lump : body->getLumps())
         for (Ko_ShellTag* const shell : lump->getShells()) shellCacheMap.Remove(shell);
     bodyCacheMap.remove(body);

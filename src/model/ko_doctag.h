@@ -75,7 +75,7 @@ public:
     bool AddLayerFilter(QEBGROUP* filter);
     bool AddLayers(ENTITY_LIST const& layers);                 // always true, like the next three
     bool AddLayers(VORNDynamicArray<QEBGROUP*> const& layers); // passes over those without an ID
-    bool AddLayerFilters(ENTITY_LIST const& filters);
+    bool AddLayerFilters(ENTITY_LIST const& filters);          // these two pass over those without a label
     bool AddLayerFilters(VORNDynamicArray<QEBGROUP*> const& filters);
     void moveEntitiesFromOneGroupToAnother(QEBGROUP* from, QEBGROUP* to);
     bool findGroupById(int id, QEBGROUP*& out);                // the first such layer; false: none, out untouched
@@ -131,7 +131,7 @@ private:
     struct KernelState;                                        // what goes back to the kernel when this does
 
     VORNDynamicArray<Ko_BodyTag*>     solids_;
-    int                               lastRemoved_ = 0;        // where RemoveBody found the last one; may be outdated
+    int                               emptyInFront_ = 0;       // at least so many null entries come before the first solid
     VORNDynamicArray<Ko_AssemblyTag*> assemblies_;
     VORNDynamicArray<QEBGROUP*>       layers_;
     VORNDynamicArray<QEBGROUP*>       layerFilters_;

@@ -27,6 +27,7 @@ bool addUnlessNull(VORNDynamicArray<T*>& array, T* entity) {
     return entity != nullptr;
 }
 
+// Takes a copy: `out` may be the document's own list.
 template <class List>
 QEBIResult addAll(VORNDynamicArray<QEBGROUP*> groups, List& out) {
     for (QEBGROUP* const group : groups) out.add(group);
@@ -40,10 +41,10 @@ VORNDynamicArray<QEBGROUP*> groupsAmong(ENTITY_LIST const& entities) {
     return groups;
 }
 
-// Whether the entity is part of one that the list names too, and so goes out with that.
+// Whether the entity is part of one that the list names too, and so goes out with that. Lumps, shells and loops don't.
 bool isPartOfListed(ENTITY const* entity, ENTITY_LIST const& list) {
     for (ENTITY const* whole = entity->owner(); whole; whole = whole->owner())
-        if (list.lookup(whole) >= 0) return true;
+        if (list.lookup(whole) >= 0 && Ko_BodyProcessor::IsEntityOfBodyType(whole)) return true;
     return false;
 }
 
@@ -95,10 +96,21 @@ void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LI
 
 namespace {
 
-// What tells layers and layer filters apart. Groups without it stand for themselves.
-bool readId(QEBGROUP* layer, int& id) { return Ko_AttribTransfer::getID(layer, id); }
-bool readName(QEBGROUP* filter, VORNString& name) {
-    return Ko_AttribTransfer::getLabel(filter, name) && !name.isEmpty();
+// Reads what tells the groups of a kind apart. False: the group has none, and stands for itself.
+template <class Key>
+using ReadKey = bool (*)(ENTITY* group, Key& key);
+
+constexpr ReadKey<int> readId = Ko_AttribTransfer::getID;
+constexpr ReadKey<VORNString> readLabel = Ko_AttribTransfer::getLabel;
+bool readName(ENTITY* filter, VORNString& name) { return readLabel(filter, name) && !name.isEmpty(); }
+
+template <class Key>
+VORNDynamicArray<QEBGROUP*> groupsWith(ReadKey<Key> readKey, VORNDynamicArray<QEBGROUP*> const& groups) {
+    VORNDynamicArray<QEBGROUP*> found;
+    Key key{};
+    for (QEBGROUP* const group : groups)
+        if (readKey(group, key)) found.add(group);
+    return found;
 }
 
 // A member that the new group refuses stays in the old one.
@@ -114,7 +126,7 @@ void moveMembers(QEBGROUP* from, QEBGROUP* to) {
 
 // Adds the groups to the known ones. One whose key is taken gives its members to the first group that has it instead.
 template <class Key>
-void takeIn(VORNDynamicArray<QEBGROUP*> groups, VORNDynamicArray<QEBGROUP*>& known, bool (*readKey)(QEBGROUP*, Key&)) {
+void takeIn(VORNDynamicArray<QEBGROUP*> const& groups, VORNDynamicArray<QEBGROUP*>& known, ReadKey<Key> readKey) {
     std::map<Key, QEBGROUP*> firstOf;
     Key key{};
     for (QEBGROUP* const group : known)
@@ -125,7 +137,7 @@ void takeIn(VORNDynamicArray<QEBGROUP*> groups, VORNDynamicArray<QEBGROUP*>& kno
             moveMembers(group, first->second);
             if (!isNew) continue;
         }
-        if (group) known.add(group);
+        known.add(group);
     }
 }
 
@@ -140,18 +152,14 @@ bool Ko_DocumentTag::AddLayers(ENTITY_LIST const& layers) {
 }
 
 bool Ko_DocumentTag::AddLayers(VORNDynamicArray<QEBGROUP*> const& layers) {
-    VORNDynamicArray<QEBGROUP*> numbered;
-    int id = 0;
-    for (QEBGROUP* const layer : layers)
-        if (readId(layer, id)) numbered.add(layer);
-    takeIn(numbered, layers_, readId);
+    takeIn(groupsWith(readId, layers), layers_, readId);
     return true;
 }
 
 bool Ko_DocumentTag::AddLayerFilters(ENTITY_LIST const& filters) { return AddLayerFilters(groupsAmong(filters)); }
 
 bool Ko_DocumentTag::AddLayerFilters(VORNDynamicArray<QEBGROUP*> const& filters) {
-    takeIn(filters, layerFilters_, readName);
+    takeIn<VORNString>(groupsWith(readLabel, filters), layerFilters_, readName);
     return true;
 }
 

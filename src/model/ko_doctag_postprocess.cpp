@@ -118,6 +118,7 @@ QEBIResult Ko_DocumentTag::PostProcess() {
     Ko_StageScope const stage("ToTolmRepair", solids_.count(), 0.4, true);
     if (optionValue(Ko_OptionDoc::HealBody) && !healsWithItsAssembly(document_))
         VORNKoRepairUtils::postProcessHeal(cocoon);
+    ClearBodies(false);
     solids_ = cocoon->extractSolids();
 
     if (assemblies_.count() > 0) { // healed whatever the options say

@@ -120,13 +120,19 @@ TEST(DocumentLoadingTest, AFaceThatBecomesNoBodyStaysWithItsDocument) {
     EXPECT_EQ(Ko_DocumentTag(nullptr).GetBRepEntities(), VORN_S_OK);
 }
 
-TEST(DocumentLoadingTest, AFaceListedBesideItsBodyStaysInIt) {
+TEST(DocumentLoadingTest, AFaceGoesOutWithItsBodyOrElseAlone) {
     BODY* const body = make_cube();
-    auto const base = documentOf(list_of({first_face(body), body}));
-    Ko_DocumentTag document(&*base);
-    document.GetBRepEntities();
-    ASSERT_EQ(document.GetNumberOfSolids(), 1);
-    EXPECT_EQ(document.GetSolidAt(0)->getNumberOfFaces(), 6);
+    struct {
+        ENTITY* listedToo;
+        int faces;
+    } const cases[] = {{body, 6}, {body->lump()->shell(), 1}};
+    for (auto const& each : cases) {
+        auto const base = documentOf(list_of({first_face(body), each.listedToo}));
+        Ko_DocumentTag document(&*base);
+        document.GetBRepEntities();
+        ASSERT_EQ(document.GetNumberOfSolids(), 1);
+        EXPECT_EQ(document.GetSolidAt(0)->getNumberOfFaces(), each.faces);
+    }
 }
 
 TEST(DocumentLoadingTest, LayersOfOneNumberBecomeOne) {
@@ -156,8 +162,8 @@ TEST(DocumentLoadingTest, FiltersOfOneNameBecomeOneThatTheDocumentCanRelease) {
     QEBGROUP *const x = layer(1, {}), *const y = layer(2, {});
     QEBGROUP *const first = filter("A", {x}), *const other = filter("B", {x}), *const second = filter("A", {y});
     Ko_DocumentTag document(nullptr);
-    document.AddLayerFilters(list_of({first, other, second, filter(nullptr, {x})}));
-    EXPECT_EQ(document.GetNumberOfLayerFilters(), 3);
+    document.AddLayerFilters(list_of({first, filter(nullptr, {x}), other, second, filter("", {x}), filter("", {y})}));
+    EXPECT_EQ(document.GetNumberOfLayerFilters(), 4); // an empty name is no name to share
     expectMembers({{first, {x, y}}, {other, {x}}, {second, {}}});
 
     document.AddLayer(x);

@@ -64,12 +64,12 @@ TEST(DocumentTest, ARemovedBodyLeavesItsPlaceEmpty) {
     document.RemoveBodyAt(0);
     document.RemoveBodyAt(7);
     document.appendSolid(three.bodies[0], false);
+    document.appendSolid(three.bodies[2], false); // the second time
     document.RemoveBody(three.bodies[0], false);
-    ASSERT_EQ(document.GetNumberOfSolids(), 3);
-    EXPECT_EQ(document.GetSolidAt(1), three.bodies[2]);
-    EXPECT_EQ(document.GetSolidAt(2), nullptr);
-    EXPECT_EQ(document.GetSolidAt(3), nullptr);
-    EXPECT_EQ(document.GetSolidAt(-1), nullptr);
+    document.RemoveBody(three.bodies[2], false);
+    ASSERT_EQ(document.GetNumberOfSolids(), 4);
+    for (int const i : {-1, 0, 1, 2, 4}) EXPECT_EQ(document.GetSolidAt(i), nullptr) << i;
+    EXPECT_EQ(document.GetSolidAt(3), three.bodies[2]);
 
     document.ClearBodies(true);
     EXPECT_EQ(document.GetNumberOfEntities(), 0);
@@ -110,6 +110,9 @@ TEST(DocumentTest, RecordsAreFilledOnceAndGoWithTheNextDocument) {
     EXPECT_TRUE(record);
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.find(three.bodies[0]), record);
     EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 3);
+    Ko_DocumentTag::bodyCacheMap.clean(); // as far as another thread's new document has come
+    Ko_DocumentTag::ReleaseCache(three.bodies[0]);
+    EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 2);
     Ko_DocumentTag const next(nullptr);
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 0);
     EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 0);
