@@ -23,7 +23,10 @@ public:
         int const samples = static_cast<int>(parameters_.size());
         for (int i = 0; i < samples; ++i) {
             parameters_[i] = range.interpolate(i / (samples - 1.0));
-            source.eval(parameters_[i], positions_[i], slopes_[i]);
+            // The range may end at a corner: what the curve does beyond it does not count.
+            int const side = i == 0 ? 0 : i == samples - 1 ? 1 : 2;
+            QEBvector* slope[] = {&slopes_[i]};
+            source.evaluate(parameters_[i], positions_[i], slope, 1, side);
         }
         count = source.periodic() ? -samples : samples;
         params = parameters_.data();
@@ -67,7 +70,7 @@ bool keepsItsSpline(intcurve const& shape, double tol) {
 
 bs3_curve_def* ko_make_curve_nonrational(curve const& crv, QEBinterval const& range, double tol) {
     double const low = range.low(), high = range.high();
-    if (!(low < high)) return nullptr;
+    if (!range.is_finite() || !(low < high)) return nullptr;
     if (is_straight(&crv)) return bs3_curve_make_str(static_cast<straight const&>(crv), low, high, tol);
     if (is_intcurve(&crv) && keepsItsSpline(static_cast<intcurve const&>(crv), tol))
         return bs3_curve_make_cur(crv, low, high, QEBresabs);

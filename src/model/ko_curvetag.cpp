@@ -1,6 +1,8 @@
 #include "model/ko_curvetag.h"
 
+#include <array>
 #include <memory>
+#include <vector>
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
@@ -26,6 +28,17 @@ double wantedFit(intcurve const& shape) {
     double const none = -1.0;
     double const wanted = optionValue(Ko_OptionDoc::_fitTolForSplineApprox, none);
     return wanted > none && shape.fitol() > wanted ? wanted : none;
+}
+
+// Fills all of the set but the position, which it returns. The room is for the kernel's vectors and its list of them.
+template <class Vectors, class List>
+QEBposition derive(curve const& shape, double t, VORNCurveDerivatives3D& found, Vectors values, List slots) {
+    int const count = found.size() - 1;
+    for (int i = 0; i < count; ++i) slots[i] = &values[i];
+    QEBposition position;
+    shape.evaluate(t, position, slots.data(), count);
+    for (int i = 0; i < count; ++i) found[i + 1] = Ko_Vec3(values[i]);
+    return position;
 }
 
 } // namespace
@@ -87,12 +100,10 @@ VORNPoint3D Ko_CurveTag::eval(double t, VORNCurveDerivatives3D* derivatives) con
     QEBposition position;
     if (size < 2) {
         if (!error_trap([&] { position = shape->eval_position(t); }).ok()) return {};
+    } else if (size <= 3) { // all that importers ask for, at millions of points: no allocation
+        position = derive(*shape, t, *derivatives, std::array<QEBvector, 2>(), std::array<QEBvector*, 2>());
     } else {
-        std::vector<QEBvector> values(size - 1);
-        std::vector<QEBvector*> slots;
-        for (QEBvector& value : values) slots.push_back(&value);
-        shape->evaluate(t, position, slots.data(), size - 1);
-        for (int order = 1; order < size; ++order) (*derivatives)[order] = Ko_Vec3(values[order - 1]);
+        position = derive(*shape, t, *derivatives, std::vector<QEBvector>(size), std::vector<QEBvector*>(size));
     }
     if (size > 0) (*derivatives)[0] = Ko_Pt3(position);
     return Ko_Pt3(position);

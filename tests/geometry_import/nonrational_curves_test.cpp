@@ -70,6 +70,7 @@ TEST(NonrationalCurvesTest, TheSplineFollowsTheCurveAtEqualParameters) {
         {"rational in name only", splineCurve(3, bs_open, square, cubic, {1, 1, 1, 1, 1}), {0, 2}},
         {"weighted spline", splineCurve(3, bs_open, square, cubic, {1, 1.5, 1, 3, 1}), {0, 2}},
         {"weighted arcs with a corner", splineCurve(2, bs_open, arcs, arcKnots, arcWeights), {0, 2}},
+        {"weighted arc up to a corner", splineCurve(2, bs_open, arcs, arcKnots, arcWeights), {0, 1}},
         {"spring looser than asked for", spring(4, 0.01), {1, 20}},
         {"spring", spring(4, 1e-5), {1, 20}},
         {"long spring", spring(40, 1e-5), {0, 80 * pi}},
@@ -87,8 +88,12 @@ TEST(NonrationalCurvesTest, TheSplineFollowsTheCurveAtEqualParameters) {
             for (int i = 0; i < made->get_cur()->count(); ++i) ASSERT_NEAR(made->get_cur()->weight(i), 1.0, 1e-9);
             int corners = 0;
             double const* const at = row.shape->discontinuities(corners, 1);
-            auto const inside = std::count_if(at, at + corners, [&](double t) { return range >> t; });
+            auto const inside =
+                std::count_if(at, at + corners, [&](double t) { return range.low() < t && t < range.high(); });
             EXPECT_EQ(bs3_curve_discontinuities(made.get(), 1).size(), inside) << "corners";
+            QEBvector end, *slope[] = {&end};
+            row.shape->evaluate(range.high(), NULL_REF, slope, 1, 1);
+            EXPECT_TRUE(same_vector(bs3_curve_end_tangent(made.get()), normalise(end), 0.01)) << "end";
             double miss = 0.0;
             for (int i = 0; i <= 1000; ++i) {
                 double const t = range.interpolate(i / 1000.0);
@@ -96,6 +101,24 @@ TEST(NonrationalCurvesTest, TheSplineFollowsTheCurveAtEqualParameters) {
             }
             EXPECT_LE(miss, 1.5 * tol) << made->get_cur()->count() << " poles";
         }
+}
+
+// A periodic curve that crosses itself, and of which the edge takes one loop.
+TEST(NonrationalCurvesTest, OneLoopOfAnEightIsClosedButNotPeriodic) {
+    std::vector<QEBposition> points;
+    std::vector<double> at;
+    for (int i = 0; i <= 64; ++i) {
+        at.push_back(i * pi / 32);
+        points.emplace_back(5 * std::sin(at.back()), 3 * std::sin(2 * at.back()), 0);
+    }
+    QEBvector const slope(5, 6, 0);
+    bs3_curve_def* const line = bs3_curve_interp_knots(65, points.data(), at.data(), slope, slope);
+    bs3_curve_set_periodic(line);
+    intcurve const eight(line, 1e-5);
+    Spline const loop(ko_make_curve_nonrational(eight, QEBinterval(0, pi), 1e-3));
+    EXPECT_TRUE(bs3_curve_closed(loop.get()) && !bs3_curve_periodic(loop.get()));
+    Spline const whole(ko_make_curve_nonrational(eight, QEBinterval(1, 1 + 2 * pi), 1e-3));
+    EXPECT_TRUE(bs3_curve_periodic(whole.get()));
 }
 
 TEST(NonrationalCurvesTest, NothingComesOfARangeWithoutLength) {

@@ -48,11 +48,12 @@ std::vector<CurveCase> curves() {
     QEBposition const centre(1, -2, 3);
     QEBunit_vector const normal(1, 2, 2);
     QEBvector const major(4, -2, 0), tilted = major + 0.3 * normal;
-    auto const round = [&](QEBvector const& axis, double ratio) {
-        return std::make_shared<ellipse>(centre, normal, axis, ratio);
+    auto const round = [&](QEBvector const& axis, double ratio, double offset = 0.0) {
+        return std::make_shared<ellipse>(centre, normal, axis, ratio, offset);
     };
     return {{"line", std::make_shared<straight>(centre, normal, 2.5), {-1, 3}, VORNCurveType::Line},
             {"circle", round(major, 1.0), {0.5, 4}, VORNCurveType::Circle},
+            {"circle whose angles start off its axis", round(major, 1.0, 0.7), {0.5, 4}, VORNCurveType::Circle},
             {"flat ellipse", round(major, 0.4), {5, 8}, VORNCurveType::Ellipse},
             {"ellipse with a longer second axis", round(major, 2.0), {0, 2 * pi}, VORNCurveType::Ellipse},
             {"ellipse given by a tilted axis", round(tilted, 0.4), {0, 1}, VORNCurveType::Ellipse},

@@ -62,10 +62,13 @@ QEBIResult askEllipse(VORNIdentifier const& id, OwnEllipse& own) {
 
     VORNCurveDerivatives3D start(2);
     VORNPoint3D const toStart = curve->eval(0.0, &start) - ellipse->center();
+    auto const startsOn = [&](VORNPoint3D const& axis) {
+        return std::min((toStart - axis).Length(), (toStart + axis).Length()) <= VORNResabs;
+    };
     double const radii[] = {ellipse->majorAxis().Length(), ellipse->minorAxis().Length()};
-    bool const startsOnMajor = std::abs(toStart.Length() - radii[0]) <= std::abs(toStart.Length() - radii[1]);
-    VORNPoint3D const across = (startsOnMajor ? ellipse->minorAxis() : ellipse->majorAxis()).Normalize();
-    if (std::abs(VORNPoint3D::DotProduct(toStart, across)) > VORNResabs) return VORN_E_ERROR;
+    bool const isRound = std::abs(radii[0] - radii[1]) <= VORNResabs; // then every radius is an axis
+    bool const startsOnMajor = startsOn(ellipse->majorAxis());
+    if (!startsOnMajor && !startsOn(ellipse->minorAxis()) && !isRound) return VORN_E_ERROR;
     VORNMorph3D const motion = motionOf(id);
     own = {radii[startsOnMajor ? 0 : 1], radii[startsOnMajor ? 1 : 0],
            VORNPoint3D(ellipse->center()).Transform(motion, false), VORNPoint3D(toStart).Transform(motion, true),

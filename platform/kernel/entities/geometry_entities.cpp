@@ -198,8 +198,7 @@ pcurve PCURVE::equation(int reversed) const {
         shape = m_definition;
     else if (m_reference && is_intcurve(m_reference->equation())) {
         shape = pcurve(static_cast<intcurve const&>(*m_reference->equation()), m_index);
-        auto const own = shape.offset();
-        shape.set_offset({own.du + m_offset.du, own.dv + m_offset.dv});
+        shape.set_offset(m_offset);
     }
     if (reversed) shape.negate();
     return shape;

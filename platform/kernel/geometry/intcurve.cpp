@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/errors.h"
@@ -62,6 +63,7 @@ void int_cur::transform(QEBtransf const& t) {
     if (m_cur) bs3_curve_trans(m_cur.get(), t);
     m_fitol *= t.factor();
     for (int i = 0; i < 2; ++i) {
+        m_fitted[i].reset();
         if (!m_surf[i]) continue;
         if (!is_spline(m_surf[i].get()) &&
             !t.is_similarity()) { // no longer a surface of its kind: the curve lives without
@@ -79,6 +81,7 @@ void int_cur::cut(QEBinterval const& range) {
     QEBinterval const whole = bs3_curve_range(m_cur.get());
     m_cur.reset(bs3_curve_subset(m_cur.get(), range, QEBresabs));
     for (int i = 0; i < 2; ++i) {
+        m_fitted[i].reset();
         auto& line = m_pcur[i];
         if (!line) continue;
         if (turns && m_surf[i] && bs2_curve_range(line.get()) == whole && goes_round(*line, *m_surf[i])) {
@@ -102,6 +105,26 @@ void int_cur::find_discontinuities(bool anew) {
             m_breaks[1].add(-t, order);
         }
     m_breaks_known = true;
+}
+
+// Parameter curves that refer to this one ask at every evaluation, so a fit is made once. It stands apart from m_pcur:
+// it is no part of the model, and others read m_pcur without a lock.
+std::shared_ptr<bs2_curve_def> int_cur::trace(int side) {
+    if (m_pcur[side] || !m_surf[side] || !m_cur) return m_pcur[side];
+    std::lock_guard const guard(m_lazy);
+    auto& fitted = m_fitted[side];
+    if (fitted) return *fitted;
+
+    add();
+    intcurve const whole(this);
+    double space_fit = 0.0, parameter_fit = 0.0;
+    QEBpar_vec shift;
+    fitted = std::shared_ptr<bs2_curve_def>(
+        fit_pcurve_bs2(whole, whole.param_range(), *m_surf[side], m_fitol, space_fit, parameter_fit, shift));
+    bs2_curve_def* const line = fitted->get();
+    bs2_curve_par_trans(line, QEBpar_transf(shift));
+    if (line && whole.periodic() && goes_round(*line, *m_surf[side])) bs2_curve_set_periodic(line);
+    return *fitted;
 }
 
 exact_int_cur::exact_int_cur(bs3_curve_def* shape, double fitol) : int_cur(shape, fitol) {}
@@ -169,6 +192,7 @@ void intcurve::set_cur(bs3_curve_def* shape, double fitol, int, int) {
     if (!own) m_def->m_cur = std::move(taken);
     if (fitol >= 0.0) m_def->m_fitol = fitol;
     m_def->m_breaks_known = false;
+    for (auto& fitted : m_def->m_fitted) fitted.reset();
     if (m_limits.set() && !(whole_range() >> m_limits.range(whole_range()))) {
         QEBinterval const before = m_limits.range(whole_range());
         unlimit();

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <optional>
 
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/runtime/memory.h"
@@ -39,11 +40,13 @@ private:
     void transform(QEBtransf const&);
     void cut(QEBinterval const&);                      // every B-spline to this range of its own parameter
     void find_discontinuities(bool anew);
+    std::shared_ptr<bs2_curve_def> trace(int side);    // 0 or 1: m_pcur, or one fitted to the curve at the first call
     std::atomic<int>               m_uses{1};
     std::unique_ptr<bs3_curve_def> m_cur;
     double                         m_fitol;
     std::shared_ptr<surface const> m_surf[2];
     std::shared_ptr<bs2_curve_def> m_pcur[2];          // shared with parameter curves that refer to this one
+    std::optional<std::shared_ptr<bs2_curve_def>> m_fitted[2];     // by trace(); null: the fit failed
     discontinuity_info             m_breaks[2];        // along the B-spline, and against it
     bool                           m_breaks_known = false;
     std::recursive_mutex           m_lazy;

@@ -46,7 +46,10 @@ void curve_interp::fit(optional_ref<QEBbox const>) {
     detail::spline_row const row = detail::fit_row(on_true_curve, wanted, achieved);
     m_fitted = std::make_unique<bs3_curve_def>(detail::curve_of(row, 0, 3));
     bs3_curve_determine_form(m_fitted.get());
-    if (count < 0 && bs3_curve_closed(m_fitted.get())) bs3_curve_set_periodic(m_fitted.get());
+    // A part of a periodic curve may end where it began and yet not go on from there, like one loop of an eight.
+    bool const smooth =
+        same_vector(bs3_curve_start_tangent(m_fitted.get()), bs3_curve_end_tangent(m_fitted.get()), 1e-3);
+    if (count < 0 && smooth && bs3_curve_closed(m_fitted.get())) bs3_curve_set_periodic(m_fitted.get());
 }
 
 bs3_curve_def* curve_interp::obj_bs(int) { return m_fitted.release(); }

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "platform/kernel/bspline/plane_curves.h"
-#include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
@@ -21,21 +20,10 @@ pcurve::pcurve(bs2_curve_def* shape, double fitol, surface const& on, int, int, 
 pcurve::pcurve(intcurve const& along_surface, int index) {
     int const side = std::abs(index) - 1;
     if (side < 0 || side > 1 || along_surface.undefined()) return;
-    int_cur const& definition = *along_surface.m_def;
+    int_cur& definition = *along_surface.m_def;
     if (!definition.m_surf[side]) return;
-    if (definition.m_pcur[side]) {
-        m_cur = definition.m_pcur[side];
-    } else {
-        // The 2-D curve runs with the B-spline, so it is fitted to the curve that is not reversed.
-        intcurve forward(along_surface);
-        if (forward.reversed()) forward.negate();
-        double space_fit = 0.0, parameter_fit = 0.0;
-        QEBpar_vec shift;
-        m_cur.reset(fit_pcurve_bs2(forward, forward.param_range(), *definition.m_surf[side], definition.m_fitol,
-                                   space_fit, parameter_fit, shift));
-        if (!m_cur) return;
-        m_offset = shift;
-    }
+    m_cur = definition.trace(side);
+    if (!m_cur) return;
     m_surf = definition.m_surf[side];
     m_fitol = definition.m_fitol;
     m_reversed = (index < 0) != along_surface.reversed();

@@ -7,6 +7,7 @@
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/geometry/quadric.h"
@@ -334,6 +335,23 @@ TEST_F(line_on_cylinder, is_fitted_a_parameter_curve_when_it_has_none) {
     pcurve const made(bare, 1);
     ASSERT_TRUE(made.cur());
     for (double const t : {0.1, 1.5, 2.8}) EXPECT_LT(miss(made, bare, t), 1e-4);
+    EXPECT_EQ(pcurve(bare, 1).cur(), made.cur()) << "once for all";
+}
+
+TEST_F(line_on_cylinder, fitted_parameter_curves_go_on_over_the_seam) {
+    std::vector<QEBposition> points;
+    std::vector<double> at;
+    for (int i = 0; i <= 60; ++i) {
+        at.push_back(detail::full_turn * i / 60);
+        points.push_back(tube.eval_position({std::sin(at.back()), at.back()}));
+    }
+    points.back() = points.front();
+    QEBvector const along(0, 2, 1);
+    bs3_curve_def* const crown = bs3_curve_interp_knots(61, points.data(), at.data(), along, along);
+    bs3_curve_set_periodic(crown);
+    intcurve const round(crown, 1e-5, tube);
+    pcurve const made(round, 1);
+    for (double const t : {-1.0, 1.0, 7.5}) EXPECT_LT(miss(made, round, t), 1e-3) << t;
 }
 
 TEST_F(line_on_cylinder, parameter_curves_apply_sense_and_offset_everywhere) {
