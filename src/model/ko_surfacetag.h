@@ -55,7 +55,7 @@ public:
     VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const;
     bs3_surf_def* bspline_bs3(Gk_Span const& span) const;
 
-    // Queries
+    // Queries. A surface without a shape, as model files may hold one, answers with zeros.
     VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat = nullptr) const;
     VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat = nullptr) const;
     Gk_Domain uPrincipalRange() const;                         // [0, period] or [0, 0]; both lift the surface's limits

@@ -17,34 +17,22 @@
 
 namespace {
 
-// The net as plain data. The surface stays the caller's.
-VORNBSplineNetDef3D bsplineFromBS3(bs3_surf_def const* shape) {
-    int uCount = 0, vCount = 0, uKnotCount = 0, vKnotCount = 0;
-    QEBposition* points = nullptr;
-    double *weights = nullptr, *uKnots = nullptr, *vKnots = nullptr;
-    bs3_surface_control_points(shape, uCount, vCount, points);
-    tolm_array_ptr<QEBposition> const ownPoints(points);
-    bs3_surface_weights(shape, uCount, vCount, weights); // null unless it is rational
-    tolm_array_ptr<double> const ownWeights(weights);
-    bs3_surface_knots_u(shape, uKnotCount, uKnots);
-    tolm_array_ptr<double> const ownUKnots(uKnots);
-    bs3_surface_knots_v(shape, vKnotCount, vKnots);
-    tolm_array_ptr<double> const ownVKnots(vKnots);
+Gk_Partition knotsOf(detail::knot_line const& line) {
+    bool const clampedStart = true; // as the kernel keeps every spline
+    return {line.degree, line.knots.data(), static_cast<int>(line.knots.size()), clampedStart, Gk_Def::FuzzKnot};
+}
 
-    VORNPolygonNetWeight3D net(uCount);
-    for (VORNPolygonWeight3D& row : net) {
-        row.reserve(vCount);
-        for (int j = 0; j < vCount; ++j) row.emplace_back(Ko_Pt3(*points++), weights ? *weights++ : 1.0);
+VORNBSplineNetDef3D bsplineFromBS3(bs3_surf_def const* shape) {
+    bs_surface_data const* const data = shape ? shape->get_sur() : nullptr;
+    if (!data) return {};
+    VORNPolygonNetWeight3D net(data->nu());
+    for (int i = 0; i < data->nu(); ++i) {
+        net[i].reserve(data->nv());
+        for (int j = 0; j < data->nv(); ++j) net[i].emplace_back(Ko_Pt3(data->point(i, j)), data->weight(i, j));
     }
-    // Clamped ends need no flag: their knots are equal.
-    return {{bs3_surface_degree_u(shape), uKnots, uKnotCount, false, Gk_Def::FuzzKnot},
-            {bs3_surface_degree_v(shape), vKnots, vKnotCount, false, Gk_Def::FuzzKnot},
-            net,
-            bs3_surface_closed_u(shape) != 0,
-            bs3_surface_closed_v(shape) != 0,
-            VORNBSplineNetDef3D::UnknownPole,
-            VORNBSplineNetDef3D::UnknownPole,
-            false};
+    bool const uCloses = data->form_u != bs_open, vCloses = data->form_v != bs_open;
+    auto const pole = VORNBSplineNetDef3D::UnknownPole; // `getPoles` tells
+    return {knotsOf(data->u), knotsOf(data->v), net, uCloses, vCloses, pole, pole, false};
 }
 
 // The B-spline that a spline itself keeps; null when it has none.
@@ -101,7 +89,7 @@ VORNBSplineNetDef3D Ko_SurfaceTag::bspline(Gk_Span const& span, Gk_ApproxInfo co
     auto const pcurves =
         is_cone(getDef()->equation()) ? Gk_SurfApproxInfo::PCurvesDropped : Gk_SurfApproxInfo::PCurvesFit;
     *made = new Gk_SurfApproxInfo(span, span, pcurves, QEBresfit, Gk_ApproxInfo::AnyForm); // owned by the handle
-    return net ? bsplineFromBS3(net.get()) : VORNBSplineNetDef3D();
+    return bsplineFromBS3(net.get());
 }
 
 VORNDynamicArray<Gk_SurfacePole> Ko_SurfaceTag::getPoles() const {
