@@ -125,8 +125,6 @@ void lose_all(ENTITY* entity, int family, int type) {
     while (ATTRIB* const found = find_attrib(entity, family, type)) found->lose();
 }
 
-double colour_part(double value) { return value > 0.0 ? std::min(value, 1.0) : 0.0; } // 0 for no number, too
-
 } // namespace
 
 bool Ko_AttribTransfer::setGroupType(ENTITY* group, VORNTolmGroupType const& type) {
@@ -260,10 +258,8 @@ bool Ko_AttribTransfer::transferAttributes(ENTITY* created, VORNIdentifier const
     VORN_Attribute_Line_Cap caps[4] = {};
     VORN_Attribute_Line_Join join{};
     if (exporter->GetName(source, name) == VORN_S_OK && !name.isEmpty()) written &= setLabel(created, name);
-    if (exporter->GetColor(source, rgba) == VORN_S_OK) {
-        rgb_color const color(colour_part(rgba[0]), colour_part(rgba[1]), colour_part(rgba[2]));
-        written &= setColor(created, color, true, true);
-    }
+    if (exporter->GetColor(source, rgba) == VORN_S_OK)
+        written &= setColor(created, {rgba[0], rgba[1], rgba[2]}, true, true);
     if (exporter->GetShow(source, visible) == VORN_S_OK && !visible) written &= setShow(created, false);
     if (exporter->GetPick(source, pickable) == VORN_S_OK) number("PICK", pickable);
     if (exporter->GetThickness(source, thickness) == VORN_S_OK) {

@@ -5,6 +5,7 @@
 #include "platform/framework/documents/attribute_exporter.h"
 #include "platform/framework/documents/identifier.h"
 #include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/queries.h"
@@ -80,7 +81,8 @@ bool VORNTolmBRepAttribTransfer::transferPlaneUnboundedness(ENTITY* created, VOR
 }
 
 bool VORNTolmBRepAttribTransfer::setAnalyticSurface(ENTITY* entity, ENTITY* surface) {
-    return attach<ATTRIB_ANALYT_SURF>(entity, surface);
+    bool const usable = !surface || (is_SURFACE(surface) && !surface->dead()); // readers take it for one
+    return usable && attach<ATTRIB_ANALYT_SURF>(entity, surface);
 }
 
 bool VORNTolmBRepAttribTransfer::getAnalyticSurface(ENTITY* entity, ENTITY*& surface) {

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <string>
@@ -33,8 +32,6 @@ template <class Value>
 void add(ENTITY* entity, char const* name, Value value) {
     api_block([&] { check_outcome(api_add_generic_named_attribute(entity, name, value, 1, 1, 1, 2)); });
 }
-
-double fraction(double value) { return value > 0.0 ? std::min(value, 1.0) : 0.0; } // 0 for no number, too
 
 } // namespace
 
@@ -84,10 +81,11 @@ bool VORNTolmBRepAttribTransfer::transferOldIgesHuskLabels(ENTITY* entity, VORNH
 }
 
 bool VORNTolmBRepAttribTransfer::transferOldIgesHuskColors(ENTITY* entity, VORNHashList<ATTRIB*>& collected) {
-    return convert_all<ATTRIB_PRAV_IGES_COLOR>(entity, collected, [&](ATTRIB_PRAV_IGES_COLOR const& old) {
-        auto const& [red, green, blue] = old.rgb;
-        Ko_AttribTransfer::setColor(entity, {fraction(red), fraction(green), fraction(blue)}, false, false);
-    });
+    ATTRIB_PRAV_IGES_COLOR const* last = nullptr; // an entity has one colour, and each would replace the one before
+    bool const has_attributes =
+        convert_all<ATTRIB_PRAV_IGES_COLOR>(entity, collected, [&](ATTRIB_PRAV_IGES_COLOR const& old) { last = &old; });
+    if (last) Ko_AttribTransfer::setColor(entity, {last->rgb[0], last->rgb[1], last->rgb[2]}, false, false);
+    return has_attributes;
 }
 
 bool VORNTolmBRepAttribTransfer::transferOldIgesHuskLineFonts(ENTITY* entity, VORNHashList<ATTRIB*>& collected) {

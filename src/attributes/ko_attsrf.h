@@ -5,8 +5,9 @@
 
 // Keeps a face's analytic surface while the face itself carries a B-spline in its place.
 //
-// The attribute owns one use of the surface. Pieces and copies of the face get a copy of the surface for themselves. Model
-// files keep the attribute but not the surface, so a restored one holds none.
+// The attribute owns one use of the surface and moves it along with the face; so it wants one that no face has. Pieces and
+// copies of the face get a copy of the surface for themselves. Model files keep the attribute but not the surface, so a
+// restored one holds none.
 EXPORTED_ENTITY_CLASS(ATTRIB_ANALYT_SURF);
 class VORN_TOLM_EXPORT ATTRIB_ANALYT_SURF : public persisted_attrib<ATTRIB_ANALYT_SURF, ATTRIB> {
 public:

@@ -60,6 +60,15 @@ TEST_F(KeptSurfaceTest, GoesWithItsBody) {
     EXPECT_FALSE(Transfer::setAnalyticSurface(nullptr, nullptr));
 }
 
+TEST_F(KeptSurfaceTest, IsALivingSurfaceOrNone) {
+    FACE* const other = first_face(make_cube());
+    EXPECT_FALSE(Transfer::setAnalyticSurface(other, body));
+    holder(face)->lose();
+    EXPECT_FALSE(Transfer::setAnalyticSurface(other, surface)) << "it is dead";
+    EXPECT_TRUE(Transfer::setAnalyticSurface(other, nullptr));
+    EXPECT_EQ(kept(other), nullptr);
+}
+
 TEST_F(KeptSurfaceTest, EachPieceAndCopyHasItsOwn) {
     ASSERT_TRUE(api_split_face(face, 1, 0, 2.0).ok());
     FACE* const piece = face->next();

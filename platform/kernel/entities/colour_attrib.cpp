@@ -1,5 +1,7 @@
 #include "platform/kernel/entities/colour_attrib.h"
 
+#include <algorithm>
+
 #include "platform/kernel/runtime/memory.h"
 
 static mmgr_start const start;
@@ -12,7 +14,11 @@ REGISTER_ENTITY_CLASS(RH_MATERIAL, ENTITY, "rh_material");
 REGISTER_ENTITY_CLASS(ATTRIB_RH, ATTRIB, "attrib_rh");
 REGISTER_ENTITY_CLASS(ATTRIB_RENDER, ATTRIB_RH, "attrib_render");
 
-rgb_color::rgb_color(double red, double green, double blue) : m_red(red), m_green(green), m_blue(blue) {}
+// Files and sources say what they like.
+static double fraction(double value) { return value > 0.0 ? std::min(value, 1.0) : 0.0; } // 0 for no number, too
+
+rgb_color::rgb_color(double red, double green, double blue)
+    : m_red(fraction(red)), m_green(fraction(green)), m_blue(fraction(blue)) {}
 
 rgb_color::rgb_color(int index) {
     static constexpr double colors[][3] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1},
