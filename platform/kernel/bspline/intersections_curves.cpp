@@ -53,7 +53,7 @@ void add_chords(polyline& line, double from, double to, QEBposition const& a, QE
         QEBvector slope, unused;
         line.eval(from + share * (to - from), p, slope, unused);
         bow = std::max(bow, (p - (a + way * share)).len());
-        turn += std::atan2((last * slope).len(), dot(last, slope));
+        if (share > 0) turn += std::atan2((last * slope).len(), dot(last, slope));
         last = slope;
     }
     if (turn > most && depth < 8 && bow > QEBresabs) {

@@ -148,3 +148,19 @@ TEST(CurveCurveIntersection, ACurveMeetsItselfWhereItCrossesOrTurnsBack) {
 }
 
 } // namespace
+
+// Whole circles, because the direction of a chord once decided how finely it was cut.
+TEST(CurveCurveIntersection, LooksAtACircleOncePerChord) {
+    struct : ellipse {
+        using ellipse::ellipse;
+        void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs, int n, int side) const override {
+            ++evaluations;
+            ellipse::evaluate(t, p, derivs, n, side);
+        }
+        mutable int evaluations = 0;
+    } const circle(QEBposition(), z_axis, QEBvector(540, 0, 0), 1.0);
+    QEBinterval const turn(0, 2 * pi);
+    ellipse const inner(QEBposition(), z_axis, QEBvector(7, 0, 0), 1.0);
+    EXPECT_TRUE(taken(d3_cu_cu_int(circle, turn, inner, turn, 1e-6)).empty());
+    EXPECT_LT(circle.evaluations, 500);
+}
