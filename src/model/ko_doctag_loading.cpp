@@ -159,7 +159,7 @@ bool Ko_DocumentTag::AddLayers(VORNDynamicArray<QEBGROUP*> const& layers) {
 bool Ko_DocumentTag::AddLayerFilters(ENTITY_LIST const& filters) { return AddLayerFilters(groupsAmong(filters)); }
 
 bool Ko_DocumentTag::AddLayerFilters(VORNDynamicArray<QEBGROUP*> const& filters) {
-    takeIn<VORNString>(groupsWith(readLabel, filters), layerFilters_, readName);
+    takeIn(groupsWith(readLabel, filters), layerFilters_, readName);
     return true;
 }
 
