@@ -166,16 +166,20 @@ TEST(IgesConversionTest, SeveralComeInOrderAndOthersStay) {
     FACE* const face = first_face(body);
     auto* const range = new ATTRIB_PRAV_IGES_SURF_RANGE(face);
     for (int layer : {3, 5}) (new ATTRIB_PRAV_IGES_LAYER(face))->layer_number = layer;
+    for (double red : {0.25, 0.5}) (new ATTRIB_PRAV_IGES_COLOR(face))->rgb[0] = red;
     new ATTRIB_PRAV_IGES_DE_ENTRY(face, 1);
     auto* const on_lump = new ATTRIB_PRAV_IGES_LAYER(body->lump());
 
     VORNHashList<ATTRIB*> collected;
     EXPECT_TRUE(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributes(face, collected));
-    EXPECT_EQ(collected.GetCount(), 3);
-    while (find_attrib(face, ATTRIB_PRAV_IGES_LAYER_TYPE)) find_attrib(face, ATTRIB_PRAV_IGES_LAYER_TYPE)->lose();
-    find_attrib(face, ATTRIB_PRAV_IGES_DE_ENTRY_TYPE)->lose();
+    EXPECT_EQ(collected.GetCount(), 5);
+    for (ATTRIB* old = nullptr; collected.Next(old);) {
+        EXPECT_EQ(old->owner(), face);
+        old->lose();
+    }
     range->unhook();
-    EXPECT_EQ(said_of(face), R"("ATTRIB_XTOLM_ID" "DE:1", "ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5)");
+    EXPECT_EQ(said_of(face),
+              R"("ATTRIB_XTOLM_ID" "DE:1", "ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5, 0.5 0.0 0.0)");
 
     VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body);
     EXPECT_FALSE(range->dead());
