@@ -17,9 +17,13 @@ struct ProfileMotion : VORNIdentifierCast {
     VORNMorph3D morph;
 };
 
-VORNMorph3D motionOf(VORNIdentifier const& id) {
+VORNMorph3D const* motionOf(VORNIdentifier const& id) { // null for all but profiles
     auto const* const motion = dynamic_cast<ProfileMotion const*>(static_cast<VORNIdentifierCast*>(id.GetCastHandle()));
-    return motion ? motion->morph : VORNMorph3D();
+    return motion ? &motion->morph : nullptr;
+}
+
+VORNPoint3D moved(VORNPoint3D point, VORNMorph3D const* motion, bool asVector) {
+    return motion ? point.Transform(*motion, asVector) : point;
 }
 
 template <class Object>
@@ -69,10 +73,9 @@ QEBIResult askEllipse(VORNIdentifier const& id, OwnEllipse& own) {
     bool const isRound = std::abs(radii[0] - radii[1]) <= VORNResabs; // then every radius is an axis
     bool const startsOnMajor = startsOn(ellipse->majorAxis());
     if (!startsOnMajor && !startsOn(ellipse->minorAxis()) && !isRound) return VORN_E_ERROR;
-    VORNMorph3D const motion = motionOf(id);
-    own = {radii[startsOnMajor ? 0 : 1], radii[startsOnMajor ? 1 : 0],
-           VORNPoint3D(ellipse->center()).Transform(motion, false), VORNPoint3D(toStart).Transform(motion, true),
-           VORNPoint3D::VectorProduct(toStart, start.derivative(1)).Transform(motion, true)};
+    VORNMorph3D const* const motion = motionOf(id);
+    own = {radii[startsOnMajor ? 0 : 1], radii[startsOnMajor ? 1 : 0], moved(ellipse->center(), motion, false),
+           moved(toStart, motion, true), moved(VORNPoint3D::VectorProduct(toStart, start.derivative(1)), motion, true)};
     return VORN_S_OK;
 }
 
@@ -137,9 +140,9 @@ QEBIResult VORNGkGeometryExporter::GetLine(VORNIdentifier const& id, double* poi
     curve->traverse(&recorder);
     auto const* const line = std::get_if<VORNLineDef3D>(&recorder.definition);
     if (!line || !line->isDefined()) return VORN_E_FAIL;
-    VORNMorph3D const motion = motionOf(id);
-    writePoint(VORNPoint3D(line->rootPoint()).Transform(motion, false), point);
-    writePoint(VORNPoint3D(line->direction()).Transform(motion, true), direction);
+    VORNMorph3D const* const motion = motionOf(id);
+    writePoint(moved(line->rootPoint(), motion, false), point);
+    writePoint(moved(line->direction(), motion, true), direction);
     return VORN_S_OK;
 }
 
@@ -176,9 +179,9 @@ QEBIResult VORNGkGeometryExporter::GetBSplineCurve(VORNIdentifier const& id, int
     VORNBSplineDef3D spline = definition ? definition->getData() : curve->base()->bspline(VORNResabs, nullptr);
     if (!spline.isDefined()) return VORN_E_FAIL;
 
-    VORNMorph3D const motion = motionOf(id);
+    VORNMorph3D const* const motion = motionOf(id);
     for (VORNWeightPoint3D& pole : spline.controlPoints())
-        pole = {VORNPoint3D(pole.GetCoords()).Transform(motion, false), pole.GetWeight()};
+        pole = {moved(pole.GetCoords(), motion, false), pole.GetWeight()};
     if (isConic(*curve) && curve->map()) spline.apply(*curve->map());
     framework_detail::hand_out(spline, degree, poleCount, poles, knotCount, knots, multiplicities, weights);
     form = splineForm(spline.isPeriodic(), spline.isClampedEnds());
@@ -202,10 +205,10 @@ QEBIResult VORNGkGeometryExporter::GetIntersectionCurve(VORNIdentifier const& id
 QEBIResult VORNGkGeometryExporter::EvaluateCurve(VORNIdentifier const& id, double t, double* point, double* tangent) {
     auto const* const curve = nativeObject<VORNCurve3D>(id);
     if (!curve) return VORN_E_INVALID_ARGUMENT;
-    VORNMorph3D const motion = motionOf(id);
+    VORNMorph3D const* const motion = motionOf(id);
     VORNCurveDerivatives3D derivatives(2);
-    writePoint(curve->eval(t, &derivatives).Transform(motion, false), point);
-    writePoint(derivatives[1].Transform(motion, true), tangent);
+    writePoint(moved(curve->eval(t, &derivatives), motion, false), point);
+    writePoint(moved(derivatives[1], motion, true), tangent);
     return VORN_S_OK;
 }
 

@@ -8,8 +8,9 @@
 Gk_Partition::Gk_Partition(int degree, double const* knots, int count, bool clampedStart, double tolerance)
     : degree_(degree) {
     for (int i = 0; i < count; ++i) {
-        bool const joins =
-            i > 0 && ((clampedStart && i <= degree) || std::abs(knots[i] - knots_.back().value) <= tolerance);
+        // No knot stands more often than degree + 1 times: over a very short domain both ends are within the tolerance.
+        bool const joins = i > 0 && knots_.back().multiplicity <= degree &&
+                           ((clampedStart && i <= degree) || std::abs(knots[i] - knots_.back().value) <= tolerance);
         if (joins)
             ++knots_.back().multiplicity;
         else

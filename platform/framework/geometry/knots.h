@@ -17,7 +17,7 @@ class Gk_Partition {                                          // a knot vector
 public:
     Gk_Partition() = default;                                 // no knots
     // From a full list of poles + degree + 1 values. Values within the tolerance of the first of their run are one
-    // knot; with clampedStart the first degree + 1 values are one whatever their distance.
+    // knot, up to degree + 1 of them; with clampedStart the first degree + 1 values are one whatever their distance.
     Gk_Partition(int degree, double const* knots, int count, bool clampedStart, double tolerance);
     Gk_Partition(int degree, std::vector<Gk_BreakPt> const& knots) : degree_(degree), knots_(knots) {}
     // From foreign arrays: a multiplicity below 1 drops its knot, one that no curve of so many poles can have is cut.

@@ -84,6 +84,8 @@ TEST(KnotVectors, JoinValuesAndKnowTheirDomain) {
     EXPECT_EQ(clamped.knotList().size(), 10u);
     double const loose[] = {-1e-3, 0, 1e-3, 2, 3, 4};
     EXPECT_EQ(Gk_Partition(2, loose, 6, true, 1e-9)[0].multiplicity, 3);
+    double const tiny[] = {0, 0, 0, 5e-10, 5e-10, 5e-10}; // the ends of a short arc of a huge circle stay apart
+    EXPECT_EQ(Gk_Partition(2, tiny, 6, true, 1e-9).domain().high(), 5e-10);
 
     double const open[] = {-2, -1, 0, 1, 2, 3, 4, 5};
     Gk_Partition const unclamped(2, open, 8, false, 1e-9);
