@@ -19,12 +19,10 @@ VORNDynamicArray<View*> reachedFrom(Ko_VertexTag const& vertex, View* (Ko_Coedge
     VORNHashList<Ko_CoedgeTag*> coedges;
     vertex.fetchIncidentCoedgeList(coedges);
     VORNHashList<View*> reached;
-    Ko_CoedgeTag* coedge = nullptr;
-    while (coedges.Next(coedge))
+    for (Ko_CoedgeTag* coedge = nullptr; coedges.Next(coedge);)
         if (View* const view = (coedge->*lead)()) reached.Add(view);
     VORNDynamicArray<View*> views;
-    View* view = nullptr;
-    while (reached.Next(view)) views.add(view);
+    for (View* view = nullptr; reached.Next(view);) views.add(view);
     return views;
 }
 
