@@ -27,17 +27,28 @@ bool hasPoint(ENTITY* entity) {
     return false;
 }
 
-bool isAcornBodyEdge(EDGE* edge) { return hasPoint(edge); }
+// Nearly every edge has a curve, which saves it the query.
+bool isAcornBodyEdge(EDGE* edge) { return edge && !edge->geometry() && hasPoint(edge); }
 
 VORNDynamicArray<Ko_VertexTag*> endsOf(VORNDynamicArray<Ko_EdgeTag*> const& edges) {
     VORNHashList<Ko_VertexTag*> distinct;
-    for (Ko_EdgeTag const* const edge : edges) {
-        distinct.Add(edge->getStartVertex());
-        distinct.Add(edge->getEndVertex());
-    }
+    for (Ko_EdgeTag const* const edge : edges)
+        for (Ko_VertexTag* const vertex : {edge->getStartVertex(), edge->getEndVertex()})
+            if (vertex) distinct.Add(vertex);
     VORNDynamicArray<Ko_VertexTag*> vertices;
     for (Ko_VertexTag* vertex = nullptr; distinct.Next(vertex);) vertices.add(vertex);
     return vertices;
+}
+
+VORNKOBodyEdges::VORNKOBodyEdges(Ko_BodyTag const* body) {
+    for (Ko_EdgeTag* const edge : listOf<Ko_EdgeTag>(found(api_get_edges, body->getDef()))) {
+        if (!edge->isWire())
+            ofFaces.add(edge);
+        else if (!isAcornBodyEdge(edge->getDef()))
+            ofWires.add(edge);
+        else
+            dotVertices.add(edge->getStartVertex());
+    }
 }
 
 VORNKOBodyContents::VORNKOBodyContents(Ko_BodyTag const* body) {
@@ -51,36 +62,32 @@ VORNKOBodyContents::VORNKOBodyContents(Ko_BodyTag const* body) {
 
 void VORNKOBodyCache::Fill(Ko_BodyTag* body) {
     if (!body) return;
-    for (Ko_LumpTag* const lump : body->getLumps()) lumps_.add(lump);
-    for (Ko_FaceTag* const face : body->getFaces()) faces_.add(face);
-    for (Ko_EdgeTag* const edge : listOf<Ko_EdgeTag>(found(api_get_edges, body->getDef()))) {
-        if (!edge->isWire())
-            edges_.add(edge);
-        else if (!isAcornBodyEdge(edge->getDef()))
-            wireEdges_.add(edge);
-        else
-            dotVertices_.add(edge->getStartVertex());
-    }
-    vertices_ = endsOf(edges_);
-    wireVertices_ = endsOf(wireEdges_);
+    lumps_ = body->getLumps();
+    shells_.clear();
+    for (Ko_LumpTag const* const lump : lumps_)
+        for (Ko_ShellTag* const shell : lump->getShells()) shells_.add(shell);
+    faces_ = body->getFaces();
+    edges_ = VORNKOBodyEdges(body);
+    vertices_ = endsOf(edges_.ofFaces);
+    wireVertices_ = endsOf(edges_.ofWires);
     contents_ = VORNKOBodyContents(body);
     isClosedSolid_ = is_closed_solid_body(body->getDef());
 }
 
 int VORNKOBodyCache::getNumberOfFaces() const { return faces_.count(); }
-int VORNKOBodyCache::getNumberOfTrimFaces() const { return trimFaces_.count(); }
-int VORNKOBodyCache::getNumberOfEdges() const { return edges_.count(); }
-int VORNKOBodyCache::getNumberOfWireEdges() const { return wireEdges_.count(); }
+int VORNKOBodyCache::getNumberOfTrimFaces() const { return 0; }
+int VORNKOBodyCache::getNumberOfEdges() const { return edges_.ofFaces.count(); }
+int VORNKOBodyCache::getNumberOfWireEdges() const { return edges_.ofWires.count(); }
 int VORNKOBodyCache::getNumberOfVertices() const { return vertices_.count(); }
-int VORNKOBodyCache::getNumberOfDotVertices() const { return dotVertices_.count(); }
+int VORNKOBodyCache::getNumberOfDotVertices() const { return edges_.dotVertices.count(); }
 int VORNKOBodyCache::getNumberOfWireVertices() const { return wireVertices_.count(); }
 int VORNKOBodyCache::getNumberOfLumps() const { return lumps_.count(); }
 
 Ko_FaceTag* VORNKOBodyCache::getFaceAt(int i) const { return elementAt(faces_, i); }
-Ko_FaceTag* VORNKOBodyCache::getTrimFaceAt(int i) const { return elementAt(trimFaces_, i); }
-Ko_EdgeTag* VORNKOBodyCache::getEdgeAt(int i) const { return elementAt(edges_, i); }
-Ko_EdgeTag* VORNKOBodyCache::getWireEdgeAt(int i) const { return elementAt(wireEdges_, i); }
+Ko_FaceTag* VORNKOBodyCache::getTrimFaceAt(int) const { return nullptr; }
+Ko_EdgeTag* VORNKOBodyCache::getEdgeAt(int i) const { return elementAt(edges_.ofFaces, i); }
+Ko_EdgeTag* VORNKOBodyCache::getWireEdgeAt(int i) const { return elementAt(edges_.ofWires, i); }
 Ko_VertexTag* VORNKOBodyCache::getVertexAt(int i) const { return elementAt(vertices_, i); }
-Ko_VertexTag* VORNKOBodyCache::getDotVertexAt(int i) const { return elementAt(dotVertices_, i); }
+Ko_VertexTag* VORNKOBodyCache::getDotVertexAt(int i) const { return elementAt(edges_.dotVertices, i); }
 Ko_VertexTag* VORNKOBodyCache::getWireVertexAt(int i) const { return elementAt(wireVertices_, i); }
 Ko_LumpTag* VORNKOBodyCache::getLumpAt(int i) const { return elementAt(lumps_, i); }

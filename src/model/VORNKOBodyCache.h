@@ -10,7 +10,18 @@ class Ko_BodyTag;
 class Ko_EdgeTag;
 class Ko_FaceTag;
 class Ko_LumpTag;
+class Ko_ShellTag;
 class Ko_VertexTag;
+
+// A body's edges, told apart. An edge that stands for a point is listed as its vertex alone.
+struct VORNKOBodyEdges {
+    VORNKOBodyEdges() = default;
+    explicit VORNKOBodyEdges(Ko_BodyTag const* body);
+
+    VORNDynamicArray<Ko_EdgeTag*>   ofFaces;
+    VORNDynamicArray<Ko_EdgeTag*>   ofWires;
+    VORNDynamicArray<Ko_VertexTag*> dotVertices;               // one for each edge that is a point
+};
 
 // A body's lumps and wires, sorted as an export tells them apart. To sort them, all their edges and faces are looked at:
 // read the record's own while the body has one.
@@ -30,7 +41,7 @@ struct VORNKOBodyContents {
 // Ko_DocumentTag::bodyCacheMap holds a body's record, Ko_BodyTag answers from it.
 class VORNKOBodyCache {
 public:
-    void Fill(Ko_BodyTag* body);                               // appends, so once a record; null: nothing
+    void Fill(Ko_BodyTag* body);                               // anew each time; null: nothing
 
     // An index outside the count gives null. All but the vertices stand in the kernel's order.
     int getNumberOfFaces() const;
@@ -54,15 +65,16 @@ public:
     VORNKOBodyContents const& getContents() const { return contents_; }
     bool isClosedSolid() const { return isClosedSolid_; }
 
+    // Those of the lumps, which have records of their own. Only good as keys: the body may have lost them since.
+    VORNDynamicArray<Ko_ShellTag*> const& getShells() const { return shells_; }
+
 private:
     VORNDynamicArray<Ko_FaceTag*>   faces_;
-    VORNDynamicArray<Ko_FaceTag*>   trimFaces_;
-    VORNDynamicArray<Ko_EdgeTag*>   edges_;
-    VORNDynamicArray<Ko_EdgeTag*>   wireEdges_;
+    VORNKOBodyEdges                 edges_;
     VORNDynamicArray<Ko_VertexTag*> vertices_;
-    VORNDynamicArray<Ko_VertexTag*> dotVertices_;
     VORNDynamicArray<Ko_VertexTag*> wireVertices_;
     VORNDynamicArray<Ko_LumpTag*>   lumps_;
+    VORNDynamicArray<Ko_ShellTag*>  shells_;
     VORNKOBodyContents              contents_;
     bool                            isClosedSolid_ = false;
 };

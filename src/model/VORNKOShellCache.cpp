@@ -7,8 +7,7 @@
 #include "platform/kernel/entities/solid.h"
 
 void VORNKOShellCache::Fill(Ko_ShellTag* shell) {
-    if (!shell) return;
-    for (FACE* const face : linked(shell->getDef()->face())) faces_.add(Ko_FaceTag::of(face));
+    if (shell) faces_ = listOf<Ko_FaceTag>(linked(shell->getDef()->face()));
 }
 
 int VORNKOShellCache::getNumberOfFaces() const { return faces_.count(); }

@@ -17,7 +17,6 @@
 #include "healing/VORNPreprocessTolmutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
-#include "model/ko_lumptag.h"
 #include "model/ko_shelltag.h"
 
 long VORNCreateTolmBRepExporter(VORNDocument* document, VORNBRepExporter** out) {
@@ -225,10 +224,9 @@ void VORNTolmBRepExporter::prepare(Ko_BodyTag* body) {
     prepared_ = Prepared();
     prepared_.body = body->getDef()->number();
     prepared_.topology = recordOf<VORNKOBodyCache>(Ko_DocumentTag::bodyCacheMap, body);
-    for (int i = 0; i < prepared_.topology->getNumberOfLumps(); ++i)
-        for (Ko_ShellTag* const shell : prepared_.topology->getLumpAt(i)->getShells())
-            prepared_.shells.Add(shell->getDef()->number(),
-                                 recordOf<VORNKOShellCache>(Ko_DocumentTag::shellCacheMap, shell));
+    for (Ko_ShellTag* const shell : prepared_.topology->getShells())
+        prepared_.shells.Add(shell->getDef()->number(),
+                             recordOf<VORNKOShellCache>(Ko_DocumentTag::shellCacheMap, shell));
 }
 
 void VORNTolmBRepExporter::release(Ko_BodyTag* body) {

@@ -76,9 +76,7 @@ Ko_EdgeTag* Ko_BodyTag::getEdgeAt(int i) const {
     return pick(this, i, &VORNKOBodyCache::getEdgeAt, &Ko_BodyTag::getEdges);
 }
 
-VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getEdges() const {
-    return listOf<Ko_EdgeTag>(found(api_get_edges, getDef()), std::not_fn(&Ko_EdgeTag::isWire));
-}
+VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getEdges() const { return VORNKOBodyEdges(this).ofFaces; }
 
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getVertices() const { return endsOf(getEdges()); }
 
@@ -90,9 +88,7 @@ Ko_EdgeTag* Ko_BodyTag::getWireEdgeAt(int i) const {
     return pick(this, i, &VORNKOBodyCache::getWireEdgeAt, &Ko_BodyTag::getWireEdges);
 }
 
-VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getWireEdges() const {
-    return listOf<Ko_EdgeTag>(found(api_get_edges, getDef()), &Ko_EdgeTag::isWire);
-}
+VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getWireEdges() const { return VORNKOBodyEdges(this).ofWires; }
 
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getWireVertices() const { return endsOf(getWireEdges()); }
 
@@ -104,12 +100,7 @@ Ko_VertexTag* Ko_BodyTag::getDotVertexAt(int i) const {
     return pick(this, i, &VORNKOBodyCache::getDotVertexAt, &Ko_BodyTag::getDotVertices);
 }
 
-VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getDotVertices() const {
-    VORNDynamicArray<Ko_VertexTag*> vertices;
-    for (Ko_EdgeTag const* const edge : getWireEdges())
-        if (isAcornBodyEdge(edge->getDef())) vertices.add(edge->getStartVertex());
-    return vertices;
-}
+VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getDotVertices() const { return VORNKOBodyEdges(this).dotVertices; }
 
 bool Ko_BodyTag::isSolidBody() const { return firstFace(getDef()->lump()); }
 
@@ -131,7 +122,7 @@ bool Ko_BodyTag::isWireBody() const {
     return false;
 }
 
-bool Ko_BodyTag::isVertexBody() const { return isWireBody() && hasPoint(getDef()); }
+bool Ko_BodyTag::isVertexBody() const { return isWireBody() && getDotVertices().count() > 0; }
 
 QEBIResult Ko_BodyTag::GetBoundingBox(VORNBox3D& box) const {
     QEBposition low, high;

@@ -43,7 +43,7 @@ public:
     Ko_EdgeTag* getEdgeAt(int i) const;
     VORNDynamicArray<Ko_EdgeTag*> getEdges() const;
     VORNDynamicArray<Ko_VertexTag*> getVertices() const;       // the ends of getEdges(), each once
-    int getNumberOfWireEdges() const;                          // points are among them; left out while there is a record
+    int getNumberOfWireEdges() const;                          // without those that are points
     Ko_EdgeTag* getWireEdgeAt(int i) const;
     VORNDynamicArray<Ko_EdgeTag*> getWireEdges() const;
     VORNDynamicArray<Ko_VertexTag*> getWireVertices() const;   // the ends of getWireEdges(), each once
@@ -56,7 +56,7 @@ public:
     bool isClosedSolid() const;                                // all its shells are closed, and no face is double-sided
     bool isTrimBody() const;                                   // it has exactly one
     bool isWireBody() const;                                   // there is a wire, in the body or in any shell
-    bool isVertexBody() const;                                 // point body: a wire body with an edge that is a point
+    bool isVertexBody() const;                                 // point body: there is a dot vertex
 
     // The body as a whole
     QEBIResult GetBoundingBox(VORNBox3D& box) const;           // on failure a box of no size at the origin

@@ -12,7 +12,6 @@
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_lumptag.h"
-#include "model/ko_shelltag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/solid.h"
@@ -181,23 +180,26 @@ void Ko_DocumentTag::FillCache(Ko_BodyTag* body) {
     if (!body || !is_BODY(body->getEntity()) || bodyCacheMap.find(body)) return;
     auto const record = std::make_shared<VORNKOBodyCache>();
     record->Fill(body);
+    for (Ko_ShellTag* const shell : record->getShells()) {
+        auto const faces = std::make_shared<VORNKOShellCache>();
+        faces->Fill(shell);
+        shellCacheMap.set(shell, faces);
+    }
     bodyCacheMap.set(body, record);
-    for (Ko_LumpTag* const lump : body->getLumps())
-        for (Ko_ShellTag* const shell : lump->getShells()) {
-            auto const faces = std::make_shared<VORNKOShellCache>();
-            faces->Fill(shell);
-            shellCacheMap.set(shell, faces);
-        }
 }
 
 void Ko_DocumentTag::FillCache() {
     for (ENTITY* const body : bodiesAmong(solids_)) FillCache(Ko_BodyTag::ofEntity(body));
 }
 
-// Shells may have records when their body has none: it was taken apart, or another document just cleaned the maps.
+// Drops the shells of then and of now: the body may have been changed or taken apart since, and another document may just
+// have cleaned the maps.
 void Ko_DocumentTag::ReleaseCache(Ko_BodyTag* body) {
+    auto const drop = [](VORNDynamicArray<Ko_ShellTag*> const& shells) {
+        for (Ko_ShellTag* const shell : shells) shellCacheMap.Remove(shell);
+    };
     if (!body || !is_BODY(body->getEntity())) return;
-    for (Ko_LumpTag* const lump : body->getLumps())
-        for (Ko_ShellTag* const shell : lump->getShells()) shellCacheMap.Remove(shell);
+    if (auto const record = bodyCacheMap.find(body)) drop(record->getShells());
+    for (Ko_LumpTag* const lump : body->getLumps()) drop(lump->getShells());
     bodyCacheMap.remove(body);
 }

@@ -76,8 +76,8 @@ VORNDynamicArray<Ko_EdgeTag*> Ko_FaceTag::getEdges() const {
 bool Ko_FaceTag::isTrimFace() const { return false; }
 
 bool Ko_FaceTag::addLoop(Ko_LoopTag* loop) {
-    if (!loop) return true;
     LOOP* const first = getDef()->loop();
+    if (!loop || loop->getDef() == first) return true;
     getDef()->set_loop(loop->getDef());
     loop->getDef()->set_next(first);
     return true;

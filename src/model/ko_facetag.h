@@ -70,7 +70,7 @@ public:
     static bool ExtendSurface(surface*& spline, QEBpar_box& span);
 
     // Repair
-    void processForPeriodicity(bool splitAnalytic);            // cuts it in u and v where its surface is periodic
+    void processForPeriodicity(bool splitAnalytic);            // where its surface is: cuts it in mid u and at the end of v
     bool NeedsLoopAtConicalFaceApex() const;                   // it covers its cone's apex, and no boundary tells so
     void AddLoopAtConicalFaceApex();                           // then adds one
     bool trim();                                               // the surface, down to the face; false: failed or option off

@@ -56,7 +56,9 @@ void Ko_FaceTag::processForPeriodicity(bool splitAnalytic) {
     surface const* const shape = getDef()->geometry()->equation(); // null: a surface without a shape
     bool const inU = shape && shape->periodic_u(), inV = shape && shape->periodic_v();
     if (!inU && !inV) return;
-    Gk_Span const span = getSpan(); // of the whole face, for both cuts
+    // Both cuts go by the span of the whole face. The one in v only opens a band that runs round between two rings: where
+    // the face already ends at a seam, it runs along that and changes nothing.
+    Gk_Span const span = getSpan();
     if (inU) api_block([&] { sg_split_face_at_parameter(getDef(), 1, span.u().locate(0.5)); });
     if (inV) api_block([&] { sg_split_face_at_parameter(getDef(), 0, span.v().high()); });
 }

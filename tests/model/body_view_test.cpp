@@ -3,6 +3,9 @@
 #include "model/VORNKOBodyCache.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/ko_looptag.h"
 #include "model/ko_lumptag.h"
 #include "model/ko_vertextag.h"
 #include "platform/framework/base/boxes.h"
@@ -45,6 +48,7 @@ std::string walk(Ko_BodyTag const* body) {
     add(body->getNumberOfLumps(), [&](int i) { return body->getLumpAt(i); });
     add(body->getNumberOfFaces(), [&](int i) { return body->getFaceAt(i); });
     add(body->getNumberOfEdges(), [&](int i) { return body->getEdgeAt(i); });
+    add(body->getNumberOfWireEdges(), [&](int i) { return body->getWireEdgeAt(i); });
     add(body->getNumberOfDotVertices(), [&](int i) { return body->getDotVertexAt(i); });
     return answers;
 }
@@ -71,7 +75,6 @@ TEST(BodyViewTest, WithAndWithoutARecordTheAnswersAreTheSame) {
         record->Fill(body);
         Ko_DocumentTag::bodyCacheMap.set(body, record);
         EXPECT_EQ(walk(body), asked);
-        EXPECT_EQ(body->getDotVertices().count(), record->getNumberOfDotVertices());
         Ko_DocumentTag::bodyCacheMap.remove(body);
     }
 }
@@ -89,7 +92,7 @@ TEST(BodyViewTest, OnlyLumpsWithFacesCount) {
     EXPECT_FALSE(view->isSolidBody());
 }
 
-TEST(BodyViewTest, ThePointsOfAWireAreItsPointsAlone) {
+TEST(BodyViewTest, APointIsAVertexAndNoWireEdge) {
     BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
     SHELL* const shell = body->lump()->shell();
     SHELL* const other = make_point({5, 5, 5})->lump()->shell();
@@ -99,9 +102,25 @@ TEST(BodyViewTest, ThePointsOfAWireAreItsPointsAlone) {
     shell->wire()->set_next(point);
     Ko_BodyTag const* const view = Ko_BodyTag::of(body);
     EXPECT_TRUE(view->isVertexBody());
-    EXPECT_EQ(view->getNumberOfWireEdges(), 2);
+    ASSERT_EQ(view->getNumberOfWireEdges(), 1);
+    EXPECT_EQ(view->getWireEdgeAt(0), Ko_EdgeTag::of(shell->wire()->coedge()->edge()));
+    EXPECT_EQ(view->getWireVertices().count(), 2);
     ASSERT_EQ(view->getNumberOfDotVertices(), 1);
     EXPECT_EQ(view->getDotVertexAt(0), Ko_VertexTag::of(point->coedge()->start()));
+}
+
+// The loop that closes a cone's apex looks like a point, too.
+TEST(BodyViewTest, AnApexIsNoPoint) {
+    BODY* const cone = make_frustum({0, 0, 0}, {0, 0, 6}, 2, 0);
+    VERTEX* const apex = vertex_at({0, 0, 6});
+    LOOP* const loop = new LOOP(new COEDGE(new EDGE(apex, apex, nullptr, 0), 0));
+    loop->set_face(first_face(cone));
+    Ko_FaceTag::of(first_face(cone))->addLoop(Ko_LoopTag::of(loop));
+    BODY* const wire = make_wire({{0, 0, 9}, {1, 0, 9}}, {{0, 1}});
+    cone->lump()->shell()->set_wire(wire->lump()->shell()->wire());
+    wire->lump()->shell()->set_wire(nullptr);
+    EXPECT_TRUE(Ko_BodyTag::of(cone)->isWireBody());
+    EXPECT_FALSE(Ko_BodyTag::of(cone)->isVertexBody());
 }
 
 TEST(BodyViewTest, ACopyMovesAlone) {

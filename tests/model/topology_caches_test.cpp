@@ -76,6 +76,7 @@ TEST(TopologyCachesTest, TheRecordsOfADeletedBodyGoWithIt) {
     cache(body);
     EXPECT_EQ(shell->getNumberOfFaces(), 6);
 
+    body->set_lump(nullptr); // what the body has lost since goes as well
     Ko_BodyTag::of(body)->release();
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 0);
     EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 0);
