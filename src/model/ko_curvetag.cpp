@@ -7,8 +7,8 @@
 #include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "geometry_import/ko_edgeutl.h"
+#include "model/spline_knots.h"
 #include "platform/connector/option_doc.h"
-#include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/entity_list.h"
@@ -18,8 +18,14 @@
 
 namespace {
 
+// The kernel's curve; null when there is nothing to ask, as with an intcurve that has lost its spline.
+curve const* shapeOf(Ko_CurveTag const& view) {
+    curve const* const shape = view.getDef()->equation();
+    return shape && !shape->undefined() ? shape : nullptr;
+}
+
 template <class Shape>
-Shape const& shapeOf(Ko_CurveTag const& view) {
+Shape const& shapeAs(Ko_CurveTag const& view) {
     return static_cast<Shape const&>(*view.getDef()->equation());
 }
 
@@ -46,19 +52,19 @@ QEBposition derive(curve const& shape, double t, VORNCurveDerivatives3D& found, 
 int Ko_CurveTag::typeId() const {
     curve const* const shape = getDef()->equation();
     if (is_straight(shape)) return VORNCurveType::Line;
-    if (is_ellipse(shape)) return shapeOf<ellipse>(*this).ratio == 1.0 ? VORNCurveType::Circle : VORNCurveType::Ellipse;
+    if (is_ellipse(shape)) return shapeAs<ellipse>(*this).ratio == 1.0 ? VORNCurveType::Circle : VORNCurveType::Ellipse;
     return is_intcurve(shape) ? VORNCurveType::BSpline : VORNCurveType::Other;
 }
 
 VORNLineDef3D Ko_CurveTag::getLine() const {
     if (typeId() != VORNCurveType::Line) return {};
-    auto const& line = shapeOf<straight>(*this);
+    auto const& line = shapeAs<straight>(*this);
     return {Ko_Pt3(line.root), Ko_Vec3(line.direction * line.scale)};
 }
 
 VORNEllipseDef3D Ko_CurveTag::getEllipse() const {
     if (!is_ellipse(getDef()->equation())) return {};
-    auto const& shape = shapeOf<ellipse>(*this);
+    auto const& shape = shapeAs<ellipse>(*this);
     QEBvector major, minor;
     shape.axes(major, minor);
     // The longer axis comes first. Turning both by a quarter keeps the sense of rotation.
@@ -68,7 +74,7 @@ VORNEllipseDef3D Ko_CurveTag::getEllipse() const {
 
 VORNBSplineDef3D Ko_CurveTag::getBSpline() const {
     if (typeId() != VORNCurveType::BSpline) return {};
-    auto const& shape = shapeOf<intcurve>(*this);
+    auto const& shape = shapeAs<intcurve>(*this);
     std::unique_ptr<bs3_curve_def> spline;
     error_trap([&] { spline.reset(bs3_curve_copy(shape.cur(wantedFit(shape)))); });
     if (shape.reversed()) bs3_curve_reverse(spline.get());
@@ -77,12 +83,12 @@ VORNBSplineDef3D Ko_CurveTag::getBSpline() const {
 
 bool Ko_CurveTag::GetParamScale(double& scale) {
     if (typeId() != VORNCurveType::Line) return false;
-    scale = shapeOf<straight>(*this).scale;
+    scale = shapeAs<straight>(*this).scale;
     return true;
 }
 
 VORNBSplineDef3D Ko_CurveTag::bspline(Gk_Domain const& domain, double, double*) const {
-    curve const* const shape = getDef()->equation();
+    curve const* const shape = shapeOf(*this);
     if (!shape || !domain.isFinite()) return {};
     double const low = domain.low(), high = domain.high();
     std::unique_ptr<bs3_curve_def> const spline(
@@ -94,7 +100,7 @@ VORNBSplineDef3D Ko_CurveTag::bspline(Gk_Domain const& domain, double, double*) 
 }
 
 VORNPoint3D Ko_CurveTag::eval(double t, VORNCurveDerivatives3D* derivatives) const {
-    curve const* const shape = getDef()->equation();
+    curve const* const shape = shapeOf(*this);
     if (!shape) return {};
     int const size = derivatives ? derivatives->size() : 0;
     QEBposition position;
@@ -110,24 +116,24 @@ VORNPoint3D Ko_CurveTag::eval(double t, VORNCurveDerivatives3D* derivatives) con
 }
 
 double Ko_CurveTag::invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const {
-    curve const* const shape = getDef()->equation();
+    curve const* const shape = shapeOf(*this);
     double const t = shape ? shape->param(Ko_Pt3(point)) : 0.0;
     if (derivatives) eval(t, derivatives);
     return t;
 }
 
 double Ko_CurveTag::length(Gk_Domain const& domain) const {
-    curve const* const shape = getDef()->equation();
+    curve const* const shape = shapeOf(*this);
     return shape ? shape->length(domain.low(), domain.high()) : 0.0;
 }
 
 Gk_Domain Ko_CurveTag::principalRange() const {
-    curve const* const shape = getDef()->equation();
+    curve const* const shape = shapeOf(*this);
     return shape && shape->param_period() != 0.0 ? Ko_Domain(shape->param_range()) : Gk_Domain();
 }
 
 QEBIResult Ko_CurveTag::GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const {
-    if (curve const* const shape = getDef()->equation()) box = Ko_Box3(shape->bound(Ko_Domain(domain)));
+    if (curve const* const shape = shapeOf(*this)) box = Ko_Box3(shape->bound(Ko_Domain(domain)));
     return VORN_S_OK;
 }
 
@@ -152,9 +158,7 @@ VORNBSplineDef3D bsplineFromBS3(bs3_curve_def* curve) {
     bs_curve_data const* const data = curve ? curve->get_cur() : nullptr;
     if (!data) return {};
     VORNPolygonWeight3D poles;
+    poles.reserve(data->count());
     for (int i = 0; i < data->count(); ++i) poles.emplace_back(Ko_Pt3(data->point(i)), data->weight(i));
-    bool const clampedStart = true; // as the kernel keeps every spline
-    return {Gk_Partition(data->degree, data->knots.data(), static_cast<int>(data->knots.size()), clampedStart,
-                         Gk_Def::FuzzKnot),
-            poles, data->form == bs_periodic};
+    return {knotsOf(*data), poles, data->form == bs_periodic};
 }

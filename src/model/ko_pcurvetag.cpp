@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "foundation/conversions.h"
+#include "model/spline_knots.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/kinds.h"
@@ -61,12 +62,10 @@ VORNBSplineDef2D bsplineFromBS2(bs2_curve_def* curve, QEBpar_vec const& offset) 
     bs_curve_data const* const data = curve ? curve->get_cur() : nullptr;
     if (!data) return {};
     VORNPolygonWeight2D poles;
+    poles.reserve(data->count());
     for (int i = 0; i < data->count(); ++i) {
         QEBposition const point = data->point(i);
         poles.emplace_back(VORNPoint2D(point.x + offset.du, point.y + offset.dv), data->weight(i));
     }
-    bool const clampedStart = true; // as the kernel keeps every spline
-    return {Gk_Partition(data->degree, data->knots.data(), static_cast<int>(data->knots.size()), clampedStart,
-                         Gk_Def::FuzzKnot),
-            poles, data->form != bs_open};
+    return {knotsOf(*data), poles, data->form != bs_open};
 }

@@ -3,6 +3,7 @@
 #include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "model/ko_surfacetag.h"
+#include "model/spline_knots.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/boxes.h"
 #include "platform/framework/base/errors.h"
@@ -16,11 +17,6 @@
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
-
-Gk_Partition knotsOf(detail::knot_line const& line) {
-    bool const clampedStart = true; // as the kernel keeps every spline
-    return {line.degree, line.knots.data(), static_cast<int>(line.knots.size()), clampedStart, Gk_Def::FuzzKnot};
-}
 
 VORNBSplineNetDef3D bsplineFromBS3(bs3_surf_def const* shape) {
     bs_surface_data const* const data = shape ? shape->get_sur() : nullptr;

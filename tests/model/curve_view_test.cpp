@@ -182,9 +182,15 @@ TEST_F(CurveViewTest, WhatACurveIsNotStaysEmpty) {
     EXPECT_NEAR(circle->length({0, pi, 1e-9}), 2 * pi, 1e-9);
 
     EXPECT_EQ(shapeless->typeId(), VORNCurveType::Other);
-    EXPECT_FALSE(shapeless->bspline({0, 1, 1e-9}, 0.0, nullptr).isDefined());
-    EXPECT_EQ(shapeless->length({0, 1, 1e-9}), 0.0);
-    expectNear(shapeless->eval(0.5), {});
+    Ko_CurveTag* const splineless = Ko_CurveTag::of(make_curve(intcurve()));
+    EXPECT_FALSE(splineless->getBSpline().isDefined());
+    for (Ko_CurveTag const* const nothing : {shapeless, splineless}) {
+        VORNCurveDerivatives3D derivatives(2);
+        EXPECT_FALSE(nothing->bspline({0, 1, 1e-9}, 0.0, nullptr).isDefined());
+        EXPECT_EQ(nothing->length({0, 1, 1e-9}), 0.0);
+        EXPECT_EQ(nothing->invert({1, 2, 3}, &derivatives), 0.0);
+        expectNear(nothing->eval(0.5, &derivatives), {});
+    }
 }
 
 } // namespace
