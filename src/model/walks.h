@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bit>
 #include <functional>
 #include <iterator>
 #include <type_traits>
@@ -46,7 +45,7 @@ public:
         Entity* operator*() const { return at_; }
         walk& operator++()
         {
-            if (std::has_single_bit(++passed_)) landmark_ = at_;
+            if (++passed_; (passed_ & (passed_ - 1)) == 0) landmark_ = at_; // at each power of two; std::has_single_bit is a call
             at_ = std::invoke(next_, at_);
             if (at_ == first_ || at_ == landmark_) at_ = nullptr;
             return *this;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <utility>
 
 #pragma GCC visibility push(default)
 
@@ -26,19 +27,38 @@ private:
 //
 //     VORNHandleOf<VORNDocument> const document(new VORNDocument);
 //     document->SetUnit(VORNUnitInch);
+//
+// Inline: every identifier has one, and a walk makes and drops millions of them.
 class VORNReferenceHandle {
 public:
-    explicit VORNReferenceHandle(VORNReferenceCount* object = nullptr);   // null: empty handle
-    VORNReferenceHandle(VORNReferenceHandle const& other);
-    VORNReferenceHandle(VORNReferenceHandle&& other) noexcept;            // leaves other empty; no count changes
-    VORNReferenceHandle& operator=(VORNReferenceHandle const& other);
-    VORNReferenceHandle& operator=(VORNReferenceHandle&& other) noexcept;
-    virtual ~VORNReferenceHandle();
+    explicit VORNReferenceHandle(VORNReferenceCount* object = nullptr) : object_(object)     // null: empty handle
+    {
+        if (object_) object_->RaiseReference();
+    }
+    VORNReferenceHandle(VORNReferenceHandle const& other) : VORNReferenceHandle(other.object_) {}
+    VORNReferenceHandle(VORNReferenceHandle&& other) noexcept             // leaves other empty; no count changes
+        : object_(std::exchange(other.object_, nullptr)) {}
+    VORNReferenceHandle& operator=(VORNReferenceHandle const& other)
+    {
+        VORNReferenceHandle raised(other);                                // first: it may live by the old object alone
+        std::swap(object_, raised.object_);
+        return *this;
+    }
+    VORNReferenceHandle& operator=(VORNReferenceHandle&& other) noexcept
+    {
+        VORNReferenceHandle taken(std::move(other));
+        std::swap(object_, taken.object_);
+        return *this;
+    }
+    virtual ~VORNReferenceHandle()
+    {
+        if (object_) object_->LowerReference();
+    }
     virtual bool IsValid() const;                                         // holds an object
-    bool operator==(VORNReferenceHandle const& other) const;              // the same object
+    bool operator==(VORNReferenceHandle const& other) const { return object_ == other.object_; }    // the same object
     bool operator<(VORNReferenceHandle const& other) const;               // by the object's address
 protected:
-    VORNReferenceCount* object() const;
+    VORNReferenceCount* object() const { return object_; }
 private:
     VORNReferenceCount* object_;
 };
