@@ -53,7 +53,7 @@ std::vector<double> formula_ends(curve const& c, double low, double high) {
         }
     }
     double const step = is_ellipse(&c) ? std::numbers::pi / 2 : (high - low) / 8;
-    for (double t = low + step; t < high; t += step) places.push_back(t);
+    for (int i = 1; low + i * step < high; ++i) places.push_back(low + i * step);
     return places;
 }
 
@@ -106,7 +106,10 @@ QEBinterval inside(straight const& line, QEBbox const& box) {
 
 QEBinterval own_part(curve const& c, QEBinterval const& asked) {
     bool const goes_on = c.periodic() || !is_intcurve(&c);
-    return asked.is_finite() && goes_on ? asked : common_part(asked, c.param_range());
+    if (!asked.is_finite() || !goes_on) return common_part(asked, c.param_range());
+    // A damaged model may ask for billions of turns, which only repeat the first.
+    double const turn = is_ellipse(&c) ? 2.0 * std::numbers::pi : c.param_period();
+    return turn > 0.0 && asked.length() > turn ? QEBinterval(asked.low(), asked.low() + turn) : asked;
 }
 
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {

@@ -21,8 +21,8 @@ std::vector<double> breaks_of(curve const&, double low, double high);    // kink
 // ellipse, a knot span. Between two neighbours the curve bends little.
 std::vector<double> stations(curve const&, double low, double high, int a_span);
 
-// The range as far as the curve has one. Only a B-spline ends somewhere: all others keep any finite range, as they do
-// with limits beside the shape.
+// The range as far as the curve has one, and at most a turn of it. Only a B-spline ends somewhere: all others keep any
+// finite range, as they do with limits beside the shape.
 QEBinterval own_part(curve const&, QEBinterval const&);
 QEBinterval usable_range(curve const&, QEBinterval const&, QEBbox const&);       // the same; of a line only what lies in the box
 

@@ -122,12 +122,14 @@ CURVE* make_curve(curve const& equation) {
     return new CURVE(equation);
 }
 
-// Whoever knows the class casts the equation, so a file must not bring other pairs.
+// Everybody reads a curve's or surface's equation unasked, and whoever knows the class casts it: a file must bring one,
+// and one of that kind.
 void CURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
     entity_class::fix_common(array, scan);
     curve const* const shape = equation();
     int const kind = identity(2);
-    if (!shape || kind == -1) return;
+    if (!shape) detail::raise_bad_record("a " + std::string(type_name()) + " without an equation");
+    if (kind == -1) return;
     bool const fits = kind == STRAIGHT_TYPE   ? shape->type() == 1
                       : kind == ELLIPSE_TYPE  ? shape->type() == 2
                       : kind == INTCURVE_TYPE ? shape->type() == 11
@@ -174,7 +176,8 @@ void SURFACE::fix_common(ENTITY** array, SCAN_TYPE scan) {
     entity_class::fix_common(array, scan);
     surface const* const shape = equation();
     int const kind = identity(2);
-    if (!shape || kind == -1) return;
+    if (!shape) detail::raise_bad_record("a " + std::string(type_name()) + " without an equation");
+    if (kind == -1) return;
     static constexpr std::pair<int const*, int> kinds[] = {
         {&PLANE_TYPE, 1}, {&CONE_TYPE, 2}, {&SPHERE_TYPE, 3}, {&TORUS_TYPE, 4}, {&SPLINE_TYPE, 10}};
     for (auto const& [known, type] : kinds)

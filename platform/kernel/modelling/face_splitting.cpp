@@ -116,7 +116,8 @@ private:
         std::vector<COEDGE*> changed = detail::ring(edge);
         for (VERTEX* vertex : {edge->start(), edge->end()})
             for (COEDGE* coedge : detail::around(vertex)) {
-                if (!coedge->geometry() || coedge->loop()->face() != m_face || !detail::is_point(coedge->edge()))
+                if (!coedge->geometry() || !coedge->loop() || coedge->loop()->face() != m_face ||
+                    !detail::is_point(coedge->edge()))
                     continue;
                 coedge->set_geometry(nullptr);
                 changed.push_back(coedge);

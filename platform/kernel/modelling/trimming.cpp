@@ -174,6 +174,7 @@ QEBvector view_of(surface const& surf, QEBposition const& point) {
 // distance from it.
 QEBvector way_at(COEDGE* coedge, bool at_end, QEBposition const& point, double distance) {
     std::unique_ptr<curve> const shape = detail::curve_along(coedge);
+    detail::need(shape.get());
     QEBinterval const range = detail::coedge_range(coedge);
     auto const way = [&](double share) {
         return shape->eval_position(range.interpolate(at_end ? 1.0 - share : share)) - point;
