@@ -22,6 +22,9 @@ using corner = ps_polygon::corner;
 // The chords of a curved coedge leave it by less than this part of their length.
 double constexpr chord_error = 0.25;
 
+// No boundary goes round its surface more often. Damaged parameters do, and would never come to an end.
+double constexpr most_turns = 1000;
+
 QEBpar_pos between(QEBpar_pos const& a, QEBpar_pos const& b) { return {0.5 * (a.u + b.u), 0.5 * (a.v + b.v)}; }
 
 struct crossing {
@@ -53,6 +56,7 @@ public:
             }
             double const first = std::ceil((low - across(m_point)) / period - 1e-9);
             double const last = std::floor((high - across(m_point)) / period + 1e-9);
+            if (last - first > most_turns) detail::fail();
             for (double copy = first; copy <= last; ++copy) {
                 QEBpar_pos moved = m_point;
                 // A hair beside the point: a corner at its very height could get lost between two copies by rounding.
