@@ -4,6 +4,9 @@
 #include <thread>
 #include <vector>
 
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "tests/platform/kernel/geometry/free_form_samples.h"
 
@@ -24,4 +27,26 @@ TEST(shared_definition, is_completed_once_by_whoever_needs_it_first) {
         });
     for (std::thread& thread : threads) thread.join();
     for (bs3_surf_def const* const net : nets) EXPECT_EQ(net, nets[0]);
+}
+
+TEST(shared_definition, is_fitted_one_parameter_curve) {
+    spline const base(hill());
+    std::vector<QEBposition> points;
+    std::vector<double> at;
+    for (int i = 0; i <= 20; ++i) {
+        at.push_back(0.1 * i);
+        points.push_back(base.eval_position({at.back(), 0.5 * at.back()}));
+    }
+    intcurve const edge(bs3_curve_interp_knots(21, points.data(), at.data(), NULL_REF, NULL_REF), 1e-4, base);
+    std::vector<bs2_curve_def*> traces(4);
+    std::vector<std::thread> threads;
+    for (bs2_curve_def*& trace : traces)
+        threads.emplace_back([&trace, &edge] {
+            intcurve copy(edge);
+            trace = pcurve(copy, 1).cur();
+            copy *= translate_transf({1, 0, 0});
+        });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_TRUE(traces[0]);
+    for (bs2_curve_def const* const trace : traces) EXPECT_EQ(trace, traces[0]);
 }
