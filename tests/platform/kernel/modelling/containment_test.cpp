@@ -3,6 +3,8 @@
 
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
@@ -52,6 +54,14 @@ TEST(Containment, TheApexBelongsToAFaceThatClosesOverIt) {
     EXPECT_EQ(point_in_face(apex, face), point_outside);
     face->set_bound(new QEBbox(get_face_box(face) | QEBbox(apex)));
     EXPECT_EQ(point_in_face(apex, face), point_inside);
+}
+
+TEST(Containment, ABoundaryThatGoesRoundWithoutEndIsRefused) {
+    FACE* const face = first_face(make_spun());
+    COEDGE* const side = face->loop()->start();
+    surface const& ground = *face->geometry()->equation();
+    side->set_geometry(detail::straight_pcurve(ground, {0, 0}, {pi, 1e15}, side->param_range()));
+    EXPECT_FALSE(api_block([&] { point_in_face(ground.eval_position({1, 1}), face); }).ok());
 }
 
 TEST(Containment, PointsOfBodies) {
