@@ -5,7 +5,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/transform_pass.h"
 
-// Base of the persisted assembly entities: each names one thing and has a TRANSFORM of its own that places it.
+// Base of the persisted assembly entities: each has a TRANSFORM of its own, which places what it names.
 //
 // They own nothing that they name. Losing or transforming one leaves the bodies, lists and sub-assemblies behind it
 // alone; Ko_AssemDeleteMgr deletes a whole structure. Self shows its TRANSFORM through placement().

@@ -1,5 +1,7 @@
 #include "assembly/ko_assemdeletemgr.h"
 
+#include <vector>
+
 #include "platform/kernel/modelling/editing.h"
 
 #include "PrivateInterfaces/ko_assembly.h"
@@ -59,29 +61,34 @@ void Ko_AssemDeleteMgr::collectElems() {
     if (rootAssembly) traverseAssembly(rootAssembly);
 }
 
-void Ko_AssemDeleteMgr::traverseAssembly(KO_ASSEMBLY* assembly) {
-    if (!assembly || !assemblySet.Add(assembly)) return;
-    record(transformSet, assembly->transformation);
+void Ko_AssemDeleteMgr::traverseAssembly(KO_ASSEMBLY* root) {
+    std::vector<KO_ASSEMBLY*> open{root};
+    while (!open.empty()) {
+        KO_ASSEMBLY* const assembly = open.back();
+        open.pop_back();
+        if (!assembly || !assemblySet.Add(assembly)) continue;
+        record(transformSet, assembly->transformation);
 
-    // A file can list anything: entries of another kind are none of the assembly's.
-    if (assembly->partList) {
-        for (ENTITY* const entry : assembly->partList->entities()) {
-            if (!is_KO_PART(entry)) continue;
-            auto* const part = static_cast<KO_PART*>(entry);
-            if (!partSet.Add(part)) continue;
-            record(bodySet, part->body);
-            record(transformSet, part->transform);
+        // A file can list anything: entries of another kind are none of the assembly's.
+        if (assembly->partList) {
+            for (ENTITY* const entry : assembly->partList->entities()) {
+                if (!is_KO_PART(entry)) continue;
+                auto* const part = static_cast<KO_PART*>(entry);
+                if (!partSet.Add(part)) continue;
+                record(bodySet, part->body);
+                record(transformSet, part->transform);
+            }
+            assembly->partList->lose();
         }
-        assembly->partList->lose();
-    }
-    if (assembly->formationList) {
-        for (ENTITY* const entry : assembly->formationList->entities()) {
-            if (!is_KO_FORMATION(entry)) continue;
-            auto* const formation = static_cast<KO_FORMATION*>(entry);
-            if (!formationSet.Add(formation)) continue;
-            record(transformSet, formation->transformation);
-            traverseAssembly(formation->assembly);
+        if (assembly->formationList) {
+            for (ENTITY* const entry : assembly->formationList->entities()) {
+                if (!is_KO_FORMATION(entry)) continue;
+                auto* const formation = static_cast<KO_FORMATION*>(entry);
+                if (!formationSet.Add(formation)) continue;
+                record(transformSet, formation->transformation);
+                open.push_back(formation->assembly);
+            }
+            assembly->formationList->lose();
         }
-        assembly->formationList->lose();
     }
 }

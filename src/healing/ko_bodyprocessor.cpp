@@ -49,7 +49,7 @@ bool Ko_BodyProcessor::IsEntityOfBodyType(ENTITY const* entity) {
 }
 
 Ko_BodyTag* Ko_BodyProcessor::getBodyFromEntity(ENTITY* entity) {
-    if (!IsEntityOfBodyType(entity)) return nullptr;
+    if (!IsEntityOfBodyType(entity) || entity->dead()) return nullptr;
     if (entity->identity(0) == BODY_TYPE) return Ko_BodyTag::of(static_cast<BODY*>(entity));
     BODY* body = nullptr;
     outcome const result = api_block([&] { body = makeBodyOf(entity); });
@@ -73,6 +73,7 @@ VORNDynamicArray<Ko_BodyTag*> Ko_BodyProcessor::getManifoldBodies(VORNDynamicArr
     };
     VORNDynamicArray<Ko_BodyTag*> manifold;
     for (Ko_BodyTag* const body : bodies) {
+        if (!body) continue; // a document keeps the places of removed bodies
         int const manifoldClass = body->isNonManifold();
         if (manifoldClass == 3)
             manifold.add(body);

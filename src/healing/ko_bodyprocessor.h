@@ -14,7 +14,7 @@ public:
 
     // Of body type are bodies and what can become one: loose faces, wires, edges, vertices and points, each on its own.
     static bool        IsEntityOfBodyType(ENTITY const* entity);
-    static Ko_BodyTag* getBodyFromEntity(ENTITY* entity);      // null: another kind, or the kernel failed
+    static Ko_BodyTag* getBodyFromEntity(ENTITY* entity);      // null: another kind, lost, or the kernel failed
     static VORNDynamicArray<Ko_BodyTag*> getBodiesFromEntity(ENTITY_LIST const& entities);     // in order, without the nulls
 
     // A point body or its wire: one coedge alone, on an edge without a curve that starts and ends at the same vertex.

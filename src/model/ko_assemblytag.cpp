@@ -1,17 +1,33 @@
 #include "model/ko_assemblytag.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
 #include "foundation/hash_list.h"
 #include "model/ko_bodytag.h"
-#include "model/ko_parttag.h"
 
 namespace {
 int countOf(EE_LIST const* list) { return list ? list->entities().iteration_count() : 0; }
 
-ENTITY* entryOf(EE_LIST const* list, int i) { return i >= 0 && i < countOf(list) ? list->entities()[i] : nullptr; }
+// An undo or a removal leaves a gap in the list, which is no entry.
+ENTITY* entryOf(EE_LIST const* list, int i) {
+    if (i < 0 || i >= countOf(list)) return nullptr;
+    ENTITY_LIST const& entries = list->entities();
+    if (entries.count() == entries.iteration_count()) return entries[i];
+    for (ENTITY* const entry : entries)
+        if (i-- == 0) return entry;
+    return nullptr;
+}
+
+// A file can list anything: entries of another kind are none of the assembly's.
+KO_PART* partFrom(ENTITY* entry) { return is_KO_PART(entry) ? static_cast<KO_PART*>(entry) : nullptr; }
+KO_FORMATION* formationFrom(ENTITY* entry) {
+    return is_KO_FORMATION(entry) ? static_cast<KO_FORMATION*>(entry) : nullptr;
+}
 
 template <class View>
 VORNHashList<View*> setOf(VORNDynamicArray<View*> const& views) {
@@ -20,15 +36,48 @@ VORNHashList<View*> setOf(VORNDynamicArray<View*> const& views) {
     return set;
 }
 
-// Visits what the formations of an assembly place, depth first, each sub-assembly once. `enter` says whether to go on
-// below one.
-template <class Enter>
-void walkSubAssemblies(Ko_AssemblyTag const& assembly, Enter& enter) {
-    int const count = assembly.getNumberOfSubReferences();
-    for (int i = 0; i < count; ++i) {
-        KO_FORMATION const* const formation = assembly.getSubReference(i);
-        Ko_AssemblyTag* const placed = formation ? Ko_AssemblyTag::of(formation->assembly) : nullptr;
-        if (placed && enter(placed)) walkSubAssemblies(*placed, enter);
+// The first formation's assembly comes last, where the walk takes it from.
+void openBelow(Ko_AssemblyTag const* assembly, std::vector<Ko_AssemblyTag*>& open) {
+    EE_LIST const* const formations = assembly->getDef()->formationList;
+    if (!formations) return;
+    auto const before = static_cast<std::ptrdiff_t>(open.size());
+    for (ENTITY* const entry : formations->entities())
+        if (KO_FORMATION const* const formation = formationFrom(entry); formation && formation->assembly)
+            open.push_back(Ko_AssemblyTag::of(formation->assembly));
+    std::reverse(open.begin() + before, open.end());
+}
+
+// What lies below an assembly, depth first. What `known` holds is passed over with all below it, and what is found
+// joins it: so each comes once, and circles end.
+VORNDynamicArray<Ko_AssemblyTag*> allBelow(Ko_AssemblyTag const* assembly, VORNHashList<Ko_AssemblyTag*>& known) {
+    VORNDynamicArray<Ko_AssemblyTag*> found;
+    std::vector<Ko_AssemblyTag*> open;
+    openBelow(assembly, open);
+    while (!open.empty()) {
+        Ko_AssemblyTag* const placed = open.back();
+        open.pop_back();
+        if (!known.Add(placed)) continue;
+        found.add(placed);
+        openBelow(placed, open);
+    }
+    return found;
+}
+
+void addBodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, VORNDynamicArray<Ko_BodyTag*>& bodies) {
+    auto known = setOf(bodies);
+    auto const addPartsOf = [&](Ko_AssemblyTag const* assembly) {
+        if (!assembly->getDef()->partList) return;
+        for (ENTITY* const entry : assembly->getDef()->partList->entities()) {
+            KO_PART const* const part = partFrom(entry);
+            if (!part || !part->body || part->body->dead()) continue;
+            if (Ko_BodyTag* const body = Ko_BodyTag::of(part->body); known.Add(body)) bodies.add(body);
+        }
+    };
+    VORNHashList<Ko_AssemblyTag*> entered;
+    for (Ko_AssemblyTag* const assembly : assemblies) {
+        if (!assembly || !entered.Add(assembly)) continue;
+        addPartsOf(assembly);
+        for (Ko_AssemblyTag const* const placed : allBelow(assembly, entered)) addPartsOf(placed);
     }
 }
 } // namespace
@@ -40,44 +89,25 @@ VORNMorph3D Ko_AssemblyTag::getMorph() const {
 
 int Ko_AssemblyTag::getNumberOfPlacements() const { return countOf(getDef()->partList); }
 
-KO_PART* Ko_AssemblyTag::getPlacement(int i) const {
-    ENTITY* const entry = entryOf(getDef()->partList, i);
-    return is_KO_PART(entry) ? static_cast<KO_PART*>(entry) : nullptr; // a file can list anything
-}
+KO_PART* Ko_AssemblyTag::getPlacement(int i) const { return partFrom(entryOf(getDef()->partList, i)); }
 
 int Ko_AssemblyTag::getNumberOfSubReferences() const { return countOf(getDef()->formationList); }
 
 KO_FORMATION* Ko_AssemblyTag::getSubReference(int i) const {
-    ENTITY* const entry = entryOf(getDef()->formationList, i);
-    return is_KO_FORMATION(entry) ? static_cast<KO_FORMATION*>(entry) : nullptr;
+    return formationFrom(entryOf(getDef()->formationList, i));
 }
 
 void Ko_AssemblyTag::fetchReferredCmpnts(VORNDynamicArray<Ko_AssemblyTag*>& components) const {
     auto known = setOf(components);
-    auto const enter = [&](Ko_AssemblyTag* placed) {
-        if (!known.Add(placed)) return false;
-        components.add(placed);
-        return true;
-    };
-    walkSubAssemblies(*this, enter);
+    for (Ko_AssemblyTag* const placed : allBelow(this, known)) components.add(placed);
 }
 
 void Ko_AssemblyTag::fetchReferredBodies(VORNDynamicArray<Ko_BodyTag*>& bodies) const {
-    auto known = setOf(bodies);
-    auto const addBodiesOf = [&](Ko_AssemblyTag const& assembly) {
-        int const count = assembly.getNumberOfPlacements();
-        for (int i = 0; i < count; ++i) {
-            KO_PART* const part = assembly.getPlacement(i);
-            Ko_BodyTag* const body = part ? Ko_PartTag::of(part)->getSolid() : nullptr;
-            if (body && known.Add(body)) bodies.add(body);
-        }
-    };
-    VORNHashList<Ko_AssemblyTag*> entered;
-    auto const enter = [&](Ko_AssemblyTag* placed) {
-        if (!entered.Add(placed)) return false;
-        addBodiesOf(*placed);
-        return true;
-    };
-    addBodiesOf(*this);
-    walkSubAssemblies(*this, enter);
+    addBodiesOf({1, of(getDef())}, bodies);
+}
+
+VORNDynamicArray<Ko_BodyTag*> Ko_AssemblyTag::bodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies) {
+    VORNDynamicArray<Ko_BodyTag*> bodies;
+    addBodiesOf(assemblies, bodies);
+    return bodies;
 }

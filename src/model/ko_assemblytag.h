@@ -26,4 +26,7 @@ public:
     // All that lies below it, at any depth. Each is appended once; what the list holds already is passed over.
     void fetchReferredCmpnts(VORNDynamicArray<Ko_AssemblyTag*>& components) const;
     void fetchReferredBodies(VORNDynamicArray<Ko_BodyTag*>& bodies) const;
+
+    // The bodies of several assemblies, which may place one another; null ones are passed over.
+    static VORNDynamicArray<Ko_BodyTag*> bodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies);
 };

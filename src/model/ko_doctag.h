@@ -63,8 +63,9 @@ public:
     bool AddAssembly(void* assembly);                          // always true
     VORNDynamicArray<Ko_AssemblyTag*> GetAssemblies() const { return assemblies_; }
 
-    // A new assembly, which does not join the document; null when the kernel fails. The bodies of bodyArrays[i] are
-    // placed by partTransforms[i], subAssemblies[k] by subTransforms[k]; null entries are left out.
+    // A new assembly, which does not join the document; null when the kernel fails or a transform is missing. The bodies
+    // of bodyArrays[i] are placed by partTransforms[i], subAssemblies[k] by subTransforms[k]; null entries and free
+    // vertices are left out.
     Ko_AssemblyTag* createAssembly(VORNMorph3D const& rootTransform, VORNDynamicArray<VORNMorph3D> partTransforms,
                                    VORNDynamicArray<VORNDynamicArray<Ko_BodyTag*>> bodyArrays,
                                    VORNDynamicArray<VORNMorph3D> subTransforms, VORNDynamicArray<Ko_AssemblyTag*> subAssemblies);

@@ -18,7 +18,7 @@ EE_LIST* partsOf(VORNDynamicArray<VORNDynamicArray<Ko_BodyTag*>> const& bodyArra
     for (int i = 0; i < bodyArrays.count(); ++i) {
         QEBtransf const where = Ko_Morph(transforms[i]);
         for (Ko_BodyTag* const body : bodyArrays[i])
-            if (body) parts->add(new KO_PART(body->getDef(), where));
+            if (body && is_BODY(body->getEntity())) parts->add(new KO_PART(body->getDef(), where));
     }
     return parts;
 }
@@ -37,6 +37,7 @@ Ko_AssemblyTag* Ko_DocumentTag::createAssembly(VORNMorph3D const& rootTransform,
                                                VORNDynamicArray<VORNDynamicArray<Ko_BodyTag*>> bodyArrays,
                                                VORNDynamicArray<VORNMorph3D> subTransforms,
                                                VORNDynamicArray<Ko_AssemblyTag*> subAssemblies) {
+    if (partTransforms.count() < bodyArrays.count() || subTransforms.count() < subAssemblies.count()) return nullptr;
     KO_ASSEMBLY* assembly = nullptr;
     outcome const result = api_block([&] {
         EE_LIST* const parts = partsOf(bodyArrays, partTransforms);

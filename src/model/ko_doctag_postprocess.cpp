@@ -21,6 +21,7 @@
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
+#include "model/walks.h"
 
 namespace {
 
@@ -31,18 +32,11 @@ bool healsWithItsAssembly(VORNTolmDocument const* document) {
            optionValue(Ko_OptionDoc::HealAssemBodiesAfterCompleteTranslation);
 }
 
-VORNDynamicArray<Ko_BodyTag*> bodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies) {
-    VORNDynamicArray<Ko_BodyTag*> bodies;
-    for (Ko_AssemblyTag const* const assembly : assemblies)
-        if (assembly) assembly->fetchReferredBodies(bodies);
-    return bodies;
-}
-
 bool isSound(Ko_BodyTag const* body) {
     if (!body) return false;
     ENTITY_LIST problems;
-    ko_check_outcome(api_check_entity(body->getEntity(), problems), "ko_doctag", 1556);
-    return problems.count() == 0;
+    bool const isChecked = ko_check_outcome(api_check_entity(body->getEntity(), problems), "ko_doctag", 1556);
+    return isChecked && problems.count() == 0;
 }
 
 bool hasNamedAttribute(ENTITY* entity, char const* name) {
@@ -59,11 +53,12 @@ bool staysInPointSet(BODY* body) {
 }
 
 // The vertex of a body that is nothing but one point; null for every other body.
-VERTEX* lonePointOf(Ko_BodyTag const* body) {
-    VORNKOBodyContents const contents(body);
-    bool const isOnePoint = contents.points.count() == 1 && contents.wires.count() == 0 &&
-                            contents.sheets.count() == 0 && contents.solids.count() == 0;
-    return isOnePoint ? contents.points[0]->coedge()->start() : nullptr;
+VERTEX* lonePointOf(BODY* body) {
+    if (found(api_get_faces, body).count() > 0) return nullptr;
+    ENTITY_LIST const coedges = found(api_get_coedges, body);
+    if (coedges.count() != 1 || !hasPoint(body)) return nullptr;
+    VERTEX* const vertex = static_cast<COEDGE*>(coedges[0])->start();
+    return vertex->geometry() ? vertex : nullptr;
 }
 
 // What an entity says of itself. The point's own answers go before those of the body around it.
@@ -122,7 +117,7 @@ QEBIResult Ko_DocumentTag::PostProcess() {
     solids_ = cocoon->extractSolids();
 
     if (assemblies_.count() > 0) { // healed whatever the options say
-        cocoon->setBodyVector(bodiesOf(assemblies_));
+        cocoon->setBodyVector(Ko_AssemblyTag::bodiesOf(assemblies_));
         api_block([&] { VORNKoRepairUtils::postProcessHeal(cocoon); });
     }
     return MakeAcornBodies();
@@ -147,7 +142,7 @@ QEBIResult Ko_DocumentTag::MakeAcornBodies() {
         ENTITY* const entity = solids_[i] ? solids_[i]->getEntity() : nullptr;
         if (!is_BODY(entity)) continue;
         auto* const body = static_cast<BODY*>(entity);
-        VERTEX* const point = lonePointOf(solids_[i]);
+        VERTEX* const point = lonePointOf(body);
         if (!point || staysInPointSet(body)) continue;
         VERTEX* const vertex = makeFreeVertex(body, point);
         if (!vertex) continue;

@@ -100,4 +100,13 @@ TEST(AssemblyDeletionTest, TakesAllThatTheAssemblyReaches) {
     EXPECT_FALSE(Ko_AssemDeleteMgr(nullptr).loseAssem());
 }
 
+TEST(AssemblyDeletionTest, ReachesAnyDepth) {
+    auto* const deepest = new KO_ASSEMBLY(nullptr, nullptr, moved(0));
+    KO_ASSEMBLY* root = deepest;
+    for (int i = 0; i < 30000; ++i)
+        root = new KO_ASSEMBLY(nullptr, listOf({new KO_FORMATION(root, moved(0))}), moved(0));
+    Ko_AssemDeleteMgr(root).loseAssem();
+    EXPECT_TRUE(deepest->dead());
+}
+
 } // namespace

@@ -51,6 +51,7 @@ TEST_F(BodyProcessorTest, NonManifoldBodiesAreCutApartAsTheOptionSays) {
     BODY* const touching = make_touching_blocks();
     VORNDynamicArray<Ko_BodyTag*> bodies(1, Ko_BodyTag::of(touching));
     bodies.add(Ko_BodyTag::of(sound));
+    bodies.add(nullptr);
     EXPECT_EQ(bodies[0]->isNonManifold(), 0);
     EXPECT_EQ(bodies[1]->isNonManifold(), 3);
 

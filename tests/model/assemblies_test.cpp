@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
@@ -40,6 +41,20 @@ TEST(AssembliesTest, EachBodyOfADefinitionBecomesAPartOfItsOwn) {
     EXPECT_EQ(assembly->getPlacement(4), nullptr);
     EXPECT_EQ(assembly->getPlacement(-1), nullptr);
     EXPECT_EQ(assembly->getSubReference(0), nullptr);
+
+    KO_PART* const last = assembly->getPlacement(3);
+    assembly->getDef()->partList->entities().remove(assembly->getPlacement(0));
+    EXPECT_EQ(assembly->getNumberOfPlacements(), 3);
+    EXPECT_EQ(assembly->getPlacement(2), last);
+}
+
+TEST(AssembliesTest, TakeInWhatCanBePlaced) {
+    Ko_DocumentTag document(nullptr);
+    Bodies const solids = arrayOf({Ko_BodyTag::ofEntity(vertex_at({0, 0, 0})), cube()});
+    EXPECT_EQ(document.createAssembly(moved(0), {}, arrayOf({solids}), {}, {}), nullptr);
+    Ko_AssemblyTag* const assembly = document.createAssembly(moved(0), arrayOf({moved(0)}), arrayOf({solids}), {}, {});
+    ASSERT_EQ(assembly->getNumberOfPlacements(), 1);
+    EXPECT_EQ(Ko_PartTag::of(assembly->getPlacement(0))->getSolid(), solids[1]);
 }
 
 TEST(AssembliesTest, WhatLiesBelowIsFoundOnceAndInOrder) {
@@ -62,6 +77,12 @@ TEST(AssembliesTest, WhatLiesBelowIsFoundOnceAndInOrder) {
     a1->fetchReferredBodies(bodies);
     ASSERT_EQ(bodies.count(), 3);
     for (int i = 0; i < 3; ++i) EXPECT_EQ(bodies[i], b[i]);
+
+    b[1]->release();
+    bodies = Ko_AssemblyTag::bodiesOf(arrayOf({a3, static_cast<Ko_AssemblyTag*>(nullptr), a1}));
+    ASSERT_EQ(bodies.count(), 2);
+    EXPECT_EQ(bodies[0], b[2]);
+    EXPECT_EQ(bodies[1], b[0]);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -81,7 +82,9 @@ TEST_F(PointBodiesTest, SomeStayBodies) {
     BODY* const twoPoints = make_point({1, 0, 0});
     WIRE* const second = wireOf(make_point({2, 0, 0}));
     wireOf(twoPoints)->set_next(second);
-    for (BODY* const body : {twoPoints, inSet}) document.AddBody(body);
+    BODY* const nowhere = make_point({3, 0, 0});
+    pointOf(nowhere)->set_geometry(nullptr);
+    for (BODY* const body : {twoPoints, inSet, nowhere}) document.AddBody(body);
 
     VORNOption setsStay("PsetToPolyline", false);
     Ko_OptionDoc::PsetToPolyline = &setsStay;
@@ -90,18 +93,21 @@ TEST_F(PointBodiesTest, SomeStayBodies) {
     Ko_OptionDoc::PsetToPolyline = nullptr;
     document.MakeAcornBodies();
     EXPECT_EQ(document.GetSolidAt(0)->getEntity(), twoPoints);
-    EXPECT_TRUE(is_VERTEX(document.GetSolidAt(1)->getEntity()));
+    EXPECT_EQ(document.GetSolidAt(1)->getEntity(), nowhere);
+    EXPECT_TRUE(is_VERTEX(document.GetSolidAt(2)->getEntity()));
 }
 
 TEST_F(PointBodiesTest, ValidationCountsWhatPasses) {
-    for (BODY* const body : {make_cube(), make_cube(), make_cube()}) document.AddBody(body);
+    for (BODY* const body : {make_cube(), make_cube(), make_cube(), make_cube()}) document.AddBody(body);
     first_face(document.GetSolidAt(1)->getDef())->loop()->start()->edge()->set_start(nullptr);
     document.RemoveBody(document.GetSolidAt(2), false);
     VORNEventRecorder const events;
+    kernel_test_plan plan;
+    plan.fail("api_check_entity", 1, 3); // the fourth body can't be checked
     document.Validate();
     auto const summaries = events.GetEvents<VORNConversionSummaryEvent>();
     ASSERT_EQ(summaries.size(), 1u);
-    EXPECT_EQ(summaries[0].total, 3);
+    EXPECT_EQ(summaries[0].total, 4);
     EXPECT_EQ(summaries[0].passed, 1);
     EXPECT_EQ(summaries[0].translator, "XTolm");
 }
