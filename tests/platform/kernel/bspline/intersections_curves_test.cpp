@@ -164,3 +164,9 @@ TEST(CurveCurveIntersection, LooksAtACircleOncePerChord) {
     EXPECT_TRUE(taken(d3_cu_cu_int(circle, turn, inner, turn, 1e-6)).empty());
     EXPECT_LT(circle.evaluations, 500);
 }
+
+TEST(CurveCurveIntersection, GoesOnceRoundACircleHoweverLongItsRange) {
+    ellipse const circle(QEBposition(), z_axis, QEBvector(7, 0, 0), 1.0);
+    straight const line(QEBposition(0, 1, 0), QEBunit_vector(1, 0, 0));
+    EXPECT_EQ(taken(d3_cu_cu_int(circle, QEBinterval(0.5, 1e12), line, line.param_range(), 1e-6)).size(), 2u);
+}

@@ -238,6 +238,8 @@ TEST_F(ModelFiles, SayWhereTheyAreDamaged) {
         {"tmx 1\nentities 0\n\n@body:1 #0 #- #-\nend 2\n", "line 4: a reference names an entity of another class"},
         {"tmx 1\nentities 0\n@curve:1 1 77\nend 1\n", "line 3: "},
         {"tmx 1\nentities 0\n@plane:2 @surface:1 1 0\nend 1\n", "line 3: "},
+        {"tmx 1\nentities 0\n@curve:1 0\nend 1\n", "without an equation"},
+        {"tmx 1\nentities 0\n@plane:2 @surface:1 0\nend 1\n", "without an equation"},
         {"tmx 1\nentities 0\n@lump:1 #- #1 #-\n@lump:1 #- #0 #-\nend 2\n", "a chain in a circle"},
         {"tmx 1\nentities 0\n@attrib:1 #1\n@attrib:1 #0\nend 2\n", "owners in a circle"},
         {"tmx 1\nentities 0\n@unknown:1 \"abc\nend 1\n", "line 3: a text without its closing quote"},
