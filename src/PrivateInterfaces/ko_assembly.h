@@ -1,11 +1,15 @@
 #pragma once
 
 #include <tuple>
+#include <vector>
 
 #include "platform/kernel/entities/collection.h"
 
 #include "foundation/export.h"
 #include "PrivateInterfaces/ko_placed.h"
+
+class KO_FORMATION;
+class KO_PART;
 
 // An assembly: its placed bodies, its placed sub-assemblies and its own transformation.
 EXPORTED_ENTITY_CLASS(KO_ASSEMBLY);
@@ -18,6 +22,10 @@ public:
     KO_ASSEMBLY() = default;
     KO_ASSEMBLY(EE_LIST* parts, EE_LIST* formations, QEBtransf const& where)
         : partList(parts), formationList(formations), transformation(new TRANSFORM(where)) {}
+
+    // What the lists hold of their kind. A file can list anything.
+    std::vector<KO_PART*>      parts() const;
+    std::vector<KO_FORMATION*> formations() const;
 
     TRANSFORM*& placement() { return transformation; }
     static constexpr auto fields()

@@ -68,27 +68,17 @@ void Ko_AssemDeleteMgr::traverseAssembly(KO_ASSEMBLY* root) {
         open.pop_back();
         if (!assembly || !assemblySet.Add(assembly)) continue;
         record(transformSet, assembly->transformation);
-
-        // A file can list anything: entries of another kind are none of the assembly's.
-        if (assembly->partList) {
-            for (ENTITY* const entry : assembly->partList->entities()) {
-                if (!is_KO_PART(entry)) continue;
-                auto* const part = static_cast<KO_PART*>(entry);
-                if (!partSet.Add(part)) continue;
-                record(bodySet, part->body);
-                record(transformSet, part->transform);
-            }
-            assembly->partList->lose();
+        for (KO_PART* const part : assembly->parts()) {
+            if (!partSet.Add(part)) continue;
+            record(bodySet, part->body);
+            record(transformSet, part->transform);
         }
-        if (assembly->formationList) {
-            for (ENTITY* const entry : assembly->formationList->entities()) {
-                if (!is_KO_FORMATION(entry)) continue;
-                auto* const formation = static_cast<KO_FORMATION*>(entry);
-                if (!formationSet.Add(formation)) continue;
-                record(transformSet, formation->transformation);
-                open.push_back(formation->assembly);
-            }
-            assembly->formationList->lose();
+        for (KO_FORMATION* const formation : assembly->formations()) {
+            if (!formationSet.Add(formation)) continue;
+            record(transformSet, formation->transformation);
+            open.push_back(formation->assembly);
         }
+        for (EE_LIST* const list : {assembly->partList, assembly->formationList})
+            if (list) list->lose();
     }
 }

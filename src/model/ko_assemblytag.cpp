@@ -1,6 +1,5 @@
 #include "model/ko_assemblytag.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "PrivateInterfaces/ko_assembly.h"
@@ -23,12 +22,6 @@ ENTITY* entryOf(EE_LIST const* list, int i) {
     return nullptr;
 }
 
-// A file can list anything: entries of another kind are none of the assembly's.
-KO_PART* partFrom(ENTITY* entry) { return is_KO_PART(entry) ? static_cast<KO_PART*>(entry) : nullptr; }
-KO_FORMATION* formationFrom(ENTITY* entry) {
-    return is_KO_FORMATION(entry) ? static_cast<KO_FORMATION*>(entry) : nullptr;
-}
-
 template <class View>
 VORNHashList<View*> setOf(VORNDynamicArray<View*> const& views) {
     VORNHashList<View*> set;
@@ -38,13 +31,9 @@ VORNHashList<View*> setOf(VORNDynamicArray<View*> const& views) {
 
 // The first formation's assembly comes last, where the walk takes it from.
 void openBelow(Ko_AssemblyTag const* assembly, std::vector<Ko_AssemblyTag*>& open) {
-    EE_LIST const* const formations = assembly->getDef()->formationList;
-    if (!formations) return;
-    auto const before = static_cast<std::ptrdiff_t>(open.size());
-    for (ENTITY* const entry : formations->entities())
-        if (KO_FORMATION const* const formation = formationFrom(entry); formation && formation->assembly)
-            open.push_back(Ko_AssemblyTag::of(formation->assembly));
-    std::reverse(open.begin() + before, open.end());
+    auto const formations = assembly->getDef()->formations();
+    for (auto formation = formations.rbegin(); formation != formations.rend(); ++formation)
+        if ((*formation)->assembly) open.push_back(Ko_AssemblyTag::of((*formation)->assembly));
 }
 
 // What lies below an assembly, depth first. What `known` holds is passed over with all below it, and what is found
@@ -66,10 +55,8 @@ VORNDynamicArray<Ko_AssemblyTag*> allBelow(Ko_AssemblyTag const* assembly, VORNH
 void addBodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, VORNDynamicArray<Ko_BodyTag*>& bodies) {
     auto known = setOf(bodies);
     auto const addPartsOf = [&](Ko_AssemblyTag const* assembly) {
-        if (!assembly->getDef()->partList) return;
-        for (ENTITY* const entry : assembly->getDef()->partList->entities()) {
-            KO_PART const* const part = partFrom(entry);
-            if (!part || !part->body || part->body->dead()) continue;
+        for (KO_PART const* const part : assembly->getDef()->parts()) {
+            if (!part->body || part->body->dead()) continue;
             if (Ko_BodyTag* const body = Ko_BodyTag::of(part->body); known.Add(body)) bodies.add(body);
         }
     };
@@ -89,12 +76,16 @@ VORNMorph3D Ko_AssemblyTag::getMorph() const {
 
 int Ko_AssemblyTag::getNumberOfPlacements() const { return countOf(getDef()->partList); }
 
-KO_PART* Ko_AssemblyTag::getPlacement(int i) const { return partFrom(entryOf(getDef()->partList, i)); }
+KO_PART* Ko_AssemblyTag::getPlacement(int i) const {
+    ENTITY* const entry = entryOf(getDef()->partList, i);
+    return is_KO_PART(entry) ? static_cast<KO_PART*>(entry) : nullptr; // a file can list anything
+}
 
 int Ko_AssemblyTag::getNumberOfSubReferences() const { return countOf(getDef()->formationList); }
 
 KO_FORMATION* Ko_AssemblyTag::getSubReference(int i) const {
-    return formationFrom(entryOf(getDef()->formationList, i));
+    ENTITY* const entry = entryOf(getDef()->formationList, i);
+    return is_KO_FORMATION(entry) ? static_cast<KO_FORMATION*>(entry) : nullptr;
 }
 
 void Ko_AssemblyTag::fetchReferredCmpnts(VORNDynamicArray<Ko_AssemblyTag*>& components) const {
@@ -103,7 +94,7 @@ void Ko_AssemblyTag::fetchReferredCmpnts(VORNDynamicArray<Ko_AssemblyTag*>& comp
 }
 
 void Ko_AssemblyTag::fetchReferredBodies(VORNDynamicArray<Ko_BodyTag*>& bodies) const {
-    addBodiesOf({1, of(getDef())}, bodies);
+    addBodiesOf(VORNDynamicArray<Ko_AssemblyTag*>(1, of(getDef())), bodies);
 }
 
 VORNDynamicArray<Ko_BodyTag*> Ko_AssemblyTag::bodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies) {

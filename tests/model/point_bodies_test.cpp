@@ -48,6 +48,11 @@ TEST_F(PointBodiesTest, BecomeVerticesBehindTheOtherBodies) {
         EXPECT_STREQ(links[i].source.GetClassName(), i % 2 ? "BODY" : "VERTEX");
         EXPECT_EQ(links[i].created[0].GetNativeEntity(), document.GetSolidAt(2 + i / 2)->getEntity());
     }
+    auto const stages = events.GetEvents<VORNConversionStageEvent>();
+    ASSERT_EQ(stages.size(), 2u);
+    EXPECT_EQ(stages[0].count, 5);
+    EXPECT_FALSE(stages[0].finished);
+    EXPECT_TRUE(stages[1].finished);
     EXPECT_FALSE(bodies[0]->dead());
     document.Clear();
     EXPECT_TRUE(bodies[0]->dead());
