@@ -1,3 +1,5 @@
+#include <array>
+
 #include <gtest/gtest.h>
 
 #include "healing/ko_bodyprocessor.h"
@@ -8,6 +10,7 @@
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -46,14 +49,52 @@ TEST_F(BodyProcessorTest, LooseEntitiesBecomeBodiesInTheirOrder) {
     EXPECT_FALSE(Ko_BodyProcessor::IsAcornBody(nullptr));
 }
 
+// A tetrahedron for each four corners; they meet where they name the same one.
+BODY* tetrahedra(std::vector<std::array<int, 4>> const& corners) {
+    std::vector<std::vector<int>> faces;
+    for (auto const& [a, b, c, d] : corners) faces.insert(faces.end(), {{a, c, b}, {a, b, d}, {b, c, d}, {c, a, d}});
+    return make_polyhedron(
+        {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, -1}, {2, 0, 0}, {1, 1, 0}, {1, 0, 1}}, faces);
+}
+
+TEST_F(BodyProcessorTest, BodiesAreNonManifoldAtEdgesOrVertices) {
+    std::array const first{0, 1, 2, 3}, atTheEdge{0, 1, 4, 5}, atTheVertex{1, 6, 7, 8};
+    struct {
+        char const* where;
+        std::vector<std::array<int, 4>> corners;
+        int manifoldClass;
+    } const cases[] = {{"edge", {first, atTheEdge}, 0},
+                       {"vertex", {first, atTheVertex}, 1},
+                       {"both", {first, atTheEdge, atTheVertex}, 2},
+                       {"nowhere", {first}, 3}};
+    for (auto const& [where, corners, manifoldClass] : cases)
+        EXPECT_EQ(Ko_BodyTag::of(tetrahedra(corners))->isNonManifold(), manifoldClass) << where;
+}
+
+TEST_F(BodyProcessorTest, OnlyABodyThatTheKernelFailsToCutApartKeepsItsSides) {
+    VORNDynamicArray<Ko_BodyTag*> const bodies(1, Ko_BodyTag::of(make_touching_blocks()));
+    FACE* const face = first_face(bodies[0]->getDef());
+    face->set_sides(1);
+    {
+        Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+        kernel_test_plan plan;
+        plan.fail("api_unstitch_nonmani");
+        auto const pieces = Ko_BodyProcessor::getManifoldBodies(bodies);
+        ASSERT_EQ(pieces.count(), 1);
+        EXPECT_EQ(pieces[0], bodies[0]);
+        EXPECT_EQ(face->sides(), 1);
+    }
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(false);
+    Ko_BodyProcessor::getManifoldBodies(bodies);
+    EXPECT_EQ(face->sides(), 0);
+}
+
 TEST_F(BodyProcessorTest, NonManifoldBodiesAreCutApartAsTheOptionSays) {
     BODY* const sound = make_cube();
     BODY* const touching = make_touching_blocks();
     VORNDynamicArray<Ko_BodyTag*> bodies(1, Ko_BodyTag::of(touching));
     bodies.add(Ko_BodyTag::of(sound));
     bodies.add(nullptr);
-    EXPECT_EQ(bodies[0]->isNonManifold(), 0);
-    EXPECT_EQ(bodies[1]->isNonManifold(), 3);
 
     auto const whole = Ko_BodyProcessor::getManifoldBodies(bodies);
     ASSERT_EQ(whole.count(), 2);
