@@ -102,6 +102,19 @@ TEST_F(PointBodiesTest, SomeStayBodies) {
     EXPECT_TRUE(is_VERTEX(document.GetSolidAt(2)->getEntity()));
 }
 
+TEST_F(PointBodiesTest, APointStaysAsItWasWhenTheKernelFails) {
+    BODY* const body = make_point({1, 2, 3});
+    QEBGROUP* const set = decorate({pointOf(body), body}, {.selection_set = "set", .name = "point"})[0];
+    std::string const before = text_of(body);
+    document.AddBody(body);
+    kernel_test_plan plan;
+    plan.fail("api_remove_generic_named_attribute");
+    document.MakeAcornBodies();
+    EXPECT_EQ(document.GetSolidAt(0)->getEntity(), body);
+    EXPECT_EQ(text_of(body), before);
+    EXPECT_EQ(set->members().iteration_count(), 2);
+}
+
 TEST_F(PointBodiesTest, ValidationCountsWhatPasses) {
     for (BODY* const body : {make_cube(), make_cube(), make_cube(), make_cube()}) document.AddBody(body);
     first_face(document.GetSolidAt(1)->getDef())->loop()->start()->edge()->set_start(nullptr);
