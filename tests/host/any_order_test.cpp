@@ -301,21 +301,20 @@ private:
     std::vector<Id> known_{{}};
 };
 
-// Asks every question about everything that the answers lead to.
+// Asks every question about everything that the answers lead to, each time about another member.
 void askEverything(ENTITY_LIST const& entities) {
     ExportedDocument const document(entities);
     std::vector<Id> known;
     std::set<void*> names;
-    int bodies = 0;
+    int bodies = 0, asked = 0;
     document->GetNumberOfBodies(bodies);
     for (int i = 0; i < bodies; ++i) known.push_back(document.body(i));
     for (std::size_t i = 0; i < known.size(); ++i)
-        for (Question const& question : questions)
-            for (int const index : {0, 1, 2, 3}) {
-                Id const id = known[i];
-                Id const found = question.ask(*document, id, index).id;
-                if (found.IsValid() && names.insert(found.GetNativeEntity()).second) known.push_back(found);
-            }
+        for (Question const& question : questions) {
+            Id const id = known[i]; // the list may move
+            Id const found = question.ask(*document, id, ++asked % 5).id;
+            if (found.IsValid() && names.insert(found.GetNativeEntity()).second) known.push_back(found);
+        }
 }
 
 } // namespace

@@ -26,6 +26,7 @@ struct hull {
 
     // From the curve alone: a vertex that has strayed from it must be seen to lie outside.
     QEBbox of(EDGE const* edge) const {
+        if (!edge) return {};
         curve const* shape = detail::shape_of(edge);
         if (!shape) return of(edge->start() ? edge->start() : edge->end());
         QEBinterval const range = detail::curve_range(edge);
@@ -35,8 +36,7 @@ struct hull {
 
     QEBbox of(LOOP const* loop) const {
         QEBbox box;
-        for (COEDGE const* coedge : detail::ring(loop))
-            if (coedge->edge()) box |= of(coedge->edge());
+        for (COEDGE const* coedge : detail::ring(loop)) box |= of(coedge->edge());
         return box;
     }
 
@@ -65,8 +65,7 @@ QEBbox parts_box(ENTITY* entity, BoxOf const& box_of) {
     check_outcome(api_get_wires(entity, wires));
     for (ENTITY* face : faces) box |= box_of(static_cast<FACE*>(face));
     for (ENTITY* wire : wires)
-        for (COEDGE* coedge : detail::ring(static_cast<WIRE*>(wire)))
-            if (coedge->edge()) box |= box_of(coedge->edge());
+        for (COEDGE* coedge : detail::ring(static_cast<WIRE*>(wire))) box |= box_of(coedge->edge());
     return box;
 }
 
@@ -114,7 +113,7 @@ outcome api_get_entity_box(ENTITY_LIST const& entities, WCS* frame, QEBposition&
 }
 
 QEBbox get_edge_box(EDGE* edge, QEBtransf const* t, int, QEBbox*) {
-    return edge ? hull{ref(t), true}.of(edge) : QEBbox();
+    return hull{ref(t), true}.of(edge);
 }
 
 QEBbox get_loop_box(LOOP* loop, QEBtransf const* t) { return loop ? hull{ref(t), true}.of(loop) : QEBbox(); }
