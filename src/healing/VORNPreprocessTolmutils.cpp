@@ -2,9 +2,11 @@
 
 #include "model/ko_doctag.h"
 
-// Every target format takes the bodies as they are.
+// Target formats place no bodies: geometry goes out where it stands in the document, not in a frame of the body's own.
 void VORNPreprocessTolmUtils::preProcessBodies(Ko_DocumentTag* document) {
-    if (document) document->MarkPreprocessDone();
+    if (!document) return;
+    document->fixEntityTransform();
+    document->MarkPreprocessDone();
 }
 
 void VORNPreprocessTolmUtils::PreProcessBody(Ko_BodyTag*) {}

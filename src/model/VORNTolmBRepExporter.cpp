@@ -232,13 +232,7 @@ void VORNTolmBRepExporter::prepare(Ko_BodyTag* body) {
 void VORNTolmBRepExporter::release(Ko_BodyTag* body) {
     Ko_DocumentTag::ReleaseCache(body);
     if (topologyOf(*body)) prepared_ = Prepared();
-    coedge_ = {};
-    loop_ = {};
-    face_ = {};
-    wire_ = -1;
-    wireEdges_.clear();
-    vertex_ = -1;
-    vertexEdges_ = {};
+    recent_ = Recent();
 }
 
 VORNKOBodyCache const* VORNTolmBRepExporter::topologyOf(Ko_BodyTag const& body) const {

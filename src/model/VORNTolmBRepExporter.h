@@ -5,6 +5,7 @@
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/geometry/handles.h"
 #include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/runtime/history.h"
 
 #include "foundation/export.h"
 #include "foundation/hash_map.h"
@@ -209,11 +210,21 @@ private:
         std::shared_ptr<VORNKOBodyCache const>                    topology;
         VORNHashMap<int, std::shared_ptr<VORNKOShellCache const>> shells;
     };
-    // Where the last question about a long ring or chain ended: the next member is a step away.
-    template <class Member> struct Place {
+    // What the last questions met, so that the next ones are a step away. Owners are known by their numbers.
+    template <class Member> struct Place {                     // in a long ring or chain
         int     owner  = -1;
         int     index  = 0;
         Member* member = nullptr;
+    };
+    struct Recent {
+        Place<COEDGE>                coedge;
+        Place<LOOP>                  loop;
+        Place<FACE>                  face;
+        int                          wire = -1;
+        ENTITY_LIST                  wireEdges;
+        int                          vertex = -1;
+        VORNDynamicArray<Ko_EdgeTag*> vertexEdges;
+        unsigned                     prunes = detail::prunes.load(std::memory_order_relaxed);
     };
     struct Kept {                                              // a geometry answer, and the number of whose it is
         int entity = -1;
@@ -260,7 +271,8 @@ private:
     Ko_LoopTag*   memberOf(Ko_FaceTag const& face, int i) const;
     Ko_CoedgeTag* memberOf(Ko_LoopTag const& loop, int i) const;
 
-    ENTITY_LIST const& edgesOf(WIRE* wire, bool anew);
+    Recent& recent() const;
+    ENTITY_LIST const& edgesOf(WIRE* wire, bool anew) const;
     VORNDynamicArray<Ko_EdgeTag*> const& edgesAt(Ko_VertexTag const& vertex, bool anew) const;
 
     template <class Make>                                      // make(entity) when there is no answer yet
@@ -274,16 +286,10 @@ private:
     // What makes a long walk cheap, until the next body is prepared or released
     Prepared                                   prepared_;
     VORNIdentifierCastHandle                   stream_;        // the kernel's history stream, shared by all identifiers
-    mutable Place<COEDGE>                      coedge_;
-    mutable Place<LOOP>                        loop_;
-    mutable Place<FACE>                        face_;
-    int                                        wire_ = -1;     // whose edges were counted last
-    ENTITY_LIST                                wireEdges_;     // these, for the questions that follow
-    mutable int                                vertex_ = -1;   // likewise
-    mutable VORNDynamicArray<Ko_EdgeTag*>      vertexEdges_;
+    mutable Recent                             recent_;        // ask recent()
 
     Answers faceSurfaces_, edgeCurves_, coedgePCurves_, vertexPoints_;
-    Answers analyticSurfaces_;                                 // never released: a face gives its own only once
+    Answers analyticSurfaces_;                                 // never released
 };
 
 // The host's way in. Stores a new exporter, count 0, and returns 0; without one null and VORN_E_FAIL.

@@ -39,13 +39,13 @@ void addLine(FACE* face, QEBbox const& box, bool constantU, double value, VORNDy
 
 // What was found before an error stays in the answer.
 QEBIResult isoLines(FACE* face, bool constantU, int lines, int& count, double*& data) {
-    if (!face || !face->geometry() || lines < 1) return VORN_E_FAIL;
+    if (!face || !face->geometry() || !face->geometry()->equation() || lines < 1) return VORN_E_FAIL;
     VORNDynamicArray<double> triples;
     outcome const result = api_block([&] {
         QEBbox const box = get_face_box(face);
         QEBpar_box const range = sg_get_face_par_box(face, box);
         QEBinterval const across = constantU ? range.u_range() : range.v_range();
-        double const step = across.length() / (lines + 1); // the boundaries are no lines
+        double const step = across.length() / (lines + 1.0); // the boundaries are no lines
         double value = across.low();
         for (int i = 0; i < lines; ++i) addLine(face, box, constantU, value += step, triples);
     });

@@ -227,18 +227,24 @@ QEBIResult VORNTolmBRepExporter::GetFaceFromBodyAt(Id const&, int, Id&) { return
 
 // Chains and rings
 
+// An entity that went may have been freed, and its address given to another.
+auto VORNTolmBRepExporter::recent() const -> Recent& {
+    if (recent_.prunes != detail::prunes.load(std::memory_order_relaxed)) recent_ = Recent();
+    return recent_;
+}
+
 Ko_FaceTag* VORNTolmBRepExporter::memberOf(Ko_ShellTag const& shell, int i) const {
     auto const next = [](FACE const* last) { return last->next(); };
     auto const find = [&](int index) {
         return entityOrNull(fromTopology(&shell, [index](auto const& faces) { return faces.getFaceAt(index); }));
     };
-    return Ko_FaceTag::of(memberAt(face_, shell.getDef(), i, next, find));
+    return Ko_FaceTag::of(memberAt(recent().face, shell.getDef(), i, next, find));
 }
 
 Ko_LoopTag* VORNTolmBRepExporter::memberOf(Ko_FaceTag const& face, int i) const {
     auto const next = [](LOOP const* last) { return last->next(); };
     auto const find = [&](int index) { return entityOrNull(face.getLoopAt(index)); };
-    return Ko_LoopTag::of(memberAt(loop_, face.getDef(), i, next, find));
+    return Ko_LoopTag::of(memberAt(recent().loop, face.getDef(), i, next, find));
 }
 
 Ko_CoedgeTag* VORNTolmBRepExporter::memberOf(Ko_LoopTag const& loop, int i) const {
@@ -247,16 +253,17 @@ Ko_CoedgeTag* VORNTolmBRepExporter::memberOf(Ko_LoopTag const& loop, int i) cons
         return following != loop.getDef()->start() ? following : nullptr;
     };
     auto const find = [&](int index) { return entityOrNull(loop.getCoedgeAt(index)); };
-    return Ko_CoedgeTag::of(memberAt(coedge_, loop.getDef(), i, next, find));
+    return Ko_CoedgeTag::of(memberAt(recent().coedge, loop.getDef(), i, next, find));
 }
 
 VORNDynamicArray<Ko_EdgeTag*> const& VORNTolmBRepExporter::edgesAt(Ko_VertexTag const& vertex, bool anew) const {
+    Recent& last = recent();
     int const number = vertex.getDef()->number();
-    if (anew || vertex_ != number) {
-        vertex_ = number;
-        vertexEdges_ = vertex.getEdges();
+    if (anew || last.vertex != number) {
+        last.vertex = number;
+        last.vertexEdges = vertex.getEdges();
     }
-    return vertexEdges_;
+    return last.vertexEdges;
 }
 
 // Lumps and shells
@@ -306,13 +313,13 @@ QEBIResult VORNTolmBRepExporter::IsShellOpen(Id const& shell, bool& open) {
 
 // Wires and point bodies
 
-ENTITY_LIST const& VORNTolmBRepExporter::edgesOf(WIRE* wire, bool anew) {
-    if (anew || wire_ != wire->number()) {
-        wire_ = wire->number();
-        wireEdges_.clear();
-        api_get_edges(wire, wireEdges_);
+ENTITY_LIST const& VORNTolmBRepExporter::edgesOf(WIRE* wire, bool anew) const {
+    Recent& last = recent();
+    if (anew || last.wire != wire->number()) {
+        last.wire = wire->number();
+        last.wireEdges = found(api_get_edges, wire);
     }
-    return wireEdges_;
+    return last.wireEdges;
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfEdgesFromWire(Id const& wire, int& n) {

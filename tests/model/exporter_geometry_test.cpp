@@ -3,6 +3,7 @@
 #include <string>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "attributes/ko_attsrf.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/surfaces.h"
@@ -52,7 +53,7 @@ TEST(ExporterGeometryTest, AnAnswerStaysUntilItIsReleased) {
     }
 }
 
-TEST(ExporterGeometryTest, TheAnalyticSurfaceIsAskedOfTheFaceOnce) {
+TEST(ExporterGeometryTest, TheAnalyticSurfaceOutlivesItsAttribute) {
     BODY* const body = make_patch();
     auto* const kept = make_surface(plane({0, 0, 7}, QEBunit_vector(0, 0, 1)));
     VORNTolmBRepAttribTransfer::setAnalyticSurface(first_face(body), kept);
@@ -62,7 +63,7 @@ TEST(ExporterGeometryTest, TheAnalyticSurfaceIsAskedOfTheFaceOnce) {
     Id spline, analytic, again;
     EXPECT_EQ(exporter.GetFaceSurface(face, spline), VORN_S_OK);
     EXPECT_EQ(exporter.GetFaceSurfaceAnalytic(face, analytic), VORN_S_OK);
-    VORNTolmBRepAttribTransfer::setAnalyticSurface(first_face(body), nullptr); // the answer has its own use of it
+    find_attrib(first_face(body), ATTRIB_ANALYT_SURF_TYPE)->lose();
     exporter.ReleaseGeometryOfTopology(face, 4);
     EXPECT_EQ(exporter.GetFaceSurfaceAnalytic(face, again), VORN_S_OK);
     EXPECT_EQ(analytic, again);

@@ -5,6 +5,7 @@
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
 #include "tests/model/exported.h"
 
@@ -16,6 +17,19 @@ TEST(ExporterPreparationTest, ADocumentIsPreparedOnce) {
     }
     EXPECT_EQ(full.exporter->GetNumberOfBodies(), 1);
     EXPECT_EQ(VORNCreateTolmBRepExporter(full.document, nullptr), VORN_E_FAIL);
+}
+
+TEST(ExporterPreparationTest, BodiesGoOutWhereTheyStand) {
+    BODY* const body = make_point({1, 2, 3});
+    api_apply_transf(body, translate_transf({5, 6, 7}));
+    Exported const source({body});
+    double point[3], low[3], high[3];
+    source.exporter->GetPoint(source.exporter->GetFreeVertexFromBodyAt(body, 0), point);
+    source.exporter->GetBoundingBox(source.body(), low, high);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(point[i], 6 + 2 * i, 1e-9);
+        EXPECT_NEAR(low[i], point[i], 1e-5);
+    }
 }
 
 TEST(ExporterPreparationTest, ADocumentThatIsNotTheKernelsIsEmpty) {

@@ -308,3 +308,17 @@ TEST(ExporterWalkTest, AnotherDocumentLeavesThePreparedBodyAlone) {
     EXPECT_EQ(faces, 50);
     EXPECT_EQ(source.exporter->GetNumberOfFacesFromBody(source.body().GetNativeEntity()), 50);
 }
+
+TEST(ExporterWalkTest, AWalkGoesOnAfterTheDeadWereFreed) {
+    HISTORY_STREAM history;
+    set_default_stream(&history);
+    BODY* const body = make_grid(9);
+    Exported const source({body});
+    void* const shell = body->lump()->shell();
+    auto* const third = static_cast<FACE*>(source.exporter->GetFaceFromShellAt(shell, 2));
+    FACE* const last = third->next();
+    api_remove_face(third);
+    history.prune();
+    EXPECT_EQ(source.exporter->GetFaceFromShellAt(shell, 3), last->next());
+    set_default_stream(nullptr);
+}

@@ -48,11 +48,18 @@ TEST(IsoLinesTest, AHoleCutsALineInTwo) {
     EXPECT_NEAR(pieces[5] - pieces[4], 3.0, 1e-6);
 }
 
-TEST(IsoLinesTest, AnErrorKeepsWhatWasFoundBefore) {
+TEST(IsoLinesTest, WithoutAShapeOrACountThereAreNone) {
     BODY* const body = make_cube();
     Exported const source({body});
     EXPECT_EQ(linesOf(source, first_face(body), false, 0).result, VORN_E_FAIL);
     EXPECT_EQ(linesOf(source, nullptr, false, 1).result, VORN_E_FAIL);
+    first_face(body)->set_geometry(new SURFACE); // as a damaged model file leaves it
+    EXPECT_EQ(linesOf(source, first_face(body), false, 1).result, VORN_E_FAIL);
+}
+
+TEST(IsoLinesTest, AnErrorKeepsWhatWasFoundBefore) {
+    BODY* const body = make_cube();
+    Exported const source({body});
     kernel_test_plan plan;
     plan.fail("sg_make_curve_edges", 1, 3);
     Lines const found = linesOf(source, first_face(body), false, 5);

@@ -20,6 +20,8 @@ HISTORY_STREAM* make_lasting_stream() {
 
 } // namespace
 
+constinit std::atomic<unsigned> detail::prunes{0};
+
 HISTORY_STREAM::~HISTORY_STREAM() {
     prune();
     if (default_stream == this) default_stream = nullptr;
@@ -48,6 +50,7 @@ void HISTORY_STREAM::take_over(HISTORY_STREAM& child) {
 }
 
 void HISTORY_STREAM::prune() {
+    detail::prunes.fetch_add(1, std::memory_order_relaxed);
     for (std::size_t i = 0; i < m_dead.size(); ++i) delete m_dead[i]; // its destructor clears the slot
     m_dead.clear();
 }

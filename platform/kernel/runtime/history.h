@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <vector>
 
@@ -21,6 +22,8 @@ public:
 protected:
     ~keeper() = default;
 };
+
+extern std::atomic<unsigned> prunes;           // of all streams: after each, new entities may stand where dead ones did
 }
 
 // Keeps the dead. An entity that was lost can still be read at its address, until the stream that holds it is pruned or
