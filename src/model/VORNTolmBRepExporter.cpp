@@ -119,7 +119,7 @@ void linkToItself(VORNRepLinker& linker, VORNIdentifier const& member) {
     linker.DeclareLink(VORNRepLink(member, itself));
 }
 
-VORNIdentifier memberOf(ENTITY* entity, VORNTolmBRepExporter* exporter, VORNIdentifierCastHandle const& cast) {
+VORNIdentifier identifierOf(ENTITY* entity, VORNTolmBRepExporter* exporter, VORNIdentifierCastHandle const& cast) {
     return {VORNTolmEntityUtils::GetIdentifier(entity),
             VORNDocumentFeatureExporter::VORNDocumentFeatureTypeAssociativeGroup, exporter, "ENTITY", cast};
 }
@@ -133,7 +133,7 @@ void linkMembers(VORNRepLinker& linker, ENTITY_LIST collections, VORNTolmBRepExp
                 continue;
             }
             VORNIdentifierCastHandle const stream(new VORNTolmIdentifierCast(member->history()));
-            linkToItself(linker, memberOf(member, exporter, stream));
+            linkToItself(linker, identifierOf(member, exporter, stream));
         }
 }
 
@@ -151,7 +151,7 @@ void linkGroups(VORNDocument& document, VORNTolmBRepExporter* exporter) {
             collections.add(entity);
         else if (entity->identity() == QEBGROUP_TYPE && Ko_AttribTransfer::isSelectionSet(entity, isSet) && isSet)
             for (ENTITY* const member : static_cast<QEBGROUP*>(entity)->members())
-                linkToItself(*linker, memberOf(member, exporter, {}));
+                linkToItself(*linker, identifierOf(member, exporter, {}));
     }
     linkMembers(*linker, collections, exporter);
 }

@@ -217,14 +217,14 @@ private:
         Member* member = nullptr;
     };
     struct Recent {
-        Place<COEDGE>                coedge;
-        Place<LOOP>                  loop;
-        Place<FACE>                  face;
-        int                          wire = -1;
-        ENTITY_LIST                  wireEdges;
-        int                          vertex = -1;
+        Place<COEDGE>                 coedge;
+        Place<LOOP>                   loop;
+        Place<FACE>                   face;
+        int                           wire   = -1;
+        ENTITY_LIST                   wireEdges;
+        int                           vertex = -1;
         VORNDynamicArray<Ko_EdgeTag*> vertexEdges;
-        unsigned                     prunes = detail::prunes.load(std::memory_order_relaxed);
+        unsigned                      prunes = detail::prunes.load(std::memory_order_relaxed);     // at the time
     };
     struct Kept {                                              // a geometry answer, and the number of whose it is
         int entity = -1;

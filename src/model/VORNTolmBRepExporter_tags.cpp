@@ -23,11 +23,9 @@
 #include "model/ko_lumptag.h"
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
+#include "model/walks.h"
 
 namespace {
-
-template <class View, class Member>
-View* viewAsked(Member View::*); // only for its type
 
 // What the member of a view says of the tag's entity; 0, false, null or an empty handle for a null tag.
 template <auto Question, class... Index>

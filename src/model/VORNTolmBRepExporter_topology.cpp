@@ -69,15 +69,13 @@ bool isA(ENTITY const* entity) {
     return entity && (typeid(*entity) == typeid(Kernel) || kindOf(none).holds(entity));
 }
 
-template <class View, class Member>
-View* viewAsked(Member View::*); // only for its type
-
-// Member i of an owner: by one step when it follows the last answer, else by `find`.
+// Member i of an owner: the last answer or the next member when i says so, else by `find`.
 template <class Place, class Next, class Find>
 auto* memberAt(Place& last, ENTITY const* owner, int i, Next const& next, Find const& find) {
     int const number = owner->number();
-    bool const follows = last.owner == number && last.index + 1 == i && !last.member->dead();
-    auto* const member = follows ? next(last.member) : find(i);
+    bool const isNext = last.index + 1 == i;
+    bool const isNear = last.owner == number && (isNext || last.index == i) && !last.member->dead();
+    auto* const member = !isNear ? find(i) : isNext ? next(last.member) : last.member;
     if (member) last = {number, i, member};
     return member;
 }

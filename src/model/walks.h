@@ -25,6 +25,9 @@ View* viewOf(Entity* entity)
     return View::of(static_cast<Kernel*>(entity));
 }
 
+// The view whose member is given; only for its type.
+template <class View, class Member> View* viewAsked(Member View::*);
+
 struct EveryView {
     bool operator()(void const*) const { return true; }
 };
