@@ -1,8 +1,8 @@
 #include "PrivateInterfaces/ko_curve.h"
 
+#include "foundation/kernel_check.h"
 #include "model/ko_curvetag.h"
 #include "platform/connector/tolm_document.h"
-#include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/geometry_entities.h"
 
 Ko_BaseCurve::Ko_BaseCurve(Ko_CurveTag* curve, Gk_Domain const& domain) : curve_(curve), domain_(domain) {
@@ -29,10 +29,7 @@ double Ko_BaseCurve::invert(VORNPoint3D const& point, VORNCurveDerivatives3D* de
 double Ko_BaseCurve::length(Gk_Domain const& domain) const { return curve_ ? curve_->length(domain) : 0.0; }
 Gk_Domain Ko_BaseCurve::principalRange() const { return curve_->principalRange(); }
 
-void Ko_BaseCurve::apply(VORNMorph3D const&) {
-    Gk_ErrMgr::checkAbort();
-    Gk_ErrMgr::doAssert("PrivateInterfaces/ko_curve", __LINE__);
-}
+void Ko_BaseCurve::apply(VORNMorph3D const&) { ko_report_assertion("PrivateInterfaces/ko_curve", __LINE__); }
 
 QEBIResult Ko_BaseCurve::GetBoundingBox(Gk_Domain const& domain, VORNBox3D& box) const {
     return curve_->GetBoundingBox(domain, box);

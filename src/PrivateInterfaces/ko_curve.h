@@ -1,7 +1,8 @@
 #pragma once
 
-#include "foundation/export.h"
 #include "platform/framework/geometry/curves.h"
+
+#include "foundation/export.h"
 
 class Ko_CurveTag;
 

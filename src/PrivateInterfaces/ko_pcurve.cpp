@@ -1,8 +1,8 @@
 #include "PrivateInterfaces/ko_pcurve.h"
 
+#include "foundation/kernel_check.h"
 #include "model/ko_pcurvetag.h"
 #include "platform/connector/tolm_document.h"
-#include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/entities/geometry_entities.h"
 
@@ -29,10 +29,7 @@ double Ko_BasePCurve::invert(VORNPoint2D const& point, VORNCurveDerivatives2D* d
 double Ko_BasePCurve::length(Gk_Domain const& domain) const { return pcurve_->length(domain); }
 Gk_Domain Ko_BasePCurve::principalRange() const { return pcurve_->principalRange(); }
 
-void Ko_BasePCurve::apply(VORNMorph2D const&) {
-    Gk_ErrMgr::checkAbort();
-    Gk_ErrMgr::doAssert("PrivateInterfaces/ko_pcurve", __LINE__);
-}
+void Ko_BasePCurve::apply(VORNMorph2D const&) { ko_report_assertion("PrivateInterfaces/ko_pcurve", __LINE__); }
 
 QEBIResult Ko_BasePCurve::GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const {
     return pcurve_->GetBoundingBox(domain, box);

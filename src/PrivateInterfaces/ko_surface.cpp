@@ -1,10 +1,10 @@
 #include "PrivateInterfaces/ko_surface.h"
 
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
-#include "platform/framework/base/errors.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/kernel/entities/geometry_entities.h"
 
@@ -51,10 +51,7 @@ QEBIResult Ko_BaseSurface::GetBoundingBox(Gk_Span const& span, VORNBox3D& box) c
     return surface_->GetBoundingBox(span, box);
 }
 
-void Ko_BaseSurface::apply(VORNMorph3D const&) {
-    Gk_ErrMgr::checkAbort();
-    Gk_ErrMgr::doAssert("PrivateInterfaces/ko_surface", __LINE__);
-}
+void Ko_BaseSurface::apply(VORNMorph3D const&) { ko_report_assertion("PrivateInterfaces/ko_surface", __LINE__); }
 
 void Ko_BaseSurface::traverse(Gk_SurfaceCallback3* callback) const {
     if (!callback) return;

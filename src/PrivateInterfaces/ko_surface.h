@@ -1,8 +1,9 @@
 #pragma once
 
+#include "platform/framework/geometry/surfaces.h"
+
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
-#include "platform/framework/geometry/surfaces.h"
 
 class Ko_SurfaceTag;
 

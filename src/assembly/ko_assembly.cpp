@@ -1,14 +1,14 @@
 #include "PrivateInterfaces/ko_assembly.h"
 
-#include "platform/kernel/runtime/memory.h"
-
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
+#include "platform/kernel/runtime/memory.h"
 
 static mmgr_start const start;
 REGISTER_ENTITY_CLASS(KO_ASSEMBLY, ENTITY, "ko_assembly");
 
 namespace {
+
 template <class Entity>
 std::vector<Entity*> entriesOf(EE_LIST const* list, int (*isOfKind)(ENTITY const*)) {
     std::vector<Entity*> entries;
@@ -17,6 +17,7 @@ std::vector<Entity*> entriesOf(EE_LIST const* list, int (*isOfKind)(ENTITY const
         if (isOfKind(entry)) entries.push_back(static_cast<Entity*>(entry));
     return entries;
 }
+
 } // namespace
 
 std::vector<KO_PART*> KO_ASSEMBLY::parts() const { return entriesOf<KO_PART>(partList, is_KO_PART); }

@@ -2,15 +2,15 @@
 
 #include <vector>
 
-#include "platform/kernel/modelling/editing.h"
-
 #include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "platform/kernel/modelling/editing.h"
 
 namespace {
+
 template <class Entity>
 void record(VORNHashList<Entity*>& set, Entity* entity) {
     if (entity) set.Add(entity);
@@ -39,6 +39,7 @@ void deleteBodies(VORNHashList<BODY*>& set) {
 void deleteTransforms(VORNHashList<TRANSFORM*>& set) {
     removeEach(set, [](TRANSFORM* transform) { api_del_entity(transform); });
 }
+
 } // namespace
 
 Ko_AssemDeleteMgr::Ko_AssemDeleteMgr(KO_ASSEMBLY* root) : rootAssembly(root) {}

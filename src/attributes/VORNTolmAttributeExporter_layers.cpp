@@ -10,7 +10,9 @@
 
 // The layer of an entity.
 
-static QEBGROUP* ownLayer(ENTITY const* entity) {
+namespace {
+
+QEBGROUP* ownLayer(ENTITY const* entity) {
     for (ATTRIB const* each = find_attrib(entity, ATTRIB_QEBCOLLECTION_TYPE); each;
          each = find_next_attrib(each, ATTRIB_QEBCOLLECTION_TYPE)) {
         QEBCOLLECTION* const collection = static_cast<ATTRIB_QEBCOLLECTION const*>(each)->collection();
@@ -19,6 +21,8 @@ static QEBGROUP* ownLayer(ENTITY const* entity) {
     }
     return nullptr;
 }
+
+} // namespace
 
 QEBIResult VORNTolmAttributeExporter::GetLayer(Id const& id, QEBGROUP*& group) const {
     bool const ownersToo = optionValue(Ko_OptionDoc::SearchLayersThruMultipleLevels, true);

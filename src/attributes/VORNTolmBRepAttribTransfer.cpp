@@ -1,5 +1,8 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 
+#include "attributes/ko_attsrf.h"
+#include "attributes/named_attributes.h"
+#include "model/ko_bodytag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/text.h"
 #include "platform/framework/documents/attribute_exporter.h"
@@ -11,10 +14,6 @@
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
-#include "attributes/ko_attsrf.h"
-#include "attributes/named_attributes.h"
-#include "model/ko_bodytag.h"
-
 namespace {
 
 void mark(BODY* body, char const* name) { Ko_AttribTransfer::SetIntegerAttrib(body, name, 1, true, 2, 1, 1, 2); }
@@ -25,14 +24,14 @@ bool attach(ENTITY* entity, Values... values) {
     return entity && !entity->dead() && api_block([&] { new Attribute(entity, values...); }).ok();
 }
 
-bool attach_text(ENTITY* entity, char const* name, VORNString const& text) {
+bool attachText(ENTITY* entity, char const* name, VORNString const& text) {
     VORNStringAsciiCharUtil const narrow(text);
     if (!text.isEmpty()) attach<ATTRIB_GEN_STRING>(entity, name, static_cast<char const*>(narrow), 1, 1, 1, 2);
     return true;
 }
 
 // The face itself or the only one of a body; else null.
-ENTITY* single_face(ENTITY* entity) {
+ENTITY* singleFace(ENTITY* entity) {
     if (is_FACE(entity)) return entity;
     if (!is_BODY(entity) || !Ko_BodyTag::of(static_cast<BODY*>(entity))->isTrimBody()) return nullptr;
     ENTITY_LIST faces; // a trim body may have more of them in further shells
@@ -57,15 +56,15 @@ bool VORNTolmBRepAttribTransfer::IsFreePoint(BODY* body) {
 }
 
 bool VORNTolmBRepAttribTransfer::SetPSETIndentifier(ENTITY* entity, VORNString& id) {
-    return attach_text(entity, Ko_AttribName::PointSet, id);
+    return attachText(entity, Ko_AttribName::PointSet, id);
 }
 bool VORNTolmBRepAttribTransfer::SetMDIIndentifier(ENTITY* entity, VORNString& id) {
-    return attach_text(entity, Ko_AttribName::DirectedPointSet, id);
+    return attachText(entity, Ko_AttribName::DirectedPointSet, id);
 }
 
 bool VORNTolmBRepAttribTransfer::GetPlaneUnboundedness(ENTITY* entity) {
     int mark = 0;
-    return ko_named_value(single_face(entity), Ko_AttribName::UnboundedPlane, mark) && mark == 1;
+    return ko_named_value(singleFace(entity), Ko_AttribName::UnboundedPlane, mark) && mark == 1;
 }
 
 bool VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(ENTITY* entity) {

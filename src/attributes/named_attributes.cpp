@@ -3,12 +3,16 @@
 #include "platform/framework/base/text.h"
 #include "platform/kernel/entities/named_attrib.h"
 
+namespace {
+
 template <class Attribute, class Value>
-static bool read(ATTRIB_GEN_NAME const* found, Value& value) {
+bool read(ATTRIB_GEN_NAME const* found, Value& value) {
     auto const* const attribute = dynamic_cast<Attribute const*>(found);
     if (attribute) value = attribute->value();
     return attribute;
 }
+
+} // namespace
 
 bool ko_attribute_text(ATTRIB_GEN_NAME const* attribute, VORNString& text) {
     return read<ATTRIB_GEN_STRING>(attribute, text) || read<ATTRIB_GEN_WSTRING>(attribute, text);

@@ -1,5 +1,7 @@
 #include "foundation/groups.h"
 
+#include <algorithm>
+
 #include "foundation/text.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"

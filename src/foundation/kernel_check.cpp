@@ -3,6 +3,11 @@
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/runtime/errors.h"
 
+void ko_report_assertion(char const* source, int line) {
+    Gk_ErrMgr::checkAbort();
+    Gk_ErrMgr::doAssert(source, line);
+}
+
 bool ko_check_outcome(outcome const& result, char const* source, int line) {
     Gk_ErrMgr::checkAbort();
     if (result.ok()) return true;

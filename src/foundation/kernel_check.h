@@ -2,8 +2,12 @@
 
 class outcome;
 
-// What follows a kernel call: the user's cancellation passes on as an exception, and a failure is recorded for the
-// host under the caller's source and line. True when the call succeeded.
+// How a failure reaches the host: it is recorded under the caller's source and line. First the user's cancellation, if
+// there is one, passes on as an exception.
+
+void ko_report_assertion(char const* source, int line);
+
+// What follows a kernel call. True when it succeeded: then nothing is recorded.
 //
 //     if (!ko_check_outcome(api_clean_body(body), "ko_bodytag", 212)) return nullptr;
 bool ko_check_outcome(outcome const& result, char const* source, int line);

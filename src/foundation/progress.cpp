@@ -4,8 +4,10 @@
 #include <string>
 
 namespace {
+
 constexpr int taskLevel = 50;
-}
+
+} // namespace
 
 Ko_TaskScope::Ko_TaskScope(char const* task)
     : task_(task), endMarker_(nullptr), exceptions_(std::uncaught_exceptions()) {

@@ -1,6 +1,5 @@
 #include "geometry_import/ko_edgeutl.h"
 
-#include <algorithm>
 #include <array>
 
 #include "platform/framework/base/tolerance.h"

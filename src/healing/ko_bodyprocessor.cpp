@@ -1,16 +1,15 @@
 #include "healing/ko_bodyprocessor.h"
 
+#include "foundation/options.h"
+#include "model/VORNKOBodyCache.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/blocks.h"
-
-#include "foundation/options.h"
-#include "model/VORNKOBodyCache.h"
-#include "model/ko_bodytag.h"
-#include "model/ko_facetag.h"
 
 namespace {
 
@@ -67,15 +66,15 @@ bool Ko_BodyProcessor::IsAcornBody(ENTITY* entity) { return hasPoint(entity); }
 
 VORNDynamicArray<Ko_BodyTag*> Ko_BodyProcessor::getManifoldBodies(VORNDynamicArray<Ko_BodyTag*> bodies) {
     auto const isCutApart = [](int manifoldClass) {
-        if (manifoldClass == 0) return optionValue(Ko_OptionDoc::UnstitchNMEdge);
-        if (manifoldClass == 1) return optionValue(Ko_OptionDoc::UnstitchNMVertex);
+        if (manifoldClass == Ko_BodyTag::NonManifoldEdges) return optionValue(Ko_OptionDoc::UnstitchNMEdge);
+        if (manifoldClass == Ko_BodyTag::NonManifoldVertices) return optionValue(Ko_OptionDoc::UnstitchNMVertex);
         return true;
     };
     VORNDynamicArray<Ko_BodyTag*> manifold;
     for (Ko_BodyTag* const body : bodies) {
         if (!body) continue; // a document keeps the places of removed bodies
         int const manifoldClass = body->isNonManifold();
-        if (manifoldClass == 3)
+        if (manifoldClass == Ko_BodyTag::Manifold)
             manifold.add(body);
         else if (isCutApart(manifoldClass))
             for (Ko_BodyTag* const piece : body->unstitchNonManifold()) manifold.add(piece);

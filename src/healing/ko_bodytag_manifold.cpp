@@ -1,23 +1,21 @@
-// Telling non-manifold bodies from others, and cutting them apart.
+#include "model/ko_bodytag.h"
+
 #include <memory>
 
+#include "model/ko_facetag.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/blocks.h"
 
-#include "model/ko_bodytag.h"
-#include "model/ko_facetag.h"
-
 namespace {
-enum ManifoldClass { NonManifoldEdges, NonManifoldVertices, Both, Manifold };
 
 using EntityLists = std::unique_ptr<ENTITY_LIST[]>;
 
 bool hasEntities(EntityLists const& lists) { return lists && lists[0].count() > 0; }
 
 // One body a lump. A body that can't be cut stays whole.
-void ko_separate_lumps(BODY* body, VORNDynamicArray<Ko_BodyTag*>& bodies) {
+void separateLumps(BODY* body, VORNDynamicArray<Ko_BodyTag*>& bodies) {
     int count = 0;
     BODY** pieces = nullptr;
     outcome const result =
@@ -26,6 +24,7 @@ void ko_separate_lumps(BODY* body, VORNDynamicArray<Ko_BodyTag*>& bodies) {
     if (!result.ok() || !pieces) return bodies.add(Ko_BodyTag::of(body)); // also when there is one lump only
     for (int i = 0; i < count; ++i) bodies.add(Ko_BodyTag::of(pieces[i]));
 }
+
 } // namespace
 
 int Ko_BodyTag::isNonManifold() const {
@@ -40,7 +39,7 @@ int Ko_BodyTag::isNonManifold() const {
         });
     if (!classified.ok()) return Manifold;
     bool const hasBadVertices = hasEntities(lists[3]);
-    if (hasEntities(lists[2])) return hasBadVertices ? Both : NonManifoldEdges;
+    if (hasEntities(lists[2])) return hasBadVertices ? NonManifoldBoth : NonManifoldEdges;
     return hasBadVertices ? NonManifoldVertices : Manifold;
 }
 
@@ -60,7 +59,7 @@ VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
         pieces.add(this);
     else {
         for (BODY* const part : {parts[0], parts[1], parts[2]})
-            if (part) ko_separate_lumps(part, pieces);
+            if (part) separateLumps(part, pieces);
         if (parts[3]) pieces.add(of(parts[3])); // wires stay together
     }
     for (Ko_BodyTag* const piece : pieces) {

@@ -10,6 +10,7 @@
 #include "model/ko_bodytag.h"
 
 namespace {
+
 int countOf(EE_LIST const* list) { return list ? list->entities().iteration_count() : 0; }
 
 // An undo or a removal leaves a gap in the list, which is no entry.
@@ -67,6 +68,7 @@ void addBodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, VORNDynami
         for (Ko_AssemblyTag const* const placed : allBelow(assembly, entered)) addPartsOf(placed);
     }
 }
+
 } // namespace
 
 VORNMorph3D Ko_AssemblyTag::getMorph() const {

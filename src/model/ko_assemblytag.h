@@ -1,8 +1,9 @@
 #pragma once
 
+#include "platform/framework/base/morphs.h"
+
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
-#include "platform/framework/base/morphs.h"
 
 class KO_ASSEMBLY;
 class KO_FORMATION;

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "foundation/dynamic_array.h"
-#include "foundation/export.h"
 #include "platform/framework/base/result.h"
 #include "platform/kernel/modelling/loops.h"
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
 
 class BODY;
 class EDGE;
@@ -53,8 +54,8 @@ public:
 
     // Kind
     bool isSolidBody() const;                                  // the first shell of the first lump has a face
+    bool isTrimBody() const;                                   // that shell has exactly one face
     bool isClosedSolid() const;                                // all its shells are closed, and no face is double-sided
-    bool isTrimBody() const;                                   // it has exactly one
     bool isWireBody() const;                                   // there is a wire, in the body or in any shell
     bool isVertexBody() const;                                 // point body: there is a dot vertex
 
@@ -66,7 +67,8 @@ public:
     void release();                                            // deletes the body
 
     // Preparation for export, defined in healing/
-    int isNonManifold() const;                                 // 0 at edges, 1 at vertices, 2 at both, 3 manifold
+    enum ManifoldClass { NonManifoldEdges, NonManifoldVertices, NonManifoldBoth, Manifold };
+    int isNonManifold() const;                                 // where it is not manifold: a ManifoldClass
     VORNDynamicArray<Ko_BodyTag*> unstitchNonManifold();       // the pieces; this body alone when it can't be cut apart
     void removeScribes(bool wholeBody);                        // edges that end inside a face; false: cleans only such faces
     void splitPeriodics();                                     // closed edges too; pcurves then agree with their edges

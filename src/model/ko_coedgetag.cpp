@@ -2,13 +2,13 @@
 
 #include "PrivateInterfaces/ko_pcurve.h"
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "model/ko_pcurvetag.h"
 #include "model/ko_surfacetag.h"
 #include "model/ko_vertextag.h"
-#include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -73,7 +73,4 @@ void Ko_CoedgeTag::fixHullDistance() {
     if (auto const inSpace = detail::curve_along(getDef())) pcurve->equation().check_hull_curve_enclosure(*inSpace);
 }
 
-void Ko_CoedgeTag::dump(VORNStreamFormatter&) {
-    Gk_ErrMgr::checkAbort();
-    Gk_ErrMgr::doAssert("ko_coedgetag", 90);
-}
+void Ko_CoedgeTag::dump(VORNStreamFormatter&) { ko_report_assertion("ko_coedgetag", 90); }

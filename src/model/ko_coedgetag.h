@@ -1,8 +1,9 @@
 #pragma once
 
-#include "foundation/export.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/geometry/handles.h"
+
+#include "foundation/export.h"
 
 class COEDGE;
 class VORNStreamFormatter;

@@ -1,12 +1,13 @@
 #pragma once
 
-#include "foundation/export.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/result.h"
 #include "platform/framework/geometry/bspline_curves.h"
 #include "platform/framework/geometry/curve_definitions.h"
 #include "platform/framework/geometry/derivatives.h"
 #include "platform/framework/geometry/kinds.h"
+
+#include "foundation/export.h"
 
 class CURVE;
 class VORNBox3D;

@@ -1,7 +1,4 @@
-// Building assemblies of what the document's model holds.
 #include "model/ko_doctag.h"
-
-#include "platform/kernel/runtime/blocks.h"
 
 #include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_formation.h"
@@ -10,8 +7,10 @@
 #include "foundation/kernel_check.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
+#include "platform/kernel/runtime/blocks.h"
 
 namespace {
+
 EE_LIST* partsOf(VORNDynamicArray<VORNDynamicArray<Ko_BodyTag*>> const& bodyArrays,
                  VORNDynamicArray<VORNMorph3D> const& transforms) {
     auto* const parts = new EE_LIST(1); // the model's
@@ -30,6 +29,7 @@ EE_LIST* formationsOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
         if (assemblies[i]) formations->add(new KO_FORMATION(assemblies[i]->getDef(), Ko_Morph(transforms[i])));
     return formations;
 }
+
 } // namespace
 
 Ko_AssemblyTag* Ko_DocumentTag::createAssembly(VORNMorph3D const& rootTransform,

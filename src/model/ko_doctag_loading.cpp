@@ -9,7 +9,6 @@
 #include "foundation/options.h"
 #include "foundation/text.h"
 #include "healing/ko_bodyprocessor.h"
-#include "model/ko_assemblytag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"

@@ -1,16 +1,4 @@
-// The end of an import: checking, healing, and point bodies that become free vertices.
 #include "model/ko_doctag.h"
-
-#include "platform/connector/option_doc.h"
-#include "platform/connector/tolm_document.h"
-#include "platform/framework/base/events.h"
-#include "platform/framework/documents/brep_exporter.h"
-#include "platform/framework/documents/converter.h"
-#include "platform/framework/documents/links.h"
-#include "platform/kernel/entities/colour_attrib.h"
-#include "platform/kernel/modelling/checking.h"
-#include "platform/kernel/modelling/groups.h"
-#include "platform/kernel/runtime/blocks.h"
 
 #include "attributes/named_attributes.h"
 #include "foundation/kernel_check.h"
@@ -22,6 +10,16 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/documents/brep_exporter.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/entities/colour_attrib.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/blocks.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include "PrivateInterfaces/ko_curve.h"
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
-#include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -65,7 +65,4 @@ VORNCurve3DHandle Ko_EdgeTag::wrappedCurve() const {
     return curveOf(*this, &map);
 }
 
-void Ko_EdgeTag::dump(VORNStreamFormatter&) {
-    Gk_ErrMgr::checkAbort();
-    Gk_ErrMgr::doAssert("ko_edgetag", __LINE__);
-}
+void Ko_EdgeTag::dump(VORNStreamFormatter&) { ko_report_assertion("ko_edgetag", __LINE__); }

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "foundation/dynamic_array.h"
-#include "foundation/export.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/geometry/handles.h"
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
 
 class EDGE;
 class VORNStreamFormatter;

@@ -5,7 +5,6 @@
 #include "model/ko_bodytag.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/entities/attrib.h"
-#include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/queries.h"
 

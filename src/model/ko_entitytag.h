@@ -1,7 +1,8 @@
 #pragma once
 
-#include "foundation/export.h"
 #include "platform/framework/base/result.h"
+
+#include "foundation/export.h"
 
 class ENTITY;
 class VORNBox3D;

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "foundation/dynamic_array.h"
-#include "foundation/export.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/result.h"
 #include "platform/framework/geometry/handles.h"
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
 
 class FACE;
 class QEBpar_box;

@@ -1,6 +1,7 @@
+#include "model/ko_facetag.h"
+
 #include "foundation/conversions.h"
 #include "foundation/options.h"
-#include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "model/ko_surfacetag.h"
 #include "model/walks.h"
@@ -56,8 +57,8 @@ void Ko_FaceTag::processForPeriodicity(bool splitAnalytic) {
     surface const* const shape = getDef()->geometry()->equation(); // null: a surface without a shape
     bool const inU = shape && shape->periodic_u(), inV = shape && shape->periodic_v();
     if (!inU && !inV) return;
-    // Both cuts go by the span of the whole face. The one in v only opens a band that runs round between two rings: where
-    // the face already ends at a seam, it runs along that and changes nothing.
+    // Both cuts go by the span of the whole face. The one in v only opens a band that runs round between two rings:
+    // where the face already ends at a seam, it runs along that and changes nothing.
     Gk_Span const span = getSpan();
     if (inU) api_block([&] { sg_split_face_at_parameter(getDef(), 1, span.u().locate(0.5)); });
     if (inV) api_block([&] { sg_split_face_at_parameter(getDef(), 0, span.v().high()); });

@@ -35,7 +35,7 @@ bool Ko_LoopTag::isOuterLoop() const {
     loop_type type = 0;
     int external = 0;
     api_loop_type(getDef(), type);
-    if (type == 1) api_loop_external(getDef(), external);
+    if (type == 1) api_loop_external(getDef(), external); // a periphery
     return external == 1;
 }
 

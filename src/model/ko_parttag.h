@@ -1,7 +1,8 @@
 #pragma once
 
-#include "foundation/export.h"
 #include "platform/framework/base/morphs.h"
+
+#include "foundation/export.h"
 
 class KO_PART;
 class Ko_BodyTag;

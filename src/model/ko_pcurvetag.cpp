@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "model/spline_knots.h"
-#include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/bspline/plane_curves.h"
@@ -14,8 +14,7 @@
 namespace {
 
 double notSupported(int line) {
-    Gk_ErrMgr::checkAbort();
-    Gk_ErrMgr::doAssert("ko_pcurvetag", line);
+    ko_report_assertion("ko_pcurvetag", line);
     return 0.0;
 }
 

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "foundation/export.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/result.h"
 #include "platform/framework/geometry/bspline_curves.h"
 #include "platform/framework/geometry/derivatives.h"
+
+#include "foundation/export.h"
 
 class PCURVE;
 class VORNBox2D;
@@ -20,7 +21,7 @@ public:
     static Ko_PCurveTag* of(PCURVE* pcurve) { return reinterpret_cast<Ko_PCurveTag*>(pcurve); }
     PCURVE* getDef() const { return reinterpret_cast<PCURVE*>(const_cast<Ko_PCurveTag*>(this)); }
 
-    int typeId() const;                                        // always 4, a B-spline
+    int typeId() const;                                        // always VORNCurveType::BSpline
 
     // Its part over the domain, or all of it when the domain lies elsewhere. The tolerance is not used, `error` becomes 0.0.
     VORNBSplineDef2D bspline(Gk_Domain const& domain, double tolerance, double* error) const;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "foundation/dynamic_array.h"
-#include "foundation/export.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/result.h"
 #include "platform/framework/geometry/bspline_nets.h"
@@ -9,6 +7,9 @@
 #include "platform/framework/geometry/handles.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/framework/geometry/surface_definitions.h"
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
 
 class SURFACE;
 class VORNBox3D;
@@ -29,7 +30,7 @@ public:
     SURFACE* getDef() const { return reinterpret_cast<SURFACE*>(const_cast<Ko_SurfaceTag*>(this)); }
 
     // As what it goes out
-    int typeId() const;                                        // Gk_SurfaceType3; 0: the framework approximates it
+    int typeId() const;                                        // Gk_SurfaceType3; Other: the framework approximates it
     bool isAnalytic() const;                                   // plane, cylinder, cone, sphere or torus
     bool isApproximated() const;                               // goes out with other parameters, so pcurves don't fit
     Gk_BiLinMap getMap() const;                                // from the kernel's parameters to the definition's

@@ -1,3 +1,5 @@
+#include "model/ko_surfacetag.h"
+
 #include <cmath>
 #include <memory>
 
@@ -5,9 +7,7 @@
 #include "PrivateInterfaces/ko_surface.h"
 #include "foundation/conversions.h"
 #include "model/ko_curvetag.h"
-#include "model/ko_surfacetag.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/tolerance.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/blocks.h"

@@ -1,12 +1,13 @@
+#include "model/ko_surfacetag.h"
+
 #include <memory>
 
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
-#include "model/ko_surfacetag.h"
 #include "model/spline_knots.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/boxes.h"
-#include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/approximation.h"
 #include "platform/kernel/bspline/conversion.h"
@@ -57,8 +58,7 @@ void tightenFit(spline const& shape) {
 VORNBSplineNetDef3D Ko_SurfaceTag::getSplineSurface() const {
     if (typeId() != Gk_SurfaceType3::BSpline) return {};
     if (bs3_surf_def const* const net = ownNet(*this)) return bsplineFromBS3(net);
-    Gk_ErrMgr::checkAbort();
-    Gk_ErrMgr::doAssert("ko_surfacetag", __LINE__);
+    ko_report_assertion("ko_surfacetag", __LINE__);
     return {};
 }
 

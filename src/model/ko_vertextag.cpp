@@ -1,5 +1,7 @@
 #include "model/ko_vertextag.h"
 
+#include <vector>
+
 #include "foundation/conversions.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
@@ -67,13 +69,12 @@ void Ko_VertexTag::reachable(Ko_CoedgeTag* start, ENTITY_LIST& edges) const {
 
 void Ko_VertexTag::fetchCoedgeGroup(Ko_CoedgeTag* start, VORNHashList<Ko_CoedgeTag*>& coedges) const {
     coedges.Add(start);
-    VORNDynamicArray<Ko_CoedgeTag*> open;
-    open.add(start);
-    while (open.count() > 0) {
-        Ko_CoedgeTag* const coedge = open[open.count() - 1];
-        open.removeAt(open.count() - 1);
+    std::vector<Ko_CoedgeTag*> open{start};
+    while (!open.empty()) {
+        Ko_CoedgeTag* const coedge = open.back();
+        open.pop_back();
         for (Ko_CoedgeTag* const neighbour : {coedge->getNext(), coedge->getPrevious(), coedge->getPartner()})
-            if (neighbour && meets(neighbour, this) && coedges.Add(neighbour)) open.add(neighbour);
+            if (neighbour && meets(neighbour, this) && coedges.Add(neighbour)) open.push_back(neighbour);
     }
 }
 

@@ -1,9 +1,10 @@
 #pragma once
 
+#include "platform/framework/base/points.h"
+
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 #include "foundation/hash_list.h"
-#include "platform/framework/base/points.h"
 
 class ENTITY_LIST;
 class VERTEX;

@@ -1,7 +1,6 @@
-#include "attributes/VORNIGESHuskAttrib.h"
-
 #include <gtest/gtest.h>
 
+#include "attributes/VORNIGESHuskAttrib.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/model_file.h"
@@ -113,13 +112,13 @@ TEST(IgesAttributesTest, KeepTenLayersAtMost) {
 }
 
 // What an entity's attributes say, in their order. The new ones all go along with pieces and copies.
-std::string said_of(ENTITY const* entity) {
-    static std::string const goes_along = "1 1 1 2 1 ";
+std::string saidOf(ENTITY const* entity) {
+    static std::string const goesAlong = "1 1 1 2 1 ";
     std::string all;
     for (ATTRIB* attribute = find_attrib(entity); attribute; attribute = find_next_attrib(attribute)) {
         std::string text = record_text(attribute);
         text.erase(0, text.find(' ', text.find('#')) + 1);
-        if (text.starts_with(goes_along)) text.erase(0, goes_along.size());
+        if (text.starts_with(goesAlong)) text.erase(0, goesAlong.size());
         all += (all.empty() ? "" : ", ") + text;
     }
     return all;
@@ -155,7 +154,7 @@ TEST(IgesConversionTest, OldAttributesBecomeNamedOnesAndGo) {
         for (ENTITY* owner : owners) static_cast<ATTRIB*>(restore_record(record(kind, values)))->move(owner);
         for (int times = 0; times < 2; ++times) {
             EXPECT_TRUE(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body));
-            for (ENTITY* owner : owners) EXPECT_EQ(said_of(owner), becomes) << kind << " " << values;
+            for (ENTITY* owner : owners) EXPECT_EQ(saidOf(owner), becomes) << kind << " " << values;
         }
     }
     EXPECT_FALSE(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(nullptr));
@@ -168,7 +167,7 @@ TEST(IgesConversionTest, SeveralComeInOrderAndOthersStay) {
     for (int layer : {3, 5}) (new ATTRIB_PRAV_IGES_LAYER(face))->layer_number = layer;
     for (double red : {0.25, 0.5}) (new ATTRIB_PRAV_IGES_COLOR(face))->rgb[0] = red;
     new ATTRIB_PRAV_IGES_DE_ENTRY(face, 1);
-    auto* const on_lump = new ATTRIB_PRAV_IGES_LAYER(body->lump());
+    auto* const onLump = new ATTRIB_PRAV_IGES_LAYER(body->lump());
 
     VORNHashList<ATTRIB*> collected;
     EXPECT_TRUE(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributes(face, collected));
@@ -178,12 +177,11 @@ TEST(IgesConversionTest, SeveralComeInOrderAndOthersStay) {
         old->lose();
     }
     range->unhook();
-    EXPECT_EQ(said_of(face),
-              R"("ATTRIB_XTOLM_ID" "DE:1", "ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5, 0.5 0.0 0.0)");
+    EXPECT_EQ(saidOf(face), R"("ATTRIB_XTOLM_ID" "DE:1", "ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5, 0.5 0.0 0.0)");
 
     VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body);
     EXPECT_FALSE(range->dead());
-    EXPECT_FALSE(on_lump->dead());
+    EXPECT_FALSE(onLump->dead());
 }
 
 TEST(IgesConversionTest, WhatFailsIsLeftOutAndAnInterruptionEndsIt) {
@@ -194,11 +192,11 @@ TEST(IgesConversionTest, WhatFailsIsLeftOutAndAnInterruptionEndsIt) {
         plan.interrupt("api_add_generic_named_attribute");
         EXPECT_THROW(VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body), tolm_exception);
     }
-    EXPECT_EQ(said_of(body), R"(3 0, 5 0, "ATTRIB_XTOLM_LAYER" 3)");
+    EXPECT_EQ(saidOf(body), R"(3 0, 5 0, "ATTRIB_XTOLM_LAYER" 3)");
     kernel_test_plan plan;
     plan.fail("api_add_generic_named_attribute");
     VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body);
-    EXPECT_EQ(said_of(body), R"("ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5)");
+    EXPECT_EQ(saidOf(body), R"("ATTRIB_XTOLM_LAYER" 3, "ATTRIB_XTOLM_LAYER" 5)");
 }
 
 } // namespace

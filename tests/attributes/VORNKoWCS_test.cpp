@@ -6,7 +6,6 @@
 #include "platform/framework/base/morphs.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/runtime/test_plan.h"
-#include "tests/support/sample_bodies.h"
 
 TEST(WorkingCoordinateSystemTest, ItLeadsIntoTheModel) {
     QEBtransf const quarterTurn = rotation_transf(std::numbers::pi / 2, {10, 0, 0}, {0, 0, 1});

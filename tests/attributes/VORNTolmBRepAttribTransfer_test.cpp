@@ -1,7 +1,6 @@
-#include "attributes/VORNTolmBRepAttribTransfer.h"
-
 #include <gtest/gtest.h>
 
+#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/named_attributes.h"
 #include "foundation/text.h"
 #include "platform/framework/documents/attribute_exporter.h"

@@ -14,6 +14,7 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/queries.h"
+#include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -27,10 +28,7 @@ VORNIdentifier idOf(ENTITY* entity) {
     return id;
 }
 
-struct AttributeExporterTest : testing::Test {
-    AttributeExporterTest() { Ko_OptionDoc::Reset(); }
-    ~AttributeExporterTest() override { Ko_OptionDoc::Reset(); }
-
+struct AttributeExporterTest : DefaultOptionsTest {
     // "red green blue fourth", or "" for none
     std::string colourOf(ENTITY* entity) {
         double rgba[4] = {-1, -1, -1, -1};
@@ -62,8 +60,6 @@ struct AttributeExporterTest : testing::Test {
     BODY* const body = make_cube();
     FACE* const face = first_face(body);
 };
-
-} // namespace
 
 TEST_F(AttributeExporterTest, AColourIsTheNearestOwnersButNotForEdgesOfFaces) {
     ENTITY_LIST edges, wireEdges, wireVertices;
@@ -273,3 +269,5 @@ TEST_F(AttributeExporterTest, LayersAreFoundByNumberInTheDocumentOrElseInTheMap)
     EXPECT_EQ(exporter.GetLayerColor(9, rgba), VORN_E_FAIL);
     EXPECT_EQ(exporter.GetLayerState(9, current), VORN_E_FAIL);
 }
+
+} // namespace

@@ -9,12 +9,6 @@
 
 namespace {
 
-std::vector<ENTITY*> entries(ENTITY_LIST const& list) {
-    std::vector<ENTITY*> all;
-    for (ENTITY* const entity : list) all.push_back(entity);
-    return all;
-}
-
 QEBGROUP* layer(int number, std::vector<ENTITY*> const& members = {}) {
     return decorate(members, {.layer = number}).front();
 }
@@ -27,8 +21,6 @@ QEBGROUP* layerFilter() {
     return filter;
 }
 
-} // namespace
-
 TEST(GroupUtilTest, GroupsOfThePartsComeBeforeThoseOfTheEntityEachOnce) {
     BODY* const body = make_cube();
     ENTITY_LIST faces, vertices;
@@ -39,9 +31,9 @@ TEST(GroupUtilTest, GroupsOfThePartsComeBeforeThoseOfTheEntityEachOnce) {
 
     ENTITY_LIST own, all, none;
     EXPECT_TRUE(VORNTolmGroupUtil::GetGroups(body, 0, own));
-    EXPECT_EQ(entries(own), (std::vector<ENTITY*>{set}));
+    EXPECT_EQ(entries_of(own), (std::vector<ENTITY*>{set}));
     EXPECT_TRUE(VORNTolmGroupUtil::GetGroups(body, 1, all));
-    EXPECT_EQ(entries(all), (std::vector<ENTITY*>{walls, set}));
+    EXPECT_EQ(entries_of(all), (std::vector<ENTITY*>{walls, set}));
 
     for (int const mode : {2, -1}) {
         EXPECT_FALSE(VORNTolmGroupUtil::GetGroups(body, mode, none));
@@ -122,7 +114,9 @@ TEST(LayerUtilTest, LayersAndFiltersAreSortedOutBehindWhatTheListsHold) {
     VORNTolmLayerUtil::SeperateLayersAndLayerFilters(mixed, 5, others, layers, filters);
     VORNTolmLayerUtil::SeperateLayersAndLayerFilters(nullptr, 5, others, layers, filters);
     VORNTolmLayerUtil::SeperateLayersAndLayerFilters(mixed, -1, others, layers, filters);
-    EXPECT_EQ(entries(others), (std::vector<ENTITY*>{set, body}));
-    EXPECT_EQ(entries(layers), (std::vector<ENTITY*>{before, walls}));
-    EXPECT_EQ(entries(filters), (std::vector<ENTITY*>{filter}));
+    EXPECT_EQ(entries_of(others), (std::vector<ENTITY*>{set, body}));
+    EXPECT_EQ(entries_of(layers), (std::vector<ENTITY*>{before, walls}));
+    EXPECT_EQ(entries_of(filters), (std::vector<ENTITY*>{filter}));
 }
+
+} // namespace

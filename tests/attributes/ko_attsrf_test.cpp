@@ -1,8 +1,7 @@
-#include "attributes/ko_attsrf.h"
-
 #include <gtest/gtest.h>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "attributes/ko_attsrf.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/model_file.h"
@@ -122,13 +121,13 @@ TEST_F(KeptSurfaceTest, FailedWorkLeavesItInPlace) {
     EXPECT_FALSE(surface->dead());
     EXPECT_EQ(surface->use_count(), 1);
 
-    FACE* left_over = nullptr;
+    FACE* leftOver = nullptr;
     api_block([&](api_block_state& block) {
-        left_over = new FACE;
-        Transfer::setAnalyticSurface(left_over, surface);
+        leftOver = new FACE;
+        Transfer::setAnalyticSurface(leftOver, surface);
         block.result = outcome(1);
     });
-    holder(left_over)->lose();
+    holder(leftOver)->lose();
     EXPECT_FALSE(surface->dead()) << "the first face still uses it";
 }
 

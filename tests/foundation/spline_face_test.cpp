@@ -36,8 +36,6 @@ Shape const shapes[] = {
     {"ring", [] { return splineOf(torus(QEBposition(), QEBunit_vector(0, 0, 1), 5.0, 1.0)); }, 2, 1, 0},
 };
 
-} // namespace
-
 TEST(SplineFaceTest, TheLargestLoopHasSeamsAndPoles) {
     for (Shape const& each : shapes) {
         SCOPED_TRACE(each.name);
@@ -95,3 +93,5 @@ TEST(DebugDumpsTest, WriteAFileOrNothing) {
     ko_dbg_save(entity, "/no such folder/dump");
     api_del_entity(entity);
 }
+
+} // namespace

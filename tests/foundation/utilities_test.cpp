@@ -7,7 +7,6 @@
 #include "foundation/product_data.h"
 #include "foundation/progress.h"
 #include "foundation/replacement_events.h"
-#include "foundation/shared_surface.h"
 #include "foundation/units.h"
 #include "foundation/vertex_order.h"
 #include "platform/connector/attrib_transfer.h"

@@ -1,6 +1,6 @@
-#include <array>
-
 #include <gtest/gtest.h>
+
+#include <array>
 
 #include "healing/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
@@ -11,26 +11,16 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
 
-class BodyProcessorTest : public testing::Test {
-protected:
-    BodyProcessorTest() { Ko_OptionDoc::Reset(); }
-    ~BodyProcessorTest() override { Ko_OptionDoc::Reset(); }
-};
-
-FACE* looseFace() {
-    FACE* const face = first_face(make_patch());
-    face->shell()->set_face(nullptr);
-    face->set_shell(nullptr);
-    return face;
-}
+using BodyProcessorTest = DefaultOptionsTest;
 
 TEST_F(BodyProcessorTest, LooseEntitiesBecomeBodiesInTheirOrder) {
     BODY* const body = make_cube();
-    FACE* const face = looseFace();
+    FACE* const face = loose_face();
     VERTEX* const vertex = vertex_at({1, 2, 3});
     auto* const point = new APOINT({4, 5, 6});
     EDGE* const edge = line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0}));

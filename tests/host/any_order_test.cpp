@@ -317,8 +317,6 @@ void askEverything(ENTITY_LIST const& entities) {
         }
 }
 
-} // namespace
-
 TEST(AnyOrderTest, DamagedModelsDoNoHarm) {
     std::vector<std::string> models;
     for (sample_body const& sample : sample_bodies()) models.push_back(model_text(list_of({sample.make()})));
@@ -331,3 +329,5 @@ TEST(AnyOrderTest, AnExporterAnswersLikeANewOne) {
         Host(seed).ask(4000);
     }
 }
+
+} // namespace

@@ -186,8 +186,6 @@ sample_body const furtherShapes[] = {
      }},
 };
 
-} // namespace
-
 TEST(ExportedGeometryTest, LiesOnTheKernels) {
     forEachBody(sample_bodies(), [](BODY* body) { Comparison{body}; });
     forEachBody(furtherShapes, [](BODY* body) { Comparison{body}; });
@@ -199,3 +197,5 @@ TEST(ExportedGeometryTest, ParameterCurvesLieOnTheImportedSurfaces) {
         sample_bodies(), [&](BODY* body) { compared += Comparison(body).pcurves; }, withPCurves);
     EXPECT_GT(compared, 1000);
 }
+
+} // namespace

@@ -213,8 +213,8 @@ private:
     ExportedDocument document_;
 };
 
-} // namespace
-
 TEST(ExportedTopologyTest, IsTheKernelsDownToTheVerticesAndBack) {
     forEachBody(sample_bodies(), [](BODY* body) { Comparison{body}; });
 }
+
+} // namespace

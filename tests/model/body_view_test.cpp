@@ -53,8 +53,6 @@ std::string walk(Ko_BodyTag const* body) {
     return answers;
 }
 
-} // namespace
-
 TEST(BodyViewTest, ABodyTellsItsKind) {
     for (Kind const& kind : kinds) {
         SCOPED_TRACE(kind.name);
@@ -151,3 +149,5 @@ TEST(BodyViewTest, FailuresOfTheKernelAreTold) {
     ASSERT_EQ(Gk_ErrMgr::GetReports().size(), 2u);
     EXPECT_EQ(Gk_ErrMgr::GetReports()[0].source, "ko_bodytag");
 }
+
+} // namespace

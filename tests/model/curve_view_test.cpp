@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <memory>
 #include <numbers>
 #include <string>
@@ -19,6 +18,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/numbers.h"
+#include "tests/support/default_options.h"
 #include "tests/support/geometry_reader.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
@@ -70,11 +70,7 @@ VORNMorph3D morph(std::vector<std::vector<double>> const& rows, double scale) {
 
 VORNIdentifier idOf(VORNCurve3DHandle const& curve) { return {curve->GetNativePointer(), "", nullptr, "", {}}; }
 
-class CurveViewTest : public testing::Test {
-protected:
-    CurveViewTest() { Ko_OptionDoc::Reset(); }
-    ~CurveViewTest() override { Ko_OptionDoc::Reset(); }
-};
+using CurveViewTest = DefaultOptionsTest;
 
 // The definition, the evaluation, the splines and the box of a curve all tell of the points of the kernel's.
 TEST_F(CurveViewTest, TheFrameworkReadsTheKernelsCurveAtEqualParameters) {

@@ -17,14 +17,6 @@ namespace {
 
 using Transfer = Ko_AttribTransfer;
 
-FACE* looseFace() {
-    BODY* body = make_cube();
-    FACE* const face = first_face(body);
-    BODY* apart = nullptr;
-    api_unhook_face(face, apart);
-    return face;
-}
-
 QEBGROUP* group(Transfer::VORNTolmGroupType kind, std::vector<ENTITY*> const& members) {
     auto* const made = new QEBGROUP;
     Transfer::setGroupType(made, kind);
@@ -53,11 +45,7 @@ struct Members {
     std::vector<ENTITY*> expected;
 };
 void expectMembers(std::vector<Members> const& rows) {
-    for (auto const& [group, expected] : rows) {
-        std::vector<ENTITY*> members;
-        for (ENTITY* const member : group->members()) members.push_back(member);
-        EXPECT_EQ(members, expected);
-    }
+    for (auto const& [group, expected] : rows) EXPECT_EQ(entries_of(group->members()), expected);
 }
 
 TEST(DocumentLoadingTest, EachKindGoesToItsPlaceAndLooseFacesBecomeBodies) {
@@ -66,7 +54,7 @@ TEST(DocumentLoadingTest, EachKindGoesToItsPlaceAndLooseFacesBecomeBodies) {
         VORNOptionKeeper const keeper(Ko_OptionDoc::_exportFreePoints);
         Ko_OptionDoc::_exportFreePoints->SetValue(freePoints);
         BODY* const body = make_cube();
-        FACE* const face = looseFace();
+        FACE* const face = loose_face();
         VERTEX* const vertex = vertex_at({9, 9, 9});
         QEBGROUP* const someLayer = layer(7, {body});
         QEBGROUP* const someFilter = filter("walls", {someLayer});
@@ -96,15 +84,14 @@ TEST(DocumentLoadingTest, EachKindGoesToItsPlaceAndLooseFacesBecomeBodies) {
         base->GetNativeEntityList(native);
         EXPECT_EQ(native->lookup(face), -1);
         EXPECT_EQ(native->lookup(vertex) >= 0, !freePoints);
-        std::vector<ENTITY*> listed;
-        for (ENTITY* const entity : *native) listed.push_back(entity);
+        std::vector<ENTITY*> const listed = entries_of(*native);
         EXPECT_EQ(listed.back(), body);
         EXPECT_EQ(listed[listed.size() - 2], document.GetSolidAt(first)->getEntity());
     }
 }
 
 TEST(DocumentLoadingTest, AFaceThatBecomesNoBodyStaysWithItsDocument) {
-    FACE* const face = looseFace();
+    FACE* const face = loose_face();
     auto const base = documentOf(list_of({face}));
     Ko_DocumentTag document(&*base);
     kernel_test_plan plan;

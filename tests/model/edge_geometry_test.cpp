@@ -30,8 +30,6 @@ EDGE* lineOnX(double low, double high, int sense) {
                     QEBinterval(low, high));
 }
 
-} // namespace
-
 TEST(EdgeGeometryTest, AReversedEdgeWrapsItsCurveOverTheNegatedDomain) {
     auto* const edge = Ko_EdgeTag::of(lineOnX(2, 5, 1));
     expectDomain(edge->getDomain(), 2, 5);
@@ -143,3 +141,5 @@ TEST(EdgeGeometryTest, DumpsAreReportedAsUnsupported) {
     EXPECT_EQ(reports[0].source, "ko_edgetag");
     EXPECT_EQ(reports[1].source, "ko_coedgetag");
 }
+
+} // namespace

@@ -40,8 +40,6 @@ Ko_LoopTag* holeFrom(QEBposition const& top, FACE* face) {
     return Ko_LoopTag::of(loop);
 }
 
-} // namespace
-
 TEST(FaceRepairTest, AnOpenApexGetsALoop) {
     Ko_FaceTag* const side = sideOf(0);
     EXPECT_TRUE(side->NeedsLoopAtConicalFaceApex());
@@ -111,3 +109,5 @@ TEST(FaceRepairTest, TheSurfaceIsTrimmedOnlyOnRequest) {
     EXPECT_NEAR(range().length(), 0.25, 1e-9);
     VORNInternalOptionManager::RemoveOption(VORNOptionName::XTolm_TrimFace);
 }
+
+} // namespace

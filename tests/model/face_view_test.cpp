@@ -1,5 +1,3 @@
-#include "model/ko_facetag.h"
-
 #include <gtest/gtest.h>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
@@ -7,6 +5,7 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "platform/framework/geometry/surfaces.h"
 #include "platform/kernel/geometry/procedural.h"
@@ -21,8 +20,6 @@ namespace {
 Ko_FaceTag* faceOf(BODY* body) { return Ko_FaceTag::of(first_face(body)); }
 
 Ko_FaceTag* planeFace() { return faceOf(make_cube()); }
-
-} // namespace
 
 TEST(FaceViewTest, TheOuterLoopComesFirst) {
     Ko_FaceTag* const face = faceOf(make_drilled_block({0, 0, 0}, {10, 10, 4}, 2));
@@ -121,3 +118,5 @@ TEST(FaceViewTest, AKeptAnalyticSurfaceOutlivesItsAttribute) {
     EXPECT_FALSE(face->wrappedSurface2().IsValid());
     EXPECT_NEAR((kept->eval({0.3, 0.4}) - VORNPoint3D(1, 2, 3)).Length(), 4.0, 1e-12);
 }
+
+} // namespace

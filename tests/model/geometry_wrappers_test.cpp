@@ -10,6 +10,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "tests/support/default_options.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
 
@@ -54,11 +55,7 @@ TEST(GeometryWrappersTest, WhatASurfaceStandsOnIsMadeOnce) {
     }
 }
 
-class SurfaceOptionsTest : public testing::Test {
-protected:
-    SurfaceOptionsTest() { Ko_OptionDoc::Reset(); }
-    ~SurfaceOptionsTest() override { Ko_OptionDoc::Reset(); }
-};
+using SurfaceOptionsTest = DefaultOptionsTest;
 
 TEST_F(SurfaceOptionsTest, ASurfaceWithoutADefinitionSpeaksForItselfOverItsSpan) {
     Ko_OptionDoc::ExportSplineOnly->SetValue(true);

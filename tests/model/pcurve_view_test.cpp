@@ -1,13 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <string>
-
 #include "PrivateInterfaces/ko_pcurve.h"
 #include "foundation/conversions.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_pcurvetag.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"

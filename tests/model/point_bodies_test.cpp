@@ -10,17 +10,14 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
 
-class PointBodiesTest : public testing::Test {
+class PointBodiesTest : public DefaultOptionsTest {
 protected:
-    PointBodiesTest() {
-        Ko_OptionDoc::Reset();
-        Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true);
-    }
-    ~PointBodiesTest() override { Ko_OptionDoc::Reset(); }
+    PointBodiesTest() { Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true); }
 
     Ko_DocumentTag document{nullptr};
 };

@@ -158,8 +158,6 @@ Change const changes[] = {
      }},
 };
 
-} // namespace
-
 // The whole way to an importer: what it builds of the answers has the kernel's points and normals at the kernel's
 // parameters, whichever way the surface is used.
 TEST(SurfaceDefinitionsTest, WhatGoesOutIsTheKernelsSurface) {
@@ -234,3 +232,5 @@ TEST(SurfaceDefinitionsTest, TheShapeBehindADefinitionIsMadeOnce) {
     plan.fail("make_curve");
     EXPECT_FALSE(turned.getSpunSurface({}).isDefined());
 }
+
+} // namespace

@@ -1,32 +1,25 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
-#include <numbers>
 
 #include "foundation/conversions.h"
 #include "foundation/dynamic_array.h"
-#include "model/ko_surfacetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/options.h"
 #include "platform/framework/geometry/approximation.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
-#include "platform/kernel/entities/face.h"
-#include "platform/kernel/entities/geometry_entities.h"
-#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/model/surface_views.h"
 #include "tests/support/geometry_reader.h"
 #include "tests/support/near_points.h"
-#include "tests/support/sample_bodies.h"
 
 namespace {
 
-constexpr double pi = std::numbers::pi;
 QEBunit_vector const upwards(0, 0, 1);
 
-Ko_SurfaceTag* viewOf(surface const& shape) { return Ko_SurfaceTag::of(make_surface(shape)); }
-Ko_SurfaceTag* viewOf(BODY* body) { return Ko_SurfaceTag::of(first_face(body)->geometry()); }
 cone slope(double sine) { return {{0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0, sine, 0.8, 1.0}; }
 spline ballAsSpline() {
     QEBbox const around(QEBposition(-9, -9, -9), QEBposition(9, 9, 9));
@@ -41,8 +34,6 @@ spline quarterRound() {
     return spline(bs3_surface_from_ctrlpts(2, 1, 0, uPole, 3, 1, 0, 0, vPole, 2, points, weights, QEBresabs, 6, u, 4, v,
                                            QEBresnor));
 }
-
-} // namespace
 
 TEST(SurfaceSplinesTest, NetsKeepRowsWeightsAndClosure) {
     struct Row {
@@ -129,9 +120,7 @@ TEST(SurfaceSplinesTest, ConesLoseTheirLimits) {
 }
 
 TEST(SurfaceSplinesTest, SplinesAreFittedAsCloselyAsTheUserWants) {
-    ellipse const arc({0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0), path({0, 0, 0}, {1, 0, 0}, {0, 9, 0}, 1.0);
-    QEBinterval const half(0.0, pi);
-    Ko_SurfaceTag const& bent = *viewOf(spline(new sum_spl_sur(arc, path, half, half)));
+    Ko_SurfaceTag const& bent = *bentView();
     VORNOptionKeeper const keeper(Ko_OptionDoc::_fitTolForSplineApprox);
     Ko_OptionDoc::_fitTolForSplineApprox->SetValue(1e-5);
     Gk_SurfApproxInfoHandle made;
@@ -160,3 +149,5 @@ TEST(SurfaceSplinesTest, PolesAreLinesThatAreOnePoint) {
     VORNDynamicArray<Gk_SurfacePole> const poles = viewOf(ballAsSpline())->getPoles();
     expectNear(poles[0].point(), {1, 2, 1}, 1e-6, "the lower pole first");
 }
+
+} // namespace

@@ -1,31 +1,21 @@
 #include <gtest/gtest.h>
 
-#include <memory>
 #include <numbers>
 
 #include "foundation/conversions.h"
-#include "foundation/dynamic_array.h"
 #include "model/ko_facetag.h"
-#include "model/ko_surfacetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/options.h"
 #include "platform/framework/geometry/surfaces.h"
-#include "platform/kernel/entities/face.h"
-#include "platform/kernel/entities/geometry_entities.h"
-#include "platform/kernel/geometry/procedural.h"
+#include "tests/model/surface_views.h"
 #include "tests/support/near_points.h"
-#include "tests/support/sample_bodies.h"
 
 namespace {
 
 constexpr double pi = std::numbers::pi;
 QEBunit_vector const upwards(0, 0, 1);
 
-Ko_SurfaceTag* viewOf(surface const& shape) { return Ko_SurfaceTag::of(make_surface(shape)); }
-Ko_SurfaceTag* viewOf(BODY* body) { return Ko_SurfaceTag::of(first_face(body)->geometry()); }
 cone tube() { return {{0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0, 0.0, 1.0, 1.0}; }
-
-} // namespace
 
 TEST(SurfaceViewTest, PointsComeWithTheSurfacesOwnNormalAndLeadBackToTheirParameters) {
     cone turned = tube();
@@ -78,9 +68,7 @@ TEST(SurfaceViewTest, TheBoxHoldsWhatTheSpanCovers) {
 
 TEST(SurfaceViewTest, OnlyExactSplinesAndCloseFitsGoOutAsBSplines) {
     Ko_SurfaceTag const &patch = *viewOf(make_patch()), &spun = *viewOf(make_spun());
-    ellipse const arc({0, 0, 0}, upwards, QEBvector(2, 0, 0), 1.0), path({0, 0, 0}, {1, 0, 0}, {0, 9, 0}, 1.0);
-    QEBinterval const half(0.0, pi);
-    Ko_SurfaceTag const& bent = *viewOf(spline(new sum_spl_sur(arc, path, half, half)));
+    Ko_SurfaceTag const& bent = *bentView();
     EXPECT_EQ(bent.typeId(), Gk_SurfaceType3::Other);
     static_cast<spline const*>(bent.getDef()->equation())->sur(QEBresabs);
     EXPECT_EQ(bent.typeId(), Gk_SurfaceType3::BSpline);
@@ -130,3 +118,5 @@ TEST(SurfaceViewTest, SurfacesWithoutAShapeAnswerAllQuestions) {
         EXPECT_EQ(Ko_FaceTag::of(face)->getDistance({1, 2, 3}), 0.0);
     }
 }
+
+} // namespace

@@ -36,8 +36,6 @@ std::shared_ptr<VORNKOBodyCache const> cache(BODY* body) {
     return record;
 }
 
-} // namespace
-
 TEST(TopologyCachesTest, ARecordSortsWhatABodyIsMadeOf) {
     for (Expected const& body : expected) {
         SCOPED_TRACE(body.name);
@@ -81,3 +79,5 @@ TEST(TopologyCachesTest, TheRecordsOfADeletedBodyGoWithIt) {
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 0);
     EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 0);
 }
+
+} // namespace

@@ -51,9 +51,7 @@ std::vector<ENTITY*> partsOf(BODY* body) {
     for (auto get : {api_get_lumps, api_get_shells, api_get_faces, api_get_loops, api_get_wires, api_get_coedges,
                      api_get_edges, api_get_vertices})
         get(body, parts, 0, nullptr);
-    std::vector<ENTITY*> all;
-    for (ENTITY* const part : parts) all.push_back(part);
-    return all;
+    return entries_of(parts);
 }
 
 // A face on the surface whose only loop is one coedge, from a point back to it.
@@ -64,8 +62,6 @@ Ko_LoopTag* loopAt(QEBposition const& point, surface const& shape, CURVE* curve)
     new FACE(loop, nullptr, make_surface(shape), 0); // the model's
     return Ko_LoopTag::of(loop);
 }
-
-} // namespace
 
 TEST(TopologyViewsTest, ThreeFacesOnOneEdgeAreItsRingOfUses) {
     BODY* const fan =
@@ -261,3 +257,5 @@ TEST(TopologyViewsTest, APartIsPlacedByItsTransform) {
     EXPECT_EQ(Ko_PartTag::of(&placed)->getSolid()->getDef(), placed.body);
     expectNear(VORNPoint3D(1, 2, 3).Transform(Ko_PartTag::of(&placed)->getMorph(), false), {2, 3, 4});
 }
+
+} // namespace

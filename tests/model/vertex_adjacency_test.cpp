@@ -40,8 +40,6 @@ VERTEX* touchingSheets() {
     return middle;
 }
 
-} // namespace
-
 TEST(VertexAdjacencyTest, FindsAllThatMeetsAtAVertexOfAnyBody) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
@@ -109,3 +107,5 @@ TEST(VertexAdjacencyTest, MovesItsPoint) {
     nowhere->apply(Ko_Morph(translate_transf({1, 1, 1})));
     expectNear(nowhere->getPoint(), {0, 0, 0});
 }
+
+} // namespace

@@ -1,8 +1,7 @@
-#include "model/walks.h"
-
 #include <gtest/gtest.h>
 
 #include "model/ko_coedgetag.h"
+#include "model/walks.h"
 #include "platform/kernel/entities/edge.h"
 
 TEST(WalksTest, ARingThatNeverLeadsBackIsLeftAllTheSame) {

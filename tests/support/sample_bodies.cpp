@@ -78,10 +78,23 @@ EDGE* line_between(VERTEX* from, VERTEX* to) {
 
 FACE* first_face(BODY* body) { return body->lump()->shell()->face(); }
 
+FACE* loose_face() {
+    FACE* const face = first_face(make_patch());
+    face->shell()->set_face(nullptr);
+    face->set_shell(nullptr);
+    return face;
+}
+
 ENTITY_LIST list_of(std::initializer_list<ENTITY*> entities) {
     ENTITY_LIST list;
     for (ENTITY* entity : entities) list.add(entity);
     return list;
+}
+
+std::vector<ENTITY*> entries_of(ENTITY_LIST const& list) {
+    std::vector<ENTITY*> entries;
+    for (ENTITY* entity : list) entries.push_back(entity);
+    return entries;
 }
 
 std::string text_of(ENTITY* entity) { return model_text(list_of({entity})); }

@@ -50,7 +50,9 @@ std::vector<sample_body> const& sample_bodies();                     // one of e
 VERTEX*     vertex_at   (QEBposition const& point);
 EDGE*       line_between(VERTEX* from, VERTEX* to);
 FACE*       first_face  (BODY* body);                                // the bottom of a block
+FACE*       loose_face  ();                                          // of no body
 ENTITY_LIST list_of     (std::initializer_list<ENTITY*> entities);
+std::vector<ENTITY*> entries_of(ENTITY_LIST const& list);            // gaps left out
 std::string text_of     (ENTITY* entity);                            // its model file, to compare before and after
 
 // What a model may carry beside its shape; what is not given is left out.
