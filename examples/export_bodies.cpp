@@ -12,6 +12,7 @@
 #include <iomanip>
 #include <iostream>
 #include <map>
+#include <numeric>
 #include <set>
 #include <sstream>
 #include <string>
@@ -68,10 +69,10 @@ public:
                  parts(exporter_, lump, &Exporter::GetNumberOfVolumesFromLump, &Exporter::GetVolumeFromLumpAt))
                 for (Id const& shell :
                      parts(exporter_, volume, &Exporter::GetNumberOfShellsFromVolume, &Exporter::GetShellFromVolumeAt))
-                    readShell(shell, "closed shell");
+                    readShell(shell);
         for (Id const& shell :
              parts(exporter_, body, &Exporter::GetNumberOfShellsFromBody, &Exporter::GetShellFromBodyAt))
-            readShell(shell, "open shell");
+            readShell(shell);
         for (Id const& wire : parts(exporter_, body, &Exporter::GetNumberOfWiresFromBody, &Exporter::GetWireFromBodyAt))
             for (Id const& edge :
                  parts(exporter_, wire, &Exporter::GetNumberOfEdgesFromWire, &Exporter::GetEdgeFromWireAt))
@@ -118,8 +119,10 @@ private:
         details_ << "layer " << layer << ", colour " << Point{{colour[0], colour[1], colour[2]}} << '\n';
     }
 
-    void readShell(Id const& shell, char const* kind) {
-        details_ << kind << '\n';
+    void readShell(Id const& shell) {
+        bool isOpen = false;
+        exporter_.IsShellOpen(shell, isOpen); // the flag alone tells
+        details_ << (isOpen ? "open shell\n" : "closed shell\n");
         for (Id const& face :
              parts(exporter_, shell, &Exporter::GetNumberOfFacesFromShell, &Exporter::GetFaceFromShellAt)) {
             readFace(face);
@@ -131,7 +134,15 @@ private:
 
     void readFace(Id const& face) {
         Id surface;
+        bool isForward = true;
+        double u[2] = {}, v[2] = {};
+        Point middle, normal;
         expect(exporter_.GetFaceSurface(face, surface), "surface");
+        exporter_.GetFaceSurfaceOrientation(face, isForward); // the flag alone tells
+        expect(exporter_.GetFaceSpan(face, u, v), "span of a face");
+        expect(
+            geometry_->EvaluateSurface(surface, std::midpoint(u[0], u[1]), std::midpoint(v[0], v[1]), middle, normal),
+            "point of a surface");
         std::string const kind = describeSurface(surface);
         ++surfaces_[kind.substr(0, kind.find(" of"))];
 
@@ -139,7 +150,8 @@ private:
         double* lines = nullptr;
         expect(exporter_.GetIsoParameterLinesFromFace(face, false, 3, pieces, lines), "lines across a face");
         exporter_.ReleaseIsoParameterLinesFromFace(lines);
-        details_ << "  " << kind << ", crossed by three lines in " << pieces << " pieces\n";
+        details_ << "  " << kind << (isForward ? "" : ", turned round") << ", crossed by three lines in " << pieces
+                 << " pieces\n";
     }
 
     void readLoop(Id const& loop, Id const& face) {
@@ -150,16 +162,43 @@ private:
         details_ << (isOuter ? "    outer loop\n" : "    hole\n");
         for (Id const& coedge :
              parts(exporter_, loop, &Exporter::GetNumberOfCoedgesFromLoop, &Exporter::GetCoedgeFromLoopAt)) {
-            Id edge;
             expect(exporter_.GetLoopFromCoedge(coedge, back).IsSuccess() && back == loop, "loop of a coedge");
-            expect(exporter_.GetEdgeFromCoedge(coedge, edge), "edge");
-            std::vector<Id> const uses =
-                parts(exporter_, edge, &Exporter::GetNumberOfCoedgesFromEdge, &Exporter::GetCoedgeFromEdgeAt);
-            expect(std::ranges::count(uses, coedge) == 1, "coedges of an edge");
-            bool isForward = true;
-            expect(exporter_.GetCoedgeEdgeOrientation(coedge, isForward), "direction of a coedge");
-            readEdge(edge, isForward);
+            readCoedge(coedge, face);
         }
+    }
+
+    void readCoedge(Id const& coedge, Id const& face) {
+        Id edge, partner, start, pcurve;
+        bool isForward = true;
+        double domain[2] = {};
+        expect(exporter_.GetEdgeFromCoedge(coedge, edge), "edge");
+        expect(exporter_.GetCoedgeEdgeOrientation(coedge, isForward), "direction of a coedge");
+        expect(exporter_.GetCoedgeDomain(coedge, domain), "domain of a coedge");
+        std::vector<Id> const uses =
+            parts(exporter_, edge, &Exporter::GetNumberOfCoedgesFromEdge, &Exporter::GetCoedgeFromEdgeAt);
+        expect(std::ranges::count(uses, coedge) == 1, "coedges of an edge");
+        expect(exporter_.GetCoedgePartner(coedge, partner).IsSuccess() == (uses.size() > 1), "partner of a coedge");
+        if (exporter_.GetCoedgePCurve(coedge, pcurve).IsSuccess()) {
+            expect(isForward ? exporter_.GetEdgeStartVertex(edge, start) : exporter_.GetEdgeEndVertex(edge, start),
+                   "start of a coedge");
+            expect(areClose(startOnFace(pcurve, face), pointOf(start)), "parameter curve that starts with its coedge");
+        }
+        readEdge(edge, isForward);
+    }
+
+    // Where a coedge's curve in the parameters of its face's surface begins.
+    Point startOnFace(Id const& pcurve, Id const& face) {
+        int degree = 0, poleCount = 0, knotCount = 0, form = 0, *multiplicities = nullptr;
+        double *poles = nullptr, *knots = nullptr, *weights = nullptr;
+        Id surface;
+        Point point, normal;
+        expect(exporter_.GetFaceSurface(face, surface), "surface, asked again");
+        expect(geometry_->GetBSplinePCurve(pcurve, degree, poleCount, poles, knotCount, knots, multiplicities, weights,
+                                           form),
+               "parameter curve");
+        if (poles) expect(geometry_->EvaluateSurface(surface, poles[0], poles[1], point, normal), "point of a surface");
+        geometry_->ReleaseBSplinePCurve(poles, knots, multiplicities, weights);
+        return point;
     }
 
     void readEdge(Id const& edge, bool fromItsStart = true) {

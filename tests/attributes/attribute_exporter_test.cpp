@@ -203,7 +203,7 @@ TEST_F(AttributeExporterTest, AnEntityIsOnItsOwnLayerOrOnTheNearestOwners) {
     EXPECT_EQ(number, 7);
 
     Ko_OptionDoc::SearchLayersThruMultipleLevels->SetValue(false);
-    EXPECT_EQ(layerOf(face), nullptr);
+    EXPECT_EQ(exporter.GetLayer(idOf(face), number), VORN_E_FAIL);
     QEBGROUP* const own = decorate({face}, {.layer = 3}).front();
     EXPECT_EQ(layerOf(face), own);
     Ko_OptionDoc::SearchLayersThruMultipleLevels = nullptr; // as good as on

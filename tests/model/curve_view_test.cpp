@@ -90,6 +90,7 @@ TEST_F(CurveViewTest, TheFrameworkReadsTheKernelsCurveAtEqualParameters) {
             SCOPED_TRACE(std::string(row.name) + ", " + variant.name);
             Ko_CurveTag* const view = Ko_CurveTag::of(make_curve(*row.shape));
             if (variant.reversed) view->negate();
+            EXPECT_EQ(view->typeId(), row.type);
             view->apply(variant.move);
             Gk_Domain const range = Ko_Domain(row.range), domain = variant.reversed ? -range : range;
             VORNCurve3DHandle const curve = VORNCurve3D::Create(new Ko_BaseCurve(view, domain));
