@@ -8,6 +8,7 @@
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/makers.h"
 #include "tests/host/body_variants.h"
 #include "tests/host/exported_document.h"
 #include "tests/support/brep_reader.h"
@@ -97,6 +98,11 @@ private:
         EXPECT_EQ(answer(id, &Ids::IsLoopOuter, !isOuter), isOuter != 0);
         EXPECT_EQ(tags().IsLoopOuter(loop), isOuter != 0);
         std::vector<COEDGE*> const coedges = detail::ring(loop);
+        bool const isPoint = coedges.size() == 1 && !coedges[0]->edge()->geometry();
+        EXPECT_EQ(answer(id, &Ids::IsLoopDegenerate, !isPoint), isPoint);
+        EXPECT_EQ(tags().IsLoopDegenerate(loop), isPoint);
+        expectLead(id, &Ids::GetVertexFromDegenerateLoop, isPoint ? coedges[0]->start() : nullptr,
+                   tags().GetVertexFromLoop(loop));
         expectTags(loop, coedges, &Tags::GetNumberOfCoedgesFromLoop, &Tags::GetCoedgeFromLoopAt);
         compareAll(coedges, "Ko_CoedgeTag",
                    parts(ids(), id, &Ids::GetNumberOfCoedgesFromLoop, &Ids::GetCoedgeFromLoopAt));
@@ -213,8 +219,38 @@ private:
     ExportedDocument document_;
 };
 
+// The structures that no sample body has.
+sample_body const furtherBodies[] = {
+    {"hollow block",
+     [] {
+         BODY *const body = make_block({0, 0, 0}, {9, 9, 9}), *const hollow = make_block({3, 3, 3}, {6, 6, 6});
+         api_reverse_body(hollow);
+         SHELL* const inner = hollow->lump()->shell();
+         detail::detach(inner);
+         detail::set_parts(body->lump(), {body->lump()->shell(), inner});
+         return body;
+     }},
+    {"two blocks in one body",
+     [] {
+         BODY *const body = make_cube(), *const other = make_block({3, 3, 3}, {6, 6, 6});
+         LUMP* const second = other->lump();
+         detail::detach(second);
+         detail::append(body, second);
+         return body;
+     }},
+    {"point in a face",
+     [] {
+         BODY* const body = make_cube();
+         VERTEX* const vertex = vertex_at({0.5, 0.5, 0});
+         FACE* const face = first_face(body);
+         detail::set_parts(face, {face->loop(), detail::make_loop({{new EDGE(vertex, vertex, nullptr, 0), 0}})});
+         return body;
+     }},
+};
+
 TEST(ExportedTopologyTest, IsTheKernelsDownToTheVerticesAndBack) {
     forEachBody(sample_bodies(), [](BODY* body) { Comparison{body}; });
+    forEachBody(furtherBodies, [](BODY* body) { Comparison{body}; });
 }
 
 } // namespace
