@@ -6,11 +6,11 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/named_attributes.h"
+#include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/queries.h"
 
 VORNTolmAttributeExporter::VORNTolmAttributeExporter(Ko_DocumentTag* document) : document_(document) {}
 
@@ -44,9 +44,7 @@ std::optional<rgb_color> ownColour(ENTITY const* entity) {
 // The edges and vertices of a face don't show its colour, those of a wire do.
 bool takesOwnersColour(ENTITY* entity) {
     if (!is_EDGE(entity) && !is_VERTEX(entity)) return true;
-    ENTITY_LIST wires;
-    api_get_wires(entity, wires);
-    return wires.count() != 0;
+    return found(api_get_wires, entity).count() != 0;
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "attributes/ko_attsrf.h"
 #include "attributes/named_attributes.h"
 #include "model/ko_bodytag.h"
+#include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/text.h"
 #include "platform/framework/documents/attribute_exporter.h"
@@ -11,7 +12,6 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -34,8 +34,7 @@ bool attachText(ENTITY* entity, char const* name, VORNString const& text) {
 ENTITY* singleFace(ENTITY* entity) {
     if (is_FACE(entity)) return entity;
     if (!is_BODY(entity) || !Ko_BodyTag::of(static_cast<BODY*>(entity))->isTrimBody()) return nullptr;
-    ENTITY_LIST faces; // a trim body may have more of them in further shells
-    api_get_faces(entity, faces);
+    ENTITY_LIST const faces = found(api_get_faces, entity); // a trim body may have more of them in further shells
     return faces.count() == 1 ? faces[0] : nullptr;
 }
 

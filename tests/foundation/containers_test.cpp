@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <map>
 #include <random>
 #include <string>
@@ -120,7 +121,7 @@ TEST(ArrayTest, BehavesLikeAVectorWithElementsOfItsOwn) {
     EXPECT_EQ(VORNDynamicArray<int>(-5, 1).count(), 0);
 }
 
-TEST(ArrayAlgorithmsTest, SearchSortAndOrder) {
+TEST(ArrayAlgorithmsTest, WhatIsSortedStaysSortedAndFreeOfRepeats) {
     VORNDynamicArray<double> numbers;
     for (double number : {3.0, 0.0, 1.0, -0.0, 2.0}) numbers.add(number);
     EXPECT_FALSE(vornArrayAddUnique(numbers, 1.0));

@@ -48,7 +48,7 @@ TEST(AssembliesTest, EachBodyOfADefinitionBecomesAPartOfItsOwn) {
     EXPECT_EQ(assembly->getPlacement(2), last);
 }
 
-TEST(AssembliesTest, TakeInWhatCanBePlaced) {
+TEST(AssembliesTest, WhatHasNoTransformOrIsNoBodyIsNotPlaced) {
     Ko_DocumentTag document(nullptr);
     Bodies const solids = arrayOf({Ko_BodyTag::ofEntity(vertex_at({0, 0, 0})), cube()});
     EXPECT_EQ(document.createAssembly(moved(0), {}, arrayOf({solids}), {}, {}), nullptr);

@@ -10,13 +10,13 @@
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
+#include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/geometry_entities.h"
-#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "tests/support/default_options.h"
 #include "tests/support/geometry_reader.h"
@@ -126,9 +126,7 @@ TEST_F(CurveViewTest, EveryEdgeOfEveryBodyLeadsFromVertexToVertex) {
     GeometryReader reader(exporter);
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
-        ENTITY_LIST edges;
-        api_get_edges(sample.make(), edges);
-        for (ENTITY* const entity : edges) {
+        for (ENTITY* const entity : found(api_get_edges, sample.make())) {
             Ko_EdgeTag const& edge = *Ko_EdgeTag::of(static_cast<EDGE*>(entity));
             VORNCurve3DHandle const curve = edge.GetCurve();
             if (!curve.IsValid()) continue;

@@ -5,12 +5,12 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_surfacetag.h"
+#include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/testing.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/modelling/pcurves.h"
-#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
@@ -45,9 +45,7 @@ TEST(EdgeGeometryTest, AReversedEdgeWrapsItsCurveOverTheNegatedDomain) {
 TEST(EdgeGeometryTest, WrappedCurvesRunAlongTheirEdges) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
-        ENTITY_LIST edges;
-        api_get_edges(sample.make(), edges);
-        for (ENTITY* const entity : edges) {
+        for (ENTITY* const entity : found(api_get_edges, sample.make())) {
             auto* const edge = static_cast<EDGE*>(entity);
             VORNCurve3DHandle const curve = Ko_EdgeTag::of(edge)->wrappedCurve();
             ASSERT_EQ(curve.IsValid(), edge->geometry() != nullptr);
@@ -64,9 +62,7 @@ TEST(EdgeGeometryTest, WrappedCurvesRunAlongTheirEdges) {
 TEST(EdgeGeometryTest, PCurvesMeetTheirEdgesInTheCoedgesDirection) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
-        ENTITY_LIST coedges;
-        api_get_coedges(sample.make(), coedges);
-        for (ENTITY* const entity : coedges) {
+        for (ENTITY* const entity : found(api_get_coedges, sample.make())) {
             auto* const coedge = Ko_CoedgeTag::of(static_cast<COEDGE*>(entity));
             VORNCurve2DHandle const pcurve = coedge->GetPCurve();
             EXPECT_EQ(pcurve.IsValid(), coedge->getPCurve() != nullptr);

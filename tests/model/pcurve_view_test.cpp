@@ -4,12 +4,12 @@
 #include "foundation/conversions.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_pcurvetag.h"
+#include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
-#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "tests/support/geometry_reader.h"
 #include "tests/support/sample_bodies.h"
@@ -31,9 +31,7 @@ TEST(PCurveViewTest, TheTraceOfEveryCoedgeLiesUnderItsEdge) {
     int traces = 0;
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
-        ENTITY_LIST coedges;
-        api_get_coedges(sample.make(), coedges);
-        for (ENTITY* const entity : coedges) {
+        for (ENTITY* const entity : found(api_get_coedges, sample.make())) {
             auto* const coedge = static_cast<COEDGE*>(entity);
             VORNCurve2DHandle const trace = Ko_CoedgeTag::of(coedge)->GetPCurve();
             if (!trace.IsValid()) continue;

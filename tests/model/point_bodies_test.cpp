@@ -78,7 +78,7 @@ TEST_F(PointBodiesTest, TheVertexAnswersBeforeTheBody) {
     EXPECT_EQ(layer, 7);
 }
 
-TEST_F(PointBodiesTest, SomeStayBodies) {
+TEST_F(PointBodiesTest, SeveralPointsAndThoseOfASetStayBodies) {
     BODY* const inSet = make_point({0, 0, 0});
     new ATTRIB_GEN_STRING(inSet, Ko_AttribName::PointSet, "set");
     BODY* const twoPoints = make_point({1, 0, 0});

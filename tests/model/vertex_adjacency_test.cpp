@@ -8,7 +8,7 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_vertextag.h"
-#include "platform/kernel/modelling/queries.h"
+#include "model/walks.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
 
@@ -32,9 +32,7 @@ VERTEX* touchingSheets() {
     BODY* const sheets =
         make_polyhedron({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}}, {{0, 1, 2}, {0, 3, 4}});
     VERTEX* const middle = first_face(sheets)->loop()->start()->start();
-    ENTITY_LIST edges;
-    api_get_edges(sheets, edges);
-    for (ENTITY* const edge : edges)
+    for (ENTITY* const edge : found(api_get_edges, sheets))
         if (static_cast<EDGE*>(edge)->start() == middle || static_cast<EDGE*>(edge)->end() == middle)
             middle->add_edge(static_cast<EDGE*>(edge));
     return middle;
@@ -44,9 +42,7 @@ TEST(VertexAdjacencyTest, FindsAllThatMeetsAtAVertexOfAnyBody) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
         std::map<VERTEX*, std::set<ENTITY*>> edges, faces;
-        ENTITY_LIST coedges;
-        api_get_coedges(sample.make(), coedges);
-        for (ENTITY* const entity : coedges) {
+        for (ENTITY* const entity : found(api_get_coedges, sample.make())) {
             auto* const coedge = static_cast<COEDGE*>(entity);
             for (VERTEX* const vertex : {coedge->start(), coedge->end()}) {
                 edges[vertex].insert(coedge->edge());
