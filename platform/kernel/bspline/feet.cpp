@@ -370,11 +370,14 @@ double gauss_length(curve_eval const& eval, double from, double to) {
     return sum * half;
 }
 
-double settled_length(curve_eval const& eval, double from, double to, double whole, int depth) {
+// Halves until both halves together are as long as the whole. `halvings` ends that on curves of countless turns.
+double settled_length(curve_eval const& eval, double from, double to, double whole, int depth, int& halvings) {
     double middle = 0.5 * (from + to);
     double first = gauss_length(eval, from, middle), second = gauss_length(eval, middle, to);
-    if (std::abs(first + second - whole) <= std::max(1e-10, 1e-14 * whole) || depth == 0) return first + second;
-    return settled_length(eval, from, middle, first, depth - 1) + settled_length(eval, middle, to, second, depth - 1);
+    if (std::abs(first + second - whole) <= std::max(1e-10, 1e-14 * whole) || depth == 0 || --halvings < 0)
+        return first + second;
+    return settled_length(eval, from, middle, first, depth - 1, halvings) +
+           settled_length(eval, middle, to, second, depth - 1, halvings);
 }
 
 } // namespace
@@ -384,7 +387,8 @@ double arc_length(curve_eval const& eval, std::vector<double> const& breaks, dou
     double length = 0;
     auto add = [&](double end) {
         if (!(end > from)) return;
-        length += settled_length(eval, from, end, gauss_length(eval, from, end), 20);
+        int halvings = 10000;
+        length += settled_length(eval, from, end, gauss_length(eval, from, end), 20, halvings);
         from = end;
     };
     for (double t : breaks) {

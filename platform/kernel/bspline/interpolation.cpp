@@ -428,8 +428,22 @@ struct net_misses {
         for (std::size_t i = 0; i < spans_u; ++i) {
             for (std::size_t j = 0; j < spans_v; ++j) look_inside(i, j, 0.5);
         }
-        if (any) return;
-        for (std::size_t i = 0; i < std::max(spans_u, spans_v); ++i) look_inside(i % spans_u, i % spans_v, off_middle);
+        if (!any)
+            for (std::size_t i = 0; i < std::max(spans_u, spans_v); ++i)
+                look_inside(i % spans_u, i % spans_v, off_middle);
+
+        // Not every patch is looked at everywhere. Spans that were as near the limit on the grid lines are halved
+        // along: found one a round, each would cost a whole fit.
+        auto mark_alike = [&](std::vector<double> const& grid, std::vector<double> const& miss,
+                              std::vector<char>& halve) {
+            double least = HUGE_VAL;
+            for (std::size_t i = 0; i < halve.size(); ++i)
+                if (halve[i]) least = std::min(least, miss[i]);
+            for (std::size_t i = 0; i < halve.size(); ++i)
+                if (miss[i] >= std::max(0.99 * least, 0.5 * tolerance)) mark(grid, halve, i);
+        };
+        mark_alike(u, miss_u, halve_u);
+        mark_alike(v, miss_v, halve_v);
     }
 };
 
@@ -450,9 +464,10 @@ bs_surface_data fit_net(net_function const& function, net_fit const& fit, double
         bs_surface_data surface = interpolate_samples(u, v, samples, breaks);
         net_misses misses(surface, u, v, samples, fit.tolerance);
         achieved = misses.worst;
-        if (!misses.any || u.size() * v.size() >= most_grid_points || achieved == HUGE_VAL) return surface;
+        if (!misses.any || achieved == HUGE_VAL) return surface;
         u = halved(u, std::move(misses.halve_u));
         v = halved(v, std::move(misses.halve_v));
+        if (u.size() * v.size() > most_grid_points) return surface;
     }
 }
 

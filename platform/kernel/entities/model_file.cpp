@@ -224,17 +224,21 @@ file_header read_header(line_reader& lines) {
     }
 }
 
-// Callers walk owners and chains to their end. A circle would hold them for ever, and attributes on attributes without
-// measure would be lost with more calls than the stack holds.
-class way_out_check {
+// What callers rely on in every model. They walk owners and chains to their end: a circle would hold them for ever, and
+// attributes on attributes without measure would be lost with more calls than the stack holds. And a coedge is nothing
+// but the use of an edge.
+class link_check {
 public:
-    way_out_check(std::vector<ENTITY*> const& entities, int first_line) : m_first_line(first_line) {
+    link_check(std::vector<ENTITY*> const& entities, int first_line) : m_first_line(first_line) {
         for (ENTITY* entity : entities) m_entities.add(entity);
     }
 
     void run() {
         follow([](ENTITY const* entity) { return entity->owner(); }, "owners");
         follow(next_in_chain, "a chain");
+        for (int i = 0; i < m_entities.count(); ++i)
+            if (is_COEDGE(m_entities[i]) && !static_cast<COEDGE*>(m_entities[i])->edge())
+                raise_at(i, "a coedge without an edge");
     }
 
 private:
@@ -315,7 +319,7 @@ void read_model(std::string_view text, ENTITY_LIST& entities) {
         records[i].fix(array.data());
     }
     pass.at_line(0);
-    way_out_check(array, first_line).run();
+    link_check(array, first_line).run();
 
     detail::join_collections(array);
     put_into_save_info(header);

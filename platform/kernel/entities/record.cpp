@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/kernel/entities/record_streams.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 
@@ -285,17 +286,25 @@ ENTITY* read_array(ENTITY** array, void const* stored) {
 
 // Geometry's plain values.
 
+// What places a shape. A vector may stand for anything.
+static double read_measure() {
+    double const value = read_real();
+    if (!(std::abs(value) <= detail::largest_measure))
+        detail::raise_bad_record("no shape is as large as that"); // nor NaN
+    return value;
+}
+
 void write_fields(QEBvector const& vector) { write_real(vector.x), write_real(vector.y), write_real(vector.z); }
 void read_fields(QEBvector& vector) { vector.x = read_real(), vector.y = read_real(), vector.z = read_real(); }
 
 void write_fields(QEBposition const& point) { write_real(point.x), write_real(point.y), write_real(point.z); }
-void read_fields(QEBposition& point) { point.x = read_real(), point.y = read_real(), point.z = read_real(); }
+void read_fields(QEBposition& point) { point.x = read_measure(), point.y = read_measure(), point.z = read_measure(); }
 
 void write_fields(QEBpar_pos const& point) { write_real(point.u), write_real(point.v); }
-void read_fields(QEBpar_pos& point) { point.u = read_real(), point.v = read_real(); }
+void read_fields(QEBpar_pos& point) { point.u = read_measure(), point.v = read_measure(); }
 
 void write_fields(QEBpar_vec const& vector) { write_real(vector.du), write_real(vector.dv); }
-void read_fields(QEBpar_vec& vector) { vector.du = read_real(), vector.dv = read_real(); }
+void read_fields(QEBpar_vec& vector) { vector.du = read_measure(), vector.dv = read_measure(); }
 
 void write_fields(QEBinterval const& interval) {
     write_int(interval.type());
@@ -307,8 +316,8 @@ void read_fields(QEBinterval& interval) {
     int const type = read_int();
     if (type < QEBinterval::unset || type > QEBinterval::boundless)
         detail::raise_bad_record("an interval of no known type");
-    double const low = read_real();
-    interval = QEBinterval(low, read_real(), type);
+    double const low = read_measure();
+    interval = QEBinterval(low, read_measure(), type);
 }
 
 void write_fields(QEBtransf const& transform) {
@@ -324,10 +333,10 @@ void write_fields(QEBtransf const& transform) {
 void read_fields(QEBtransf& transform) {
     QEBmatrix affine;
     for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 3; ++column) affine[row][column] = read_real();
-    QEBvector translation;
+        for (int column = 0; column < 3; ++column) affine[row][column] = read_measure();
+    QEBposition translation;
     read_fields(translation);
-    double const scale = read_real();
+    double const scale = read_measure();
     int const rotate = read_int(), reflect = read_int();
-    transform = QEBtransf(affine, translation, scale, rotate, reflect, read_int());
+    transform = QEBtransf(affine, translation - QEBposition(), scale, rotate, reflect, read_int());
 }

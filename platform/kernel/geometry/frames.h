@@ -14,6 +14,9 @@
 namespace detail {
 constexpr double full_turn = 6.283185307179586476925;
 
+// No coordinate, parameter or factor of a sound shape is larger: out there neighbouring numbers lie a unit apart.
+constexpr double largest_measure = 1e16;
+
 QEBvector      without_part_along(QEBvector const&, QEBunit_vector const& axis);
 QEBunit_vector across(QEBunit_vector const& axis);          // the x axis laid across it; y when it runs along x
 QEBvector      across(QEBunit_vector const& axis, QEBvector const& wanted);   // the part across it, or the default

@@ -8,6 +8,7 @@
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/geometry/procedural.h"
@@ -58,7 +59,7 @@ void put(field_sink& sink, QEBtransf const& t) {
 
 double number(field_source& source) {
     double const value = source.get_double();
-    if (!std::isfinite(value)) bad_data();
+    if (!(std::abs(value) <= detail::largest_measure)) bad_data(); // nor NaN
     return value;
 }
 QEBvector vector(field_source& source) {
