@@ -65,7 +65,6 @@ VORNDynamicArray<Ko_FaceTag*> Ko_BodyTag::getFaces() const {
 }
 
 int Ko_BodyTag::getNumberOfTrimFaces() const { return 0; }
-
 Ko_FaceTag* Ko_BodyTag::getTrimFaceAt(int) const { return nullptr; }
 
 int Ko_BodyTag::getNumberOfEdges() const {
@@ -77,7 +76,6 @@ Ko_EdgeTag* Ko_BodyTag::getEdgeAt(int i) const {
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getEdges() const { return VORNKOBodyEdges(this).ofFaces; }
-
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getVertices() const { return endsOf(getEdges()); }
 
 int Ko_BodyTag::getNumberOfWireEdges() const {
@@ -89,7 +87,6 @@ Ko_EdgeTag* Ko_BodyTag::getWireEdgeAt(int i) const {
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_BodyTag::getWireEdges() const { return VORNKOBodyEdges(this).ofWires; }
-
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getWireVertices() const { return endsOf(getWireEdges()); }
 
 int Ko_BodyTag::getNumberOfDotVertices() const {
@@ -101,7 +98,6 @@ Ko_VertexTag* Ko_BodyTag::getDotVertexAt(int i) const {
 }
 
 VORNDynamicArray<Ko_VertexTag*> Ko_BodyTag::getDotVertices() const { return VORNKOBodyEdges(this).dotVertices; }
-
 bool Ko_BodyTag::isSolidBody() const { return firstFace(getDef()->lump()); }
 
 bool Ko_BodyTag::isClosedSolid() const {

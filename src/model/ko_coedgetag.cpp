@@ -27,17 +27,11 @@ Ko_FaceTag* Ko_CoedgeTag::getFace() const {
 }
 
 Ko_EdgeTag* Ko_CoedgeTag::getEdge() const { return Ko_EdgeTag::of(getDef()->edge()); }
-
 Ko_CoedgeTag* Ko_CoedgeTag::getNext() const { return of(getDef()->next()); }
-
 Ko_CoedgeTag* Ko_CoedgeTag::getPrevious() const { return of(getDef()->previous()); }
-
 Ko_CoedgeTag* Ko_CoedgeTag::getPartner() const { return of(getDef()->partner()); }
-
 bool Ko_CoedgeTag::isForward() const { return getDef()->sense() == 0; }
-
 Ko_VertexTag* Ko_CoedgeTag::startVertex() const { return Ko_VertexTag::of(getDef()->start()); }
-
 Ko_VertexTag* Ko_CoedgeTag::endVertex() const { return Ko_VertexTag::of(getDef()->end()); }
 
 Gk_Domain Ko_CoedgeTag::getDomain() const {

@@ -192,8 +192,8 @@ void Ko_DocumentTag::FillCache() {
     for (ENTITY* const body : bodiesAmong(solids_)) FillCache(Ko_BodyTag::ofEntity(body));
 }
 
-// Drops the shells of then and of now: the body may have been changed or taken apart since, and another document may just
-// have cleaned the maps.
+// Drops the shells of then and of now: the body may have been changed or taken apart since, and another document may
+// just have cleaned the maps.
 void Ko_DocumentTag::ReleaseCache(Ko_BodyTag* body) {
     auto const drop = [](VORNDynamicArray<Ko_ShellTag*> const& shells) {
         for (Ko_ShellTag* const shell : shells) shellCacheMap.Remove(shell);

@@ -26,21 +26,13 @@ VORNCurve3DHandle curveOf(Ko_EdgeTag const& edge, Gk_LinMap const* map) {
 } // namespace
 
 Ko_VertexTag* Ko_EdgeTag::getStartVertex() const { return Ko_VertexTag::of(getDef()->start()); }
-
 Ko_VertexTag* Ko_EdgeTag::getEndVertex() const { return Ko_VertexTag::of(getDef()->end()); }
-
 Ko_CoedgeTag* Ko_EdgeTag::getCoedge() const { return Ko_CoedgeTag::of(getDef()->coedge()); }
-
 int Ko_EdgeTag::getNumberOfCoedges() const { return countOf<Ko_CoedgeTag>(usesOf(*this)); }
-
 Ko_CoedgeTag* Ko_EdgeTag::getCoedgeAt(int i) const { return elementAt<Ko_CoedgeTag>(usesOf(*this), i); }
-
 VORNDynamicArray<Ko_CoedgeTag*> Ko_EdgeTag::getCoedges() const { return listOf<Ko_CoedgeTag>(usesOf(*this)); }
-
 bool Ko_EdgeTag::isWire() const { return !getDef()->coedge() || getDef()->coedge()->wire(); }
-
 Ko_CurveTag* Ko_EdgeTag::getCurve() const { return Ko_CurveTag::of(getDef()->geometry()); }
-
 bool Ko_EdgeTag::isForward() const { return getDef()->sense() == 0; }
 
 Gk_Domain Ko_EdgeTag::getDomain() const {

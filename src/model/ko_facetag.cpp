@@ -51,11 +51,8 @@ Gk_Surface3Handle analyticSurfaceOf(Ko_FaceTag const* face, bool sense) {
 } // namespace
 
 Ko_ShellTag* Ko_FaceTag::getShell() const { return Ko_ShellTag::of(getDef()->shell()); }
-
 int Ko_FaceTag::getNumberOfLoops() const { return countOf<Ko_LoopTag>(linked(getDef()->loop())); }
-
 Ko_LoopTag* Ko_FaceTag::getLoopAt(int i) const { return elementAt<Ko_LoopTag>(linked(getDef()->loop()), i); }
-
 VORNDynamicArray<Ko_LoopTag*> Ko_FaceTag::getLoops() const { return listOf<Ko_LoopTag>(linked(getDef()->loop())); }
 
 VORNDynamicArray<Ko_CoedgeTag*> Ko_FaceTag::getCoedges() const {
@@ -66,7 +63,6 @@ VORNDynamicArray<Ko_CoedgeTag*> Ko_FaceTag::getCoedges() const {
 }
 
 int Ko_FaceTag::getNumberOfEdges() const { return found(api_get_edges, getDef()).iteration_count(); }
-
 Ko_EdgeTag* Ko_FaceTag::getEdgeAt(int i) const { return elementAt<Ko_EdgeTag>(found(api_get_edges, getDef()), i); }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_FaceTag::getEdges() const {
@@ -89,7 +85,6 @@ bool Ko_FaceTag::makeSingleSided() {
 }
 
 Ko_SurfaceTag* Ko_FaceTag::getSurface() const { return Ko_SurfaceTag::of(getDef()->geometry()); }
-
 bool Ko_FaceTag::isForward() const { return getDef()->sense() == 0; }
 
 Gk_Span Ko_FaceTag::getSpan() const {
@@ -120,9 +115,6 @@ double Ko_FaceTag::getDistance(VORNPoint3D const& point, VORNPoint2D* guess, VOR
 }
 
 Gk_Surface3Handle Ko_FaceTag::GetSurface() const { return surfaceOf(this, true); }
-
 Gk_Surface3Handle Ko_FaceTag::wrappedSurface() const { return surfaceOf(this, isForward()); }
-
 Gk_Surface3Handle Ko_FaceTag::GetSurfaceAnalytic() const { return analyticSurfaceOf(this, true); }
-
 Gk_Surface3Handle Ko_FaceTag::wrappedSurface2() const { return analyticSurfaceOf(this, isForward()); }

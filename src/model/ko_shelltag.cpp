@@ -9,9 +9,7 @@
 #include "platform/kernel/modelling/queries.h"
 
 Ko_LumpTag* Ko_ShellTag::getLump() const { return Ko_LumpTag::of(getDef()->lump()); }
-
 Ko_ShellTag* Ko_ShellTag::getNext() const { return of(getDef()->next()); }
-
 Ko_FaceTag* Ko_ShellTag::getFace() const { return Ko_FaceTag::of(getDef()->face()); }
 
 int Ko_ShellTag::getNumberOfFaces() const {

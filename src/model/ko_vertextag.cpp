@@ -52,7 +52,6 @@ Ko_EdgeTag* Ko_VertexTag::getEdgeAt(int i) const {
 }
 
 VORNDynamicArray<Ko_EdgeTag*> Ko_VertexTag::getEdges() const { return reachedFrom(*this, &Ko_CoedgeTag::getEdge); }
-
 VORNDynamicArray<Ko_FaceTag*> Ko_VertexTag::getFaces() const { return reachedFrom(*this, &Ko_CoedgeTag::getFace); }
 
 void Ko_VertexTag::reachable(Ko_CoedgeTag* start, ENTITY_LIST& edges) const {
