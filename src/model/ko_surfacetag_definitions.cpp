@@ -35,14 +35,14 @@ VORNCurve3DHandle wrappedCopy(curve const* shape, Gk_Domain const& domain) {
     CURVE* copy = nullptr;
     if (shape) error_trap([&] { copy = make_curve(*shape); });
     if (!copy) return {};
-    return VORNCurve3D::Create(new Ko_BaseCurve(Ko_CurveTag::of(copy), domain)); // owned by the handle
+    return VORNCurve3D::Create(new Ko_BaseCurve(Ko_CurveTag::of(copy), domain)); // the handle's
 }
 
 Gk_Surface3Handle wrappedCopy(surface const& shape, Gk_Span const& span) {
     SURFACE* copy = nullptr;
     error_trap([&] { copy = make_surface(shape); });
     if (!copy) return {};
-    return Gk_Surface3::Create(new Ko_BaseSurface(Ko_SurfaceTag::of(copy), span), true, Gk_BiLinMap()); // likewise
+    return Gk_Surface3::Create(new Ko_BaseSurface(Ko_SurfaceTag::of(copy), span), true, Gk_BiLinMap()); // the handle's
 }
 
 } // namespace

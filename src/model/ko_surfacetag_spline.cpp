@@ -84,7 +84,7 @@ VORNBSplineNetDef3D Ko_SurfaceTag::bspline(Gk_Span const& span, Gk_ApproxInfo co
     std::unique_ptr<bs3_surf_def> const net(bspline_bs3(span));
     auto const pcurves =
         is_cone(getDef()->equation()) ? Gk_SurfApproxInfo::PCurvesDropped : Gk_SurfApproxInfo::PCurvesFit;
-    *made = new Gk_SurfApproxInfo(span, span, pcurves, QEBresfit, Gk_ApproxInfo::AnyForm); // owned by the handle
+    *made = new Gk_SurfApproxInfo(span, span, pcurves, QEBresfit, Gk_ApproxInfo::AnyForm); // the handle's
     return bsplineFromBS3(net.get());
 }
 
