@@ -54,17 +54,23 @@ TEST(DocumentOptionsTest, TheTargetSideIsAskedForItsOptionsInOrder) {
     VORNOptions options;
     EXPECT_EQ(Ko_DocumentTag::GetRequiredOptions(options), VORN_S_OK);
     EXPECT_EQ(options.GetCount(), 13);
-    VORNOption* option = nullptr;
+    options.InitEnumeration();
+    for (char const* const expected :
+         {Name::Import_Mode_Solid_Point, Name::WriteProcessor, "WriteTolInMm", "DefaultWriteScaleFactor",
+          Name::DefaultUnitFactor, "HealByLoftingSurf", "HealBodyPostProcess|XTolm",
+          "TranslateOldTolmGenericAttributes", Name::SplitPeriodic, "ManageExoticTopology", "StitchSheetBodies",
+          "ImportSingleFace2DShellAsTopology", "Import/Mode/Point"}) {
+        VORNOption* option = nullptr;
+        VORNString name;
+        options.GetNext(option);
+        ASSERT_TRUE(option);
+        EXPECT_TRUE(option->GetName(name).IsSuccess() && name.equals(expected)) << expected;
+    }
     VORNValue value;
     VORNString processor;
-    options.InitEnumeration();
-    options.GetNext(option);
-    EXPECT_TRUE(option->GetName(processor).IsSuccess() && processor.equals(Name::Import_Mode_Solid_Point));
-    options.GetNext(option);
-    option->GetValue(value);
+    options.GetOption(Name::WriteProcessor)->GetValue(value);
     EXPECT_TRUE(value.GetValue(processor).IsSuccess() && processor.equals("TOLM/IGES"));
-    options.GetNext(option);
-    EXPECT_EQ(VORNOptionUtils::GetDoubleValue(option), 1e-6);
+    EXPECT_EQ(VORNOptionUtils::GetDoubleValue(options.GetOption("WriteTolInMm")), 1e-6);
 }
 
 TEST(DocumentOptionsTest, TheKernelsPCurveOptionsHoldAsLongAsTheDocument) {

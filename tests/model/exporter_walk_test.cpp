@@ -298,15 +298,18 @@ TEST(ExporterWalkTest, AnyQuestionMayBeAskedOfAnything) {
 }
 
 TEST(ExporterWalkTest, AnotherDocumentLeavesThePreparedBodyAlone) {
-    Exported const source({make_grid(50)});
+    BODY* const body = make_grid(50);
+    SHELL* const shell = body->lump()->shell();
+    Exported const source({body});
     Exporter& exporter = *source.exporter;
     exporter.PreProcessBody(source.body());
     Ko_DocumentTag const other(nullptr);
     EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 0);
+    shell->set_face(nullptr); // nobody lists the faces again
     int faces = 0;
     walk(exporter, source.body(), [&](Id const& id) { faces += std::string(id.GetClassName()) == "Ko_FaceTag"; });
     EXPECT_EQ(faces, 50);
-    EXPECT_EQ(source.exporter->GetNumberOfFacesFromBody(source.body().GetNativeEntity()), 50);
+    EXPECT_EQ(source.exporter->GetNumberOfFacesFromBody(body), 50);
 }
 
 TEST(ExporterWalkTest, AWalkGoesOnAfterTheDeadWereFreed) {

@@ -111,11 +111,13 @@ TEST(FaceViewTest, WithoutABoxTheSpanIsTheSurfaces) {
 TEST(FaceViewTest, AKeptAnalyticSurfaceOutlivesItsAttribute) {
     Ko_FaceTag const* const face = faceOf(make_patch());
     EXPECT_FALSE(face->GetSurfaceAnalytic().IsValid());
-    VORNTolmBRepAttribTransfer::setAnalyticSurface(face->getDef(), make_surface(sphere({1, 2, 3}, 4)));
+    SURFACE* const ball = make_surface(sphere({1, 2, 3}, 4));
+    VORNTolmBRepAttribTransfer::setAnalyticSurface(face->getDef(), ball);
     Gk_Surface3Handle const kept = face->GetSurfaceAnalytic();
     ASSERT_TRUE(kept.IsValid());
     if (ATTRIB* const attribute = find_attrib(face->getDef(), ATTRIB_ANALYT_SURF_TYPE)) attribute->lose();
     EXPECT_FALSE(face->wrappedSurface2().IsValid());
+    EXPECT_FALSE(ball->dead());
     EXPECT_NEAR((kept->eval({0.3, 0.4}) - VORNPoint3D(1, 2, 3)).Length(), 4.0, 1e-12);
 }
 

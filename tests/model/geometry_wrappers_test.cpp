@@ -25,6 +25,7 @@ TEST(GeometryWrappersTest, AWrapperKeepsItsCurveAndACloneHasItsOwn) {
     VORNBaseCurve3DHandle const clone = wrapper->clone();
     EXPECT_NE(clone->GetPersistentIdentifier(), wrapper->GetPersistentIdentifier());
     EXPECT_TRUE(clone->getDomain().isSame(wrapper->getDomain(), 0.0));
+    VORNBaseCurve3DHandle(new Ko_BaseCurve(Ko_CurveTag::of(line), {0, 1, 1e-9})); // comes and goes
     EXPECT_FALSE(line->dead());
 
     Ko_CurveTag::of(line)->negate();

@@ -8,6 +8,7 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/default_options.h"
@@ -86,7 +87,11 @@ TEST_F(PointBodiesTest, SeveralPointsAndThoseOfASetStayBodies) {
     wireOf(twoPoints)->set_next(second);
     BODY* const nowhere = make_point({3, 0, 0});
     pointOf(nowhere)->set_geometry(nullptr);
-    for (BODY* const body : {twoPoints, inSet, nowhere}) document.AddBody(body);
+    BODY* const inBall = make_point({4, 0, 0}); // a whole sphere has no edges either
+    auto* const ball = new FACE(nullptr, nullptr, make_surface(sphere({4, 0, 0}, 1)), 0);
+    inBall->lump()->shell()->set_face(ball);
+    ball->set_shell(inBall->lump()->shell());
+    for (BODY* const body : {twoPoints, inSet, nowhere, inBall}) document.AddBody(body);
 
     VORNOption setsStay("PsetToPolyline", false);
     Ko_OptionDoc::PsetToPolyline = &setsStay;
@@ -96,7 +101,8 @@ TEST_F(PointBodiesTest, SeveralPointsAndThoseOfASetStayBodies) {
     document.MakeAcornBodies();
     EXPECT_EQ(document.GetSolidAt(0)->getEntity(), twoPoints);
     EXPECT_EQ(document.GetSolidAt(1)->getEntity(), nowhere);
-    EXPECT_TRUE(is_VERTEX(document.GetSolidAt(2)->getEntity()));
+    EXPECT_EQ(document.GetSolidAt(2)->getEntity(), inBall);
+    EXPECT_TRUE(is_VERTEX(document.GetSolidAt(3)->getEntity()));
 }
 
 TEST_F(PointBodiesTest, APointStaysAsItWasWhenTheKernelFails) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "foundation/groups.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
 #include "model/ko_bodytag.h"
@@ -66,18 +67,25 @@ TEST(TopologyCachesTest, AHolderKeepsItsRecordWhenTheMapIsCleaned) {
 }
 
 TEST(TopologyCachesTest, TheRecordsOfADeletedBodyGoWithIt) {
-    BODY* const body = make_cube();
-    Ko_ShellTag* const shell = Ko_ShellTag::of(body->lump()->shell());
-    auto const faces = std::make_shared<VORNKOShellCache>();
-    faces->Fill(shell);
-    Ko_DocumentTag::shellCacheMap.set(shell, faces);
-    cache(body);
-    EXPECT_EQ(shell->getNumberOfFaces(), 6);
+    void (*const deletions[])(BODY*) = {[](BODY* body) { Ko_BodyTag::of(body)->release(); },
+                                        [](BODY* body) {
+                                            ENTITY_LIST list = list_of({body});
+                                            DeleteEntityListProperly(list);
+                                        }};
+    for (auto const remove : deletions) {
+        BODY* const body = make_cube();
+        Ko_ShellTag* const shell = Ko_ShellTag::of(body->lump()->shell());
+        auto const faces = std::make_shared<VORNKOShellCache>();
+        faces->Fill(shell);
+        Ko_DocumentTag::shellCacheMap.set(shell, faces);
+        cache(body);
+        EXPECT_EQ(shell->getNumberOfFaces(), 6);
 
-    body->set_lump(nullptr); // what the body has lost since goes as well
-    Ko_BodyTag::of(body)->release();
-    EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 0);
-    EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 0);
+        body->set_lump(nullptr); // what the body has lost since goes as well
+        remove(body);
+        EXPECT_EQ(Ko_DocumentTag::bodyCacheMap.count(), 0);
+        EXPECT_EQ(Ko_DocumentTag::shellCacheMap.count(), 0);
+    }
 }
 
 } // namespace
