@@ -35,34 +35,44 @@ long walkBare(BODY* body) {
     return sum;
 }
 
-template <class Index, class Visit>
+// A host may let one identifier serve step after step, or take a new one each time.
+enum class Identifiers { Kept, New };
+
+template <Identifiers identifiers>
+Id& next(Id& id) {
+    if constexpr (identifiers == Identifiers::New) id = Id();
+    return id;
+}
+
+template <Identifiers identifiers, class Index, class Visit>
 void forEach(Ids& exporter, Id const& owner, QEBIResult (Ids::*count)(Id const&, int&),
              QEBIResult (Ids::*at)(Id const&, Index, Id&), Visit const& visit) {
     int n = 0;
     (exporter.*count)(owner, n);
     Id part;
     for (int i = 0; i < n; ++i) {
-        (exporter.*at)(owner, i, part);
+        (exporter.*at)(owner, i, next<identifiers>(part));
         visit(part);
     }
 }
 
+template <Identifiers identifiers>
 long walkByIdentifier(Tags& tags, BODY*) {
     Ids& exporter = tags;
+    auto const each = [&](auto const&... arguments) { forEach<identifiers>(exporter, arguments...); };
     long sum = 0;
     Id body, edge, vertex;
     exporter.GetBodyAt(0, body);
-    forEach(exporter, body, &Ids::GetNumberOfShellsFromBody, &Ids::GetShellFromBodyAt, [&](Id const& shell) {
-        forEach(exporter, shell, &Ids::GetNumberOfFacesFromShell, &Ids::GetFaceFromShellAt, [&](Id const& face) {
-            forEach(exporter, face, &Ids::GetNumberOfLoopsFromFace, &Ids::GetLoopFromFaceAt, [&](Id const& loop) {
-                forEach(exporter, loop, &Ids::GetNumberOfCoedgesFromLoop, &Ids::GetCoedgeFromLoopAt,
-                        [&](Id const& coedge) {
-                            exporter.GetEdgeFromCoedge(coedge, edge);
-                            exporter.GetEdgeStartVertex(edge, vertex);
-                            sum += numberOf(vertex.GetNativeEntity());
-                            exporter.GetEdgeEndVertex(edge, vertex);
-                            sum += numberOf(vertex.GetNativeEntity());
-                        });
+    each(body, &Ids::GetNumberOfShellsFromBody, &Ids::GetShellFromBodyAt, [&](Id const& shell) {
+        each(shell, &Ids::GetNumberOfFacesFromShell, &Ids::GetFaceFromShellAt, [&](Id const& face) {
+            each(face, &Ids::GetNumberOfLoopsFromFace, &Ids::GetLoopFromFaceAt, [&](Id const& loop) {
+                each(loop, &Ids::GetNumberOfCoedgesFromLoop, &Ids::GetCoedgeFromLoopAt, [&](Id const& coedge) {
+                    exporter.GetEdgeFromCoedge(coedge, next<identifiers>(edge));
+                    exporter.GetEdgeStartVertex(edge, next<identifiers>(vertex));
+                    sum += numberOf(vertex.GetNativeEntity());
+                    exporter.GetEdgeEndVertex(edge, next<identifiers>(vertex));
+                    sum += numberOf(vertex.GetNativeEntity());
+                });
             });
         });
     });
@@ -125,5 +135,9 @@ void walk(benchmark::State& state, long (*walkThrough)(Tags&, BODY*)) {
 
 } // namespace
 
-BENCHMARK_CAPTURE(walk, by_identifier, walkByIdentifier)->Arg(1000)->Arg(100000)->UseManualTime();
+BENCHMARK_CAPTURE(walk, by_identifier, walkByIdentifier<Identifiers::Kept>)->Arg(1000)->Arg(100000)->UseManualTime();
+BENCHMARK_CAPTURE(walk, by_new_identifiers, walkByIdentifier<Identifiers::New>)
+    ->Arg(1000)
+    ->Arg(100000)
+    ->UseManualTime();
 BENCHMARK_CAPTURE(walk, by_tag, walkByTag)->Arg(1000)->Arg(100000)->UseManualTime();
