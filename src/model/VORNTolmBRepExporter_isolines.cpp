@@ -14,14 +14,14 @@
 namespace {
 
 // Appends a triple for each piece of the line of constant `value` that lies inside the face.
-void addLine(FACE* face, QEBbox const& box, bool constantU, double value, VORNDynamicArray<double>& triples) {
+// All lines on a face share `pieces`.
+void addLine(FACE* face, QEBbox const& box, bool constantU, double value, ff_header*& pieces,
+             VORNDynamicArray<double>& triples) {
     surf_surf_int* line = nullptr;
     surface* auxiliary = nullptr;
-    ff_header* pieces = nullptr;
     ENTITY_LIST edges;
     scope_exit const clean([&] {
         api_del_entity_list(edges);
-        sg_delete_ff_header(pieces);
         sg_delete_ss_list(line);
         delete auxiliary;
     });
@@ -41,13 +41,15 @@ void addLine(FACE* face, QEBbox const& box, bool constantU, double value, VORNDy
 QEBIResult isoLines(FACE* face, bool constantU, int lines, int& count, double*& data) {
     if (!face || !face->geometry() || !face->geometry()->equation() || lines < 1) return VORN_E_FAIL;
     VORNDynamicArray<double> triples;
+    ff_header* pieces = nullptr;
+    scope_exit const clean([&] { sg_delete_ff_header(pieces); });
     outcome const result = api_block([&] {
         QEBbox const box = get_face_box(face);
         QEBpar_box const range = sg_get_face_par_box(face, box);
         QEBinterval const across = constantU ? range.u_range() : range.v_range();
         double const step = across.length() / (lines + 1.0); // the boundaries are no lines
         double value = across.low();
-        for (int i = 0; i < lines; ++i) addLine(face, box, constantU, value += step, triples);
+        for (int i = 0; i < lines; ++i) addLine(face, box, constantU, value += step, pieces, triples);
     });
     count = triples.count() / 3;
     data = new double[static_cast<std::size_t>(triples.count())]; // the caller's until its release

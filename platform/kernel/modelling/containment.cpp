@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -18,9 +20,9 @@
 namespace {
 
 using corner = ps_polygon::corner;
+using detail::chord_map;
 
-// The chords of a curved coedge leave it by less than this part of their length.
-double constexpr chord_error = 0.25;
+double constexpr endless = std::numeric_limits<double>::infinity();
 
 // No boundary goes round its surface more often. Damaged parameters do, and would never come to an end.
 double constexpr most_turns = 1000;
@@ -40,44 +42,42 @@ class line_probe {
 public:
     line_probe(QEBpar_pos const& point, bool along_u) : m_point(point), m_along_u(along_u) {}
 
-    void meet(ps_polygon const& polygon) {
-        m_polygon = &polygon;
-        m_track.reset();
-        double const period = across(polygon.periods());
-        for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
-            corner const a = polygon.corners()[i], b = polygon.after(i);
-            bool const curved = polygon.on_coedge(i) && polygon.is_curved(i);
-            double const reach = curved ? chord_error * (b.uv - a.uv).len() : 0.0;
-            double const low = std::min(across(a.uv), across(b.uv)) - reach;
-            double const high = std::max(across(a.uv), across(b.uv)) + reach;
-            if (period <= 0.0) {
-                meet(a, b, m_point, curved);
-                continue;
-            }
-            double const first = std::ceil((low - across(m_point)) / period - 1e-9);
-            double const last = std::floor((high - across(m_point)) / period + 1e-9);
-            if (last - first > most_turns) detail::fail();
-            for (double copy = first; copy <= last; ++copy) {
-                QEBpar_pos moved = m_point;
-                // A hair beside the point: a corner at its very height could get lost between two copies by rounding.
-                (m_along_u ? moved.v : moved.u) += (copy + 1e-10) * period;
-                meet(a, b, moved, curved);
-            }
+    void meet(chord_map::chord const& chord) {
+        m_polygon = chord.polygon;
+        double const period = across(m_polygon->periods());
+        corner const a = m_polygon->corners()[chord.corner], b = m_polygon->after(chord.corner);
+        bool const curved = chord.is_curved();
+        if (period <= 0.0) {
+            meet(a, b, m_point, curved);
+            return;
+        }
+        double const reach = curved ? chord_map::bow * (b.uv - a.uv).len() : 0.0;
+        double const low = std::min(across(a.uv), across(b.uv)) - reach;
+        double const high = std::max(across(a.uv), across(b.uv)) + reach;
+        double const first = std::ceil((low - across(m_point)) / period - 1e-9);
+        double const last = std::floor((high - across(m_point)) / period + 1e-9);
+        if (last - first > most_turns) detail::fail();
+        for (double copy = first; copy <= last; ++copy) {
+            QEBpar_pos moved = m_point;
+            // A hair beside the point: a corner at its very height could get lost between two copies by rounding.
+            (m_along_u ? moved.v : moved.u) += (copy + 1e-10) * period;
+            meet(a, b, moved, curved);
         }
     }
 
     std::vector<crossing> const& crossings() const { return m_crossings; }
 
-    // 0 when nothing decides. Crossings closer together than `gap` are one: at the tip of a notch they cancel out. At a
-    // seam they do too, but there the material lies on both sides, unless the seam runs on through a hole: what lies
-    // behind it says more.
-    int side(double gap) {
+    // From the crossings up to this far away; 0 when none of them decides. Crossings closer together than `gap` are
+    // one: at the tip of a notch they cancel out. At a seam they do too, but there the material lies on both sides,
+    // unless the seam runs on through a hole: what lies behind it says more.
+    int side(double gap, double reach) {
         std::sort(m_crossings.begin(), m_crossings.end(),
                   [](crossing const& a, crossing const& b) { return std::abs(a.way) < std::abs(b.way); });
         std::vector<bool> used(m_crossings.size());
         bool seam = false;
         for (std::size_t i = 0; i < m_crossings.size(); ++i) {
             if (used[i]) continue;
+            if (std::abs(m_crossings[i].way) + gap > reach) return point_unknown;
             int sum = 0;
             std::vector<crossing> here;
             for (std::size_t j = i; j < m_crossings.size(); ++j) {
@@ -90,7 +90,7 @@ public:
             if (sum) return (m_crossings[i].way > 0.0) == (sum > 0) ? point_inside : point_outside;
             seam |= holds_seam(here);
         }
-        return seam ? point_inside : point_unknown;
+        return seam && reach == endless ? point_inside : point_unknown;
     }
 
 private:
@@ -119,7 +119,7 @@ private:
     }
 
     void meet(corner const& a, corner const& b, QEBpar_pos const& point, int depth) {
-        if (depth > 0 && detail::distance_from_chord(point, a.uv, b.uv) < chord_error * (b.uv - a.uv).len()) {
+        if (depth > 0 && detail::distance_from_chord(point, a.uv, b.uv) < chord_map::bow * (b.uv - a.uv).len()) {
             corner middle{{}, a.coedge, 0.5 * (a.edge_param + b.edge_param)};
             middle.uv = m_track->at(m_track->edge_param(middle.edge_param), between(a.uv, b.uv));
             meet(a, middle, point, depth - 1);
@@ -134,6 +134,7 @@ private:
         EDGE const* edge = a.coedge == b.coedge ? a.coedge->edge() : nullptr;
         double const period = along(m_polygon->periods());
         double const way = place - along(m_point);
+        if (!std::isfinite(way)) return; // damaged parameters
         if (period <= 0.0) {
             m_crossings.push_back({way, sense, edge});
             return;
@@ -150,21 +151,25 @@ private:
     std::vector<crossing> m_crossings;
 };
 
-// The line runs across the loops that turn.
-bool probes_along_u(std::vector<ps_polygon> const& polygons) {
-    return std::none_of(polygons.begin(), polygons.end(),
-                        [](auto const& each) { return each.turns_u() && !each.turns_v(); });
+// It meets the chords that come this near to the point.
+line_probe probe_of(chord_map const& map, QEBpar_pos const& uv, double reach) {
+    line_probe probe(uv, map.along_u());
+    for (chord_map::chord const& each : map.near(uv, map.along_u() ? QEBpar_vec{reach, 0.0} : QEBpar_vec{0.0, reach}))
+        probe.meet(each);
+    return probe;
 }
 
-bool on_border(ps_polygon const& polygon, QEBposition const& point, QEBpar_pos const& uv, QEBpar_vec const& scale) {
+bool on_border(std::vector<chord_map::chord> const& chords, QEBposition const& point, QEBpar_pos const& uv,
+               QEBpar_vec const& scale) {
     COEDGE const* tried = nullptr;
-    for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
-        corner const& a = polygon.corners()[i];
-        if (!polygon.on_coedge(i) || a.coedge == tried) continue;
-        QEBpar_pos const& b = polygon.corners()[i + 1].uv;
+    for (chord_map::chord const& chord : chords) {
+        ps_polygon const& polygon = *chord.polygon;
+        corner const& a = polygon.corners()[chord.corner];
+        if (!polygon.on_coedge(chord.corner) || a.coedge == tried) continue;
+        QEBpar_pos const& b = polygon.corners()[chord.corner + 1].uv;
         QEBpar_pos const near = uv + detail::whole_periods(between(a.uv, b) - uv, polygon.periods());
         double const length = QEBpar_vec{(b.u - a.uv.u) * scale.du, (b.v - a.uv.v) * scale.dv}.len();
-        double const reach = 10.0 * QEBresabs + (polygon.is_curved(i) ? chord_error * length : 0.0);
+        double const reach = 10.0 * QEBresabs + (chord.is_curved() ? chord_map::bow * length : 0.0);
         if (detail::distance_from_chord(near, a.uv, b, scale) > reach) continue;
         tried = a.coedge;
         if (detail::nearest_on_edge(a.coedge->edge(), point).distance <= QEBresabs) return true;
@@ -177,24 +182,31 @@ bool on_border(ps_polygon const& polygon, QEBposition const& point, QEBpar_pos c
 namespace detail {
 
 int side_of(std::vector<ps_polygon> const& polygons, QEBposition const& point, QEBpar_pos const& uv) {
+    return side_of(chord_map(polygons), point, uv);
+}
+
+int side_of(chord_map const& map, QEBposition const& point, QEBpar_pos const& uv) {
+    std::vector<ps_polygon> const& polygons = map.polygons();
     if (polygons.empty()) return point_inside;
     QEBposition there;
     QEBvector d[2];
     polygons.front().surf().eval(uv, there, d);
     QEBpar_vec const scale{d[0].len(), d[1].len()};
-    bool const along_u = probes_along_u(polygons);
-    line_probe probe(uv, along_u);
     // A point beside the surface is on the border when its foot is, unless the surface ends there before the point.
     QEBvector const off = point - there;
     double const away = off.len();
     bool const beyond = away > QEBresabs && (off * (d[0] * d[1])).len() > 0.1 * away * (d[0] * d[1]).len();
-    for (ps_polygon const& polygon : polygons) {
-        if (on_border(polygon, point, uv, scale)) return point_boundary;
-        if (away > QEBresabs && on_border(polygon, there, uv, scale)) return beyond ? point_outside : point_boundary;
-        probe.meet(polygon);
-    }
-    double const speed = along_u ? scale.du : scale.dv;
-    if (int const side = probe.side(speed > QEBresabs ? 10.0 * QEBresabs / speed : 0.0)) return side;
+    auto const near = map.near(uv, {10.0 * QEBresabs / scale.du, 10.0 * QEBresabs / scale.dv});
+    if (on_border(near, point, uv, scale)) return point_boundary;
+    if (away > QEBresabs && on_border(near, there, uv, scale)) return beyond ? point_outside : point_boundary;
+
+    // The nearest crossing decides, and mostly it is not far.
+    double const speed = map.along_u() ? scale.du : scale.dv;
+    double const gap = speed > QEBresabs ? 10.0 * QEBresabs / speed : 0.0;
+    double const extent = map.along_u() ? map.extent().du : map.extent().dv;
+    for (double reach = 8.0 * extent / static_cast<double>(map.count()); reach < extent; reach *= 4.0)
+        if (int const side = probe_of(map, uv, reach).side(gap, reach)) return side;
+    if (int const side = probe_of(map, uv, endless).side(gap, endless)) return side;
     bool const enclosed =
         std::any_of(polygons.begin(), polygons.end(), [](auto const& each) { return each.get_type() == 1; });
     return enclosed ? point_outside : point_inside;
@@ -208,15 +220,14 @@ bool interior_point(std::vector<ps_polygon> const& polygons, surface const& surf
     double fraction = 0.0, digit = 0.5;
     for (int n = attempt + 1; n > 0; n /= 2, digit *= 0.5) fraction += (n % 2) * digit;
 
-    bool const along_u = probes_along_u(polygons);
+    chord_map const map(polygons);
+    bool const along_u = map.along_u();
     QEBinterval const along = along_u ? box.u_range() : box.v_range();
     double const across = (along_u ? box.v_range() : box.u_range()).interpolate(fraction);
     auto const place = [&](double way) {
         return along_u ? QEBpar_pos{along.low() + way, across} : QEBpar_pos{across, along.low() + way};
     };
-    line_probe probe(place(0.0), along_u);
-    for (ps_polygon const& polygon : polygons) probe.meet(polygon);
-
+    line_probe const probe = probe_of(map, place(0.0), endless);
     std::vector<double> stops{0.0, along.length()};
     for (crossing const& each : probe.crossings())
         if (each.way > 0.0 && each.way < along.length()) stops.push_back(each.way);
@@ -226,8 +237,7 @@ bool interior_point(std::vector<ps_polygon> const& polygons, surface const& surf
     double widest = 0.0;
     for (std::size_t i = 1; i < stops.size(); ++i) {
         QEBpar_pos const uv = place(stops[i - 1] + share * (stops[i] - stops[i - 1]));
-        if (stops[i] - stops[i - 1] <= widest || side_of(polygons, surf.eval_position(uv), uv) != point_inside)
-            continue;
+        if (stops[i] - stops[i - 1] <= widest || side_of(map, surf.eval_position(uv), uv) != point_inside) continue;
         widest = stops[i] - stops[i - 1];
         inside = uv;
     }

@@ -39,6 +39,7 @@ public:
 outcome api_intersect_curves(EDGE*, EDGE*, int bounded, edge_crossing*& first, TolmOptions const* = nullptr);
 
 class ff_header;                                                 // the pieces of a line that lie inside a face
+// A header that an earlier line on the same, unchanged face left is filled anew, and spares reading the face again.
 void sg_trim_curves_to_face(FACE*, QEBtransf const&, surface*, surface* auxiliary, surf_surf_int*& lines, ff_header*& pieces,
                             optional_ref<double const> tol = NULL_REF);
 void sg_make_curve_edges(FACE*, QEBtransf const&, surf_surf_int* lines, ff_header* pieces, ENTITY_LIST& out);

@@ -10,8 +10,10 @@
 #include <utility>
 
 #include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/crossings.h"
 #include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
@@ -24,12 +26,63 @@ namespace {
 using detail::line_end;
 using detail::line_piece;
 
+// Nearer than this a line runs through the vertex.
+double snap(VERTEX const* vertex) { return std::max(10.0 * QEBresabs, vertex->tolerance()); }
+
+// What all lines over a face need of it.
+class face_border {
+public:
+    struct side {
+        COEDGE* coedge; // the first one of its edge
+        double reach;   // a line that comes nearer meets the edge
+        QEBbox box;     // no line that stays outside meets the edge or its vertices
+    };
+
+    explicit face_border(FACE* face)
+        : m_face(face), m_surface(*face->geometry()->equation()), m_polygons(detail::polygons_of(face)),
+          m_chords(m_polygons) {
+        std::unordered_set<EDGE*> seen;
+        for (ps_polygon const& polygon : m_polygons)
+            for (COEDGE* coedge : detail::ring(polygon.loop()))
+                if (coedge->edge() && seen.insert(coedge->edge()).second) m_sides.push_back(side_of(coedge));
+    }
+    face_border(face_border const&) = delete; // the chords refer to the polygons
+    face_border& operator=(face_border const&) = delete;
+
+    FACE* face() const { return m_face; }
+    std::vector<side> const& sides() const { return m_sides; }
+    bool is_inside(QEBposition const& point) const {
+        return detail::side_of(m_chords, point, m_surface.param(point)) == point_inside;
+    }
+
+private:
+    side side_of(COEDGE* coedge) const {
+        EDGE* const edge = coedge->edge();
+        side made{coedge, 0.0, {}};
+        if (curve const* shape = detail::shape_of(edge); shape && !detail::is_point(edge)) {
+            QEBinterval const range = detail::curve_range(edge);
+            // An imported edge lies beside its surface, and so beside the line.
+            made.reach = std::max({QEBresabs, edge->tolerance(), 2.0 * curve_surface_gap(*shape, range, m_surface)});
+            made.box = enlarge_box(shape->bound(range), 2.0 * made.reach);
+        }
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex && vertex->geometry())
+                made.box |= enlarge_box(QEBbox(vertex->geometry()->coords()), 2.0 * snap(vertex));
+        return made;
+    }
+
+    FACE* m_face;
+    surface const& m_surface;
+    std::vector<ps_polygon> m_polygons;
+    detail::chord_map m_chords;
+    std::vector<side> m_sides;
+};
+
 class line_trimmer {
 public:
-    line_trimmer(FACE* face, curve const& line)
-        : m_face(face), m_surface(*face->geometry()->equation()), m_line(line), m_polygons(detail::polygons_of(face)) {
+    line_trimmer(face_border const& border, curve const& line) : m_border(border), m_line(line) {
         m_range = line.param_range();
-        if (!m_range.is_finite()) m_range = line.param_range(enlarge_box(get_face_box(face), 1.0));
+        if (!m_range.is_finite()) m_range = line.param_range(enlarge_box(get_face_box(border.face()), 1.0));
         if (!m_range.is_finite()) detail::fail();
         m_period = line.periodic() ? line.param_period() : 0.0;
         if (m_period == 0.0 && line.closed()) m_period = m_range.length();
@@ -44,8 +97,6 @@ public:
             if (!inside.empty()) inside.back().to.param = m_range.high();
             return inside;
         }
-        std::stable_sort(m_stops.begin(), m_stops.end(),
-                         [](auto const& a, auto const& b) { return a.param < b.param; });
         std::size_t const count = m_stops.size();
         for (std::size_t i = 0; i < count; ++i) {
             if (i + 1 == count && m_period == 0.0) break;
@@ -63,13 +114,14 @@ private:
     void find_stops() {
         if (m_period == 0.0)
             for (double const end : {m_range.low(), m_range.high()}) add({end, nullptr, 0.0, nullptr});
-        std::unordered_set<EDGE*> seen;
-        for (ps_polygon const& polygon : m_polygons)
-            for (COEDGE* coedge : detail::ring(polygon.loop()))
-                if (coedge->edge() && seen.insert(coedge->edge()).second) meet(coedge);
+        QEBbox const along = m_line.bound(m_range);
+        for (face_border::side const& side : m_border.sides())
+            if (detail::overlap(side.box, along)) meet(side);
+        sort_stops();
     }
 
-    void meet(COEDGE* coedge) {
+    void meet(face_border::side const& side) {
+        COEDGE* const coedge = side.coedge;
         EDGE* const edge = coedge->edge();
         curve const* shape = detail::shape_of(edge);
         if (!shape || detail::is_point(edge)) {
@@ -77,18 +129,12 @@ private:
             return;
         }
         QEBinterval const range = detail::curve_range(edge);
-        // An imported edge lies beside its surface, and so beside the line.
-        double const reach =
-            std::max({QEBresabs, edge->tolerance(), 2.0 * curve_surface_gap(*shape, range, m_surface)});
-        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, reach)))
+        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach)))
             if (!vertex_at(edge, hit.point))
                 add({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
         for (VERTEX* vertex : {edge->start(), edge->end()})
             if (vertex) meet(coedge, vertex);
     }
-
-    // Nearer than this the line runs through the vertex.
-    static double snap(VERTEX const* vertex) { return std::max(10.0 * QEBresabs, vertex->tolerance()); }
 
     // Vertices stand on their own: the line may pass one that two edges only nearly reach.
     void meet(COEDGE* coedge, VERTEX* vertex) {
@@ -111,41 +157,53 @@ private:
         return nullptr;
     }
 
-    // Each place once, and a vertex before an edge before a bare end of the line.
     void add(line_end stop) {
         if (m_period > 0.0) {
             stop.param -= m_period * std::floor((stop.param - m_range.low()) / m_period);
             if (m_range.high() - stop.param < 1e-9 * m_period) stop.param = m_range.low();
         }
-        QEBposition const here = m_line.eval_position(stop.param);
-        auto const rank = [](line_end const& end) { return end.vertex ? 2 : end.coedge ? 1 : 0; };
-        for (line_end& known : m_stops) {
-            double const away = std::abs(known.param - stop.param);
-            bool const same = std::min(away, std::abs(m_period - away)) < 1e-2 * m_range.length() &&
-                              m_line.eval_position(known.param).distance_to_point(here) < 10.0 * QEBresabs;
-            if (!same) continue;
-            if (rank(stop) > rank(known)) known = stop;
-            return;
-        }
         m_stops.push_back(stop);
     }
 
+    // Along the line. Each place once, and a vertex before an edge before a bare end of the line, else the first found.
+    void sort_stops() {
+        std::vector<line_end const*> places;
+        for (line_end const& stop : m_stops) places.push_back(&stop);
+        std::stable_sort(places.begin(), places.end(), [](auto a, auto b) { return a->param < b->param; });
+        auto const rank = [](line_end const* end) { return std::pair(end->vertex ? 0 : end->coedge ? 1 : 2, end); };
+        auto const better = [&](line_end const* a, line_end const* b) { return rank(a) < rank(b) ? a : b; };
+        std::vector<line_end const*> kept;
+        for (line_end const* stop : places)
+            if (!kept.empty() && is_same_place(*kept.back(), *stop))
+                kept.back() = better(kept.back(), stop);
+            else
+                kept.push_back(stop);
+        if (kept.size() > 1 && is_same_place(*kept.front(), *kept.back())) // on both sides of a closed line's start
+            kept.erase(better(kept.front(), kept.back()) == kept.front() ? kept.end() - 1 : kept.begin());
+        std::vector<line_end> sorted;
+        for (line_end const* stop : kept) sorted.push_back(*stop);
+        m_stops = std::move(sorted);
+    }
+
+    bool is_same_place(line_end const& a, line_end const& b) const {
+        double const away = std::abs(a.param - b.param);
+        return std::min(away, std::abs(m_period - away)) < 1e-2 * m_range.length() &&
+               m_line.eval_position(a.param).distance_to_point(m_line.eval_position(b.param)) < 10.0 * QEBresabs;
+    }
+
     bool runs_inside(double from, double to) const {
-        QEBposition const middle = m_line.eval_position(0.5 * (from + to));
-        return detail::side_of(m_polygons, middle, m_surface.param(middle)) == point_inside;
+        return m_border.is_inside(m_line.eval_position(0.5 * (from + to)));
     }
 
     // A piece may be short: its own first stretch shows the way.
     void find_corner(line_end& end, double other) const {
         if (!end.vertex) return;
-        end.coedge =
-            detail::corner_at(m_face, end.vertex, m_line.eval_position(end.param + 1e-2 * (other - end.param)));
+        end.coedge = detail::corner_at(m_border.face(), end.vertex,
+                                       m_line.eval_position(end.param + 1e-2 * (other - end.param)));
     }
 
-    FACE* m_face;
-    surface const& m_surface;
+    face_border const& m_border;
     curve const& m_line;
-    std::vector<ps_polygon> m_polygons;
     QEBinterval m_range;
     double m_period = 0.0; // of a line that closes
     std::vector<line_end> m_stops;
@@ -229,7 +287,7 @@ COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
 
 std::vector<line_piece> inside_pieces(FACE* face, curve const& line) {
     need(surface_of(face));
-    return line_trimmer(face, line).pieces();
+    return line_trimmer(face_border(face), line).pieces();
 }
 
 } // namespace detail
@@ -240,20 +298,23 @@ public:
         surf_surf_int const* line;
         std::vector<line_piece> pieces;
     };
+    explicit ff_header(FACE* face) : border(face) {}
+    face_border const border;
     std::vector<trimmed> lines;
 };
 
 void sg_trim_curves_to_face(FACE* face, QEBtransf const& t, surface*, surface*, surf_surf_int*& lines,
                             ff_header*& pieces, optional_ref<double const>) {
     TOLMExceptionCheck("sg_trim_curves_to_face");
-    auto found = std::make_unique<ff_header>();
+    detail::need(detail::surface_of(face));
+    if (!pieces) pieces = new ff_header(face);
+    pieces->lines.clear();
     QEBtransf const back = t.inverse();
     for (surf_surf_int const* line = lines; line; line = line->next) {
         if (!line->cur) continue;
         std::unique_ptr<curve> const own(line->cur->copy_curve(back));
-        found->lines.push_back({line, detail::inside_pieces(face, *own)});
+        pieces->lines.push_back({line, line_trimmer(pieces->border, *own).pieces()});
     }
-    pieces = found.release();
 }
 
 void sg_make_curve_edges(FACE*, QEBtransf const&, surf_surf_int*, ff_header* pieces, ENTITY_LIST& out) {

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <vector>
+
+#include "platform/kernel/geometry/parameter.h"
+#include "platform/kernel/modelling/loops.h"
+
+#pragma GCC visibility push(default)
+
+namespace detail {
+// The chords of a face's polygons by their place in the (u, v) plane. Whoever asks about many points of one face makes it
+// once: each search then looks only at what lies near its point.
+class chord_map {
+public:
+    struct chord {                                               // from this corner to the one after it
+        ps_polygon const* polygon;
+        std::size_t       corner;
+        bool is_curved() const { return polygon->on_coedge(corner) && polygon->is_curved(corner); }
+    };
+    explicit chord_map(std::vector<ps_polygon> const&);          // they must outlive it
+
+    std::vector<ps_polygon> const& polygons() const { return m_polygons; }
+    bool               along_u() const { return m_along_u; }     // so run the lines that cross the loops which turn
+    std::size_t        count() const { return m_chords.size(); }
+    QEBpar_vec         extent() const;                           // of them all; a whole period at most
+    // What comes within this reach of the point or of its copies whole periods away, in the polygons' order.
+    std::vector<chord> near(QEBpar_pos const&, QEBpar_vec const& reach) const;
+
+    static constexpr double bow = 0.25;                          // a curved coedge leaves a chord by less than this part of its length
+
+private:
+    struct box { std::array<double, 2> low, high; std::size_t chord; };
+    void halve(std::size_t node, std::size_t first, std::size_t last);
+    void find(box const& window, std::size_t node, std::size_t first, std::size_t last, std::vector<std::size_t>& found) const;
+
+    std::vector<ps_polygon> const& m_polygons;
+    bool                  m_along_u;
+    std::array<double, 2> m_periods{};
+    std::vector<chord>    m_chords;
+    std::vector<box>      m_boxes;                               // each half of them lies on one side of the other
+    std::vector<box>      m_bounds;                              // of all, of its halves, of their halves ...
+};
+
+int side_of(chord_map const&, QEBposition const&, QEBpar_pos const&);    // a point_containment value
+}
+
+#pragma GCC visibility pop
