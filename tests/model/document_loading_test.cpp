@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "attributes/VORNIGESHuskAttrib.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/ko_facetag.h"
@@ -119,6 +120,19 @@ TEST(DocumentLoadingTest, AFaceGoesOutWithItsBodyOrElseAlone) {
         document.GetBRepEntities();
         ASSERT_EQ(document.GetNumberOfSolids(), 1);
         EXPECT_EQ(document.GetSolidAt(0)->getNumberOfFaces(), each.faces);
+    }
+}
+
+TEST(DocumentLoadingTest, OldAttributesBecomeNamedOnesOnRequest) {
+    VORNOptionKeeper const keeper(Ko_OptionDoc::TransferOldIgesHuskAsAttribs);
+    for (bool const isWanted : {false, true}) {
+        Ko_OptionDoc::TransferOldIgesHuskAsAttribs->SetValue(isWanted);
+        BODY* const body = make_cube();
+        (new ATTRIB_PRAV_IGES_LAYER(body))->layer_number = 3;
+        auto const base = documentOf(list_of({body}));
+        Ko_DocumentTag(&*base).GetBRepEntities();
+        int layer = 0;
+        EXPECT_EQ(Transfer::getLayer(body, layer), isWanted);
     }
 }
 

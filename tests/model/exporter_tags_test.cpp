@@ -88,7 +88,8 @@ TEST(ExporterTagsTest, ATranslatedBodyMakesRoomUnlessSomebodyNeedsIt) {
     for (auto const& each : cases) {
         SCOPED_TRACE(each.name);
         BODY* const body = make_cube();
-        decorate({first_face(body)}, {.selection_set = "bottom"});
+        QEBGROUP* const set = decorate({first_face(body)}, {.selection_set = "bottom"}).front();
+        set->set_collection_empty_behavior(1); // others who empty it take it along
         Exported const source({body});
         VORNConverter converter;
         VORNRepTypes types;
@@ -102,6 +103,8 @@ TEST(ExporterTagsTest, ATranslatedBodyMakesRoomUnlessSomebodyNeedsIt) {
         source.exporter->PostprocessBody(body);
         source.exporter->PostprocessBody(body);
         EXPECT_EQ(body->dead(), each.isDeleted);
+        EXPECT_FALSE(set->dead());
+        EXPECT_EQ(set->members().iteration_count(), each.isDeleted ? 0 : 1);
         EXPECT_EQ(source.document->GetLoadStatus(), each.isDeleted);
         EXPECT_EQ(source.exporter->GetBodyAt(0), each.isDeleted ? nullptr : body);
         EXPECT_EQ(source.exporter->DoPreProcess(), each.isDeleted ? VORN_S_NO_ENTITIES : VORN_S_OK);

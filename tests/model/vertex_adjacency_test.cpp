@@ -92,6 +92,13 @@ TEST(VertexAdjacencyTest, OneReferenceForEachFanIsEnough) {
     EXPECT_EQ(fan.lookup(middle->edge(1)), -1);
     EXPECT_EQ(view->getNumberOfEdges(), 4);
     EXPECT_EQ(view->getFaces().count(), 2);
+
+    auto* const corner = Ko_VertexTag::of(first_face(make_cube())->loop()->start()->start());
+    for (Ko_EdgeTag* const edge : corner->getEdges()) corner->getDef()->add_edge(edge->getDef());
+    ASSERT_EQ(references(corner->getDef()), 3);
+    corner->minimizeReferals();
+    EXPECT_EQ(references(corner->getDef()), 1);
+    EXPECT_EQ(corner->getNumberOfEdges(), 3);
 }
 
 TEST(VertexAdjacencyTest, MovesItsPoint) {
