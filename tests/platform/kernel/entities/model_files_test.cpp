@@ -240,6 +240,8 @@ TEST_F(ModelFiles, SayWhereTheyAreDamaged) {
         {"tmx 1\nentities 0\n@plane:2 @surface:1 1 0\nend 1\n", "line 3: "},
         {"tmx 1\nentities 0\n@curve:1 0\nend 1\n", "without an equation"},
         {"tmx 1\nentities 0\n@plane:2 @surface:1 0\nend 1\n", "without an equation"},
+        {"tmx 1\nentities 0\n@coedge:1 #0 #0 #- #- 0 #- #-\nend 1\n", "line 3: a coedge without an edge"},
+        {"tmx 1\nentities 0\n@edge:1 #- #- #- #- 0 1 1 0.0 inf\nend 1\n", "line 3: no shape is as large"},
         {"tmx 1\nentities 0\n@lump:1 #- #1 #-\n@lump:1 #- #0 #-\nend 2\n", "a chain in a circle"},
         {"tmx 1\nentities 0\n@attrib:1 #1\n@attrib:1 #0\nend 2\n", "owners in a circle"},
         {"tmx 1\nentities 0\n@unknown:1 \"abc\nend 1\n", "line 3: a text without its closing quote"},
