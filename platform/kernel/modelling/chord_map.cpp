@@ -9,7 +9,7 @@ namespace {
 double constexpr endless = std::numeric_limits<double>::infinity();
 std::size_t constexpr few = 8; // are looked through faster than halved
 
-// Moves a range so that it starts in the first period. Damaged parameters lie endless.
+// Moves a range so that it starts in the first period. Damaged parameters lie everywhere.
 void take_home(double& low, double& high, double period) {
     if (period > 0.0 && high - low < period) {
         double const home = period * std::floor(low / period);

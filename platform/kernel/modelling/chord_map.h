@@ -22,7 +22,7 @@ public:
     explicit chord_map(std::vector<ps_polygon> const&);          // they must outlive it
 
     std::vector<ps_polygon> const& polygons() const { return m_polygons; }
-    bool               along_u() const { return m_along_u; }     // so run the lines that cross the loops which turn
+    bool               along_u() const { return m_along_u; }     // the direction that leads across the loops that turn
     std::size_t        count() const { return m_chords.size(); }
     QEBpar_vec         extent() const;                           // of them all; a whole period at most
     // What comes within this reach of the point or of its copies whole periods away, in the polygons' order.
@@ -39,8 +39,8 @@ private:
     bool                  m_along_u;
     std::array<double, 2> m_periods{};
     std::vector<chord>    m_chords;
-    std::vector<box>      m_boxes;                               // each half of them lies on one side of the other
-    std::vector<box>      m_bounds;                              // of all, of its halves, of their halves ...
+    std::vector<box>      m_boxes;                               // halved by where they start, again and again
+    std::vector<box>      m_bounds;                              // round them all, round each half, each quarter ...
 };
 
 int side_of(chord_map const&, QEBposition const&, QEBpar_pos const&);    // a point_containment value

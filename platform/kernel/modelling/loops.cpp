@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -167,12 +168,13 @@ std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
         for (ps_polygon const& polygon : border) groups.back().push_back(polygon.loop());
     }
     if (groups.empty()) groups.emplace_back();
+    std::vector<chord_map> const maps(borders.begin(), borders.end());
     for (ps_polygon const* hole : holes) {
         std::size_t home = 0;
         if (borders.size() > 1 && !hole->corners().empty()) {
             QEBpar_pos const uv = hole->corners().front().uv;
             QEBposition const point = hole->surf().eval_position(uv);
-            while (home < borders.size() && side_of(borders[home], point, uv) == point_outside) ++home;
+            while (home < borders.size() && side_of(maps[home], point, uv) == point_outside) ++home;
             if (home == borders.size()) home = 0;
         }
         groups[home].push_back(hole->loop());
@@ -229,9 +231,10 @@ bool bound_one_region(std::vector<ps_polygon> const& polygons, surface const& su
         QEBpar_box const range = surf.param_range();
         if (!range.u_range().is_finite() || !range.v_range().is_finite()) return false;
     }
+    detail::chord_map const map(border);
     return border.empty() || std::all_of(holes.begin(), holes.end(), [&](ps_polygon const* hole) {
                QEBpar_pos const uv = hole->corners().front().uv;
-               return detail::side_of(border, surf.eval_position(uv), uv) != point_outside;
+               return detail::side_of(map, surf.eval_position(uv), uv) != point_outside;
            });
 }
 
