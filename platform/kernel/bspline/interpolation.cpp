@@ -381,11 +381,9 @@ std::vector<double> halved(std::vector<double> const& grid, std::vector<char> ha
     return finer;
 }
 
-constexpr std::size_t most_grid_points = 1 << 18;
-
-// A kink costs a round each time that its miss is to be halved. At a tear, or where the function itself is no more
-// exact than its last bits, the miss stays as it is, however fine the grid.
-constexpr int most_rounds_in_vain = 10;
+// Of all rounds together, for they are what a fit costs. At a tear, or where the function is no more exact than its
+// last bits, the miss stays as it is, however fine the grid.
+constexpr std::size_t most_grid_points = 1 << 19;
 
 // Where a fitted surface misses the function, and which spans of the grid are to be halved for it.
 struct net_misses {
@@ -464,22 +462,16 @@ bs_surface_data fit_net(net_function const& function, net_fit const& fit, double
     std::vector<double> u = first_grid(fit.u.low(), fit.u.high(), breaks.u, 4);
     std::vector<double> v = first_grid(fit.v.low(), fit.v.high(), breaks.v, 4);
     net_samples samples(function, fit);
-    double best = HUGE_VAL;
-    int rounds_in_vain = 0;
+    std::size_t grid_points = 0;
     while (true) {
+        grid_points += u.size() * v.size();
         bs_surface_data surface = interpolate_samples(u, v, samples, breaks);
         net_misses misses(surface, u, v, samples, fit.tolerance);
         achieved = misses.worst;
         if (!misses.any || achieved == HUGE_VAL) return surface;
-        if (achieved <= 0.5 * best) {
-            best = achieved;
-            rounds_in_vain = 0;
-        } else if (++rounds_in_vain == most_rounds_in_vain) {
-            return surface;
-        }
         u = halved(u, std::move(misses.halve_u));
         v = halved(v, std::move(misses.halve_v));
-        if (u.size() * v.size() > most_grid_points) return surface;
+        if (grid_points + u.size() * v.size() > most_grid_points) return surface;
     }
 }
 

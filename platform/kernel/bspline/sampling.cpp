@@ -35,7 +35,7 @@ void add_inside(std::vector<double>& to, std::vector<double> const& places, doub
         if (period > 0) place += std::ceil((low - place) / period) * period;
         for (; place < high; place += period) {
             if (place > low + QEBresnor && place < high - QEBresnor) to.push_back(place);
-            if (!(period > 0)) break;
+            if (!(place + period > place)) break; // no period, or one that the last bits do not show
         }
     }
     std::sort(to.begin(), to.end());
@@ -63,7 +63,9 @@ std::vector<double> breaks_of(curve const& c, double low, double high) {
     int count = 0;
     double const* first = c.discontinuities(count, 1);
     std::vector<double> inside;
-    if (first) add_inside(inside, {first, first + count}, c.param_period(), low, high);
+    if (!first) return inside;
+    QEBinterval const once = own_part(c, QEBinterval(low, high));
+    add_inside(inside, {first, first + count}, c.param_period(), once.low(), once.high());
     return inside;
 }
 

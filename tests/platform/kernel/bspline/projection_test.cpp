@@ -10,6 +10,7 @@
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
@@ -143,6 +144,13 @@ TEST(Projection, GivesNothingBesideTheCurve) {
     plane const ground(QEBposition(), z_axis);
     EXPECT_EQ(fit_pcurve_bs2(line, QEBinterval(2, 3), ground, 0, space_fit, parameter_fit, shift), nullptr);
     EXPECT_EQ(fit_pcurve_bs2(line, QEBinterval(), ground, 0, space_fit, parameter_fit, shift), nullptr);
+}
+
+TEST(Projection, TakesKinksOnceHoweverManyTurnsAreAskedFor) {
+    QEBposition const corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 0}};
+    double const knots[] = {0, 0, 1, 2, 3, 4, 4};
+    intcurve const square(bs3_curve_from_ctrlpts(1, 0, 1, 1, 5, corners, nullptr, 1e-6, 7, knots, 1e-10), 0.0);
+    EXPECT_EQ(detail::breaks_of(square, 0.5, 1e15), (std::vector<double>{1, 2, 3}));
 }
 
 TEST(Projection, MeasuresHowFarACurveLeavesItsNeighbours) {
