@@ -1,5 +1,6 @@
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
@@ -43,6 +44,31 @@ TEST(Containment, PointsOfFaces) {
     for (point_case const& each : cases)
         EXPECT_EQ(point_in_face(each.point, faces_of(sample(each.sample))[each.face]), each.side)
             << each.sample << " at " << each.point.x << ", " << each.point.y << ", " << each.point.z;
+}
+
+// One side of a star in many pieces: the search for the nearest side starts small, and sees far ones first.
+TEST(Containment, TheNearestOfLongAndShortSidesDecides) {
+    int const corners = 12, pieces = 100;
+    std::vector<QEBposition> star;
+    for (int i = 0; i <= corners; ++i) {
+        double const turn = 2 * pi * i / corners, radius = i % 2 ? 10 : 2;
+        star.emplace_back(radius * std::cos(turn), radius * std::sin(turn), 0);
+    }
+    std::vector<QEBposition> points(star.begin(), star.end() - 1);
+    for (int i = 1; i < pieces; ++i)
+        points.push_back(star[corners - 1] + (star[corners] - star[corners - 1]) * (double(i) / pieces));
+    std::vector<int> border(points.size());
+    std::iota(border.begin(), border.end(), 0);
+    FACE* const face = first_face(make_polyhedron(points, {border}));
+
+    for (int i = 0; i < corners; ++i)
+        for (double const share : {0.5, 0.8})
+            for (double const reach : {0.7, 1.5}) {
+                QEBposition const side = star[i] + (star[i + 1] - star[i]) * share;
+                EXPECT_EQ(point_in_face({reach * side.x, reach * side.y, 0}, face),
+                          reach < 1 ? point_inside : point_outside)
+                    << i << " " << share << " " << reach;
+            }
 }
 
 TEST(Containment, TheApexBelongsToAFaceThatClosesOverIt) {
