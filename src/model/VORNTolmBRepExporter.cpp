@@ -1,5 +1,11 @@
 #include "model/VORNTolmBRepExporter.h"
 
+#include "attributes/VORNTolmAttributeExporter.h"
+#include "foundation/options.h"
+#include "healing/VORNPreprocessTolmutils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "model/ko_shelltag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
@@ -11,13 +17,6 @@
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/runtime/blocks.h"
-
-#include "attributes/VORNTolmAttributeExporter.h"
-#include "foundation/options.h"
-#include "healing/VORNPreprocessTolmutils.h"
-#include "model/ko_bodytag.h"
-#include "model/ko_doctag.h"
-#include "model/ko_shelltag.h"
 
 long VORNCreateTolmBRepExporter(VORNDocument* document, VORNBRepExporter** out) {
     if (!out) return VORN_E_FAIL;

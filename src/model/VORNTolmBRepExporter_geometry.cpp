@@ -1,17 +1,16 @@
 #include "model/VORNTolmBRepExporter.h"
 
-#include "platform/framework/documents/gk_geometry_exporter.h"
-#include "platform/framework/geometry/curves.h"
-#include "platform/framework/geometry/surfaces.h"
-#include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/queries.h"
-
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_entitytag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_vertextag.h"
+#include "platform/framework/documents/gk_geometry_exporter.h"
+#include "platform/framework/geometry/curves.h"
+#include "platform/framework/geometry/surfaces.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/queries.h"
 
 namespace {
 

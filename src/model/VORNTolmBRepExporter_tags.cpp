@@ -3,13 +3,6 @@
 #include <functional>
 #include <type_traits>
 
-#include "platform/connector/tolm_document.h"
-#include "platform/framework/documents/converter.h"
-#include "platform/framework/geometry/curves.h"
-#include "platform/framework/geometry/surfaces.h"
-#include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/editing.h"
-
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/VORNTolmGroupUtil.h"
 #include "foundation/array_algorithms.h"
@@ -24,6 +17,12 @@
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/framework/geometry/curves.h"
+#include "platform/framework/geometry/surfaces.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/editing.h"
 
 namespace {
 

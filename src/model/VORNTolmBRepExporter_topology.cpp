@@ -5,10 +5,6 @@
 #include <typeinfo>
 #include <utility>
 
-#include "platform/connector/tolm_document.h"
-#include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/queries.h"
-
 #include "foundation/array_algorithms.h"
 #include "healing/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
@@ -21,6 +17,9 @@
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/queries.h"
 
 namespace {
 

@@ -112,9 +112,7 @@ outcome api_get_entity_box(ENTITY_LIST const& entities, WCS* frame, QEBposition&
     });
 }
 
-QEBbox get_edge_box(EDGE* edge, QEBtransf const* t, int, QEBbox*) {
-    return hull{ref(t), true}.of(edge);
-}
+QEBbox get_edge_box(EDGE* edge, QEBtransf const* t, int, QEBbox*) { return hull{ref(t), true}.of(edge); }
 
 QEBbox get_loop_box(LOOP* loop, QEBtransf const* t) { return loop ? hull{ref(t), true}.of(loop) : QEBbox(); }
 
