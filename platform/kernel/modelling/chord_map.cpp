@@ -43,7 +43,7 @@ chord_map::chord_map(std::vector<ps_polygon> const& polygons)
         for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
             QEBpar_pos const a = polygon.corners()[i].uv, b = polygon.after(i).uv;
             chord const each{&polygon, i};
-            double const margin = each.is_curved() ? bow * (b - a).len() : 0.0;
+            double const margin = each.is_curved() ? reach(b - a, polygon.corners()[i].bend) : 0.0;
             box around{{std::min(a.u, b.u) - margin, std::min(a.v, b.v) - margin},
                        {std::max(a.u, b.u) + margin, std::max(a.v, b.v) + margin},
                        m_chords.size()};

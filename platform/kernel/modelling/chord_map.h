@@ -28,7 +28,9 @@ public:
     // What comes within this reach of the point or of its copies whole periods away, in the polygons' order.
     std::vector<chord> near(QEBpar_pos const&, QEBpar_vec const& reach) const;
 
-    static constexpr double bow = 0.25;                          // a curved coedge leaves a chord by less than this part of its length
+    // How far a curved coedge may leave the way between two of its points. One direction of the plane may count in angles
+    // and the other in lengths, so its length alone does not tell.
+    static double reach(QEBpar_vec const& way, double bend) { return 0.25 * way.len() + 2.0 * bend; }
 
 private:
     struct box { std::array<double, 2> low, high; std::size_t chord; };

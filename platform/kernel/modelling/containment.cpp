@@ -51,7 +51,7 @@ public:
             meet(a, b, m_point, curved);
             return;
         }
-        double const reach = curved ? chord_map::bow * (b.uv - a.uv).len() : 0.0;
+        double const reach = curved ? chord_map::reach(b.uv - a.uv, a.bend) : 0.0;
         double const low = std::min(across(a.uv), across(b.uv)) - reach;
         double const high = std::max(across(a.uv), across(b.uv)) + reach;
         double const first = std::ceil((low - across(m_point)) / period - 1e-9);
@@ -119,10 +119,12 @@ private:
     }
 
     void meet(corner const& a, corner const& b, QEBpar_pos const& point, int depth) {
-        if (depth > 0 && detail::distance_from_chord(point, a.uv, b.uv) < chord_map::bow * (b.uv - a.uv).len()) {
-            corner middle{{}, a.coedge, 0.5 * (a.edge_param + b.edge_param)};
+        if (depth > 0 && detail::distance_from_chord(point, a.uv, b.uv) < chord_map::reach(b.uv - a.uv, a.bend)) {
+            corner first = a, middle{{}, a.coedge, 0.5 * (a.edge_param + b.edge_param)};
             middle.uv = m_track->at(m_track->edge_param(middle.edge_param), between(a.uv, b.uv));
-            meet(a, middle, point, depth - 1);
+            // The halves bend a quarter as far, round a kink up to half.
+            first.bend = middle.bend = 0.5 * detail::bend_of(a.uv, middle.uv, b.uv);
+            meet(first, middle, point, depth - 1);
             meet(middle, b, point, depth - 1);
             return;
         }
@@ -168,8 +170,8 @@ bool on_border(std::vector<chord_map::chord> const& chords, QEBposition const& p
         if (!polygon.on_coedge(chord.corner) || a.coedge == tried) continue;
         QEBpar_pos const& b = polygon.corners()[chord.corner + 1].uv;
         QEBpar_pos const near = uv + detail::whole_periods(between(a.uv, b) - uv, polygon.periods());
-        double const length = QEBpar_vec{(b.u - a.uv.u) * scale.du, (b.v - a.uv.v) * scale.dv}.len();
-        double const reach = 10.0 * QEBresabs + (chord.is_curved() ? chord_map::bow * length : 0.0);
+        QEBpar_vec const way{(b.u - a.uv.u) * scale.du, (b.v - a.uv.v) * scale.dv}; // in lengths
+        double const reach = 10.0 * QEBresabs + (chord.is_curved() ? chord_map::reach(way, 0.0) : 0.0);
         if (detail::distance_from_chord(near, a.uv, b, scale) > reach) continue;
         tried = a.coedge;
         if (detail::nearest_on_edge(a.coedge->edge(), point).distance <= QEBresabs) return true;

@@ -61,6 +61,7 @@ private:
             halve(from, between, tolerance);
             halve(between, to, tolerance);
         } else {
+            m_corners.back().bend = detail::bend_of(from.uv, between.uv, to.uv);
             m_corners.push_back(to);
         }
     }

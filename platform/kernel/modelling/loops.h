@@ -24,7 +24,12 @@
 class ps_polygon {
 public:
     explicit ps_polygon(LOOP*, int = 0);                         // raises without a surface or when a point cannot be inverted
-    struct corner { QEBpar_pos uv; COEDGE* coedge; double edge_param; };
+    struct corner {
+        QEBpar_pos uv;
+        COEDGE*    coedge;
+        double     edge_param;
+        double     bend = 0.0;                                   // from the middle of the way to the next corner to that of the coedge
+    };
     std::vector<corner> const& corners() const { return m_corners; }
     std::size_t first_of(COEDGE const*) const;                   // its first corner, the others follow; corners().size(): none
     int       turns_u() const { return m_turns_u; }              // whole periods travelled in one round

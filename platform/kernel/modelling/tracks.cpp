@@ -109,6 +109,10 @@ double distance_from_chord(QEBpar_pos const& p, QEBpar_pos const& a, QEBpar_pos 
     return QEBpar_vec{way.du - along * chord.du, way.dv - along * chord.dv}.len();
 }
 
+double bend_of(QEBpar_pos const& a, QEBpar_pos const& middle, QEBpar_pos const& b) {
+    return QEBpar_vec{middle.u - 0.5 * (a.u + b.u), middle.v - 0.5 * (a.v + b.v)}.len();
+}
+
 std::vector<singular_line> singular_lines(surface const& surf) {
     std::vector<singular_line> lines;
     if (is_plane(&surf) || is_cylinder(&surf)) return lines;

@@ -34,6 +34,7 @@ bool       covers_turn(QEBinterval const&, double period);     // up to rounding
 int        material_side(FACE const*);               // 1: material lies left of the coedges in this plane, -1: right
 
 double distance_from_chord(QEBpar_pos const&, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale = {1.0, 1.0});
+double bend_of(QEBpar_pos const& a, QEBpar_pos const& middle, QEBpar_pos const& b);     // from halfway between a and b to the middle
 
 struct singular_line {                               // a parameter line that is one point: apex, pole, collapsed side
     bool        of_u;                                // u is fixed on it and v is free; else the other way round
