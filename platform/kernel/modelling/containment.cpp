@@ -51,7 +51,8 @@ public:
             meet(a, b, m_point, curved);
             return;
         }
-        double const reach = curved ? chord_map::reach(b.uv - a.uv, a.bend) : 0.0;
+        // A long chord may count in lengths, but none bends by more than a turn.
+        double const reach = curved ? std::min(chord_map::reach(b.uv - a.uv, a.bend), period) : 0.0;
         double const low = std::min(across(a.uv), across(b.uv)) - reach;
         double const high = std::max(across(a.uv), across(b.uv)) + reach;
         double const first = std::ceil((low - across(m_point)) / period - 1e-9);

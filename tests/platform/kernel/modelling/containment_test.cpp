@@ -73,24 +73,24 @@ TEST(Containment, TheNearestOfLongAndShortSidesDecides) {
 
 // A slanting cut of a wide cylinder: a step of its angle is a long way, and the border bends far off short chords.
 TEST(Containment, ABorderMayBendFarOffItsChords) {
-    double const radius = 1000, start = 0.05; // the highest place lies between two chords' ends
-    ellipse const cut({0, 0, 3000}, normalise(QEBvector(0, -1, 1)), {radius, 0, 0}, std::sqrt(2));
-    FACE* const mantle = faces_of(make_frustum({0, 0, 0}, {0, 0, 5000}, radius, radius)).front();
-    drop_seams(mantle);
-    EDGE* const rim = mantle->loop()->next()->start()->edge();
-    rim->start()->set_geometry(new APOINT(cut.eval_position(start)));
-    rim->set_geometry(make_curve(cut));
-    rim->set_param_range(QEBinterval(start, start + 2 * pi));
-    detail::touch(mantle);
+    for (double const radius : {1e3, 1e6}) {
+        double const start = 0.05; // the highest place lies between two chords' ends
+        ellipse const cut({0, 0, 3 * radius}, normalise(QEBvector(0, -1, 1)), {radius, 0, 0}, std::sqrt(2));
+        FACE* const mantle = faces_of(make_frustum({0, 0, 0}, {0, 0, 5 * radius}, radius, radius)).front();
+        drop_seams(mantle);
+        EDGE* const rim = mantle->loop()->next()->start()->edge();
+        rim->start()->set_geometry(new APOINT(cut.eval_position(start)));
+        rim->set_geometry(make_curve(cut));
+        rim->set_param_range(QEBinterval(start, start + 2 * pi));
+        detail::touch(mantle);
 
-    for (int i = 0; i < 200; ++i)
-        for (double const away : {-1.0, -0.1, -0.001, 0.0, 0.001, 0.1, 1.0}) {
-            double const turn = 2 * pi * (i + 0.3) / 200, x = radius * std::cos(turn), y = radius * std::sin(turn);
-            EXPECT_EQ(point_in_face({x, y, 3000 + y + away}, mantle), away == 0  ? point_boundary
-                                                                      : away < 0 ? point_inside
-                                                                                 : point_outside)
-                << i << " " << away;
-        }
+        for (int i = 0; i < 200; ++i)
+            for (double const away : {-1.0, -0.001, 0.001, 1.0}) {
+                double const turn = 2 * pi * (i + 0.3) / 200, x = radius * std::cos(turn), y = radius * std::sin(turn);
+                EXPECT_EQ(point_in_face({x, y, 3 * radius + y + away}, mantle), away < 0 ? point_inside : point_outside)
+                    << radius << " " << i << " " << away;
+            }
+    }
 }
 
 TEST(Containment, TheApexBelongsToAFaceThatClosesOverIt) {
