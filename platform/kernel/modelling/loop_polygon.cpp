@@ -23,7 +23,7 @@ int constexpr most_pieces = 256;
 // One coedge's corners: its two ends when it is straight, else enough to follow it.
 class sampler {
 public:
-    explicit sampler(coedge_track const& track) : m_track(track) {}
+    sampler(coedge_track const& track, QEBpar_vec const& periods) : m_track(track), m_periods(periods) {}
 
     std::vector<corner> corners(optional_ref<QEBpar_pos const> near) {
         QEBinterval const range = m_track.range();
@@ -31,7 +31,7 @@ public:
         int const pieces = m_track.pieces();
         std::vector<corner> samples{sample(range.low(), near)};
         for (int i = 1; i <= pieces; ++i)
-            samples.push_back(sample(range.interpolate(double(i) / pieces), samples.back().uv));
+            samples.push_back(follow(samples.back(), range.interpolate(double(i) / pieces)));
 
         QEBpar_box box;
         for (corner const& each : samples) box |= each.uv;
@@ -53,9 +53,23 @@ private:
         return {m_track.at(t, m_track.has_pcurve() ? NULL_REF : near), m_track.coedge(), m_track.edge_param(t)};
     }
 
+    // The sample at t, unwrapped from an earlier one. Closely past a pole the coedge turns by about half a period at
+    // once: only shorter steps show which way round.
+    corner follow(corner const& from, double t) {
+        corner const next = sample(t, from.uv);
+        double const start = m_track.edge_param(from.edge_param);
+        auto const is_clear = [](double way, double period) { return period <= 0.0 || std::abs(way) <= 0.25 * period; };
+        QEBpar_vec const way = next.uv - from.uv;
+        if ((is_clear(way.du, m_periods.du) && is_clear(way.dv, m_periods.dv)) || m_track.has_pcurve() ||
+            m_steps == 0 || t - start < 1e-9 * m_track.range().length())
+            return next;
+        --m_steps;
+        return follow(follow(from, 0.5 * (start + t)), t);
+    }
+
     void halve(corner const& from, corner const& to, double tolerance) {
         double const middle = 0.5 * (from.edge_param + to.edge_param);
-        corner const between = sample(m_track.edge_param(middle), from.uv);
+        corner const between = follow(from, m_track.edge_param(middle));
         if (m_budget > 0 && detail::distance_from_chord(between.uv, from.uv, to.uv) > tolerance) {
             --m_budget;
             halve(from, between, tolerance);
@@ -67,8 +81,10 @@ private:
     }
 
     coedge_track const& m_track;
+    QEBpar_vec m_periods;
     std::vector<corner> m_corners;
     int m_budget = 0;
+    int m_steps = 1000; // a damaged coedge may jump everywhere
 };
 
 // One coedge's part of the polygon.
@@ -141,7 +157,7 @@ private:
             QEBpar_pos const uv = track.at(low, near);
             made.corners = {{uv, track.coedge(), track.edge_param(low)}, {uv, track.coedge(), track.edge_param(high)}};
         } else {
-            made.corners = sampler(track).corners(near);
+            made.corners = sampler(track, m_periods).corners(near);
         }
         if (m_poles.empty()) return made;
         made.from = detail::line_at(m_poles, made.corners.front().uv, track.position(low));

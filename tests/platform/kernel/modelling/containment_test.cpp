@@ -93,6 +93,22 @@ TEST(Containment, ABorderMayBendFarOffItsChords) {
     }
 }
 
+// A cap of a sphere whose rim passes the pole on either side, ever closer: there the longitude turns by half a round.
+TEST(Containment, ARimMayPassClosePastAPole) {
+    double const radius = 10, tilt = 1;
+    QEBunit_vector const axis(std::sin(tilt), 0, std::cos(tilt));
+    for (double const past : {-1e-2, -1e-3, -1e-5, 1e-5, 1e-3, 1e-2}) {
+        double const opening = tilt - past, rim = radius * std::sin(opening);
+        QEBposition const centre = QEBposition() + axis * (radius * std::cos(opening));
+        FACE* const cap = faces_of(make_frustum(centre - axis, axis, rim, rim)).back();
+        cap->set_geometry(make_surface(sphere({0, 0, 0}, radius)));
+        detail::touch(cap);
+        EXPECT_EQ(point_in_face(QEBposition() + axis * radius, cap), point_inside) << past;
+        EXPECT_EQ(point_in_face({0, 0, radius}, cap), past < 0 ? point_inside : point_outside) << past;
+        EXPECT_EQ(point_in_face({0, radius, 0}, cap), point_outside) << past;
+    }
+}
+
 TEST(Containment, TheApexBelongsToAFaceThatClosesOverIt) {
     FACE* const face = faces_of(sample("cone")).front();
     drop_seams(face);
