@@ -334,18 +334,15 @@ QEBIResult VORNTolmBRepExporter::GetEdgeFromWireAt(Id const& wire, int& i, Id& e
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfVerticesFromAcorn(Id const& acorn, int& n) {
     return ask<WIRE>(acorn, [&](WIRE& entity) {
-        ENTITY_LIST vertices;
-        api_get_vertices(&entity, vertices);
-        if (vertices.count() > 0) n = vertices.count();
-        return vertices.count() > 0;
+        int const count = found(api_get_vertices, &entity).count();
+        if (count > 0) n = count;
+        return count > 0;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::GetVertexFromAcornAt(Id const& acorn, int& i, Id& vertex) {
     return ask<WIRE>(acorn, [&](WIRE& entity) {
-        ENTITY_LIST vertices;
-        api_get_vertices(&entity, vertices);
-        return name(vertices[i], VORNBRepTypeWire, "VERTEX", vertex);
+        return name(found(api_get_vertices, &entity)[i], VORNBRepTypeWire, "VERTEX", vertex);
     });
 }
 

@@ -10,6 +10,7 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "model/walks.h"
+#include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/events.h"
@@ -37,17 +38,11 @@ bool isSound(Ko_BodyTag const* body) {
     return isChecked && problems.count() == 0;
 }
 
-bool hasNamedAttribute(ENTITY* entity, char const* name) {
-    ATTRIB_GEN_NAME* found = nullptr;
-    api_find_named_attribute(entity, name, found);
-    return found;
-}
-
 // Points of a set stay bodies while the set itself is wanted: they are grouped by their marks later.
 bool staysInPointSet(BODY* body) {
     bool const setsAreWanted = !optionValue(Ko_OptionDoc::PsetToPolyline, true);
-    return setsAreWanted && (hasNamedAttribute(body, Ko_AttribName::PointSet) ||
-                             hasNamedAttribute(body, Ko_AttribName::DirectedPointSet));
+    return setsAreWanted && (Ko_AttribTransfer::IsAttribPresent(body, Ko_AttribName::PointSet) ||
+                             Ko_AttribTransfer::IsAttribPresent(body, Ko_AttribName::DirectedPointSet));
 }
 
 // The vertex of a body that is nothing but one point; null for every other body.
@@ -63,7 +58,8 @@ VERTEX* lonePointOf(BODY* body) {
 void keepOwnAnswers(VERTEX* vertex, BODY* body) {
     for (char const* const name :
          {Ko_AttribName::Name, Ko_AttribName::Id, Ko_AttribName::Layer, Ko_AttribName::Show, Ko_AttribName::Alias})
-        if (hasNamedAttribute(vertex, name)) check_outcome(api_remove_generic_named_attribute(body, name));
+        if (Ko_AttribTransfer::IsAttribPresent(vertex, name))
+            check_outcome(api_remove_generic_named_attribute(body, name));
     auto const colourOf = [](ENTITY* entity) { return find_attrib(entity, ATTRIB_ST_TYPE, ATTRIB_RGB_TYPE); };
     if (colourOf(vertex))
         if (ATTRIB* const colour = colourOf(body)) colour->lose();
