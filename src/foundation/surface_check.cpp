@@ -5,8 +5,7 @@
 std::unique_ptr<check_status_list> ko_check_surface(surface const& shape, std::initializer_list<check_status> asked,
                                                     double tolerance) {
     std::unique_ptr<check_status_list> request;
-    for (check_status const status : asked)
-        request.reset(check_status_list::add_error(request.release(), status)); // it takes the list and gives it back
+    for (check_status const status : asked) check_status_list::add_error(request, status);
 
     Ko_TaskScope const task("SplineSurfaceCheck", "SplineSurfaceCheck");
     if (tolerance == 0.0)

@@ -31,8 +31,8 @@
 //   B-spline    those of the net, poles u outer                                                 du x dv
 //   offset      the standard ones of the base; the distance runs along the base's own normal    that of the base
 //
-// EvaluateSurface takes the source's own parameters and always gives the natural normal. Spline forms: 1 open, 2 closed
-// (periodic data with clamped ends), 3 periodic.
+// GetSurfaceRange and EvaluateSurface speak of the source's own parameters. A range 0 to 0 has no limits, and the normal
+// is always the natural one. Spline forms: 1 open, 2 closed (periodic data with clamped ends), 3 periodic.
 class VORNGeometryExporter : public VORNExportRepresentation {
 public:
     static constexpr char const* VORNGeometryTypeSurface = "VORNGeometryTypeSurface";         // type tags of identifiers

@@ -176,7 +176,8 @@ QEBIResult VORNGkGeometryExporter::GetBSplineCurve(VORNIdentifier const& id, int
     VORNCurveRecorder3D recorder;
     curve->traverse(&recorder);
     auto const* const definition = std::get_if<VORNBSCurveDef3D>(&recorder.definition);
-    VORNBSplineDef3D spline = definition ? definition->getData() : curve->base()->bspline(VORNResabs, nullptr);
+    VORNBSplineDef3D spline =
+        definition ? std::move(definition->getData()) : curve->base()->bspline(VORNResabs, nullptr);
     if (!spline.isDefined()) return VORN_E_FAIL;
 
     VORNMorph3D const* const motion = motionOf(id);
@@ -344,13 +345,19 @@ QEBIResult VORNGkGeometryExporter::EvaluateSurface(VORNIdentifier const& id, dou
 QEBIResult VORNGkGeometryExporter::GetSurfaceRange(VORNIdentifier const& id, double* uRange, double* vRange) {
     auto const* const surface = nativeObject<Gk_Surface3>(id);
     if (!surface) return VORN_E_INVALID_ARGUMENT;
-    auto const& definition = ask(*surface).own.definition;
+    Gk_SurfaceRecorder3 const& own = ask(*surface).own;
     Gk_Span range(surface->base()->uPrincipalRange(), surface->base()->vPrincipalRange());
-    if (auto const* const net = std::get_if<VORNBSplineNetDef3D>(&definition))
+    Gk_BiLinMap toRange = surface->map();
+    if (auto const* const net = std::get_if<VORNBSplineNetDef3D>(&own.definition)) {
         range = {net->uKnots().domain(), net->vKnots().domain()};
-    else if (auto const* const spun = std::get_if<Gk_SpunSurface3Def>(&definition))
+        toRange = own.map;
+    } else if (auto const* const spun = std::get_if<Gk_SpunSurface3Def>(&own.definition)) {
         range = {spun->domain(), {0.0, 2.0 * Gk_Def::VORNPI, Gk_Def::FuzzKnot}};
-    range.GetDoubles(uRange, vRange);
+        toRange = own.map;
+    }
+    range.apply(toRange.inverse());
+    auto const told = [](Gk_Domain const& way) { return way.isFinite() ? way : Gk_Domain(); };
+    Gk_Span(told(range.u()), told(range.v())).GetDoubles(uRange, vRange);
     return VORN_S_OK;
 }
 

@@ -70,6 +70,8 @@ int VORNScriptedGeometryExporter::calls(std::string const& query) const {
 QEBIResult VORNScriptedGeometryExporter::enter(char const* query) {
     Query& record = queries_[query];
     auto const failure = record.failures.find(++record.calls);
+    QEBIResult const asked = beforeEachQuery ? beforeEachQuery() : QEBIResult();
+    if (!(asked == VORN_S_OK)) return asked;
     return failure == record.failures.end() ? QEBIResult() : failure->second;
 }
 
@@ -83,10 +85,9 @@ QEBIResult VORNScriptedGeometryExporter::answer(char const* query, VORNIdentifie
 
 template <class... Arrays>
 QEBIResult VORNScriptedGeometryExporter::release(char const* query, Arrays&... arrays) {
-    QEBIResult const entry = enter(query);
     arraysOut_ -= countArrays(arrays...);
     (framework_detail::take_back(arrays), ...);
-    return entry;
+    return enter(query); // also one that fails has taken them back
 }
 
 QEBIResult VORNScriptedGeometryExporter::GetCurveType(VORNIdentifier const& id, int& type) {

@@ -51,6 +51,7 @@ public:
     VORNIdentifier add(VORNScriptedGeometry geometry, char const* typeTag);
     VORNScriptedGeometry& geometry(VORNIdentifier const& id);
     void failNext(std::string const& query, QEBIResult code, int nth = 1);    // e.g. ("GetBSplineSurface", 0x1000002)
+    std::function<QEBIResult()> beforeEachQuery;              // an answer other than success is the query's; it may throw
     int calls(std::string const& query) const;
     int arraysOut() const { return arraysOut_; }              // arrays given out and not released
 

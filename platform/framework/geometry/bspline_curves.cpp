@@ -7,6 +7,7 @@ std::vector<Pole> polesFromArrays(int count, double const* poles, double const* 
     using Point = std::remove_cvref_t<decltype(std::declval<Pole>().GetCoords())>;
     constexpr int dimension = std::is_same_v<Point, VORNPoint3D> ? 3 : 2;
     std::vector<Pole> result;
+    if (poles && count > 0) result.reserve(count);
     for (int i = 0; i < count && poles; ++i) {
         Point point;
         for (int k = 0; k < dimension; ++k) point[k] = poles[i * dimension + k];

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "platform/framework/base/points.h"
@@ -45,9 +46,11 @@ public:
     void apply(Gk_LinMap map);                                // C(t) becomes C(map(t))
 protected:
     VORNBSplineDef() = default;
-    VORNBSplineDef(Gk_Partition const& knots, bool periodic) : knots_(knots), periodic_(periodic) {}
+    VORNBSplineDef(Gk_Partition knots, bool periodic) : knots_(std::move(knots)), periodic_(periodic) {}
     VORNBSplineDef(VORNBSplineDef const&) = default;
+    VORNBSplineDef(VORNBSplineDef&&) = default;
     VORNBSplineDef& operator=(VORNBSplineDef const&) = default;
+    VORNBSplineDef& operator=(VORNBSplineDef&&) = default;
     virtual void reversePoles() = 0;
 private:
     Gk_Partition knots_;
@@ -67,8 +70,8 @@ public:
     Pole const& controlPoint(int i) const { return poles_[i]; }
 protected:
     pole_curve() = default;
-    pole_curve(Gk_Partition const& knots, std::vector<Pole> const& poles, bool periodic)
-        : VORNBSplineDef(knots, periodic), poles_(poles) {}
+    pole_curve(Gk_Partition knots, std::vector<Pole> poles, bool periodic)
+        : VORNBSplineDef(std::move(knots), periodic), poles_(std::move(poles)) {}
     void reversePoles() override { std::reverse(poles_.begin(), poles_.end()); }
 private:
     std::vector<Pole> poles_;
@@ -79,8 +82,8 @@ private:
 class VORNBSplineDef3D : public framework_detail::pole_curve<VORNWeightPoint3D> {
 public:
     VORNBSplineDef3D() = default;                             // empty
-    VORNBSplineDef3D(Gk_Partition const& knots, VORNPolygonWeight3D const& poles, bool periodic)
-        : pole_curve(knots, poles, periodic) {}
+    VORNBSplineDef3D(Gk_Partition knots, VORNPolygonWeight3D poles, bool periodic)
+        : pole_curve(std::move(knots), std::move(poles), periodic) {}
     VORNBSplineDef3D(int degree, int poleCount, double const* poles, int knotCount, double const* knots,
                      int const* multiplicities, double const* weights, bool periodic);
     VORNBSplineDef3D Copy() const { return *this; }
@@ -88,15 +91,15 @@ public:
 class VORNBSplineDef2D : public framework_detail::pole_curve<VORNWeightPoint2D> {    // the same with two doubles a pole
 public:
     VORNBSplineDef2D() = default;
-    VORNBSplineDef2D(Gk_Partition const& knots, VORNPolygonWeight2D const& poles, bool periodic)
-        : pole_curve(knots, poles, periodic) {}
+    VORNBSplineDef2D(Gk_Partition knots, VORNPolygonWeight2D poles, bool periodic)
+        : pole_curve(std::move(knots), std::move(poles), periodic) {}
     VORNBSplineDef2D(int degree, int poleCount, double const* poles, int knotCount, double const* knots,
                      int const* multiplicities, double const* weights, bool periodic);
     VORNBSplineDef2D Copy() const { return *this; }
 };
 class VORNBSpline2D : public VORNBSplineDef2D {               // a working copy
 public:
-    explicit VORNBSpline2D(VORNBSplineDef2D const& definition) : VORNBSplineDef2D(definition) {}
+    explicit VORNBSpline2D(VORNBSplineDef2D definition) : VORNBSplineDef2D(std::move(definition)) {}
 };
 
 #pragma GCC visibility pop

@@ -1,6 +1,7 @@
 #include "platform/framework/geometry/bspline_nets.h"
 
 #include <algorithm>
+#include <utility>
 
 void VORNBSplineDefPolygon3D::Transform(VORNMorph3D const& morph, bool asVector) {
     for (VORNPolygonWeight3D& row : m_net)
@@ -8,11 +9,11 @@ void VORNBSplineDefPolygon3D::Transform(VORNMorph3D const& morph, bool asVector)
             pole = {VORNPoint3D(pole.GetCoords()).Transform(morph, asVector), pole.GetWeight()};
 }
 
-VORNBSplineNetDef3D::VORNBSplineNetDef3D(Gk_Partition const& uKnots, Gk_Partition const& vKnots,
-                                         VORNPolygonNetWeight3D const& net, bool uPeriodic, bool vPeriodic, Pole uPole,
-                                         Pole vPole, bool)
-    : uKnots_(uKnots), vKnots_(vKnots), uPeriodic_(uPeriodic), vPeriodic_(vPeriodic), uPole_(uPole), vPole_(vPole) {
-    m_net = net;
+VORNBSplineNetDef3D::VORNBSplineNetDef3D(Gk_Partition uKnots, Gk_Partition vKnots, VORNPolygonNetWeight3D net,
+                                         bool uPeriodic, bool vPeriodic, Pole uPole, Pole vPole, bool)
+    : uKnots_(std::move(uKnots)), vKnots_(std::move(vKnots)), uPeriodic_(uPeriodic), vPeriodic_(vPeriodic),
+      uPole_(uPole), vPole_(vPole) {
+    m_net = std::move(net);
 }
 
 VORNBSplineNetDef3D::VORNBSplineNetDef3D(int uDegree, int vDegree, int uCount, int vCount, double const* poles,

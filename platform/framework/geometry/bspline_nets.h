@@ -26,8 +26,8 @@ public:
     enum Pole : int { NoPole = 0, LowPole = 1, HighPole = 2, BothPoles = 3, UnknownPole = 4 };    // unknown: not looked at
 
     VORNBSplineNetDef3D() = default;                          // empty
-    VORNBSplineNetDef3D(Gk_Partition const& uKnots, Gk_Partition const& vKnots,
-                        VORNPolygonNetWeight3D const& net, bool uPeriodic, bool vPeriodic,
+    VORNBSplineNetDef3D(Gk_Partition uKnots, Gk_Partition vKnots,
+                        VORNPolygonNetWeight3D net, bool uPeriodic, bool vPeriodic,
                         Pole uPole, Pole vPole, bool unused);
     // Three doubles a pole, u outer, v inner; weights may be null. Everything is copied.
     VORNBSplineNetDef3D(int uDegree, int vDegree, int uCount, int vCount, double const* poles, double const* weights,

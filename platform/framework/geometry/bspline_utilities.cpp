@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <span>
 
 #include "platform/framework/base/tolerance.h"
 
@@ -9,7 +11,14 @@ namespace framework_detail {
 
 bool pole_rows::fits() const {
     return degree >= 1 && count() > degree && knots.size() == static_cast<std::size_t>(count() + degree + 1) &&
-           std::is_sorted(knots.begin(), knots.end());
+           std::is_sorted(knots.begin(), knots.end()) &&
+           std::all_of(knots.begin(), knots.end(), [](double knot) { return std::isfinite(knot); });
+}
+
+std::vector<double> pole_rows::between(int i, int j, double part) const {
+    std::vector<double> row(width);
+    for (int k = 0; k < width; ++k) row[k] = std::lerp(rows[i][k], rows[j][k], part);
+    return row;
 }
 
 void pole_rows::insert(double knot, int times) {
@@ -20,15 +29,12 @@ void pole_rows::insert(double knot, int times) {
         int const span = static_cast<int>(last - knots.begin()) - 1;
 
         // Poles span - degree + 1 to span - multiplicity move between their old neighbours; one more than before.
-        std::vector<double> moved;
-        for (int i = span - degree + 1; i <= span - multiplicity; ++i) {
-            double const part = (knot - knots[i]) / (knots[i + degree] - knots[i]);
-            for (int k = 0; k < width; ++k)
-                moved.push_back(std::lerp(rows[(i - 1) * width + k], rows[i * width + k], part));
-        }
-        auto const replaced = rows.begin() + (span - degree + 1) * width;
-        auto const place = rows.erase(replaced, replaced + (degree - 1 - multiplicity) * width);
-        rows.insert(place, moved.begin(), moved.end());
+        std::vector<std::vector<double>> moved;
+        for (int i = span - degree + 1; i <= span - multiplicity; ++i)
+            moved.push_back(between(i - 1, i, (knot - knots[i]) / (knots[i + degree] - knots[i])));
+        auto const replaced = rows.begin() + (span - degree + 1);
+        auto const place = rows.erase(replaced, replaced + (degree - 1 - multiplicity));
+        rows.insert(place, std::make_move_iterator(moved.begin()), std::make_move_iterator(moved.end()));
         knots.insert(knots.begin() + span + 1, knot);
     }
 }
@@ -39,7 +45,7 @@ void pole_rows::clampTo(double low, double high) {
     // With multiplicity `degree` the curve passes through a pole there: cut the polygon at those two.
     int const lastLow = static_cast<int>(std::upper_bound(knots.begin(), knots.end(), low) - knots.begin()) - 1;
     int const firstHigh = static_cast<int>(std::lower_bound(knots.begin(), knots.end(), high) - knots.begin());
-    rows = std::vector<double>(rows.begin() + (lastLow - degree) * width, rows.begin() + firstHigh * width);
+    rows = std::vector<std::vector<double>>(rows.begin() + (lastLow - degree), rows.begin() + firstHigh);
     std::vector<double> kept(degree + 1, low);
     kept.insert(kept.end(), knots.begin() + lastLow + 1, knots.begin() + firstHigh);
     kept.insert(kept.end(), degree + 1, high);
@@ -68,7 +74,11 @@ Pole poleAt(double const* numbers) {
 template <int dimension, class Spline>
 pole_rows rowsOf(Spline const& spline) {
     pole_rows rows{spline.degree(), spline.knots().knotList(), dimension + 1, {}};
-    for (auto const& pole : spline.controlPoints()) append<dimension>(rows.rows, pole);
+    rows.rows.reserve(spline.controlPoints().size());
+    for (auto const& pole : spline.controlPoints()) {
+        rows.rows.emplace_back().reserve(rows.width);
+        append<dimension>(rows.rows.back(), pole);
+    }
     return rows;
 }
 
@@ -76,7 +86,7 @@ template <int dimension, class Spline>
 Spline splineOf(pole_rows const& rows, bool periodic) {
     using Pole = std::remove_cvref_t<decltype(std::declval<Spline>().controlPoint(0))>;
     std::vector<Pole> poles;
-    for (int i = 0; i < rows.count(); ++i) poles.push_back(poleAt<Pole, dimension>(&rows.rows[i * rows.width]));
+    for (int i = 0; i < rows.count(); ++i) poles.push_back(poleAt<Pole, dimension>(rows.rows[i].data()));
     Gk_Partition const knots(rows.degree, rows.knots.data(), static_cast<int>(rows.knots.size()), false, 0.0);
     return Spline(knots, poles, periodic);
 }
@@ -89,8 +99,11 @@ pole_rows rowsOf(VORNBSplineNetDef3D const& net, bool inU) {
     Gk_Partition const& knots = inU ? net.uKnots() : net.vKnots();
     int const count = inU ? net.uSize() : net.vSize(), across = inU ? net.vSize() : net.uSize();
     pole_rows rows{knots.degree(), knots.knotList(), across * poleSize, {}};
-    for (int i = 0; i < count; ++i)
-        for (int j = 0; j < across; ++j) append<3>(rows.rows, inU ? net.controlPoint(i, j) : net.controlPoint(j, i));
+    rows.rows.resize(count);
+    for (int i = 0; i < count; ++i) {
+        rows.rows[i].reserve(rows.width);
+        for (int j = 0; j < across; ++j) append<3>(rows.rows[i], inU ? net.controlPoint(i, j) : net.controlPoint(j, i));
+    }
     return rows;
 }
 
@@ -99,7 +112,7 @@ VORNBSplineNetDef3D withRows(VORNBSplineNetDef3D const& net, pole_rows const& ro
     VORNPolygonNetWeight3D poles(inU ? rows.count() : across, VORNPolygonWeight3D(inU ? across : rows.count()));
     for (int i = 0; i < rows.count(); ++i)
         for (int j = 0; j < across; ++j)
-            (inU ? poles[i][j] : poles[j][i]) = poleAt<VORNWeightPoint3D, 3>(&rows.rows[i * rows.width + j * poleSize]);
+            (inU ? poles[i][j] : poles[j][i]) = poleAt<VORNWeightPoint3D, 3>(&rows.rows[i][j * poleSize]);
     Gk_Partition const knots(rows.degree, rows.knots.data(), static_cast<int>(rows.knots.size()), false, 0.0);
     return {inU ? knots : net.uKnots(),
             inU ? net.vKnots() : knots,
@@ -117,9 +130,9 @@ public:
     Polygon(pole_rows const& rows, int place) : rows_(rows), place_(place) {}
     int count() const { return rows_.count(); }
     VORNPoint3D operator[](int i) const {
-        return poleAt<VORNWeightPoint3D, 3>(&rows_.rows[i * rows_.width + place_ * poleSize]).GetCoords();
+        return poleAt<VORNWeightPoint3D, 3>(&rows_.rows[i][place_ * poleSize]).GetCoords();
     }
-    double weight(int i) const { return rows_.rows[i * rows_.width + place_ * poleSize + poleSize - 1]; }
+    double weight(int i) const { return rows_.rows[i][place_ * poleSize + poleSize - 1]; }
     // From pole i towards the next one, in steps of 1 or -1, that lies elsewhere; null when none does.
     VORNPoint3D leg(int i, int step) const {
         VORNPoint3D const start = (*this)[i];
@@ -222,13 +235,7 @@ bool smoothJoint(pole_rows& rows, int lastKnot, double tolerance) {
     int joint = lastKnot - rows.degree;
     double const knot = rows.knots[lastKnot];
     double const spanBefore = knot - rows.knots[lastKnot - rows.degree], spanAfter = rows.knots[lastKnot + 1] - knot;
-    auto const onChord = [&] {
-        std::vector<double> row;
-        for (int k = 0; k < rows.width; ++k)
-            row.push_back(std::lerp(rows.rows[(joint - 1) * rows.width + k], rows.rows[(joint + 1) * rows.width + k],
-                                    spanBefore / (spanBefore + spanAfter)));
-        return row;
-    };
+    auto const onChord = [&] { return rows.between(joint - 1, joint + 1, spanBefore / (spanBefore + spanAfter)); };
 
     if (!hasCorner(rows, joint)) return false;
 
@@ -243,16 +250,32 @@ bool smoothJoint(pole_rows& rows, int lastKnot, double tolerance) {
         rows.insert(knot - fraction * spanBefore, 1);
         ++joint;
     }
-    std::ranges::copy(onChord(), rows.rows.begin() + joint * rows.width);
+    rows.rows[joint] = onChord();
     return true;
+}
+
+// Moves what comes after the first `kept` to the end of `to`, last one first.
+template <class Item>
+void moveEnd(std::vector<Item>& from, std::size_t kept, std::vector<Item>& to) {
+    for (; from.size() > kept; from.pop_back()) to.push_back(std::move(from.back()));
 }
 
 bool smoothJoints(pole_rows& rows, double tolerance) {
     if (!rows.fits() || rows.degree < 2) return false;
     bool changed = false;
     std::vector<int> const joints = jointsOf(rows);
-    // From the end, so that new knots do not shift the joints still to come.
-    for (auto joint = joints.rbegin(); joint != joints.rend(); ++joint) changed |= smoothJoint(rows, *joint, tolerance);
+    // From the end, so that new knots do not shift the joints still to come. What a joint can't reach is set aside, or
+    // every new knot of a long curve would move all that follows it.
+    std::vector<double> knotsAside;
+    std::vector<std::vector<double>> rowsAside;
+    for (auto joint = joints.rbegin(); joint != joints.rend(); ++joint) {
+        std::size_t const reach = *joint + 2 * (rows.degree + 1);
+        moveEnd(rows.rows, reach, rowsAside);
+        moveEnd(rows.knots, reach + rows.degree + 1, knotsAside);
+        changed |= smoothJoint(rows, *joint, tolerance);
+    }
+    moveEnd(rowsAside, 0, rows.rows);
+    moveEnd(knotsAside, 0, rows.knots);
     return changed;
 }
 
@@ -291,13 +314,17 @@ VORNBSpline2D VORNBSplineSplitUtilWeight2D::subset(Gk_Domain const& domain) cons
     if (!rows.fits()) return curve_;
     Gk_Domain const own = curve_.domain(), piece = own.intersection(domain);
     if (piece.length() <= own.tolerance()) return VORNBSpline2D(VORNBSplineDef2D());
-    // Ends beside a knot take that knot: two knots as near as that would be one to everybody else.
-    auto const snapped = [&rows](double t) {
-        for (double const knot : rows.knots)
-            if (Gk_Func::equal(knot, t, Gk_Def::FuzzKnot)) return knot;
-        return t;
+    // Ends beside a knot take that knot: two knots as near as that would be one to everybody else. Knots outside the
+    // curve's own domain are none to end at, however near.
+    std::span<double const> const inside(&rows.knots[rows.degree], rows.count() - rows.degree + 1);
+    auto const snapped = [&](double t) {
+        auto const found =
+            std::ranges::find_if(inside, [t](double k) { return Gk_Func::equal(k, t, Gk_Def::FuzzKnot); });
+        return found == inside.end() ? t : *found;
     };
-    rows.clampTo(snapped(piece.low()), snapped(piece.high()));
+    double const low = snapped(piece.low()), high = snapped(piece.high());
+    if (!(low < high)) return VORNBSpline2D(VORNBSplineDef2D());
+    rows.clampTo(low, high);
     return VORNBSpline2D(splineOf<2, VORNBSplineDef2D>(rows, curve_.isPeriodic() && piece.isSame(own, -1.0)));
 }
 
@@ -305,6 +332,7 @@ bool Gk_PolygonUtil::checkCrossRationality(VORNPolygonNetWeight3D const& net) {
     double lightest = INFINITY, heaviest = -INFINITY;
     for (VORNPolygonWeight3D const& row : net)
         for (VORNWeightPoint3D const& pole : row) {
+            if (std::isnan(pole.GetWeight())) return true; // equal to none
             lightest = std::min(lightest, pole.GetWeight());
             heaviest = std::max(heaviest, pole.GetWeight());
         }
@@ -321,8 +349,15 @@ void VORNPolynetUtil::collapseVPlgn(VORNPolygonNetWeight3D& net, int column) {
     for (VORNPolygonWeight3D& row : net) row[column] = {point, row[column].GetWeight()};
 }
 
-void VORNPolynetUtil::snapUplgn(VORNPolygonNetWeight3D& net) { net.back() = net.front(); }
+// In order: where the rows overlap, those copied first are copied on.
+void VORNPolynetUtil::snapUplgn(VORNPolygonNetWeight3D& net, int rows) {
+    std::size_t const period = net.size() - rows;
+    for (std::size_t i = period; i < net.size(); ++i) net[i] = net[i - period];
+}
 
-void VORNPolynetUtil::snapVplgn(VORNPolygonNetWeight3D& net) {
-    for (VORNPolygonWeight3D& row : net) row.back() = row.front();
+void VORNPolynetUtil::snapVplgn(VORNPolygonNetWeight3D& net, int columns) {
+    for (VORNPolygonWeight3D& row : net) {
+        std::size_t const period = row.size() - columns;
+        for (std::size_t j = period; j < row.size(); ++j) row[j] = row[j - period];
+    }
 }

@@ -53,8 +53,8 @@ struct Gk_PolygonUtil {
 struct VORNPolynetUtil {
     static void collapseUPlgn(VORNPolygonNetWeight3D& net, int row);       // all of net[row][*] at its first point
     static void collapseVPlgn(VORNPolygonNetWeight3D& net, int column);    // all of net[*][column] at its first point
-    static void snapUplgn(VORNPolygonNetWeight3D& net);                    // the last row becomes the first
-    static void snapVplgn(VORNPolygonNetWeight3D& net);                    // the last column becomes the first
+    static void snapUplgn(VORNPolygonNetWeight3D& net, int rows = 1);      // the last rows become the first ones
+    static void snapVplgn(VORNPolygonNetWeight3D& net, int columns = 1);   // the last columns become the first ones
 };
 
 namespace framework_detail {
@@ -63,9 +63,10 @@ struct pole_rows {
     int degree = 0;
     std::vector<double> knots;                                // full list
     int width = 1;                                            // doubles a pole
-    std::vector<double> rows;                                 // homogeneous: coordinates times weight, then the weight
-    int count() const { return static_cast<int>(rows.size()) / width; }
-    bool fits() const;                                        // the counts belong together
+    std::vector<std::vector<double>> rows;                    // homogeneous: coordinates times weight, then the weight
+    int count() const { return static_cast<int>(rows.size()); }
+    bool fits() const;                                        // counts belong together, knots are in order
+    std::vector<double> between(int i, int j, double part) const;       // of the way from row i to row j
     void insert(double knot, int times);                      // exact; up to multiplicity degree
     void clampTo(double low, double high);                    // multiplicity degree + 1 at both, the rest dropped
 };

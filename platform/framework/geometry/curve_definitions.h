@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "platform/framework/base/points.h"
 #include "platform/framework/geometry/handles.h"
 #include "platform/framework/geometry/bspline_curves.h"
@@ -39,7 +41,7 @@ private:
 class VORNBSCurveDef3D {
 public:
     VORNBSCurveDef3D() = default;
-    explicit VORNBSCurveDef3D(VORNBSplineDef3D const& spline) : m_spline(spline) {}
+    explicit VORNBSCurveDef3D(VORNBSplineDef3D spline) : m_spline(std::move(spline)) {}
     VORNBSplineDef3D& getData() const { return m_spline; }    // changeable through a const definition: callers close it in place
 private:
     mutable VORNBSplineDef3D m_spline;
@@ -47,7 +49,7 @@ private:
 class VORNBSCurveDef2D {
 public:
     VORNBSCurveDef2D() = default;
-    explicit VORNBSCurveDef2D(VORNBSplineDef2D const& spline) : spline_(spline) {}
+    explicit VORNBSCurveDef2D(VORNBSplineDef2D spline) : spline_(std::move(spline)) {}
     VORNBSplineDef2D const& getData() const { return spline_; }
 private:
     VORNBSplineDef2D spline_;

@@ -21,9 +21,9 @@ Gk_Partition::Gk_Partition(int degree, double const* knots, int count, bool clam
 Gk_Partition Gk_Partition::FromArrays(int degree, int poleCount, int count, double const* knots,
                                       int const* multiplicities) {
     std::vector<Gk_BreakPt> points;
-    int const most = std::max(poleCount, 0) + std::max(degree, 0) + 1;
+    long long const poles = std::max(poleCount, 0), most = 1 + poles + std::clamp<long long>(degree, 0, poles);
     for (int i = 0; i < count && knots; ++i) {
-        int const multiplicity = multiplicities ? std::min(multiplicities[i], most) : 1;
+        int const multiplicity = multiplicities ? static_cast<int>(std::min<long long>(multiplicities[i], most)) : 1;
         if (multiplicity > 0) points.emplace_back(knots[i], multiplicity);
     }
     return {degree, points};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "platform/framework/base/parameters.h"
@@ -19,7 +20,7 @@ public:
     // From a full list of poles + degree + 1 values. Values within the tolerance of the first of their run are one
     // knot, up to degree + 1 of them; with clampedStart the first degree + 1 values are one whatever their distance.
     Gk_Partition(int degree, double const* knots, int count, bool clampedStart, double tolerance);
-    Gk_Partition(int degree, std::vector<Gk_BreakPt> const& knots) : degree_(degree), knots_(knots) {}
+    Gk_Partition(int degree, std::vector<Gk_BreakPt> knots) : degree_(degree), knots_(std::move(knots)) {}
     // From foreign arrays: a multiplicity below 1 drops its knot, one that no curve of so many poles can have is cut.
     static Gk_Partition FromArrays(int degree, int poleCount, int count, double const* knots, int const* multiplicities);
 

@@ -28,7 +28,7 @@ support_surface const& surface_of(support_data const& data) {
 // Where the ball's centre may be, as far as this support is concerned.
 std::unique_ptr<surface> centres(support_surface const& support, QEBbox const& box) {
     if (is_spline(support.support)) // exact, where a fitted offset would shift the centre line
-        return std::make_unique<spline>(new off_spl_sur(*support.support, support.radius));
+        return std::unique_ptr<surface>(new spline(new off_spl_sur(*support.support, support.radius)));
     int error = 0;
     std::unique_ptr<surface> result(offset_surface(*support.support, box, support.radius, error));
     if (!result) fail();

@@ -26,12 +26,17 @@ check_status_list* check_status_list::add_error(check_status status, void const*
     return add_error(nullptr, status, details);
 }
 
+void check_status_list::add_error(std::unique_ptr<check_status_list>& list, check_status status) {
+    check_status_list* const whole = add_error(list.get(), status);
+    if (!list) list.reset(whole);
+}
+
 check_status_list* check_status_list::all_errors() {
-    check_status_list* list = nullptr;
+    std::unique_ptr<check_status_list> list;
     for (check_status const status : {check_irregular, check_self_intersecting, check_bad_closure,
                                       check_coincident_ctrlpts, check_singular, check_non_G0, check_illegal})
-        list = add_error(list, status);
-    return list;
+        add_error(list, status);
+    return list.release();
 }
 
 check_status check_status_list::status() const { return m_status; }
@@ -67,7 +72,7 @@ public:
         add(status);
         return true;
     }
-    void add(check_status status) { m_list.reset(check_status_list::add_error(m_list.release(), status)); }
+    void add(check_status status) { check_status_list::add_error(m_list, status); }
     check_status_list* list() { return m_list.release(); }
 
 private:
@@ -76,9 +81,9 @@ private:
 };
 
 check_status_list* list_of(std::vector<int> const& numbers) {
-    check_status_list* list = nullptr;
-    for (int const number : numbers) list = check_status_list::add_error(list, check_status(number));
-    return list;
+    std::unique_ptr<check_status_list> list;
+    for (int const number : numbers) check_status_list::add_error(list, check_status(number));
+    return list.release();
 }
 
 bool crosses_itself(bs3_curve_def* c) {

@@ -26,6 +26,7 @@ class check_status_list : public kernel_object {
 public:
     static check_status_list* add_error(check_status_list* list, check_status, void const* details = nullptr);
     static check_status_list* add_error(check_status, void const* details = nullptr);       // a new list
+    static void add_error(std::unique_ptr<check_status_list>& list, check_status);          // a failure leaves the list
     static check_status_list* all_errors();                  // a new list of every status
     check_status status() const;
     check_status_list* next() const;

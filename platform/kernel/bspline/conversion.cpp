@@ -17,7 +17,12 @@
 
 namespace {
 
-bool sound_range(double low, double high) { return std::isfinite(low) && std::isfinite(high) && low < high; }
+// Room for knots between the ends, which are farther apart the farther they are from 0, and for slopes over them.
+bool sound_range(double low, double high) {
+    constexpr double shortest = 1e-100;
+    double const far = std::max(std::abs(low), std::abs(high));
+    return std::isfinite(far) && high - low > std::max(shortest, QEBresmch * far);
+}
 
 QEBvector one_sided_derivative(curve const& c, double t, int side) {
     QEBvector slope;

@@ -370,14 +370,16 @@ double gauss_length(curve_eval const& eval, double from, double to) {
     return sum * half;
 }
 
-// Halves until both halves together are as long as the whole. `halvings` ends that on curves of countless turns.
-double settled_length(curve_eval const& eval, double from, double to, double whole, int depth, int& halvings) {
+// Halves until both halves together are as long as the whole. `halvings` ends that on curves of countless turns; one
+// that runs off to infinity is left at once.
+double settled_length(curve_eval const& eval, double from, double to, double whole, double tolerance, int depth,
+                      int& halvings) {
     double middle = 0.5 * (from + to);
     double first = gauss_length(eval, from, middle), second = gauss_length(eval, middle, to);
-    if (std::abs(first + second - whole) <= std::max(1e-10, 1e-14 * whole) || depth == 0 || --halvings < 0)
-        return first + second;
-    return settled_length(eval, from, middle, first, depth - 1, halvings) +
-           settled_length(eval, middle, to, second, depth - 1, halvings);
+    bool apart = std::abs(first + second - whole) > tolerance;
+    if (!apart || depth == 0 || --halvings < 0) return first + second;
+    return settled_length(eval, from, middle, first, tolerance, depth - 1, halvings) +
+           settled_length(eval, middle, to, second, tolerance, depth - 1, halvings);
 }
 
 } // namespace
@@ -388,7 +390,9 @@ double arc_length(curve_eval const& eval, std::vector<double> const& breaks, dou
     auto add = [&](double end) {
         if (!(end > from)) return;
         int halvings = 10000;
-        length += settled_length(eval, from, end, gauss_length(eval, from, end), 20, halvings);
+        double whole = gauss_length(eval, from, end);
+        // Relative to all of the stretch: where a huge curve slows down, its speed is mostly rounding.
+        length += settled_length(eval, from, end, whole, std::max(1e-10, 1e-14 * whole), 20, halvings);
         from = end;
     };
     for (double t : breaks) {

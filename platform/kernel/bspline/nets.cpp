@@ -47,6 +47,15 @@ void settle_form(bs_surface_data& record, direction const& way, int asked, doubl
     record.*way.form = open ? bs_open : asked;
 }
 
+bool is_clamped(detail::knot_line const& line) {
+    auto const stands = [&](double knot) {
+        return std::upper_bound(line.knots.begin(), line.knots.end(), knot) -
+               std::lower_bound(line.knots.begin(), line.knots.end(), knot);
+    };
+    return line.low() < line.high() && stands(line.knots.front()) == line.degree + 1 &&
+           stands(line.knots.back()) == line.degree + 1;
+}
+
 QEBinterval range_in(bs3_surf_def const* surface, direction const& way) {
     bs_surface_data const* record = record_of(surface);
     return record ? QEBinterval((record->*way.line).low(), (record->*way.line).high()) : QEBinterval();
@@ -221,6 +230,7 @@ bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form,
     record.rational_u = u_rational != 0;
     record.rational_v = v_rational != 0;
     for (direction const& way : {along_u, along_v}) {
+        if (is_clamped(record.*way.line)) continue; // most nets: a large one is not turned about for nothing
         detail::spline_row row = (record.*way.row)();
         if (!detail::clamp_ends(row)) return nullptr;
         (record.*way.set_row)(std::move(row));

@@ -21,16 +21,22 @@ std::optional<std::vector<double>> tidy_knots(int degree, int poles, int count, 
     return tidy;
 }
 
+bool within_reach(QEBposition const& point) {
+    constexpr double farthest = 1e13;
+    return std::abs(point.x) < farthest && std::abs(point.y) < farthest && std::abs(point.z) < farthest;
+}
+
 std::optional<std::vector<double>> weighted_poles(int count, QEBposition const* points, double const* weights) {
     if (count < 1 || !points) return {};
+    constexpr double lightest = 1e-100; // the shares that points have of a weight must not vanish
     std::vector<double> poles;
     poles.reserve(std::size_t(count) * 4);
     for (int i = 0; i < count; ++i) {
         double weight = weights ? weights[i] : 1.0;
         QEBposition const& p = points[i];
-        if (!std::isfinite(p.x) || !std::isfinite(p.y) || !std::isfinite(p.z)) return {};
-        if (!std::isfinite(weight) || weight <= 0) return {};
+        if (!within_reach(p) || !(weight >= lightest)) return {};
         poles.insert(poles.end(), {p.x * weight, p.y * weight, p.z * weight, weight});
+        if (!std::all_of(poles.end() - 4, poles.end(), [](double number) { return std::isfinite(number); })) return {};
     }
     return poles;
 }

@@ -93,7 +93,7 @@ private:
 // A periodic direction has no end to move, and no surface can be made boundless.
 QEBinterval grown(QEBinterval const& now, QEBinterval const& wanted, int form) {
     QEBinterval result = now;
-    if (form != bs_periodic && wanted.is_finite()) result |= wanted;
+    if (form != bs_periodic && wanted.is_finite() && std::isfinite(wanted.length())) result |= wanted;
     return result;
 }
 
@@ -186,7 +186,7 @@ int sg_smooth_surface_at_disc(spline const& s, double distance_tol, double angle
     }
     if (!changed) return 1;
     net.changed();
-    auto result = std::make_unique<spline>(new bs3_surf_def(std::move(net)));
+    std::unique_ptr<spline> result(new spline(new bs3_surf_def(std::move(net))));
     if (s.reversed()) result->negate();
     smoothed = result.release();
     return 1;
@@ -232,7 +232,7 @@ surface* offset_of(cone const& c, double distance) {
 surface* fitted_offset(surface const& base, QEBbox const& box, double distance, int& error) {
     spline const exact(is_spline(&base) ? new off_spl_sur(base, distance)
                                         : new off_spl_sur(base, distance, base.param_range(box)));
-    auto result = std::make_unique<spline>(bs3_surface_copy(exact.sur(QEBresfit)));
+    std::unique_ptr<spline> result(new spline(bs3_surface_copy(exact.sur(QEBresfit))));
     if (exact.reversed() != result->reversed()) result->negate();
     // Asked of the exact offset: the fit rounds off the cusp at which it turns inside out.
     bs3_surf_def const* const net = result->sur(-1.0);

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/attrib.h"
@@ -189,7 +190,7 @@ int SUR_is_spline(SURFACE const* entity) { return is_SPLINE(entity); }
 
 // Parameter curves.
 
-PCURVE::PCURVE(pcurve const& definition) : m_definition(definition) { m_definition.unshare(); }
+PCURVE::PCURVE(pcurve definition) : m_definition(std::move(definition)) { m_definition.unshare(); }
 
 PCURVE::PCURVE(CURVE* curve, int index, int, optional_ref<QEBpar_vec const> offset) {
     set_def(curve, index, 0, offset);
@@ -207,9 +208,9 @@ pcurve PCURVE::equation(int reversed) const {
     return shape;
 }
 
-void PCURVE::set_def(pcurve const& definition) {
+void PCURVE::set_def(pcurve definition) {
     before_change();
-    m_definition = definition;
+    m_definition = std::move(definition);
     m_definition.unshare();
     m_index = 0;
     m_offset = {};

@@ -144,10 +144,10 @@ ENTITY_CLASS(PCURVE);
 class PCURVE : public entity_class<PCURVE, ENTITY> {
 public:
     PCURVE() = default;                                     // empty
-    explicit PCURVE(pcurve const& definition);
+    explicit PCURVE(pcurve definition);
     PCURVE(CURVE* curve, int index, int = 0, optional_ref<QEBpar_vec const> offset = NULL_REF);
     pcurve equation(int reversed = 0) const;                // by value
-    void   set_def(pcurve const& definition);
+    void   set_def(pcurve definition);
     void   set_def(CURVE* curve, int index, int = 0, optional_ref<QEBpar_vec const> offset = NULL_REF);
     void   negate();
     int    index() const;                                   // 0: a curve of its own; 1, 2: the CURVE's on that side; negative: reversed

@@ -8,6 +8,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/printing.h"
 
@@ -213,9 +214,7 @@ outcome api_check_face(FACE* face, check_status_list*& problems, TolmOptions con
     return api_call("api_check_face", [&] {
         detail::need(face);
         std::unique_ptr<check_status_list> found;
-        auto const add = [&](check_status status) {
-            found.reset(check_status_list::add_error(found.release(), status));
-        };
+        auto const add = [&](check_status status) { check_status_list::add_error(found, status); };
         for (LOOP* loop : detail::chain(face->loop()))
             if (!ring_is_closed(loop)) add(check_bad_closure);
 
@@ -226,7 +225,7 @@ outcome api_check_face(FACE* face, check_status_list*& problems, TolmOptions con
             if (detail::edge_gap(edge) > std::max(edge->tolerance(), QEBresabs)) add(check_irregular);
         }
 
-        if (surface const* const whole = face->geometry() ? face->geometry()->equation() : nullptr) {
+        if (surface const* const whole = detail::surface_of(face)) {
             QEBpar_box box;
             std::unique_ptr<surface> const part(sg_get_face_par_box(face, box) ? whole->subset(box) : nullptr);
             std::unique_ptr<check_status_list> const shape(d3_sf_check(part ? *part : *whole));

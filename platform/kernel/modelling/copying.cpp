@@ -10,6 +10,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -90,7 +91,7 @@ private:
     }
 
     void mirror_loops(FACE* face) {
-        surface const* const ground = face->geometry() ? face->geometry()->equation() : nullptr;
+        surface const* const ground = detail::surface_of(face);
         bool const angle_turns = is_cone(ground) || is_sphere(ground) || is_torus(ground);
         for (LOOP* loop : detail::chain(face->loop())) reverse_loop(loop);
         if (!angle_turns) return;

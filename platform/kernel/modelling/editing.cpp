@@ -11,6 +11,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -119,7 +120,7 @@ VERTEX* twin(VERTEX const* vertex) {
 }
 
 EDGE* twin(EDGE const* edge, VERTEX* start, VERTEX* end) {
-    curve const* const equation = edge->geometry() ? edge->geometry()->equation() : nullptr;
+    curve const* const equation = detail::curve_of(edge);
     CURVE* const curve = equation ? make_curve(*equation) : nullptr;
     QEBinterval const range = edge->param_range();
     EDGE* made;

@@ -29,9 +29,12 @@ public:
         QEBinterval const range = m_track.range();
         if (!range.is_finite()) detail::fail();
         int const pieces = m_track.pieces();
-        std::vector<corner> samples{sample(range.low(), near)};
+        std::vector<corner> samples;
+        samples.reserve(pieces + 1);
+        samples.push_back(sample(range.low(), near));
         for (int i = 1; i <= pieces; ++i)
             samples.push_back(follow(samples.back(), range.interpolate(double(i) / pieces)));
+        if (pieces == 1) return samples;
 
         QEBpar_box box;
         for (corner const& each : samples) box |= each.uv;

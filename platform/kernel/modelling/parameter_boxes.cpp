@@ -33,11 +33,11 @@ QEBpar_box exact_box(ps_polygon const& polygon) {
             double const extreme = sense > 0.0 ? range.high() : range.low();
             double const near = 1e-2 * range.length(); // more than a chord can hide
             for (std::size_t i = 0; i < corners.size(); ++i) {
+                if (!polygon.is_curved(i)) continue;
                 std::size_t const before = i > 0 && polygon.on_coedge(i - 1) ? i - 1 : i;
                 std::size_t const behind = polygon.on_coedge(i) ? i + 1 : i;
                 double const here = sense * coordinate(corners[i].uv, of_u);
-                if (!polygon.is_curved(i) || here < sense * extreme - near ||
-                    here < sense * coordinate(corners[before].uv, of_u) ||
+                if (here < sense * extreme - near || here < sense * coordinate(corners[before].uv, of_u) ||
                     here < sense * coordinate(corners[behind].uv, of_u))
                     continue;
                 box |= summit(detail::coedge_track(corners[i].coedge, polygon.surf()), corners[before], corners[behind],
@@ -64,22 +64,26 @@ namespace detail {
 bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool with_apex, QEBpar_box& out) {
     QEBpar_box const whole = surf.param_range();
     QEBpar_vec const periods = periods_of(surf);
-    std::vector<ps_polygon const*> rings;
-    QEBpar_box box, holes;
+    std::vector<ps_polygon const*> rings, holes;
+    QEBpar_box box;
     for (ps_polygon const& polygon : polygons) {
         loop_type const type = polygon.get_type();
         if (type == 2) {
-            holes |= exact_box(polygon);
+            holes.push_back(&polygon);
             continue;
         }
         if (type != 1) rings.push_back(&polygon);
         box |= exact_box(polygon);
     }
     if (rings.size() == 1 && (with_apex || !is_cone(&surf))) reach_pole(box, *rings[0], surf);
-    if (box.is_empty()) {
-        if (!finite(whole) && holes.is_empty()) return false;
-        out = finite(whole) ? whole : holes;
+    if (box.is_empty() && finite(whole)) {
+        out = whole;
         return true;
+    }
+    if (box.is_empty()) {
+        for (ps_polygon const* hole : holes) box |= exact_box(*hole);
+        if (!box.is_empty()) out = box;
+        return !box.is_empty();
     }
     out = QEBpar_box(covers_turn(box.u_range(), periods.du) ? whole.u_range() : box.u_range(),
                      covers_turn(box.v_range(), periods.dv) ? whole.v_range() : box.v_range());

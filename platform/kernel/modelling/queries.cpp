@@ -5,6 +5,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -251,7 +252,7 @@ void sg_get_params(EDGE* edge, double& start, double& end) {
     TOLMExceptionCheck("sg_get_params");
     if (!edge) return;
     QEBinterval const range = edge->param_range();
-    curve const* const equation = edge->geometry() ? edge->geometry()->equation() : nullptr;
+    curve const* const equation = detail::curve_of(edge);
     auto const parameter = [&](VERTEX const* vertex, double edge_param) {
         QEBparameter const guess = detail::curve_param(edge, edge_param);
         return equation && vertex && vertex->geometry() ? equation->param(vertex->geometry()->coords(), guess) : guess;

@@ -72,6 +72,8 @@ edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
     return best;
 }
 
+curve const* curve_of(EDGE const* edge) { return edge && edge->geometry() ? edge->geometry()->equation() : nullptr; }
+
 surface const* surface_of(FACE const* face) {
     return face && face->geometry() ? face->geometry()->equation() : nullptr;
 }

@@ -23,7 +23,8 @@ bool         is_point(EDGE const*);                  // closed and without lengt
 std::unique_ptr<curve> curve_along(COEDGE*);         // a copy that runs over coedge_range() in the coedge's direction; or null
 edge_foot nearest_on_edge(EDGE const*, QEBposition const&);      // between its ends; without a curve its vertex
 
-// What a face, or the face of a coedge, lies on; null without one.
+// What an edge runs along, also one that is a single point. What a face, or the face of a coedge, lies on. Null without one.
+curve const*   curve_of(EDGE const*);
 surface const* surface_of(FACE const*);
 surface const* surface_of(COEDGE const*);
 

@@ -134,6 +134,14 @@ TEST(GkGeometryExporter, SurfacesComeBackWithTheirParametersAndNormals) {
                 expectNear(evaluated, point, tolerance, "evaluated point");
                 expectNear(normal, natural, tolerance, "evaluated normal");
             }
+            if (row.name == std::string("spun arc") && !isOffset) {
+                double u[2], v[2];
+                ASSERT_EQ(exporter.GetSurfaceRange(id, u, v), VORN_S_OK);
+                Gk_Span range(u, v);
+                range.apply(imported.map);
+                EXPECT_NEAR(range.u().low(), 0, 1e-12);
+                EXPECT_NEAR(range.u().high(), 1, 1e-12);
+            }
             if (HasFailure()) return; // one case says enough
         }
 }

@@ -164,6 +164,13 @@ TEST(Subsets, KeepShapeAndParameters) {
             }
         }
     EXPECT_FALSE(VORNBSplineSplitUtilWeight2D(clamped).subset({7, 8, 0}).isDefined());
+
+    // Knots of a sloppy source, hardly apart from an end or from nowhere at all.
+    for (double const first : {-1e-13, double(NAN), -double(INFINITY)}) {
+        VORNBSpline2D const odd(
+            {VORNBSplineDef2D({2, {{first, 1}, {0, 1}, {1e-13, 1}, {1, 1}, {2, 1}, {3, 1}, {4, 4}}}, poles, false)});
+        EXPECT_EQ(VORNBSplineSplitUtilWeight2D(odd).subset(odd.domain()).isClampedEnds(), std::isfinite(first));
+    }
 }
 
 TEST(Polynets, CollapseAndSnap) {
@@ -185,6 +192,12 @@ TEST(Polynets, CollapseAndSnap) {
     EXPECT_EQ(net[2][1].GetCoords()[0], 0.0);
     VORNPolynetUtil::snapVplgn(net);
     EXPECT_EQ((net[2][2] - net[2][0]).Length(), 0.0);
+    net = make();
+    VORNPolynetUtil::snapVplgn(net, 2); // across a seam that two columns share
+    EXPECT_EQ(net[2][1].GetCoords()[1], 0.0);
+    EXPECT_EQ(net[2][2].GetCoords()[1], 0.0);
+    VORNPolynetUtil::snapUplgn(net, 2);
+    EXPECT_EQ(net[2][0].GetCoords()[0], 0.0);
 }
 
 } // namespace

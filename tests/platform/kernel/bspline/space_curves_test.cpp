@@ -82,6 +82,9 @@ TEST(SpaceCurves, RefusesWhatMakesNoCurve) {
         {"a weight of 0", 2, 3, 6, {0, 0, 0, 1, 1, 1}, {1, 0, 1}},
         {"a knot that is not finite", 2, 3, 6, {0, 0, 0, 1, 1, HUGE_VAL}, {}},
         {"a pole that is not finite", 2, 3, 6, {0, 0, 0, 1, 1, 1}, {}, NAN},
+        {"a pole beyond all reach", 2, 3, 6, {0, 0, 0, 1, 1, 1}, {}, 1e17},
+        {"a pole too light to count", 2, 3, 6, {0, 0, 0, 1, 1, 1}, {1, 5e-324, 1}},
+        {"a pole too heavy to count", 2, 3, 6, {0, 0, 0, 1, 1, 1}, {1e300, 1, 1}, 1e9},
     };
     for (auto const& c : cases) {
         QEBposition const points[] = {{c.x, 0, 0}, {1, 1, 0}, {2, 0, 0}};

@@ -124,7 +124,7 @@ TEST(Containment, ABoundaryThatGoesRoundWithoutEndIsRefused) {
     FACE* const face = first_face(make_spun());
     COEDGE* const side = face->loop()->start();
     surface const& ground = *face->geometry()->equation();
-    side->set_geometry(detail::straight_pcurve(ground, {0, 0}, {pi, 1e15}, side->param_range()));
+    side->set_geometry(detail::straight_pcurve(ground, {0, 0}, {pi, 1e12}, side->param_range()));
     EXPECT_FALSE(api_block([&] { point_in_face(ground.eval_position({1, 1}), face); }).ok());
 }
 
