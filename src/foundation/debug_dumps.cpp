@@ -3,13 +3,16 @@
 #include <cstdio>
 #include <memory>
 
+#include "foundation/options.h"
 #include "foundation/spline_face.h"
+#include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/runtime/printing.h"
 
 namespace {
 
@@ -23,6 +26,10 @@ void writeTo(char const* path, Write write) {
 }
 
 } // namespace
+
+void ko_debug_print(char const* line) {
+    if (optionValue(Ko_OptionDoc::EnableDebugPrintfs)) tolm_printf("%s\n", line);
+}
 
 void ko_dbg_save(void* entity, char const* path) {
     writeTo(path, [&](std::FILE* file) { save_entity_on_file(file, static_cast<ENTITY*>(entity), 1); });

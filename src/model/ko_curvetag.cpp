@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "foundation/conversions.h"
@@ -75,10 +76,15 @@ VORNEllipseDef3D Ko_CurveTag::getEllipse() const {
 VORNBSplineDef3D Ko_CurveTag::getBSpline() const {
     if (typeId() != VORNCurveType::BSpline) return {};
     auto const& shape = shapeAs<intcurve>(*this);
-    std::unique_ptr<bs3_curve_def> spline;
-    error_trap([&] { spline.reset(bs3_curve_copy(shape.cur(wantedFit(shape)))); });
-    if (shape.reversed()) bs3_curve_reverse(spline.get());
-    return bsplineFromBS3(spline.get());
+    bs3_curve_def* spline = nullptr;
+    std::unique_ptr<bs3_curve_def> turned;
+    error_trap([&] {
+        bs3_curve_def* const own = shape.cur(wantedFit(shape));
+        if (shape.reversed()) turned.reset(bs3_curve_copy(own));
+        spline = shape.reversed() ? turned.get() : own;
+    });
+    bs3_curve_reverse(turned.get());
+    return bsplineFromBS3(spline);
 }
 
 bool Ko_CurveTag::GetParamScale(double& scale) {
@@ -160,5 +166,5 @@ VORNBSplineDef3D bsplineFromBS3(bs3_curve_def* curve) {
     VORNPolygonWeight3D poles;
     poles.reserve(data->count());
     for (int i = 0; i < data->count(); ++i) poles.emplace_back(Ko_Pt3(data->point(i)), data->weight(i));
-    return {knotsOf(*data), poles, data->form == bs_periodic};
+    return {knotsOf(*data), std::move(poles), data->form == bs_periodic};
 }

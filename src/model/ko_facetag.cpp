@@ -14,12 +14,10 @@
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
-
-// Null without a surface, and for one that a model file brought without its shape.
-surface const* shapeOf(FACE const* face) { return face->geometry() ? face->geometry()->equation() : nullptr; }
 
 // Definitions hold for the whole surface. The span says which part of it to approximate, or to offset.
 bool needsSpan(Ko_SurfaceTag const* surface) {
@@ -88,7 +86,7 @@ Ko_SurfaceTag* Ko_FaceTag::getSurface() const { return Ko_SurfaceTag::of(getDef(
 bool Ko_FaceTag::isForward() const { return getDef()->sense() == 0; }
 
 Gk_Span Ko_FaceTag::getSpan() const {
-    surface const* const shape = shapeOf(getDef());
+    surface const* const shape = detail::surface_of(getDef());
     if (!shape) return {};
     QEBpar_box box;
     bool isBounded = false;
@@ -99,7 +97,7 @@ Gk_Span Ko_FaceTag::getSpan() const {
 QEBIResult Ko_FaceTag::GetBoundingBox(VORNBox3D& box) const { return Ko_EntityTag::of(getDef())->GetBoundingBox(box); }
 
 double Ko_FaceTag::getDistance(VORNPoint3D const& point, VORNPoint2D* guess, VORNPoint2D* foot) const {
-    surface const* const shape = shapeOf(getDef());
+    surface const* const shape = detail::surface_of(getDef());
     if (!shape) return 0.0;
     QEBposition const from = Ko_Pt3(point);
     QEBpar_pos const start = guess ? QEBpar_pos(Ko_Pt2(*guess)) : QEBpar_pos();

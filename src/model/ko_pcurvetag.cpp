@@ -1,6 +1,7 @@
 #include "model/ko_pcurvetag.h"
 
 #include <memory>
+#include <utility>
 
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
@@ -25,11 +26,12 @@ int Ko_PCurveTag::typeId() const { return VORNCurveType::BSpline; }
 VORNBSplineDef2D Ko_PCurveTag::bspline(Gk_Domain const& domain, double, double* error) const {
     if (error) *error = 0.0;
     pcurve const shape = getDef()->equation();
-    std::unique_ptr<bs2_curve_def> const whole(bs2_curve_copy(shape.cur()));
-    if (shape.reversed()) bs2_curve_reverse(whole.get());
+    std::unique_ptr<bs2_curve_def> const turned(shape.reversed() ? bs2_curve_copy(shape.cur()) : nullptr);
+    bs2_curve_reverse(turned.get());
+    bs2_curve_def* const whole = shape.reversed() ? turned.get() : shape.cur();
     std::unique_ptr<bs2_curve_def> const part(
-        bs2_curve_subset(whole.get(), QEBinterval(domain.low(), domain.high()), QEBresabs));
-    return bsplineFromBS2(part ? part.get() : whole.get(), shape.offset());
+        bs2_curve_subset(whole, QEBinterval(domain.low(), domain.high()), QEBresabs));
+    return bsplineFromBS2(part ? part.get() : whole, shape.offset());
 }
 
 VORNPoint2D Ko_PCurveTag::eval(double t, VORNCurveDerivatives2D* derivatives) const {
@@ -66,5 +68,5 @@ VORNBSplineDef2D bsplineFromBS2(bs2_curve_def* curve, QEBpar_vec const& offset) 
         QEBposition const point = data->point(i);
         poles.emplace_back(VORNPoint2D(point.x + offset.du, point.y + offset.dv), data->weight(i));
     }
-    return {knotsOf(*data), poles, data->form != bs_open};
+    return {knotsOf(*data), std::move(poles), data->form != bs_open};
 }

@@ -1,6 +1,7 @@
 #include "model/ko_surfacetag.h"
 
 #include <memory>
+#include <utility>
 
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
@@ -29,7 +30,7 @@ VORNBSplineNetDef3D bsplineFromBS3(bs3_surf_def const* shape) {
     }
     bool const uCloses = data->form_u != bs_open, vCloses = data->form_v != bs_open;
     auto const pole = VORNBSplineNetDef3D::UnknownPole; // `getPoles` tells
-    return {knotsOf(data->u), knotsOf(data->v), net, uCloses, vCloses, pole, pole, false};
+    return {knotsOf(data->u), knotsOf(data->v), std::move(net), uCloses, vCloses, pole, pole, false};
 }
 
 // The B-spline that a spline itself keeps; null when it has none.

@@ -14,6 +14,7 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/queries.h"
+#include "tests/support/brep_reader.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 
@@ -21,12 +22,6 @@ namespace {
 
 using namespace Ko_AttribName;
 using Exporter = VORNTolmAttributeExporter;
-
-VORNIdentifier idOf(ENTITY* entity) {
-    VORNIdentifier id;
-    id.SetNativeEntity(entity);
-    return id;
-}
 
 struct AttributeExporterTest : DefaultOptionsTest {
     // "red green blue fourth", or "" for none

@@ -2,24 +2,17 @@
 #include <gtest/gtest.h>
 
 #include <memory>
-#include <numbers>
 
 #include "foundation/conversions.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/surfaces.h"
-#include "platform/kernel/geometry/procedural.h"
-#include "platform/kernel/modelling/makers.h"
-#include "platform/kernel/modelling/pcurves.h"
-#include "tests/host/body_variants.h"
 #include "tests/host/exported_document.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/brep_reader.h"
 #include "tests/support/geometry_reader.h"
 #include "tests/support/near_points.h"
 
 namespace {
-
-constexpr double pi = std::numbers::pi;
-
-VORNIdentifier idOf(ENTITY* entity) { return {entity, "", nullptr, "", {}}; }
 
 VORNGeometryExporter& geometryOf(ExportedDocument const& document) {
     VORNGeometryExporter* geometry = nullptr;
@@ -131,59 +124,6 @@ private:
 
 public:
     int pcurves = 0; // how many there were to compare
-};
-
-// Parameter curves for all coedges, not only where the kernel needs them.
-BODY* withPCurves(BODY* body) {
-    ENTITY_LIST loops;
-    api_get_loops(body, loops);
-    for (ENTITY* const entity : loops) {
-        auto* const loop = static_cast<LOOP*>(entity);
-        ps_polygon const polygon(loop);
-        for (COEDGE* const coedge : detail::ring(loop))
-            if (!coedge->geometry()) coedge->set_geometry(detail::make_pcurve(coedge, &polygon));
-    }
-    return body;
-}
-
-BODY* wireOf(curve const& shape) {
-    EDGE* edge = nullptr;
-    BODY* body = nullptr;
-    api_make_edge_from_curve(&shape, edge);
-    api_make_ewire(1, &edge, body);
-    return body;
-}
-
-QEBunit_vector const leaning(0, 0.6, 0.8);
-QEBpar_box const region(QEBinterval(0.5, 2.0), QEBinterval(1.0, 4.0));
-
-// The kinds of geometry that no sample body has.
-sample_body const furtherShapes[] = {
-    {"oval cone",
-     [] {
-         return make_sheet(cone({1, 0, 2}, leaning, QEBvector(2, 0, 0), 0.5, 0.6, 0.8, 1.5), region);
-     }},
-    {"lemon",
-     [] {
-         return make_sheet(torus({1, 2, 3}, leaning, -1.0, 3.0, QEBunit_vector(1, 0, 0)), region);
-     }},
-    {"sum along an arc",
-     [] {
-         ellipse const arc({4, 1, 0}, QEBunit_vector(0, -1, 0), QEBvector(2, 0, 0), 0.5);
-         ellipse const path({0, 0, 0}, leaning, QEBvector(9, 0, 0), 1.0);
-         return make_sheet(spline(new sum_spl_sur(arc, path, region.u_range(), region.v_range())), region);
-     }},
-    {"half an ellipse",
-     [] {
-         ellipse arc({4, 1, 0}, leaning, QEBvector(2, 0, 0), 0.5);
-         arc.limit(QEBinterval(0.5, 0.5 + pi));
-         return wireOf(arc);
-     }},
-    {"free-form curve",
-     [] {
-         std::unique_ptr<curve> const line(first_face(make_patch())->geometry()->equation()->u_param_line(0.3));
-         return wireOf(*line);
-     }},
 };
 
 TEST(ExportedGeometryTest, LiesOnTheKernels) {

@@ -9,8 +9,8 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
-#include "tests/host/body_variants.h"
 #include "tests/host/exported_document.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/brep_reader.h"
 #include "tests/support/near_points.h"
 

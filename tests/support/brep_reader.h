@@ -4,7 +4,12 @@
 
 #include "platform/framework/documents/brep_exporter.h"
 
+class ENTITY;
+
 // Topology as it arrives on the other side: lists of identifiers, gathered as importers gather them.
+
+// As the library's own exporter names its entities.
+inline VORNIdentifier idOf(ENTITY* entity) { return {entity, "", nullptr, "", {}}; }
 
 // The parts of an owner: first asked how many, then one by one. Without an answer there are none.
 //

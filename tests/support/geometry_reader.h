@@ -101,7 +101,8 @@ public:
             EXPECT_EQ(exporter_.GetEllipse(id, first, second, center, major, normal), VORN_S_OK);
         }
         return [=](double t) {
-            return center + major * (first * std::cos(t)) + cross(normal, major) * (second * std::sin(t));
+            double const angle = scale * t + shift;
+            return center + major * (first * std::cos(angle)) + cross(normal, major) * (second * std::sin(angle));
         };
     }
 

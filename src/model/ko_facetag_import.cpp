@@ -1,0 +1,177 @@
+#include "model/ko_facetag.h"
+
+#include <atomic>
+#include <cmath>
+#include <memory>
+#include <optional>
+
+#include "foundation/conversions.h"
+#include "foundation/options.h"
+#include "geometry_import/VORNTolmPCurveImporter.h"
+#include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "model/ko_coedgetag.h"
+#include "model/ko_surfacetag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/framework/documents/brep_exporter.h"
+#include "platform/framework/documents/geometry_exporter.h"
+#include "platform/framework/geometry/kinds.h"
+#include "platform/kernel/bspline/reshaping.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+// Faces of all imports are numbered through, whatever threads they run on.
+std::atomic<int> nextFaceNumber{0};
+
+VORNGeometryExporter* geometryOf(VORNBRepExporter* exporter) {
+    VORNGeometryExporter* geometry = nullptr;
+    bool const served = exporter && exporter->GetGeometryExporter(geometry) == VORN_S_OK;
+    return served ? geometry : nullptr;
+}
+
+// Surfaces that are made alike whatever their face covers.
+bool isWhole(int type) {
+    return type == VORNSurfacePlane || type == VORNSurfaceCylinder || type == VORNSurfaceCone ||
+           type == VORNSurfaceSphere || type == VORNSurfaceTorus;
+}
+
+// What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all
+// edges of the face for it.
+struct SourceFace {
+    SourceFace(VORNIdentifier const& face, VORNBRepExporter& exporter, VORNGeometryExporter& geometry) {
+        exporter.GetFaceSurface(face, surfaceId);
+        int type = 0;
+        geometry.GetSurfaceType(surfaceId, type);
+        double u[2] = {}, v[2] = {};
+        if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
+        exporter.GetFaceSurfaceOrientation(face, sameSense);
+    }
+    VORNIdentifier surfaceId;
+    std::optional<Gk_Span> span; // of the face, in the source's parameters, where its surface depends on it
+    bool sameSense = true;
+};
+
+// Not every surface goes on well beyond its ends: one that spoils its face gives way to the source's own.
+void settleEnlarged(FACE* face, surface const& asImported) {
+    check_status_list* found = nullptr;
+    api_check_face(face, found);
+    std::unique_ptr<check_status_list> const problems(found);
+    if (problems) face->set_geometry(make_surface(asImported));
+    api_block([&] {
+        sg_rm_pcurves_from_entity(face, 0, 0, 1);
+        sg_add_pcurves_to_entity(face, 1);
+    });
+}
+
+// The coedges of a source face, loop by loop, as far as they are wanted: a source may name absurd numbers. A loop that
+// it can't name ends the list: what follows could not be told apart.
+VORNDynamicArray<VORNIdentifier> coedgesOf(VORNIdentifier const& face, VORNBRepExporter& exporter, int wanted) {
+    VORNDynamicArray<VORNIdentifier> coedges;
+    int loops = 0;
+    exporter.GetNumberOfLoopsFromFace(face, loops);
+    for (int i = 0; i < loops && coedges.count() < wanted; ++i) {
+        VORNIdentifier loop;
+        int loopAt = i, count = 0;
+        if (!(exporter.GetLoopFromFaceAt(face, loopAt, loop) == VORN_S_OK)) break;
+        exporter.GetNumberOfCoedgesFromLoop(loop, count);
+        for (int j = 0; j < count && coedges.count() < wanted; ++j) {
+            VORNIdentifier coedge;
+            int coedgeAt = j;
+            exporter.GetCoedgeFromLoopAt(loop, coedgeAt, coedge);
+            coedges.add(coedge);
+        }
+    }
+    return coedges;
+}
+
+} // namespace
+
+bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* exporter, VORNMorph3D const& morph,
+                            Gk_SurfApproxInfoHandle*, Gk_BiLinMap* map) {
+    VORNGeometryExporter* const geometry = source.IsValid() ? geometryOf(exporter) : nullptr;
+    if (!geometry) return false;
+    FACE* const face = getDef();
+    Ko_AttribTransfer::setID(face, nextFaceNumber++);
+
+    SourceFace const own(source, *exporter, *geometry);
+    VORNTolmSurfaceImporter importer(geometry, own.surfaceId, own.sameSense,
+                                     own.span ? new Gk_Span(*own.span) : nullptr, morph, QEBresfit,
+                                     VORNTolmSurfaceImporter::RepairDefault);
+    std::unique_ptr<surface> imported;
+    if (importer.CreateSurface() == VORN_S_OK) imported.reset(importer.GetSurface());
+    *map = importer.GetSourceSurfaceParameterization();
+
+    surface* shape = imported.get();
+    std::unique_ptr<surface> enlarged;
+    if (own.span && importer.GetSurfaceType() != VORNSurfaceOffset) {
+        Gk_Span span = *own.span;
+        span.apply(*map);
+        QEBpar_box wanted{Ko_Domain(span.u()), Ko_Domain(span.v())};
+        if (ExtendSurface(shape, wanted)) enlarged.reset(shape);
+    }
+
+    if (importer.GetSurfaceType() == VORNSurfaceBlend) Ko_AttribTransfer::setBlendSurfaceAttrib(face);
+    int const sense = importer.IsForward() ? 0 : 1; // of the new surface: without one the face keeps its own
+    if (!shape && optionValue(Ko_OptionDoc::AcceptBadData)) {
+        face->set_sense(sense);
+        face->set_geometry(nullptr);
+        return true;
+    }
+    Gk_ErrMgr::checkAbort();
+    if (!shape) {
+        Gk_ErrMgr::doAssert("ko_facetag", __LINE__);
+        return false;
+    }
+    face->set_geometry(make_surface(*shape));
+    face->set_sense(sense);
+    if (enlarged) settleEnlarged(face, *imported);
+    return true;
+}
+
+bool Ko_FaceTag::ExtendSurface(surface*& spline, QEBpar_box& span) {
+    if (!is_spline(spline) || spline->periodic_u() || spline->periodic_v()) return false;
+    bool const hasSize = std::isfinite(span.u_range().length()) && std::isfinite(span.v_range().length());
+    QEBpar_box const wanted = span, present = spline->param_range();
+    if (!hasSize || present >> wanted) return false;
+
+    span |= present;
+    std::unique_ptr<surface> larger(spline->copy_surf());
+    QEBpar_box range = present;
+    api_block([&] {
+        extension_info inU, inV;
+        range = extend_surface(*larger, span, 1, inU, inV);
+    });
+    if (!(range >> wanted)) return false;
+    spline = larger.release();
+    return true;
+}
+
+bool Ko_FaceTag::attachSurface(VORNIdentifier const& source, VORNBRepExporter* exporter, VORNMorph3D const& morph) {
+    Gk_SurfApproxInfoHandle approximation;
+    Gk_BiLinMap map;
+    if (!addSurface(source, exporter, morph, &approximation, &map) || !getSurface()) return false;
+    if (getSurface()->isAnalytic() && !optionValue(Ko_OptionDoc::AcceptPCurvesForAnalytics)) return true;
+
+    VORNGeometryExporter* const geometry = geometryOf(exporter);
+    auto const own = getCoedges();
+    auto const coedges = coedgesOf(source, *exporter, own.count());
+    for (int k = 0; k < coedges.count(); ++k) {
+        VORNIdentifier pcurveId;
+        if (coedges[k].IsValid()) exporter->GetCoedgePCurve(coedges[k], pcurveId);
+        if (!pcurveId.IsValid()) continue;
+        double ends[2] = {};
+        exporter->GetCoedgeDomain(coedges[k], ends);
+        bool sameSense = true;
+        exporter->GetCoedgePCurveOrientation(coedges[k], sameSense);
+        VORNTolmPCurveImporter(geometry, pcurveId, own[k]->getDef(), map, Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot),
+                               sameSense, approximation)
+            .CreatePCurve();
+    }
+    return true;
+}
