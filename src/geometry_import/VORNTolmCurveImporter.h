@@ -12,6 +12,7 @@
 
 class COEDGE;
 class FACE;
+class Ko_EdgeFit;
 class Ko_EdgeTag;
 class VORNBRepExporter;
 class VORNBSplineDef3D;
@@ -43,7 +44,7 @@ public:
 
     QEBIResult CreateCurve();                                  // once; always 0: look at GetCurve()
     curve*     GetCurve() const;                               // the importer's, deleted with it; null: none was made
-    Gk_Domain  getDomain() const;
+    Gk_Domain  getDomain() const;                              // once created: in the kernel curve's parameters
     Gk_LinMap  getMap() const;                                 // the source's; the identity after a B-spline
     bool       isReversed() const;                             // the edge's sense was turned round
 
@@ -86,7 +87,7 @@ public:
     QEBIResult GetIntersectionDataFromEdge(surface const* surface1, surface const* surface2,
                                            double* startPoint, double* midPoint, double* endPoint,
                                            double* midTangent, double* startTangent, double* endTangent) const;
-    // The same over a range (start, end). True: the surfaces touch along the curve, so don't intersect them.
+    // The same over a range (start, end). True: don't intersect the surfaces, they may touch along the curve.
     bool CheckNearTangency(surface const* surface1, surface const* surface2, double const* range,
                            double* startPoint, double* midPoint, double* endPoint,
                            double* midTangent, double* startTangent, double* endTangent) const;
@@ -97,6 +98,25 @@ public:
     bool IsCoedgeRangeContainedInPCurveRange(COEDGE const* coedge) const;
 
 private:
+    Ko_EdgeFit  edgeFit();                                     // the work on the edge, once it has its final sense
+    void        createByType(int type);
+    bool        createSpline(VORNBSplineDef3D& def);           // with its control points apart; false: there is no curve
+    bool        rebuildFrom(VORNBSplineDef3D& def);            // false: nothing came of it, and the old curve stays
+
+    // Steps between the surfaces of the edge's two faces.
+    struct CurveSearch;
+    template <class Work> QEBIResult intersectFaces(Work const& work);         // work(surface1, surface2), or a failure
+    bool        readSourceEdge();                              // where it lies and ends; false: there is nobody to ask
+    CurveSearch searchFor(surface const* surface1, surface const* surface2,
+                          double const* startPoint, double const* midPoint, double const* endPoint,
+                          double const* midTangent, double const* startTangent, double const* endTangent) const;
+    QEBIResult  layByPoints(CurveSearch const& search);        // always says how it went
+    void        layOnEdge(std::unique_ptr<curve> made);
+    void        fitToFaces();                                  // range and parameter curves
+    QEBIResult  keepIf(bool fits);                             // a curve that proves unfit leaves nothing on the edge
+    bool        staysOnFaces() const;
+    bool        staysOnParameterCurves() const;
+
     VORNGeometryExporter*  m_exporter;
     VORNIdentifier         m_curveId;
     std::unique_ptr<curve> m_curve;
@@ -107,7 +127,7 @@ private:
     double                 m_tolerance;
     VORNMorph3D            m_morph;
     Gk_LinMap              m_map;
-    bool                   m_forward = true;
+    bool                   m_forward = true;                   // false: the edge's sense was turned round
     bool                   m_skipG1Check;
     bool                   m_subset;                           // cut a free curve to m_domain
     double                 m_edgeBox[6] = {};                  // low corner, high corner

@@ -4,6 +4,7 @@
 #include "platform/framework/documents/identifier.h"
 
 #include "foundation/export.h"
+#include "foundation/hash_list.h"
 #include "foundation/hash_map.h"
 
 class APOINT;
@@ -18,6 +19,7 @@ class plane;
 class sphere;
 class spline;
 class straight;
+class surface;
 class torus;
 
 // Translates framework geometry to the letter: each type into the kernel's own, without transform, parameter map
@@ -30,7 +32,8 @@ public:
     VORNTolmGeometryImporter(VORNGeometryExporter* exporter, double scale);   // null exporter: every conversion fails
     virtual ~VORNTolmGeometryImporter();
 
-    // The result is written on success only.
+    // The result is written on success only. A parameter curve fails on a surface that was made here but doesn't run
+    // through the source's parameters: none is better than one that misses its edge, and the kernel can make its own.
     QEBIResult ConvertCurve(VORNIdentifier const& id, CURVE*& result);
     QEBIResult ConvertSurface(VORNIdentifier const& id, SURFACE*& result);
     QEBIResult ConvertPCurve(VORNIdentifier const& id, SURFACE& on, PCURVE*& result);
@@ -55,29 +58,28 @@ public:
     static QEBIResult ComputeKnotTolerance(int count, double const* knots, double& tolerance);
 
 private:
-    // Each kind as a kernel value, and as the entity made of it.
-    QEBIResult ConvertLine(VORNIdentifier const& id, straight& value);
-    QEBIResult ConvertLine(VORNIdentifier const& id, CURVE*& result);
-    QEBIResult ConvertCircle(VORNIdentifier const& id, ellipse& value);
-    QEBIResult ConvertCircle(VORNIdentifier const& id, CURVE*& result);
-    QEBIResult ConvertEllipse(VORNIdentifier const& id, ellipse& value);
-    QEBIResult ConvertEllipse(VORNIdentifier const& id, CURVE*& result);
-    QEBIResult ConvertNurbsCurve(VORNIdentifier const& id, intcurve& value);
-    QEBIResult ConvertNurbsCurve(VORNIdentifier const& id, CURVE*& result);
-    QEBIResult ConvertPlane(VORNIdentifier const& id, plane& value);
-    QEBIResult ConvertPlane(VORNIdentifier const& id, SURFACE*& result);
-    QEBIResult ConvertCylinder(VORNIdentifier const& id, cone& value);
-    QEBIResult ConvertCylinder(VORNIdentifier const& id, SURFACE*& result);
-    QEBIResult ConvertCone(VORNIdentifier const& id, cone& value);
-    QEBIResult ConvertCone(VORNIdentifier const& id, SURFACE*& result);
-    QEBIResult ConvertSphere(VORNIdentifier const& id, sphere& value);
-    QEBIResult ConvertSphere(VORNIdentifier const& id, SURFACE*& result);
-    QEBIResult ConvertTorus(VORNIdentifier const& id, torus& value);
-    QEBIResult ConvertTorus(VORNIdentifier const& id, SURFACE*& result);
-    QEBIResult ConvertNurbsSurface(VORNIdentifier const& id, spline& value);
-    QEBIResult ConvertNurbsSurface(VORNIdentifier const& id, SURFACE*& result);
+    // Each kind as a kernel value.
+    QEBIResult ConvertLine(VORNIdentifier const& id, straight& value) const;
+    QEBIResult ConvertCircle(VORNIdentifier const& id, ellipse& value) const;
+    QEBIResult ConvertEllipse(VORNIdentifier const& id, ellipse& value) const;
+    QEBIResult ConvertNurbsCurve(VORNIdentifier const& id, intcurve& value) const;
+    QEBIResult ConvertPlane(VORNIdentifier const& id, plane& value) const;
+    QEBIResult ConvertCylinder(VORNIdentifier const& id, cone& value) const;
+    QEBIResult ConvertCone(VORNIdentifier const& id, cone& value) const;
+    QEBIResult ConvertSphere(VORNIdentifier const& id, sphere& value) const;
+    QEBIResult ConvertTorus(VORNIdentifier const& id, torus& value) const;
+    QEBIResult ConvertNurbsSurface(VORNIdentifier const& id, spline& value) const;
+
+    // The value of one of them, scaled, as an entity.
+    template <class Value, class Entity>
+    QEBIResult Convert(QEBIResult (VORNTolmGeometryImporter::*convert)(VORNIdentifier const&, Value&) const,
+                       VORNIdentifier const& id, Entity*& result) const;
+
+    QEBIResult convertNewSurface(int type, VORNIdentifier const& id, SURFACE*& result);    // the exporter's type
+    bool runsLikeSource(surface const& made, VORNIdentifier const& id) const;  // equal parameters, equal places
 
     VORNGeometryExporter*                 m_exporter;
     VORNHashMap<VORNIdentifier, SURFACE*> m_surfaceCache;
+    VORNHashList<SURFACE const*>          m_ownParameters;     // those that don't run like their source
     double                                m_scale;
 };

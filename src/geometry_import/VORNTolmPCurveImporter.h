@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/result.h"
 #include "platform/framework/documents/identifier.h"
@@ -24,7 +26,7 @@ public:
                            Gk_BiLinMap const& surfaceMap, Gk_Domain const& domain, bool sense, Gk_SurfApproxInfoHandle);
     VORNTolmPCurveImporter(VORNGeometryExporter* exporter, VORNIdentifier const& pcurveId,
                            Gk_BiLinMap const& surfaceMap, Gk_Domain const& domain, Gk_SurfApproxInfoHandle);
-    ~VORNTolmPCurveImporter();                                 // drops a B-spline that the coedge did not get
+    ~VORNTolmPCurveImporter();                                 // drops a B-spline that nobody got
     VORNTolmPCurveImporter(VORNTolmPCurveImporter const&) = delete;
     VORNTolmPCurveImporter& operator=(VORNTolmPCurveImporter const&) = delete;
 
@@ -39,13 +41,15 @@ public:
     void       FixControlPointCoincidence(VORNBSCurveDef2D const& def);
 
 private:
+    void keep(std::unique_ptr<bs2_curve_def> made);            // in place of the one before
+
     VORNGeometryExporter* m_exporter;
     VORNIdentifier        m_pcurveId;
     COEDGE*               m_coedge;
     Gk_BiLinMap           m_surfaceMap;
     bool                  m_sense;
     bs2_curve_def*        m_bs2Curve = nullptr;
-    bool                  m_attached = false;                  // m_bs2Curve belongs to the coedge's PCURVE
-    Gk_LinMap             m_map;                               // still to be applied to the knots
+    mutable bool          m_taken = false;                     // m_bs2Curve is the coedge's or the caller's
+    Gk_LinMap             m_map;                               // the source's, until it has gone into the knots
     Gk_Domain             m_domain;
 };

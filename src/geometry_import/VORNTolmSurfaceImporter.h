@@ -13,7 +13,6 @@
 class VORNBSplineNetDef3D;
 class VORNGeometryExporter;
 class surface;
-struct bs3_surf_def;
 
 // Turns one framework surface of any kind into one kernel surface.
 //
@@ -64,17 +63,33 @@ public:
     static int isSurfIrregularOrNonG0(surface const* shape);   // 0 sound, 1 faulty, 2 the check failed
 
 private:
+    // What a mirroring transform turns round on the new surface. The angle round an axis, and the v of a plane, run the
+    // other way: then the map follows. Any other surface has its normal from its derivatives, so that turns.
+    enum class Mirrored { Normal, U, V, Nothing };
+
+    VORNPoint3D movedPoint(double const* xyz) const;
+    VORNPoint3D movedVector(double const* xyz) const;
+    double      movedLength(double length) const;
+    void        followMirror();                                // the last step of CreateSurface
+    Gk_Domain   spunRange(VORNIdentifier const& profileId) const;        // what a spun surface needs of its profile
+    // Of an offset.
+    bool        canStandOn(VORNIdentifier const& baseId) const;
+    Gk_Span     spanOnBase(VORNIdentifier const& baseId) const;          // the face's
+    void        followBase(VORNTolmSurfaceImporter const& base);         // it runs as its base came out
+
     VORNGeometryExporter*    m_exporter;
     VORNIdentifier           m_surfaceId;
     surface*                 m_surface = nullptr;              // deleted here only while nobody has asked for it
     mutable bool             m_taken = false;                  // GetSurface() has handed it out
-    bs3_surf_def*            m_bs3Surface = nullptr;           // under m_surface, which owns it
     int                      m_surfaceType = 0;
     bool                     m_faceSense;
     bool                     m_sourceSense = true;             // what the exporter reports with the parameterisation
     bool                     m_forward = true;
+    Mirrored                 m_mirrored = Mirrored::Normal;
+    VORNTolmSurfaceImporter const* m_above = nullptr;          // makes the offset that stands on this surface
     std::unique_ptr<Gk_Span> m_faceSpan;
-    Gk_BiLinMap              m_map;
+    Gk_BiLinMap              m_sourceMap;                      // the exporter's: to the standard parameters of the kind
+    Gk_BiLinMap              m_map;                            // the whole way, to the kernel surface's
     VORNMorph3D              m_morph;
     SurfaceRepairOpt         m_repairOpt;
     bool                     m_splToAnalytic = false;

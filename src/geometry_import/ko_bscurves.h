@@ -47,6 +47,8 @@ struct VORN_TOLM_EXPORT Bs3CrvDeleteMgr {
 };
 using VORNBs3CrvDeleteMgr = Bs3CrvDeleteMgr;
 
+double knotTolerance();                                        // of new B-splines: the options' own, else the kernel's
+
 // A periodic copy of a closed, clamped curve: smooth at the seam, with equal spans beside it. The caller's.
 // Null when the ends don't meet, or meet at too different speeds.
 bs3_curve_def* MakeBs3CurvePeriodic(bs3_curve_def const* closed);

@@ -10,6 +10,7 @@
 
 class COEDGE;
 class FACE;
+class Ko_EdgeFit;
 class Ko_EdgeTag;
 class intcurve;
 
@@ -54,10 +55,12 @@ public:
     void fixCurve();                                           // gives the edge a copy of the curve
     bool fixPCurve(COEDGE* coedge, FACE* face);                // gives the coedge its side of the edge's curve
     void FixBigEllipses();                                     // one far from the origin becomes a B-spline
-    bool NeedToCloseBSCurve(VORNBSCurveDef3D const& definition) const;
+    bool NeedToCloseBSCurve(VORNBSCurveDef3D const& definition) const; // in the parameters of the edge's curve
     bool FixIntcurvePeriodicity(bool& made);                   // true: the edge runs across the seam, so it was tried
 
 private:
+    Ko_EdgeFit edgeFit();
+
     Ko_EdgeTag* m_edge;                                        // may be null
 };
 

@@ -20,7 +20,7 @@ enum check_status : int;
 // Gives coedges on parametric surfaces sound parameter curves. What can't be mended stays as it is, silently.
 class VORN_TOLM_EXPORT Ko_FixPCurve {
 public:
-    static void addPCurve(COEDGE* coedge);
+    static void addPCurve(COEDGE* coedge);                     // along its edge; a plane and its kin need none
     static void FixPCurveOnParametricSurface(COEDGE* coedge);  // adds a missing one; brings it onto the coedge's range
     static void FixPCurveOnParametricSurface(EDGE* edge);      // the same for all its coedges
     static bs2_curve_def* createBs2Curve(VORNBSplineDef2D const& definition);  // always rational; the caller's
@@ -31,8 +31,9 @@ class VORN_TOLM_EXPORT Ko_CrvApproxUtil {
 public:
     // This is the first fault that the kernel finds. An irregular curve also counts as self-intersecting.
     static bool CheckCurve(curve const* crv, check_status status);
-    // Interpolates bs3 at equal steps of its range. True: bs3 is new, and crv is a new curve over it; the old curve
-    // is deleted with its B-spline. Without a curve the new B-spline is the caller's. False: nothing changed.
+    // Interpolates bs3, in so many or more equal steps between two loops. True: bs3 is new, over the old range, and crv
+    // is a new curve over it; the old curve is deleted with its B-spline. Without a curve the new B-spline is the
+    // caller's. False: nothing changed.
     static bool replaceCurve(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps);
     static bool makeUsingGrid(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps);    // the same
 };

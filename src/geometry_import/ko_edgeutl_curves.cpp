@@ -1,9 +1,17 @@
 #include "geometry_import/ko_edgeutl.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
+#include <utility>
+#include <vector>
 
+#include "geometry_import/curve_making.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
@@ -65,7 +73,75 @@ bool keepsItsSpline(intcurve const& shape, double tol) {
     return (exact || !close) && shape.cur() && !isRational(*shape.cur());
 }
 
+// The range without the loops in which the curve runs back through itself. Each stretch ends in the point where the
+// next begins.
+std::vector<QEBinterval> stretchesWithoutLoops(bs3_curve_def* bs3) {
+    curve_curve_int* meeting = nullptr;
+    error_trap([&] { absorb_others<VORNStopException>([&] { meeting = bs3_curve_self_int(bs3); }); });
+
+    std::vector<QEBinterval> kept;
+    QEBinterval const range = bs3_curve_range(bs3);
+    double from = range.low();
+    while (meeting) {
+        std::unique_ptr<curve_curve_int> const read(meeting);
+        meeting = read->next;
+        if (read->param1 < from) continue; // begins in a loop that is already cut out, and so goes with it
+        kept.emplace_back(from, read->param1);
+        from = read->param2;
+    }
+    kept.emplace_back(from, range.high());
+    return kept;
+}
+
+// Never coarser than the curve's own spans: it would lose its bends.
+std::vector<QEBposition> sampled(bs3_curve_def const* bs3, std::vector<QEBinterval> const& stretches, int steps) {
+    double const spans = bs3->get_cur()->runs.size() - 1.0, length = bs3_curve_range(bs3).length();
+    std::vector<QEBposition> points;
+    for (QEBinterval const& stretch : stretches) {
+        int const count = std::max(steps, static_cast<int>(std::ceil(spans * stretch.length() / length)));
+        for (int i = 0; i <= count; ++i)
+            points.push_back(bs3_curve_position(stretch.interpolate(i / double(count)), bs3));
+    }
+    return points;
+}
+
 } // namespace
+
+bool Ko_CrvApproxUtil::CheckCurve(curve const* crv, check_status status) {
+    if (!crv) return false;
+    std::unique_ptr<check_status_list> const asked(check_status_list::add_error(status));
+    std::unique_ptr<check_status_list> found;
+    check_fix wanted, applied;
+    wanted.point_tol = wanted.curve_tol = QEBresfit;
+    api_block([&] { found.reset(d3_cu_check(*crv, wanted, applied, asked.get(), QEBresabs)); });
+    if (!found) return false;
+    // Where a curve comes to a halt, a search for crossings can't be trusted.
+    return found->status() == status || (status == check_self_intersecting && found->status() == check_irregular);
+}
+
+bool Ko_CrvApproxUtil::replaceCurve(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps) {
+    return makeUsingGrid(bs3, crv, steps);
+}
+
+bool Ko_CrvApproxUtil::makeUsingGrid(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps) {
+    std::vector<QEBposition> const points = sampled(bs3, stretchesWithoutLoops(bs3), steps);
+    std::unique_ptr<bs3_curve_def> rebuilt;
+    outcome const result = api_block([&] {
+        rebuilt.reset(bs3_curve_interp(static_cast<int>(points.size()), points.data(), bs3_curve_start_tangent(bs3),
+                                       bs3_curve_end_tangent(bs3), 0.0001));
+    });
+    if (!result.ok() || !rebuilt) return false;
+    QEBinterval const range = bs3_curve_range(bs3);
+    bs3_curve_reparam(range.low(), range.high(), rebuilt.get());
+
+    std::unique_ptr<intcurve> made = curveOver(std::move(rebuilt));
+    if (CheckCurve(made.get(), check_irregular) || CheckCurve(made.get(), check_self_intersecting)) return false;
+
+    // A caller without a curve gets a B-spline that no curve owns.
+    bs3 = crv ? made->cur() : bs3_curve_copy(made->cur());
+    if (crv) crv = std::move(made);
+    return true;
+}
 
 bs3_curve_def* ko_make_curve_nonrational(curve const& crv, QEBinterval const& range, double tol) {
     double const low = range.low(), high = range.high();

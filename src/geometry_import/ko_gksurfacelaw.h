@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "platform/kernel/geometry/law.h"
 #include "platform/framework/base/points.h"
 #include "platform/framework/base/reference.h"
@@ -16,7 +18,8 @@ class VORN_TOLM_EXPORT Ko_GkSurfaceLaw : public unary_data_law {
 public:
     class CacheData : public VORNReferenceCount {              // the last evaluation
     public:
-        VORNPoint2D m_param;
+        static inline VORNPoint2D const nowhere{std::numeric_limits<double>::quiet_NaN(), 0.0};    // near no point
+        VORNPoint2D m_param = nowhere;                         // until m_flat is filled
         Gk_Flat3    m_flat;
     };
     using CacheDataHandle = VORNHandleOf<CacheData>;
@@ -37,9 +40,10 @@ public:
     int         date() const override;
 
 private:
+    Ko_GkSurfaceLaw(Gk_Surface3Handle const& source, CacheDataHandle const& cache, int uOrder, int vOrder);
+
     CacheDataHandle   m_cache;
     Gk_Surface3Handle m_surface;
-    int               m_uOrder = 0;                            // of the derivative that this law gives
-    int               m_vOrder = 0;
-    mutable bool      m_cacheValid = false;                    // m_cache holds an evaluation
+    int               m_uOrder;                                // of the derivative that this law gives
+    int               m_vOrder;
 };

@@ -11,7 +11,7 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
-#include "platform/kernel/runtime/numbers.h"
+#include "tests/geometry_import/kernel_splines.h"
 
 namespace {
 
@@ -19,14 +19,8 @@ constexpr double pi = std::numbers::pi;
 using Spline = std::unique_ptr<bs3_curve_def>;
 
 std::unique_ptr<intcurve> splineCurve(int degree, int form, std::vector<QEBposition> const& points,
-                                      std::vector<double> const& knots, std::vector<double> const& weights,
-                                      double fitol = 0.0) {
-    return std::make_unique<intcurve>(bs3_curve_from_ctrlpts(degree, !weights.empty(), form != bs_open,
-                                                             form == bs_periodic, static_cast<int>(points.size()),
-                                                             points.data(), weights.empty() ? nullptr : weights.data(),
-                                                             QEBresabs, static_cast<int>(knots.size()), knots.data(),
-                                                             QEBresnor),
-                                      fitol);
+                                      std::vector<double> const& knots, std::vector<double> const& weights = {}) {
+    return std::make_unique<intcurve>(kernelSpline(degree, form, points, knots, weights).release(), 0.0);
 }
 
 // A long spring, as intersection curves are: many knots, and a fit tolerance of its own.
@@ -63,10 +57,10 @@ TEST(NonrationalCurvesTest, TheSplineFollowsTheCurveAtEqualParameters) {
         {"arc across the seam",
          std::make_unique<ellipse>(QEBposition(), QEBunit_vector(0, 0, 1), QEBvector(5, 0, 0), 0.3),
          {5, 8}},
-        {"exact spline", splineCurve(3, bs_open, square, cubic, {}), {0.5, 1.5}},
-        {"closed spline, whole", splineCurve(3, bs_closed, loop, cubic, {}), {0, 2}},
-        {"closed spline, last part", splineCurve(3, bs_closed, loop, cubic, {}), {1, 2}},
-        {"closed polyline, whole", splineCurve(1, bs_closed, square, lines, {}), {0, 4}},
+        {"exact spline", splineCurve(3, bs_open, square, cubic), {0.5, 1.5}},
+        {"closed spline, whole", splineCurve(3, bs_closed, loop, cubic), {0, 2}},
+        {"closed spline, last part", splineCurve(3, bs_closed, loop, cubic), {1, 2}},
+        {"closed polyline, whole", splineCurve(1, bs_closed, square, lines), {0, 4}},
         {"rational in name only", splineCurve(3, bs_open, square, cubic, {1, 1, 1, 1, 1}), {0, 2}},
         {"weighted spline", splineCurve(3, bs_open, square, cubic, {1, 1.5, 1, 3, 1}), {0, 2}},
         {"weighted arcs with a corner", splineCurve(2, bs_open, arcs, arcKnots, arcWeights), {0, 2}},

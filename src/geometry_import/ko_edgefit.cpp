@@ -1,0 +1,271 @@
+#include "geometry_import/ko_edgefit.h"
+
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "foundation/options.h"
+#include "geometry_import/curve_making.h"
+#include "geometry_import/ko_bscurves.h"
+#include "geometry_import/ko_curvexltr.h"
+#include "geometry_import/ko_edgeutl.h"
+#include "geometry_import/ko_surfutl.h"
+#include "model/ko_edgetag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+// A seam has the same surface on both sides. Only the parameter curve that the coedge already has tells which is its
+// own.
+double distanceFromPresent(pcurve const& trace, COEDGE const* coedge) {
+    pcurve const own = coedge->geometry()->equation();
+    if (!trace.cur() || !own.cur()) return std::numeric_limits<double>::infinity();
+    double const middle = coedge->param_range().mid_pt();
+    return (trace.eval_position(middle) - own.eval_position(middle)).len();
+}
+
+} // namespace
+
+Ko_EdgeFit::Ko_EdgeFit(Door const& door, EDGE* edge, Gk_Domain const& domain, std::unique_ptr<curve>& made,
+                       bs3_curve_def*& spline)
+    : m_door(door), m_edge(edge), m_domain(edge && edge->sense() ? -domain : domain), m_made(made), m_spline(spline) {}
+
+void Ko_EdgeFit::putOnEdge() const {
+    Gk_ErrMgr::checkAbort();
+    if (!m_made) {
+        Gk_ErrMgr::doAssert(m_door.source, m_door.noCurve);
+        return;
+    }
+    if (m_edge) m_edge->set_geometry(make_curve(*m_made));
+}
+
+void Ko_EdgeFit::fitToEdge() {
+    if (!m_edge) return;
+    if (bool changed = false; optionValue(Ko_OptionDoc::MakeBs3CrvPeriodic)) makePeriodic(changed);
+    openAtEdge();
+    putOnEdge();
+    if (!m_made) return;
+    snapClosedEdge(m_edge, m_domain.low());
+
+    COEDGE* const first = m_edge->coedge();
+    if (!first || !first->loop() || !first->loop()->face()) return;
+    addPCurves(m_edge);
+    QEBinterval range = rangeOnCurve(m_edge);
+    resetOtherArc(m_edge, m_domain, range);
+    COEDGE* const second = otherSide(first);
+    // A source's parameter curve may go on beyond the edge: it is cut then, not squeezed.
+    for (COEDGE* const coedge : {first, second}) Ko_FixPCurve::FixPCurveOnParametricSurface(coedge);
+    if (!layOnFaces(first, second, range)) return;
+
+    putOnEdge();
+    givePCurve(first, nullptr);
+    givePCurve(second, nullptr);
+    Ko_FixPCurve::FixPCurveOnParametricSurface(m_edge);
+}
+
+// An edge may run across a corner where its closed curve meets itself. The kernel can't say so of a curve that isn't
+// periodic: the vertices would name the other arc. So the curve is opened where the edge begins instead.
+void Ko_EdgeFit::openAtEdge() {
+    bs3_curve_def* const whole = splineOf(m_made.get());
+    if (!bs3_curve_closed(whole) || bs3_curve_periodic(whole) || !m_domain.isFinite()) return;
+    QEBinterval const range = bs3_curve_range(whole);
+    double const turns = std::floor((m_domain.low() - range.low()) / range.length());
+    double const start = m_domain.low() - turns * range.length(), end = start + m_domain.length() - range.length();
+    bool const acrossSeam =
+        start < range.high() - QEBresabs && end > range.low() + QEBresabs && end <= start + QEBresabs;
+    if (!acrossSeam) return;
+
+    std::unique_ptr<bs3_curve_def> head(bs3_curve_subset(whole, QEBinterval(start, range.high()), QEBresabs));
+    std::unique_ptr<bs3_curve_def> tail(bs3_curve_subset(whole, QEBinterval(range.low(), end), QEBresabs));
+    if (!head || !tail) return;
+    std::unique_ptr<bs3_curve_def> joined(bs3_curve_join(head.get(), tail.get()));
+    if (!joined) return;
+    head.release(); // the joined curve is the head, and has used up the tail
+    tail.release();
+    bs3_curve_reparam(m_domain.low(), m_domain.high(), joined.get());
+    replaceBy(std::move(joined));
+}
+
+void Ko_EdgeFit::replaceBy(std::unique_ptr<bs3_curve_def> shape) {
+    bs3_curve_def* const under = shape.get();
+    m_made = curveOver(std::move(shape));
+    m_spline = under;
+}
+
+// Cuts the curve to the edge, and ties it to the surfaces of both faces. False: there is nothing to cut.
+bool Ko_EdgeFit::layOnFaces(COEDGE const* first, COEDGE const* second, QEBinterval const& range) {
+    // Whatever create_intcurve leaves here goes with them.
+    Ko_Bs3Curve shape(bs3_curve_copy(splineOf(m_made.get())));
+    Ko_Bs2Curve onFirst(pcurveAlongCurve(first).release());
+    Ko_Bs2Curve onSecond(second ? pcurveAlongCurve(second).release() : nullptr);
+
+    QEBinterval const whole = bs3_curve_range(shape.m_bsCurve);
+    if (!(whole.length() > QEBresabs && range.length() > QEBresabs)) return false;
+    if (!(range == whole))
+        if (bs3_curve_def* const piece = bs3_curve_subset(shape.m_bsCurve, range, QEBresabs)) {
+            bs3_curve_delete(shape.m_bsCurve);
+            shape.m_bsCurve = piece;
+        }
+
+    intcurve laid;
+    int answer = 0;
+    outcome const result = api_block([&] {
+        answer = create_intcurve(shape.m_bsCurve, QEBresfit, detail::surface_of(first), detail::surface_of(second),
+                                 onFirst.m_bsCurve, onSecond.m_bsCurve, laid);
+    });
+    if (result.ok() && answer == 0) {
+        m_made = std::make_unique<intcurve>(laid);
+        m_spline = splineOf(m_made.get());
+    }
+    return true;
+}
+
+void Ko_EdgeFit::stripEdge() const {
+    if (!m_edge) return;
+    m_edge->set_geometry(nullptr);
+    for (COEDGE* const coedge : linked(m_edge->coedge(), &COEDGE::partner)) coedge->set_geometry(nullptr);
+}
+
+void Ko_EdgeFit::replaceFarEllipse() {
+    if (!is_ellipse(m_made.get())) return;
+    QEBposition const& centre = static_cast<ellipse const&>(*m_made).centre;
+    if ((centre - QEBposition()).len() > QEBresabs / QEBresmch) replaceEllipse();
+}
+
+void Ko_EdgeFit::replaceEllipse() {
+    if (!m_edge || !is_ellipse(m_made.get())) return;
+    std::unique_ptr<bs3_curve_def> arc(
+        bs3_curve_make_ell(static_cast<ellipse const&>(*m_made), m_domain.low(), m_domain.high(), QEBresabs));
+    if (arc) m_made = curveOver(std::move(arc));
+}
+
+bool Ko_EdgeFit::makePeriodic(bool& changed) {
+    changed = false;
+    bs3_curve_def* const shape = splineOf(m_made.get());
+    if (!m_edge || !bs3_curve_closed(shape) || bs3_curve_periodic(shape)) return false;
+    QEBinterval const range = m_made->param_range();
+    if (!range.is_finite() || !m_domain.isFinite() || !(m_domain.length() > 0.0)) return false;
+    if (!(m_domain.low() - range.low() < -0.01 || m_domain.high() - range.high() > 0.01)) return false;
+
+    if (std::unique_ptr<bs3_curve_def> periodic(MakeBs3CurvePeriodic(shape)); periodic) {
+        replaceBy(std::move(periodic));
+        changed = true;
+    }
+    return true;
+}
+
+bool Ko_EdgeFit::givePCurve(COEDGE* coedge, FACE* face) const {
+    return m_edge && pcurveFromEdgeCurve(coedge, face, m_door.source, m_door.noIntcurve);
+}
+
+bool needsClosing(EDGE const* edge, Gk_Domain const& domain, VORNBSplineDef3D const& definition) {
+    double const asked = std::abs(domain.length());
+    if (!edge || !(asked >= 1e-5) || !definition.isDefined() || !definition.isPeriodic()) return false;
+    bs3_curve_def* const shape = splineOf(detail::curve_of(edge));
+    if (!bs3_curve_open(shape)) return false;
+
+    // The edge holds one part of a closed curve, and its domain names the other.
+    double const held = edge->param_range().length();
+    if (!(std::abs(held - asked) > 1e-4 && std::abs(definition.domain().length() - (asked + held)) < 1e-5))
+        return false;
+    return (definition.controlPoints().front() - definition.controlPoints().back()).Length() <= 1e-4 &&
+           bs3_curve_length(shape) >= 10.0;
+}
+
+EDGE* kernelEdge(Ko_EdgeTag* edge) { return edge ? edge->getDef() : nullptr; }
+
+COEDGE* otherSide(COEDGE const* coedge) { return coedge->partner() != coedge ? coedge->partner() : nullptr; }
+
+bool isAgainstCurve(COEDGE const* coedge) { return coedge->sense() != coedge->edge()->sense(); }
+
+void snapClosedEdge(EDGE* edge, double t) {
+    if (!edge->closed() || !detail::curve_of(edge)) return;
+    APOINT* const ends[] = {edge->start() ? edge->start()->geometry() : nullptr,
+                            edge->end() ? edge->end()->geometry() : nullptr};
+    if (!ends[0] || !ends[1]) return;
+    QEBposition const onCurve = detail::curve_of(edge)->eval_position(t);
+    for (APOINT* const end : ends) {
+        double const off = (onCurve - end->coords()).len();
+        if (QEBresabs < off && off < Gk_Def::FuzzSnap) end->set_coords(onCurve);
+    }
+}
+
+void giveNewCurve(EDGE* edge, std::function<void()> const& work) {
+    CURVE const* const ownCurve = edge ? edge->geometry() : nullptr;
+    int const ownSense = edge ? edge->sense() : 0;
+    error_trap(work, trap_end::raise_again, [&] {
+        if (edge && edge->geometry() == ownCurve && edge->sense() != ownSense) edge->set_sense(ownSense);
+    });
+}
+
+QEBinterval rangeOnCurve(EDGE const* edge) {
+    QEBinterval range;
+    api_block([&] { range = detail::curve_range(edge); });
+    return range;
+}
+
+void resetOtherArc(EDGE* edge, Gk_Domain const& domain, QEBinterval& range) {
+    if (range.is_empty() || !(std::abs(range.high() - domain.low()) < QEBresabs) || !detail::curve_of(edge)) return;
+    std::unique_ptr<curve> const whole(detail::curve_of(edge)->copy_curve());
+    whole->unlimit();
+    double const both = std::abs(domain.high() - range.low());
+    if (!(std::abs(both - whole->param_range().length()) < QEBresabs)) return;
+    edge->geometry()->change_equation()->unlimit();
+    edge->set_param_range(NULL_REF);
+    range = detail::curve_range(edge);
+}
+
+void addPCurves(EDGE* edge) {
+    for (COEDGE* const coedge : linked(edge->coedge(), &COEDGE::partner)) {
+        COEDGE const* const other = otherSide(coedge);
+        bool const isScar = other && other->owner() == coedge->owner();
+        if (coedge->geometry() && !(isScar && optionValue(Ko_OptionDoc::OverridePCurvesOnScarEdges))) continue;
+        coedge->set_geometry(nullptr);
+        Ko_FixPCurve::addPCurve(coedge);
+    }
+}
+
+std::unique_ptr<bs2_curve_def> pcurveAlongCurve(COEDGE const* coedge) {
+    if (!coedge->geometry()) return nullptr;
+    pcurve trace = coedge->geometry()->equation();
+    if (isAgainstCurve(coedge)) trace.negate();
+    return planeSplineOf(trace);
+}
+
+bool pcurveFromEdgeCurve(COEDGE* coedge, FACE* face, char const* source, int line) {
+    if (!coedge) return false;
+    surface const* const shape = face ? detail::surface_of(face) : detail::surface_of(coedge);
+    if (!shape || !shape->parametric()) return false;
+
+    Gk_ErrMgr::checkAbort();
+    curve const* const along = detail::curve_of(coedge->edge());
+    if (!along) return false;
+    if (!is_intcurve(along)) {
+        Gk_ErrMgr::doAssert(source, line);
+        return false;
+    }
+    auto const& laid = static_cast<intcurve const&>(*along);
+    auto const isOn = [&](surface const* own) { return own && ko_same_surfaces(*own, *shape); };
+    auto const traceOn = [&](int side) { return pcurve(laid, isAgainstCurve(coedge) ? -side : side); };
+    bool const onFirst = isOn(laid.surf1()), onSecond = isOn(laid.surf2());
+    if (!onFirst && !onSecond) return false;
+    pcurve trace = traceOn(onFirst ? 1 : 2);
+    if (onFirst && onSecond && coedge->geometry())
+        if (pcurve const other = traceOn(2); distanceFromPresent(other, coedge) < distanceFromPresent(trace, coedge))
+            trace = other;
+    if (!trace.cur()) return false;
+    coedge->set_geometry(new PCURVE(std::move(trace))); // the coedge's
+    return true;
+}

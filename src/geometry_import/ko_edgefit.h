@@ -1,0 +1,72 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "platform/kernel/bspline/definitions.h"
+#include "platform/kernel/geometry/curve.h"
+#include "platform/kernel/geometry/interval.h"
+#include "platform/framework/base/parameters.h"
+#include "platform/framework/geometry/bspline_curves.h"
+
+class COEDGE;
+class EDGE;
+class FACE;
+class Ko_EdgeTag;
+
+// How a kernel curve, made from a source's (see curve_making.h), becomes the curve of an edge: the steps that the curve
+// importer and the curve creator take alike, and that body import takes one by one.
+
+// A curve in the making, on its edge. The door that makes it keeps the curve; this only works on what is there.
+class Ko_EdgeFit {
+public:
+    struct Door { char const* source; int noCurve, noIntcurve; };        // how it signs its assertions
+
+    // The domain is the edge's, in the edge's direction; the edge has its final sense. It may be null: then there is nothing
+    // to fit.
+    Ko_EdgeFit(Door const& door, EDGE* edge, Gk_Domain const& domain, std::unique_ptr<curve>& made, bs3_curve_def*& spline);
+
+    void putOnEdge() const;                                    // gives the edge a copy of the curve
+    void fitToEdge();                                          // a B-spline: cut to the edge, laid on both faces, given to all
+    void openAtEdge();                                         // a closed curve with a corner, when the edge runs across that
+    void stripEdge() const;                                    // takes the curve and all parameter curves off it
+    void replaceFarEllipse();                                  // one far from the origin becomes a B-spline
+    void replaceEllipse();                                     // any ellipse does
+    bool makePeriodic(bool& changed);                          // true: the edge runs across the seam, so it was tried
+    bool givePCurve(COEDGE* coedge, FACE* face) const;         // its side of the edge's curve; null face: the coedge's own
+
+private:
+    void replaceBy(std::unique_ptr<bs3_curve_def> shape);
+    bool layOnFaces(COEDGE const* first, COEDGE const* second, QEBinterval const& range);
+
+    Door const&             m_door;
+    EDGE*                   m_edge;
+    Gk_Domain               m_domain;                          // in the curve's direction
+    std::unique_ptr<curve>& m_made;
+    bs3_curve_def*&         m_spline;
+};
+
+// An edge and its coedges.
+EDGE*       kernelEdge(Ko_EdgeTag* edge);                      // null for null
+COEDGE*     otherSide(COEDGE const* coedge);                   // its partner; null: it is the only one
+bool        isAgainstCurve(COEDGE const* coedge);              // it runs against the curve of its edge
+
+// Runs work that is to give the edge (or null) a new curve, with the sense that goes with it. Where it does not come to the
+// curve, whatever the reason, the edge keeps its own sense: it may still have its old curve.
+void        giveNewCurve(EDGE* edge, std::function<void()> const& work);
+
+// The steps of fitting, for an edge that has its curve. Parameters are those of the curve.
+QEBinterval rangeOnCurve(EDGE const* edge);                    // empty when the kernel can't tell
+void        snapClosedEdge(EDGE* edge, double t);              // vertices that nearly lie on the curve at t go there
+void        addPCurves(EDGE* edge);                            // to coedges without one; on request, anew on scars
+// Vertices of a closed curve don't say which of its two arcs is meant. When the range is the one beside the domain, limits
+// and a stored range are in the way: the edge loses them, and `range` is what the vertices say without.
+void        resetOtherArc(EDGE* edge, Gk_Domain const& domain, QEBinterval& range);
+// The source calls its curve closed, and the edge has only one part of it: the one that the domain doesn't name.
+bool        needsClosing(EDGE const* edge, Gk_Domain const& domain, VORNBSplineDef3D const& definition);
+
+// A copy of the coedge's 2-D B-spline, running with the edge's curve; null when there is none.
+std::unique_ptr<bs2_curve_def> pcurveAlongCurve(COEDGE const* coedge);
+// Takes the coedge's parameter curve from its edge's intcurve, which knows its surfaces. False: the face's isn't one of
+// them, or there is no such curve, which is reported under the source and line.
+bool pcurveFromEdgeCurve(COEDGE* coedge, FACE* face, char const* source, int line);
