@@ -1,0 +1,93 @@
+// What it costs a body to get its geometry back: out of the exporter and in through the geometry importers, face by
+// face and edge by edge, as body import does it.
+//
+// `times_copy` compares with the kernel's own copy of the body, measured in turn with it. A whole round trip may cost
+// ten copies, from a thousand faces to a hundred thousand: this is the part of it that geometry takes.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+#include "geometry_import/VORNTolmCurveImporter.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/runtime/history.h"
+#include "tests/model/exported.h"
+#include "tests/support/regrowth.h"
+
+namespace {
+
+// Blocks with a round hole, side by side: seven faces each, fifteen edges, two of them circles.
+BODY* drilled(int faces) {
+    BODY* const body = make_drilled_block({0, 0, 0}, {2, 2, 1}, 0.5);
+    for (int i = 1; i < faces / 7; ++i) {
+        double const x = 3.0 * (i % 100), y = 3.0 * (i / 100);
+        LUMP* const next = make_drilled_block({x, y, 0}, {x + 2, y + 2, 1}, 0.5)->lump();
+        next->set_next(body->lump());
+        body->set_lump(next);
+        next->set_body(body);
+    }
+    return body;
+}
+
+BODY* ofSplines(int faces) {
+    BODY* const body = drilled(faces);
+    convert_to_spline(body);
+    return body;
+}
+
+double secondsOf(auto const& run) {
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point const begin = Clock::now();
+    run();
+    return std::chrono::duration<double>(Clock::now() - begin).count();
+}
+
+void regrow(benchmark::State& state, BODY* (*make)(int faces)) {
+    HISTORY_STREAM models;
+    set_default_stream(&models);
+    BODY* const body = make(static_cast<int>(state.range(0)));
+    double surfaces = HUGE_VAL, curves = HUGE_VAL, copying = HUGE_VAL;
+    for (auto _ : state) {
+        HISTORY_STREAM history;
+        set_default_stream(&history);
+        BODY* copy = nullptr;
+        copying = std::min(copying, secondsOf([&] { api_copy_body(body, copy); }));
+        strip(copy);
+        Exported const source({body}); // anew: it keeps what it answered
+        double const forSurfaces = secondsOf([&] {
+            forEachPair<FACE>(api_get_faces, body, copy, [&](FACE* from, FACE* to) {
+                if (!Ko_FaceTag::of(to)->attachSurface(idOf(from), source.exporter, VORNMorph3D()))
+                    state.SkipWithError("a face got no surface");
+            });
+        });
+        double const forCurves = secondsOf([&] {
+            forEachPair<EDGE>(api_get_edges, body, copy, [&](EDGE* from, EDGE* to) {
+                VORNTolmCurveImporter(source.exporter, idOf(from), Ko_EdgeTag::of(to), VORNMorph3D(), false)
+                    .CreateCurve();
+                if (!to->geometry()) state.SkipWithError("an edge got no curve");
+            });
+        });
+        state.SetIterationTime(forSurfaces + forCurves);
+        surfaces = std::min(surfaces, forSurfaces);
+        curves = std::min(curves, forCurves);
+        set_default_stream(&models);
+    }
+    set_default_stream(nullptr);
+    state.counters["per_face"] = (surfaces + curves) / static_cast<double>(state.range(0)); // seconds
+    state.counters["surfaces"] = surfaces / copying;
+    state.counters["curves"] = curves / copying;
+    state.counters["times_copy"] = (surfaces + curves) / copying;
+}
+
+} // namespace
+
+#define REGROW(name, make, largest)                                                                                    \
+    BENCHMARK_CAPTURE(regrow, name, make)->Arg(1000)->Arg(largest)->Iterations(5)->UseManualTime()
+REGROW(planes, make_grid, 100000);
+REGROW(drilled_blocks, drilled, 10000);
+REGROW(splines, ofSplines, 10000);
