@@ -173,6 +173,7 @@ void Ko_ParIntCurve::createSampled(int samples) {
     }
     for (auto& piece : pieces)
         curve_.reset(curve_ ? bs3_curve_join(curve_.release(), piece.release()) : piece.release());
+    bs3_curve_set_form(curve_.get()); // a joined curve counts as open, also where its ends meet
 }
 
 std::unique_ptr<bs3_curve_def> Ko_ParIntCurve::sampledSpan(double from, double to, int steps) const {

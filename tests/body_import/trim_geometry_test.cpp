@@ -94,6 +94,12 @@ TEST(TrimGeometryTest, TheCurveRunsAsItsParameterCurve) {
         }
 }
 
+TEST(TrimGeometryTest, ALoopOfSeveralStretchesIsClosed) {
+    sphere const ball({0, 0, 0}, 10);
+    pcurve const loop = trace(ball, 1, {{0, 0, 0}, {0.3, 0, 0}, {0, 0.3, 0}, {0, 0, 0}}, {0, 0, 1, 2, 3, 3});
+    EXPECT_TRUE(intcurve(Ko_ParIntCurve(loop, 5).make_int_cur()).closed());
+}
+
 TEST(TrimGeometryTest, StretchesWithoutLengthAreAbsorbed) {
     sphere const ball({0, 0, 0}, 10);
     std::vector<double> const knots{0, 0, 1, 2, 3, 3};
