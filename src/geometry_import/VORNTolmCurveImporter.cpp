@@ -97,7 +97,12 @@ void VORNTolmCurveImporter::createByType(int type) {
             static std::atomic<int> attempts = 0; // numbers the edges, for whoever looks into a model afterwards
             int const number = attempts++;
             if (m_edge) Ko_AttribTransfer::setID(m_edge->getDef(), number);
-            if (CreateIntersectionCurve() == VORN_S_OK && m_curve) break;
+            if (CreateIntersectionCurve() == VORN_S_OK && m_curve) {
+                // From one end of the edge to the other, but not always through the source's parameters.
+                Gk_Domain const made = Ko_Domain(m_curve->param_range());
+                m_domain = m_edge->getDef()->sense() ? -made : made;
+                break;
+            }
             m_curve.reset();
         }
         CreateBSpline();

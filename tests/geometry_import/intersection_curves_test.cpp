@@ -345,6 +345,8 @@ TEST_F(IntersectionCurvesTest, TheVertexOfAClosedEdgeGoesToTheCurveWhenItIsNear)
             EXPECT_NEAR((Ko_Pt3(edge->start_position()) - circle(1.0)).Length(), off < Gk_Def::FuzzSnap ? 0.0 : off,
                         1e-6);
             EXPECT_NEAR(edge->param_range().length(), 2 * pi, 1e-6);
+            EXPECT_NEAR(edge->param_range().low(), importer.getDomain().low(), 1e-6);
+            EXPECT_NEAR(edge->param_range().high(), importer.getDomain().high(), 1e-6);
             // Whichever way round, the edge goes with the source.
             QEBposition const soon = edge->position_at(edge->param_range().interpolate(0.1));
             EXPECT_LE((Ko_Pt3(soon) - circle(1.0 + (sense ? 0.2 : -0.2) * pi)).Length(), 0.01);
