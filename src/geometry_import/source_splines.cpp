@@ -79,7 +79,6 @@ SourceSpline::SourceSpline(VORNGeometryExporter& exporter, VORNIdentifier const&
 }
 
 SourceSpline::~SourceSpline() noexcept(false) {
-    if (!(poles || knots || multiplicities || weights)) return;
     auto const release =
         kind_ == InSpace ? &VORNGeometryExporter::ReleaseBSplineCurve : &VORNGeometryExporter::ReleaseBSplinePCurve;
     giveBack([&] { (exporter_.*release)(poles, knots, multiplicities, weights); });

@@ -299,6 +299,7 @@ TEST_F(GeometryImporterRefusals, FailingQueries) {
         expectNoCurve(row.id, VORN_E_ERROR);
     }
     EXPECT_EQ(said, "Invalid line entity");
+    EXPECT_EQ(source.calls("ReleaseBSplineCurve"), 1); // exporters end every query about a curve there
     for (char const* const query : {"GetSurfaceType", "GetBSplineSurface"}) {
         source.failNext(query, VORN_E_ERROR);
         expectNoSurface(net, VORN_E_ERROR);
