@@ -7,6 +7,7 @@
 #include "foundation/debug_dumps.h"
 #include "geometry_import/VORNTolmSimplifier.h"
 #include "geometry_import/ko_surfapproxutil.h"
+#include "geometry_import/source_numbers.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/geometry/conic.h"
@@ -19,6 +20,11 @@ enum { done = 0, notAnalytic = 1, notHandled = 4 };
 bool areCoplanar(straight const& a, straight const& b) {
     QEBvector const across = a.direction * b.direction;
     return across.is_zero(Gk_Def::FuzzReal) || std::fabs(dot(a.root - b.root, normalise(across))) <= QEBresabs;
+}
+
+// Turned about itself, a line sweeps out nothing.
+bool isOn(straight const& axis, straight const& line) {
+    return axis.test_point_tol(line.root, QEBresabs) && axis.test_point_tol(line.root + line.direction, QEBresabs);
 }
 
 bool liesInPlaneOf(straight const& axis, ellipse const& profile) {
@@ -34,14 +40,17 @@ struct Reference {
 };
 
 Reference referenceOf(VORNGeometryExporter* exporter, VORNIdentifier const& id, VORNMorph3D const& morph) {
-    double u[2] = {}, v[2] = {}, at[3] = {}, out[3] = {};
+    double u[2] = {}, v[2] = {};
+    SourceTriple at, out;
     Reference found;
     if (exporter) {
         exporter->GetSurfaceRange(id, u, v);
-        found.isKnown = exporter->EvaluateSurface(id, (u[0] + u[1]) * 0.5, (v[0] + v[1]) * 0.5, at, out) == VORN_S_OK;
+        QEBIResult const answer = exporter->EvaluateSurface(id, (u[0] + u[1]) * 0.5, (v[0] + v[1]) * 0.5, at, out);
+        found.isKnown = checked(answer, at, out) == VORN_S_OK;
     }
-    found.point = VORNPoint3D(at[0], at[1], at[2]).Transform(morph, false);
-    VORNGetDoublesFromVORNPoint3D(VORNPoint3D(out[0], out[1], out[2]).Transform(morph, true), found.normal);
+    if (!found.isKnown) at = out = {};
+    found.point = Ko_Pt3(at.point()).Transform(morph, false);
+    VORNGetDoublesFromVORNPoint3D(Ko_Pt3(out.vector()).Transform(morph, true), found.normal);
     return found;
 }
 
@@ -111,6 +120,7 @@ int VORNTolmSpunSimplifier::Simplify() {
             ko_debug_print("Spun surface is hyperboloid");
             return notAnalytic;
         }
+        if (isOn(*m_axis, profile)) return notAnalytic;
         Reference const reference = referenceOf(m_exporter, m_surfaceId, m_morph);
         m_surface = spunLine(*m_axis, profile, reference).release();
         ko_debug_print("Spun surface simplified to cone");

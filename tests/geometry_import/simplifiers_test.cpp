@@ -57,6 +57,7 @@ TEST_F(SimplifiersTest, SpunLinesAndCirclesBecomeTheirSurfaces) {
         {"line to the apex", VORN3DCurveLine, {3, 0, 9, -h, 0, -h}, 0, 4, 0, 2},
         {"line whose root lies on the axis", VORN3DCurveLine, {0, 0, 2, h, 0, h}, 1, 4, 0, 2},
         {"skew line", VORN3DCurveLine, {3, 0, 0, 0, h, h}, 0, 5, 1, 0},
+        {"line on the axis", VORN3DCurveLine, {0, 0, 2, 0, 0, 1}, 0, 5, 1, 0},
         {"line square to the axis", VORN3DCurveLine, {3, 0, 0, 1, 0, 0}, 0, 5, 0, 2},
         {"circle beside the axis", VORN3DCurveCircle, {1, 4, 0, 2, 1, 0, 0, 0, 1, 0}, 0, 2, 0, 4, 4},
         {"circle about the axis' point", VORN3DCurveCircle, {2, 0, 0, 2, 1, 0, 0, 0, 1, 0}, 0, 1, 0, 3},
@@ -116,6 +117,15 @@ TEST_F(SimplifiersTest, ABallThatMissesTheSourcesOwnPointIsNone) {
     ellipse const circle({0, 0, 2}, {0, 1, 0}, {2, 0, 0}, 1);
     Surface made;
     EXPECT_EQ(simplified({&upwards, &circle, spun.id, &spun.source, {}}, made), 4);
+}
+
+TEST_F(SimplifiersTest, APointWithoutNumbersTellsNothing) {
+    SpunSource spun(VORN3DCurveLine, {3, 0, 0, 0.6, 0, 0.8}, 0, 5);
+    spun.source.geometry(spun.id).evaluate = [](double, double, double* point, double*) { point[0] = std::nan(""); };
+    straight const slanting({3, 0, 0}, {0.6, 0, 0.8});
+    Surface made;
+    ASSERT_EQ(simplified({&upwards, &slanting, spun.id, &spun.source, {}}, made), 0);
+    EXPECT_TRUE(made->test_point_tol(slanting.eval_position(2), 1e-9));
 }
 
 TEST_F(SimplifiersTest, MissingPartsAreNoCase) {
