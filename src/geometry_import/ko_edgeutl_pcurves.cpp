@@ -70,7 +70,7 @@ void Ko_FixPCurve::FixPCurveOnParametricSurface(COEDGE* coedge) {
     PCURVE* const own = coedge->geometry();
     if (!own) return;
     Gk_ErrMgr::checkAbort();
-    if (own->index() != 0) ko_report_assertion("ko_edgeutl", __LINE__);
+    if (own->index() != 0) ko_report_assertion("ko_edgeutl", 1124);
 
     pcurve const trace = own->equation();
     QEBinterval const range = coedge->param_range();

@@ -183,6 +183,7 @@ TEST_F(PCurvesTest, AReferenceIsReported) {
     Ko_FixPCurve::FixPCurveOnParametricSurface(coedge);
     ASSERT_EQ(Gk_ErrMgr::GetReports().size(), 1u);
     EXPECT_EQ(Gk_ErrMgr::GetReports().front().source, "ko_edgeutl");
+    EXPECT_EQ(Gk_ErrMgr::GetReports().front().line, 1124);
 }
 
 TEST_F(PCurvesTest, WhatNeedsNoneGetsNone) {
