@@ -74,22 +74,24 @@ bool keepsItsSpline(intcurve const& shape, double tol) {
 }
 
 // The range without the loops in which the curve runs back through itself. Each stretch ends in the point where the
-// next begins.
+// next begins. Where the curve begins or ends on itself, there is none to keep.
 std::vector<QEBinterval> stretchesWithoutLoops(bs3_curve_def* bs3) {
-    curve_curve_int* meeting = nullptr;
-    error_trap([&] { absorb_others<VORNStopException>([&] { meeting = bs3_curve_self_int(bs3); }); });
-
     std::vector<QEBinterval> kept;
+    auto const keep = [&](double low, double high) {
+        if (bs3_curve_length(bs3, QEBinterval(low, high)) > QEBresabs) kept.emplace_back(low, high);
+    };
     QEBinterval const range = bs3_curve_range(bs3);
     double from = range.low();
-    while (meeting) {
-        std::unique_ptr<curve_curve_int> const read(meeting);
-        meeting = read->next;
-        if (read->param1 < from) continue; // begins in a loop that is already cut out, and so goes with it
-        kept.emplace_back(from, read->param1);
-        from = read->param2;
-    }
-    kept.emplace_back(from, range.high());
+    auto const cutLoops = [&] {
+        std::unique_ptr<curve_curve_int> meeting(bs3_curve_self_int(bs3));
+        for (; meeting; meeting.reset(meeting->next)) {
+            if (meeting->param1 < from) continue; // begins in a loop that is already cut out, and so goes with it
+            keep(from, meeting->param1);
+            from = meeting->param2;
+        }
+    };
+    error_trap([&] { absorb_others<VORNStopException>(cutLoops); });
+    keep(from, range.high());
     return kept;
 }
 
@@ -124,11 +126,16 @@ bool Ko_CrvApproxUtil::replaceCurve(bs3_curve_def*& bs3, std::unique_ptr<curve>&
 }
 
 bool Ko_CrvApproxUtil::makeUsingGrid(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps) {
-    std::vector<QEBposition> const points = sampled(bs3, stretchesWithoutLoops(bs3), steps);
+    std::vector<QEBinterval> const stretches = stretchesWithoutLoops(bs3);
+    if (stretches.empty()) return false;
+    std::vector<QEBposition> const points = sampled(bs3, stretches, steps);
     std::unique_ptr<bs3_curve_def> rebuilt;
     outcome const result = api_block([&] {
-        rebuilt.reset(bs3_curve_interp(static_cast<int>(points.size()), points.data(), bs3_curve_start_tangent(bs3),
-                                       bs3_curve_end_tangent(bs3), 0.0001));
+        QEBinterval const kept(stretches.front().low(), stretches.back().high());
+        std::unique_ptr<bs3_curve_def> const between(bs3_curve_subset(bs3, kept, QEBresabs));
+        rebuilt.reset(bs3_curve_interp(static_cast<int>(points.size()), points.data(),
+                                       bs3_curve_start_tangent(between.get()), bs3_curve_end_tangent(between.get()),
+                                       0.0001));
     });
     if (!result.ok() || !rebuilt) return false;
     QEBinterval const range = bs3_curve_range(bs3);
@@ -150,11 +157,11 @@ bs3_curve_def* ko_make_curve_nonrational(curve const& crv, QEBinterval const& ra
     if (is_intcurve(&crv) && keepsItsSpline(static_cast<intcurve const&>(crv), tol))
         return bs3_curve_make_cur(crv, low, high, QEBresabs);
 
-    bs3_curve_def* fitted = nullptr;
+    std::unique_ptr<bs3_curve_def> fitted; // an interruption leaves the trap as an exception
     error_trap([&] {
         Ko_InterpNonRational interpolator(crv, range, tol);
         interpolator.fit();
-        fitted = interpolator.obj_bs();
+        fitted.reset(interpolator.obj_bs());
     });
-    return fitted;
+    return fitted.release();
 }

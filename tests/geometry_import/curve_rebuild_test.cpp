@@ -14,6 +14,8 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/test_plan.h"
 
@@ -145,6 +147,32 @@ TEST(CurveRebuildTest, OnlyACancellationLeavesTheSearchForLoops) {
     plan.act("bs3_curve_self_int", [] { throw VORNAbortException(); });
     EXPECT_THROW(Ko_CrvApproxUtil::replaceCurve(bs3, none, 20), VORNAbortException);
     EXPECT_EQ(bs3, rebuilt.get());
+}
+
+TEST(CurveRebuildTest, AnInterruptedSearchLeavesNothingBehind) {
+    intcurve const looped(drawn(oneLoop), 0.0);
+    bs3_curve_def* bs3 = looped.cur();
+    Curve none;
+    kernel_test_plan plan;
+    plan.interrupt("bs3_curve_self_int");
+    long const blocks = allocated_blocks();
+    EXPECT_THROW(Ko_CrvApproxUtil::replaceCurve(bs3, none, 20), tolm_exception);
+    EXPECT_EQ(allocated_blocks(), blocks);
+}
+
+// One lobe of an eight, and on through the point where it began: what is left begins in its own direction.
+TEST(CurveRebuildTest, ALoopAtTheStartGoesWhole) {
+    std::vector<QEBposition> points;
+    auto const slope = [](double t) { return QEBvector(5 * std::cos(t), 6 * std::cos(2 * t), 0); };
+    double const step = std::numbers::pi / 40;
+    for (int i = 0; i <= 56; ++i) points.emplace_back(5 * std::sin(i * step), 3 * std::sin(2 * i * step), 0);
+    intcurve const before(bs3_curve_interp(57, points.data(), slope(0), slope(56 * step), 1e-4), 0.0);
+    bs3_curve_def* bs3 = before.cur();
+    Curve none;
+    ASSERT_TRUE(Ko_CrvApproxUtil::replaceCurve(bs3, none, 20));
+    Spline const rebuilt(bs3);
+    EXPECT_TRUE(same_vector(bs3_curve_start_tangent(bs3), normalise(slope(std::numbers::pi)), 1e-3));
+    EXPECT_TRUE(same_vector(bs3_curve_end_tangent(bs3), normalise(slope(56 * step)), 1e-3));
 }
 
 TEST(CurveRebuildTest, TheFirstFindingAnswers) {

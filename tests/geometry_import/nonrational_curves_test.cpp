@@ -11,6 +11,8 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/geometry_import/kernel_splines.h"
 
 namespace {
@@ -113,6 +115,13 @@ TEST(NonrationalCurvesTest, OneLoopOfAnEightIsClosedButNotPeriodic) {
     EXPECT_TRUE(bs3_curve_closed(loop.get()) && !bs3_curve_periodic(loop.get()));
     Spline const whole(ko_make_curve_nonrational(eight, QEBinterval(1, 1 + 2 * pi), 1e-3));
     EXPECT_TRUE(bs3_curve_periodic(whole.get()));
+}
+
+TEST(NonrationalCurvesTest, AnInterruptedFitLeavesNothingBehind) { // the leak check at the end would find it
+    ellipse const circle({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1.0);
+    kernel_test_plan plan;
+    plan.interrupt("bs3_curve_interp_knots");
+    EXPECT_THROW(ko_make_curve_nonrational(circle, QEBinterval(0, 1), 1e-3), tolm_exception);
 }
 
 TEST(NonrationalCurvesTest, NothingComesOfARangeWithoutLength) {
