@@ -8,6 +8,7 @@
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
 #include "geometry_import/Gk_SplineUtil.h"
+#include "geometry_import/ko_surfutl.h"
 #include "geometry_import/source_splines.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/geometry_exporter.h"
@@ -110,13 +111,15 @@ VORNBSplineNetDef3D closed(VORNBSplineNetDef3D net, double reach) {
 }
 
 // A face may reach beyond what the source gives of its surface. Domains without limits ask for nothing: then the source
-// tells none, or the surface has no face.
-void extendTo(surface& shape, Gk_Span const& span) {
+// tells none, or the surface has no face. Neither do those that lead farther than the kernel reaches.
+void extendTo(surface*& shape, Gk_Span const& span) {
     QEBpar_box const wanted(Ko_Domain(span.u()), Ko_Domain(span.v()));
-    if (shape.param_range() >> wanted) return;
+    if (shape->param_range() >> wanted) return;
     api_block([&] {
+        std::unique_ptr<surface> wider(shape->copy_surf());
         extension_info inU, inV;
-        extend_surface(shape, wanted, 1, inU, inV);
+        extend_surface(*wider, wanted, 1, inU, inV);
+        if (ko_has_points(*wider)) delete std::exchange(shape, wider.release());
     });
 }
 
@@ -152,7 +155,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateBSpline() {
         optionValue(Ko_OptionDoc::HealBody)) {
         Gk_Span span = *m_faceSpan;
         span.apply(m_map);
-        extendTo(*m_surface, span); // last, because the repairs start again from the source's net
+        extendTo(m_surface, span); // last, because the repairs start again from the source's net
     }
     return VORN_S_OK;
 }

@@ -251,6 +251,8 @@ TEST_F(SurfaceImporterSplineTest, SurfacesReachAsFarAsTheirFaceOnRequest) {
     EXPECT_EQ(imported(shape)->param_range().high().u, 2.0);
     auto const endless = new Gk_Span(Gk_Domain(-HUGE_VAL, HUGE_VAL, 1e-9), Gk_Domain(0, 1, 1e-9));
     EXPECT_EQ(imported(shape, endless)->param_range().high().u, 2.0);
+    auto const absurd = new Gk_Span(Gk_Domain(0, 1e300, 1e-9), Gk_Domain(0, 1, 1e-9));
+    EXPECT_EQ(imported(shape, absurd)->param_range().high().u, 2.0);
     Gk_BiLinMap const farOff(1, 1, -10, 1, 1, -10); // the span [0, 0] of a free surface lies far from the net
     EXPECT_EQ(imported(shape, new Gk_Span, VORNTolmSurfaceImporter::RepairDefault, 1.0, farOff)->param_range().low().u,
               0.0);
