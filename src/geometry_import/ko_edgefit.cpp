@@ -85,7 +85,15 @@ void Ko_EdgeFit::openAtEdge() {
     double const start = m_domain.low() - turns * range.length(), end = start + m_domain.length() - range.length();
     bool const acrossSeam =
         start < range.high() - QEBresabs && end > range.low() + QEBresabs && end <= start + QEBresabs;
-    if (!acrossSeam) return;
+    if (!acrossSeam) {
+        // Vertices tell an edge's place in any turn. A free curve has only the domain, so it is counted like that.
+        double const turn = std::floor((m_domain.locate(0.5) - range.low()) / range.length()) * range.length();
+        if (m_edge || turn == 0.0) return;
+        std::unique_ptr<bs3_curve_def> counted(bs3_curve_copy(whole));
+        bs3_curve_reparam(range.low() + turn, range.high() + turn, counted.get());
+        replaceBy(std::move(counted));
+        return;
+    }
 
     std::unique_ptr<bs3_curve_def> head(bs3_curve_subset(whole, QEBinterval(start, range.high()), QEBresabs));
     std::unique_ptr<bs3_curve_def> tail(bs3_curve_subset(whole, QEBinterval(range.low(), end), QEBresabs));
@@ -94,6 +102,7 @@ void Ko_EdgeFit::openAtEdge() {
     if (!joined) return;
     head.release(); // the joined curve is the head, and has used up the tail
     tail.release();
+    bs3_curve_set_form(joined.get()); // after a whole turn the ends meet again
     bs3_curve_reparam(m_domain.low(), m_domain.high(), joined.get());
     replaceBy(std::move(joined));
 }

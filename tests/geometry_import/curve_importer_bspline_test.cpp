@@ -8,6 +8,7 @@
 #include <numbers>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "geometry_import/VORNTolmCurveImporter.h"
@@ -141,12 +142,12 @@ TEST_F(SplineCurveImporterTest, AnEdgeMayRunAcrossTheSeamOfItsCurve) {
     for (bool const exact : {false, true})
         for (char const* const name : {"periodic", "closed, with a corner", "rational circle"})
             for (bool const sense : {true, false})
-                for (double const start : {-0.3, 0.7, 3.7}) {
+                for (auto const& [start, turns] : {std::pair(-0.3, 0.5), {0.7, 0.5}, {3.7, 0.5}, {0.2, 1.0}}) {
                     SCOPED_TRACE(std::string(name) + (sense ? ", along" : ", against") + (exact ? ", exact" : ""));
                     Ko_OptionDoc::CreateExactCurve->SetValue(exact);
                     VORNBSplineDef3D def = sourceSpline(name);
                     def.apply(Gk_LinMap(1, 2)); // counted from anywhere
-                    Gk_Domain const own(def.domain().locate(start), def.domain().locate(start + 0.5), 1e-9);
+                    Gk_Domain const own(def.domain().locate(start), def.domain().locate(start + turns), 1e-9);
                     Gk_Domain const domain = sense ? own : -own;
                     auto const at = [&](double t) {
                         return QEBposition(Ko_Pt3(evaluate(def, def.domain().principalParam(sense ? t : -t))));
@@ -187,20 +188,23 @@ TEST_F(SplineCurveImporterTest, ARangeOnTheOtherArcOfAClosedCurveGivesWay) {
     EXPECT_EQ(edge->param_range(), range);
 }
 
-TEST_F(SplineCurveImporterTest, AFreeCurveMayBeCutAcrossItsSeam) {
-    for (char const* const name : {"periodic", "closed, with a corner", "rational circle"}) {
-        SCOPED_TRACE(name);
-        VORNBSplineDef3D const def = sourceSpline(name);
-        Gk_Domain const whole = def.domain(), part(whole.locate(0.7), whole.locate(1.2), 1e-9);
-        VORNTolmCurveImporter importer(&source, source.curve(def), part, QEBresfit, {}, false, true);
-        importer.CreateCurve();
-        QEBinterval const range = importer.GetCurve()->param_range();
-        EXPECT_NEAR(range.length(), part.length(), 1e-9);
-        for (int i = 0; i <= 10; ++i) {
-            QEBposition const want = Ko_Pt3(evaluate(def, whole.principalParam(part.locate(i / 10.0))));
-            EXPECT_LE(importer.GetCurve()->eval_position(range.interpolate(i / 10.0)).distance_to_point(want), 1e-6);
+TEST_F(SplineCurveImporterTest, AFreeCurveMayBeCutAcrossItsSeamAndInAnyTurn) {
+    for (char const* const name : {"periodic", "closed, with a corner", "rational circle"})
+        for (double const start : {-0.8, 0.7, 1.0}) {
+            SCOPED_TRACE(testing::Message() << name << ", from " << start);
+            VORNBSplineDef3D const def = sourceSpline(name);
+            Gk_Domain const whole = def.domain(), part(whole.locate(start), whole.locate(start + 0.5), 1e-9);
+            VORNTolmCurveImporter importer(&source, source.curve(def), part, QEBresfit, {}, false, true);
+            importer.CreateCurve();
+            QEBinterval const range = importer.GetCurve()->param_range();
+            EXPECT_NEAR(range.low(), part.low(), 1e-9);
+            EXPECT_NEAR(range.high(), part.high(), 1e-9);
+            for (int i = 0; i <= 10; ++i) {
+                double const t = part.locate(i / 10.0);
+                QEBposition const want = Ko_Pt3(evaluate(def, whole.principalParam(t)));
+                EXPECT_LE(importer.GetCurve()->eval_position(t).distance_to_point(want), 1e-6);
+            }
         }
-    }
 }
 
 // On a face that has a seam of its own there.
