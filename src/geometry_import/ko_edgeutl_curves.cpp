@@ -11,6 +11,7 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/hits.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -83,11 +84,10 @@ std::vector<QEBinterval> stretchesWithoutLoops(bs3_curve_def* bs3) {
     QEBinterval const range = bs3_curve_range(bs3);
     double from = range.low();
     auto const cutLoops = [&] {
-        std::unique_ptr<curve_curve_int> meeting(bs3_curve_self_int(bs3));
-        for (; meeting; meeting.reset(meeting->next)) {
-            if (meeting->param1 < from) continue; // begins in a loop that is already cut out, and so goes with it
-            keep(from, meeting->param1);
-            from = meeting->param2;
+        for (curve_curve_int const& meeting : detail::take_hits(bs3_curve_self_int(bs3))) {
+            if (meeting.param1 < from) continue; // begins in a loop that is already cut out, and so goes with it
+            keep(from, meeting.param1);
+            from = meeting.param2;
         }
     };
     error_trap([&] { absorb_others<VORNStopException>(cutLoops); });

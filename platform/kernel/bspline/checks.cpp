@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "platform/kernel/bspline/findings.h"
+#include "platform/kernel/bspline/hits.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -86,16 +87,7 @@ check_status_list* list_of(std::vector<int> const& numbers) {
     return list.release();
 }
 
-bool crosses_itself(bs3_curve_def* c) {
-    curve_curve_int* meeting = bs3_curve_self_int(c);
-    bool const found = meeting != nullptr;
-    while (meeting) {
-        curve_curve_int* const next = meeting->next;
-        delete meeting;
-        meeting = next;
-    }
-    return found;
-}
+bool crosses_itself(bs3_curve_def* c) { return !detail::take_hits(bs3_curve_self_int(c)).empty(); }
 
 bool spread_poles(bs_curve_data& data) {
     bool const changed = detail::spread_poles(data);

@@ -5,12 +5,12 @@
 #include <limits>
 #include <optional>
 
+#include "platform/kernel/bspline/hits.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/chord_map.h"
-#include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"

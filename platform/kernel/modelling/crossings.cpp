@@ -5,9 +5,9 @@
 #include <memory>
 #include <utility>
 
+#include "platform/kernel/bspline/hits.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/intcurve.h"
-#include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"

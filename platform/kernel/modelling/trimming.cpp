@@ -9,13 +9,13 @@
 #include <unordered_set>
 #include <utility>
 
+#include "platform/kernel/bspline/hits.h"
 #include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/crossings.h"
-#include "platform/kernel/modelling/hits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
