@@ -22,11 +22,6 @@ bool areCoplanar(straight const& a, straight const& b) {
     return across.is_zero(Gk_Def::FuzzReal) || std::fabs(dot(a.root - b.root, normalise(across))) <= QEBresabs;
 }
 
-// Turned about itself, a line sweeps out nothing.
-bool isOn(straight const& axis, straight const& line) {
-    return axis.test_point_tol(line.root, QEBresabs) && axis.test_point_tol(line.root + line.direction, QEBresabs);
-}
-
 bool liesInPlaneOf(straight const& axis, ellipse const& profile) {
     return std::fabs(dot(axis.direction, profile.normal)) <= Gk_Def::FuzzReal &&
            std::fabs(dot(axis.root - profile.centre, profile.normal)) <= QEBresabs;
@@ -62,7 +57,7 @@ std::unique_ptr<surface> spunLine(straight const& axis, straight line, Reference
     };
     std::unique_ptr<surface> made = make();
     double const climb = dot(line.direction, axis.direction);
-    bool const isOtherHalf = reference.isKnown && !made->test_point_tol(reference.point, QEBresabs);
+    bool const isOtherHalf = made && reference.isKnown && !made->test_point_tol(reference.point, QEBresabs);
     if (!isOtherHalf || std::fabs(climb) <= Gk_Def::FuzzReal) return made;
     double const height = dot(QEBposition(reference.point) - line.root, axis.direction);
     line.root = line.root + height / climb * line.direction;
@@ -120,9 +115,9 @@ int VORNTolmSpunSimplifier::Simplify() {
             ko_debug_print("Spun surface is hyperboloid");
             return notAnalytic;
         }
-        if (isOn(*m_axis, profile)) return notAnalytic;
         Reference const reference = referenceOf(m_exporter, m_surfaceId, m_morph);
         m_surface = spunLine(*m_axis, profile, reference).release();
+        if (!m_surface) return notAnalytic;
         ko_debug_print("Spun surface simplified to cone");
         return done;
     }

@@ -92,9 +92,11 @@ surface* Ko_SurfApproxUtil::makeCone(straight const* axis, curve const* profile,
     QEBposition foot;
     axis->point_perp(line.root, foot);
     QEBvector const spoke = line.root - foot;
-    if (Gk_Func::equal(std::fabs(cosine), 1.0, Gk_Def::FuzzReal))
+    bool const meetsAxis = spoke.is_zero(QEBresabs);
+    if (Gk_Func::equal(std::fabs(cosine), 1.0, Gk_Def::FuzzReal)) {
+        if (meetsAxis) return nullptr; // turned about itself, a line sweeps out nothing
         cosine = std::copysign(1.0, cosine);
-    else if (spoke.is_zero(QEBresabs))
+    } else if (meetsAxis)
         sine = sineFromApex(*axis, line, cosine);
     else
         sine = dot(line.direction, normalise(spoke));

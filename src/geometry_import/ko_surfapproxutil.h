@@ -12,7 +12,7 @@ struct bs3_surf_def;
 class VORN_TOLM_EXPORT Ko_SurfApproxUtil {
 public:
     // The cone or cylinder that a straight profile sweeps out about the axis. Its normal agrees with the source's
-    // (three doubles) at the point. The caller's; null without a straight profile.
+    // (three doubles) at the point. The caller's; null without a straight profile, and for one that lies on the axis.
     static surface* makeCone(straight const* axis, curve const* profile, Ko_Pt3 point, double const* normal);
 
     // Interpolates def at n equal steps each way. True: def and surf are new, and the old surface, if any, is deleted.
