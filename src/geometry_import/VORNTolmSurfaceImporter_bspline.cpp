@@ -15,7 +15,6 @@
 #include "platform/framework/geometry/bspline_nets.h"
 #include "platform/framework/geometry/bspline_utilities.h"
 #include "platform/kernel/bspline/nets.h"
-#include "platform/kernel/bspline/reshaping.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -115,12 +114,7 @@ VORNBSplineNetDef3D closed(VORNBSplineNetDef3D net, double reach) {
 void extendTo(surface*& shape, Gk_Span const& span) {
     QEBpar_box const wanted(Ko_Domain(span.u()), Ko_Domain(span.v()));
     if (shape->param_range() >> wanted) return;
-    api_block([&] {
-        std::unique_ptr<surface> wider(shape->copy_surf());
-        extension_info inU, inV;
-        extend_surface(*wider, wanted, 1, inU, inV);
-        if (ko_has_points(*wider)) delete std::exchange(shape, wider.release());
-    });
+    if (std::unique_ptr<surface> wider = ko_extended(*shape, wanted)) delete std::exchange(shape, wider.release());
 }
 
 } // namespace

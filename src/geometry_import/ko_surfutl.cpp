@@ -1,10 +1,13 @@
 #include "geometry_import/ko_surfutl.h"
 
 #include <cmath>
+#include <utility>
 
 #include "platform/kernel/bspline/records.h"
+#include "platform/kernel/bspline/reshaping.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
@@ -75,4 +78,13 @@ bool ko_has_points(surface const& shape) {
         if (!detail::within_reach(point) || !std::isfinite(along[0].len() + along[1].len())) return false;
     }
     return true;
+}
+
+std::unique_ptr<surface> ko_extended(surface const& shape, QEBpar_box const& wanted) {
+    std::unique_ptr<surface> wider(shape.copy_surf());
+    outcome const result = api_block([&] {
+        extension_info inU, inV;
+        extend_surface(*wider, wanted, 1, inU, inV);
+    });
+    return result.ok() && ko_has_points(*wider) ? std::move(wider) : nullptr;
 }

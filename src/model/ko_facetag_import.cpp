@@ -9,6 +9,7 @@
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmPCurveImporter.h"
 #include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "geometry_import/ko_surfutl.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/attrib_transfer.h"
@@ -18,7 +19,6 @@
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
-#include "platform/kernel/bspline/reshaping.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -141,13 +141,8 @@ bool Ko_FaceTag::ExtendSurface(surface*& spline, QEBpar_box& span) {
     if (!hasSize || present >> wanted) return false;
 
     span |= present;
-    std::unique_ptr<surface> larger(spline->copy_surf());
-    QEBpar_box range = present;
-    api_block([&] {
-        extension_info inU, inV;
-        range = extend_surface(*larger, span, 1, inU, inV);
-    });
-    if (!(range >> wanted)) return false;
+    std::unique_ptr<surface> larger = ko_extended(*spline, span);
+    if (!larger || !(larger->param_range() >> wanted)) return false;
     spline = larger.release();
     return true;
 }

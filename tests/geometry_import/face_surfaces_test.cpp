@@ -112,6 +112,7 @@ TEST_F(FaceSurfacesTest, ASplineSurfaceIsEnlargedToCoverItsFace) {
         {"unknown", ramp(), {}, {}, unit, unit},
         {"no limits", ramp(), {}, {0, 0, 0, 0}, unit, unit},
         {"absurd", ramp(), {}, {-infinity, infinity, 0, std::nan("")}, unit, unit},
+        {"out of reach", ramp(), {}, {0, 1e300, 0, 1}, unit, unit},
     };
     for (auto const& row : cases) {
         SCOPED_TRACE(row.name);
