@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "platform/framework/base/morphs.h"
+
 #include "foundation/export.h"
 #include "foundation/hash_map.h"
 
@@ -66,11 +68,24 @@ public:
     VORNBRepExporter*     GetBRep() const { return source_; }  // these three may be null
     Gk_ImportContext*     GetImportContext() const { return context_; }
     VORNTolmBRepImporter* GetBRepImporter() const { return importer_; }
+    VORNMorph3D           GetMorph() const;                    // from the source into the target; the identity without a context
 
 protected:
     VORNAttributeExporter* GetAttributeExporter() const { return attributes_; }
 
 private:
+    struct Way;                                                // in which the three builders differ
+    struct Pass;                                               // and those over faces and edges
+    void build(VORNIdentifier const& body, Way const& way);
+    bool createFaces(Way const& way);                          // false: there is none
+    void createEdges(Way const& way);
+    void removeBareFaces(char const* warning);                 // those that got no surface
+    void keep(BODY* made, VORNIdentifier const& source);       // in the container
+    template <class Catalogue> void fixAll(Catalogue& entities, Pass const& pass, int bodyLayer);
+    int  layerOf(VORNIdentifier const& body) const;            // -1: none
+    void placeOnLayer(ENTITY* created, VORNIdentifier const& source, int bodyLayer) const;
+    void transferAliases(VORNIdentifier const& source, ENTITY* created);
+
     VORNTolmFaceCatalogue   faces_;
     VORNTolmLoopCatalogue   loops_;
     VORNTolmCoedgeCatalogue coedges_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "platform/framework/documents/brep_importer.h"
@@ -95,11 +96,22 @@ public:
     bool setLayerFilterList(VORNDynamicArray<QEBGROUP*>& filters);             // always false
 
 private:
+    QEBIResult importTopology(VORNBRepExporter* source, VORNIdentifier const& body, Gk_ImportContext* context,
+                              void (VORNTolmBRepCreator::*build)(VORNIdentifier const&));
+    QEBIResult importStages(VORNBRepExporter* source, Gk_ImportContext* context);
+    void       handOverLayers();                               // to the layer importer
+    QEBIResult unlessBrokenOff(std::function<QEBIResult()> const& work);
+
+    // Runs the items of one kind. One that fails costs no other; only cancellation and a lack of memory end the walk.
+    // `kind` names them in the progress events.
+    static QEBIResult importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item);
+
     std::unique_ptr<Ko_DocumentTag>           document_;
     Ko_CocoonTagHandle                        cocoon_;         // the bodies gathered so far
     std::unique_ptr<VORNTolmBRepCreator>      creator_;        // of the last body that came as topology
     std::unique_ptr<VORNTolmGeometryImporter> geometryImporter_;
     std::unique_ptr<VORNTolmLayerImporter>    layerImporter_;
+    bool                                      brokenOff_ = false;      // nobody takes the bodies over
 
     static VORNTolmMTPostProcessWork _multiThreadPostProcessWork;
 };

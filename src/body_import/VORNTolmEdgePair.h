@@ -12,3 +12,7 @@ public:
     void fixEntity() const override;                           // curve and aliases, when the faces have their surfaces
 };
 using VORNTolmEdgeCatalogue = VORNTolmCatalogueOf<VORNTolmEdgePair>;
+
+// An edge between two faces whose curve is a B-spline: the curve becomes the exact intersection of both surfaces where the
+// kernel can make that, and both coedges get parameter curves to match. Any other edge stays as it is.
+void rebuildIntersectionCurve(EDGE* edge);

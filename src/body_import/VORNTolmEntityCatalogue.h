@@ -58,3 +58,47 @@ public:
 
     template <class Work> void forEachPair(Work&& work);       // work(PairOfKind const&), which adds nothing here
 };
+
+template <class KernelEntity>
+VORNTolmPairOf<KernelEntity>::VORNTolmPairOf(KeyHandle const& key, VORNTolmEntityCatalogue* catalogue)
+    : VORNTolmPairOf(key, new TolmValue(new KernelEntity), catalogue) {}
+
+template <class KernelEntity>
+VORNTolmPairOf<KernelEntity>::VORNTolmPairOf(KeyHandle const& key, VORNItemHandle item, VORNTolmEntityCatalogue* catalogue)
+    : VORNTolmEntityPair(key, item, catalogue) {}
+
+template <class KernelEntity>
+KernelEntity* VORNTolmPairOf<KernelEntity>::GetEntity() const
+{
+    return static_cast<KernelEntity*>(static_cast<ENTITY*>(second->Content()));
+}
+
+template <class PairOfKind>
+void VORNTolmCatalogueOf<PairOfKind>::createPair(Pair** made, KeyHandle const& key)
+{
+    if (made && key.IsValid()) *made = new PairOfKind(key, this);
+}
+
+template <class PairOfKind>
+typename PairOfKind::Entity* VORNTolmCatalogueOf<PairOfKind>::GetEntity(VORNIdentifier const& source, bool create)
+{
+    VORNIdentifierKey asked(source);                           // most are known, so a key on the heap would be waste
+    asked.RaiseReference();                                    // no handle deletes it
+    VORNItemHandle item = find(&asked);
+    if (!item.IsValid() && create) item = map(new VORNIdentifierKey(source));
+    auto* const entity = item.IsValid() ? static_cast<Entity*>(static_cast<ENTITY*>(item->Content())) : nullptr;
+    return entity && (create || !entity->dead()) ? entity : nullptr;
+}
+
+template <class PairOfKind>
+template <class Work>
+void VORNTolmCatalogueOf<PairOfKind>::forEachPair(Work&& work)
+{
+    KeyHandle      key;
+    VORNItemHandle item;
+    ResetIterator();
+    while (Next(key, item)) {
+        PairOfKind const pair(key, item, this);
+        work(pair);
+    }
+}

@@ -24,7 +24,7 @@ class VORNTolmMTPostProcessWork : public VORNTolmThreadWorkBase {
 public:
     void add(VORNTolmMTPostProcessDoc* item);                  // takes it over; its stream is the importing thread's
     void complete(VORNDynamicArray<Ko_DocumentTag*>& documents);       // waits for all, then appends them, latest first
-    void withdraw(Ko_DocumentTag* document);                   // before it goes: waits, and forgets it if it is still here
+    bool withdraw(Ko_DocumentTag* document);                   // before it goes: waits, and forgets it. False: it isn't here
 
     void    process(void* item) override;                      // on a kernel thread
     outcome merge_child_state(HISTORY_STREAM* child);          // into the calling thread's stream

@@ -1,0 +1,76 @@
+#include "body_import/VORNTolmBRepCreator.h"
+
+#include "attributes/VORNTolmAliasAttributeImporter.h"
+#include "model/ko_entitytag.h"
+#include "platform/framework/documents/brep_exporter.h"
+#include "platform/framework/documents/import_machine.h"
+#include "platform/kernel/modelling/editing.h"
+
+VORNTolmBRepCreator::VORNTolmBRepCreator(VORNBRepExporter* source, Gk_ImportContext* context,
+                                         VORNTolmBRepImporter* importer)
+    : faces_(this), loops_(this), coedges_(this), edges_(this), vertices_(this), source_(source), context_(context),
+      importer_(importer) {
+    if (source_) source_->GetAttributeExporter(attributes_);
+}
+
+VORNTolmBRepCreator::~VORNTolmBRepCreator() = default;
+
+Ko_CocoonTagHandle VORNTolmBRepCreator::DoImport() { return cocoon_; }
+
+VORNMorph3D VORNTolmBRepCreator::GetMorph() const { return context_ ? context_->unitMorph : VORNMorph3D(); }
+
+FACE* VORNTolmBRepCreator::GetFace(VORNIdentifier const& face) { return faces_.GetEntity(face, true); }
+FACE* VORNTolmBRepCreator::FindFace(VORNIdentifier const& face) { return faces_.GetEntity(face, false); }
+LOOP* VORNTolmBRepCreator::GetLoop(VORNIdentifier const& loop) { return loops_.GetEntity(loop, true); }
+
+VERTEX* VORNTolmBRepCreator::GetVertex(VORNIdentifier const& vertex) {
+    return vertex.IsValid() ? vertices_.GetEntity(vertex, true) : nullptr;
+}
+
+COEDGE* VORNTolmBRepCreator::GetCoedge(VORNIdentifier const& coedge, bool create) {
+    return coedges_.GetEntity(coedge, create);
+}
+
+EDGE* VORNTolmBRepCreator::GetEdge(VORNIdentifier const& edge, bool create) {
+    return edge.IsValid() ? edges_.GetEntity(edge, create) : nullptr;
+}
+
+// From above: what a deletion takes along need not be deleted again.
+void VORNTolmBRepCreator::DeleteLooseEntities() {
+    auto const deleteLoose = [](auto& catalogue) {
+        catalogue.forEachPair([](auto const& pair) {
+            ENTITY* const made = pair.GetEntity();
+            if (made && !made->dead() && !bodyFromEntity(made)) api_del_entity(made);
+        });
+    };
+    deleteLoose(faces_);
+    deleteLoose(loops_);
+    deleteLoose(coedges_);
+    deleteLoose(edges_);
+    deleteLoose(vertices_);
+}
+
+// Aliases
+
+void VORNTolmBRepCreator::TransferAliasAttributes(VORNIdentifier const& source, BODY* created) {
+    transferAliases(source, created);
+}
+void VORNTolmBRepCreator::TransferAliasAttributes(VORNIdentifier const& source, FACE* created) {
+    transferAliases(source, created);
+}
+void VORNTolmBRepCreator::TransferAliasAttributes(VORNIdentifier const& source, EDGE* created) {
+    transferAliases(source, created);
+}
+void VORNTolmBRepCreator::TransferAliasAttributes(VORNIdentifier const& source, VERTEX* created) {
+    transferAliases(source, created);
+}
+
+void VORNTolmBRepCreator::transferAliases(VORNIdentifier const& source, ENTITY* created) {
+    VORNAttributeExporter* attributes = nullptr;
+    if (!source_ || !source_->GetAttributeExporter(attributes).IsSuccess() || !attributes) return;
+    if (!aliases_) aliases_ = std::make_unique<VORNTolmAliasAttributeImporter>();
+    aliases_->SetAttributeExporter(attributes);
+    VORNIdentifier target;
+    target.SetNativeEntity(created);
+    aliases_->TransferAlias(source, target);
+}

@@ -1,0 +1,390 @@
+#include "body_import/VORNTolmBRepImporter.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "attributes/VORNTolmLayerImporter.h"
+#include "body_import/VORNTolmMTPostProcessWork.h"
+#include "body_import/VORNTolmWireCreator.h"
+#include "body_import/source_walk.h"
+#include "foundation/conversions.h"
+#include "foundation/options.h"
+#include "foundation/progress.h"
+#include "foundation/units.h"
+#include "geometry_import/VORNTolmGeometryImporter.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+
+using Id = VORNIdentifier;
+
+long VORNCreateTolmBRepImporter(VORNDocument* document, VORNBRepImporter** out) {
+    if (!out) return VORN_E_FAIL;
+    *out = nullptr;
+    bool const isMade = absorb_others<>([&] { *out = new VORNTolmBRepImporter(document); }); // the caller's
+    return isMade ? VORN_S_OK : VORN_E_FAIL;
+}
+
+namespace {
+
+void learnLayers(VORNDocument* document, VORNTolmLayerImporter& importer) {
+    ENTITY_LIST* native = nullptr;
+    if (document) document->GetNativeData(native, "");
+    if (!native) return;
+    for (ENTITY* const entity : *native) {
+        bool isLayer = false;
+        if (entity->identity() == QEBGROUP_TYPE && Ko_AttribTransfer::isLayer(entity, isLayer) && isLayer)
+            importer.addLayer(static_cast<QEBGROUP*>(entity));
+    }
+}
+
+} // namespace
+
+VORNTolmBRepImporter::VORNTolmBRepImporter(VORNDocument* document)
+    : VORNDefaultBRepImporter(document),
+      document_(std::make_unique<Ko_DocumentTag>(dynamic_cast<VORNTolmDocument*>(document))), cocoon_(new Ko_CocoonTag),
+      layerImporter_(std::make_unique<VORNTolmLayerImporter>()) {
+    learnLayers(document, *layerImporter_);
+}
+
+VORNTolmBRepImporter::~VORNTolmBRepImporter() {
+    bool const isForgotten = _multiThreadPostProcessWork.withdraw(document_.get());
+    if (!brokenOff_ && !isForgotten) return;
+    ENTITY_LIST lost;
+    document_->GetSolidEntityList(lost);
+    for (Ko_BodyTag* const body : cocoon_->getSolids())
+        if (body) lost.add(body->getEntity());
+    for (ENTITY* const entity : lost)
+        if (!entity->dead()) api_del_entity(entity);
+}
+
+// Options
+
+namespace {
+
+using Name = VORNOptionName;
+
+constexpr VORNUserOption furtherOptions[] = {
+    {Name::TranslateAttributePID, "PID"},
+    {Name::TranslateAttributePName, "PName"},
+    {"EnableWideCharacter", "EnableWideCharacter"},
+    {"ExportUseSurfaceLimits", Name::UseSurfaceLimits},
+    {Name::MergeC1Edges, "MergeC1Edges"},
+    {"PsetToPolyline", "PsetToPolyline"},
+    {Name::TranslateGroupAsAssemblies, Name::TranslateGroupAsAssemblies},
+};
+
+} // namespace
+
+QEBIResult VORNTolmBRepImporter::ProcessUserOptions() {
+    mapImportOptions(*this);
+    mapUserOptions(*this, furtherOptions);
+    VORNOption const* const workPlanes = userOption(*this, "TranslateWorkPlanes");
+    VORNValue value;
+    if (workPlanes && workPlanes->GetValue(value).IsSuccess() && Ko_OptionDoc::_transferWorkPlanes) {
+        bool wanted = true;
+        value.GetValue(wanted);
+        Ko_OptionDoc::_transferWorkPlanes->SetValue(wanted);
+    }
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepImporter::SetExporterOptions(VORNExportRepresentation* source) {
+    return Ko_DocumentTag::SetExporterOptions(source);
+}
+
+QEBIResult VORNTolmBRepImporter::SetRequiredOptions(VORNOptions const& options) {
+    QEBIResult result = VORNDefaultBRepImporter::SetRequiredOptions(options);
+    if (result.IsSuccess()) result &= Ko_DocumentTag::SetRequiredOptionsOfKernel(options);
+    return result;
+}
+
+// The import
+
+QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
+    if (!source) return VORN_E_ERROR;
+    setTolmFileUnit(GetDocument());
+    return unlessBrokenOff([&] { return ImportBRep(source, nullptr); });
+}
+
+QEBIResult VORNTolmBRepImporter::unlessBrokenOff(std::function<QEBIResult()> const& work) {
+    brokenOff_ = true;
+    QEBIResult const result = work();
+    brokenOff_ = false;
+    return result;
+}
+
+Gk_ImportContext::Gk_ImportContext(VORNDocument* target, VORNDocument* source) : targetDoc(target), sourceDoc(source) {
+    double scale = 1.0;
+    if (framework_detail::length_scale(target, source, scale)) unitMorph = VORNMorph3D(scale);
+}
+
+namespace {
+
+// The source has kernel bodies already. The Inventor-format reader makes such, too.
+bool servesKernelBodies(Gk_ImportContext const& context) {
+    char const* const target = VORNDocumentUtils::GetXType(context.targetDoc);
+    char const* const source = VORNDocumentUtils::GetXType(context.sourceDoc);
+    if (!target || !source) return false;
+    std::string_view const to = target, from = source;
+    return to == from || (from == "Tavisk" && to == "XTolm");
+}
+
+} // namespace
+
+QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk_ImportContext* context) {
+    if (!source) return VORN_E_ERROR;
+    std::unique_ptr<Gk_ImportContext> own;
+    if (!context) {
+        if (!source->GetDocument() || !GetDocument()) return VORN_E_FAIL;
+        own = std::make_unique<Gk_ImportContext>(GetDocument(), source->GetDocument());
+        context = own.get();
+    }
+    if (source->GetType() != VornBRep) return VORN_E_FAIL;
+
+    auto* const bodies = static_cast<VORNBRepExporter*>(source);
+    InitializeGeometryImporter(bodies);
+    handOverLayers();
+    if (servesKernelBodies(*context)) {
+        CopyBRepData(bodies, context);
+        return VORN_S_OK;
+    }
+    importStages(bodies, context);
+    for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
+    bool const isEmpty = GetNumberOfBodies() == 0 && document_->GetNumberOfLayerFilters() == 0;
+    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+}
+
+void VORNTolmBRepImporter::InitializeGeometryImporter(VORNBRepExporter* source) {
+    if (!optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) return;
+    VORNGeometryExporter* geometry = nullptr;
+    if (!source->GetGeometryExporter(geometry).IsSuccess()) return;
+    double scale = 1.0;
+    if (VORNConverter const* const context = GetTranslationContext()) context->GetScaleFactor(scale);
+    geometryImporter_ = std::make_unique<VORNTolmGeometryImporter>(geometry, scale);
+}
+
+void VORNTolmBRepImporter::handOverLayers() {
+    if (!optionValue(Ko_OptionDoc::TransferLayer)) return;
+    if (setLayerList(document_->GetLayers()) && setLayerAttributeMap(document_->GetLayerAttMap()))
+        setLayerFilterList(document_->GetLayerFilters());
+}
+
+// Bodies first, then what belongs to none. Together they are 0.6 of the conversion, the repair is the rest.
+QEBIResult VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportContext* context) {
+    struct Stage {
+        char const* name;
+        QEBIResult (VORNBRepExporter::*ask)(int&);
+        QEBIResult (VORNTolmBRepImporter::*import)(VORNBRepExporter*, Gk_ImportContext*);
+        int count = 0;
+    };
+    using Source = VORNBRepExporter;
+    using Self = VORNTolmBRepImporter;
+    Stage stages[] = {{"Body", &Source::GetNumberOfBodies, &Self::ImportBodies},
+                      {"FreeSurface", &Source::GetNumberOfFreeSurfaces, &Self::ImportFreeSurfaces},
+                      {"FreeCurve", &Source::GetNumberOfFreeCurves, &Self::ImportFreeCurves},
+                      {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
+    double total = 0.0;
+    for (Stage& stage : stages) {
+        (source->*stage.ask)(stage.count);
+        total += std::max(stage.count, 0);
+    }
+    QEBIResult result;
+    for (Stage const& stage : stages) {
+        if (stage.count <= 0) continue;
+        Ko_StageScope const scope(stage.name, stage.count, 0.6 * stage.count / total, false);
+        result &= (this->*stage.import)(source, context);
+    }
+    return result;
+}
+
+QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {
+    QEBIResult result;
+    for (int i = 0; i < count; ++i) {
+        QEBIResult ofItem = VORN_E_FAIL;
+        outcome error;
+        absorb_others<VORNStopException>([&] { error = error_trap([&] { ofItem = item(i); }); });
+        if (error.error_number() == qebtolm_mmgr_errmod.message_code(8)) throw VORNAllocException();
+        result &= ofItem;
+        VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1);
+        VORNCallbackShared::IsAborted(); // throws
+    }
+    return result;
+}
+
+QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_ImportContext* context) {
+    int count = 0;
+    source->GetNumberOfBodies(count);
+    return importEach(count, "Body", [&](int i) -> QEBIResult {
+        Id body;
+        return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;
+    });
+}
+
+QEBIResult VORNTolmBRepImporter::ImportBody(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context) {
+    if (!source || !context) return VORN_E_FAIL;
+    using Machine = Gk_ImportMachine;
+    char const* const to = VORNDocumentUtils::GetXType(context->targetDoc);
+    char const* const from = VORNDocumentUtils::GetXType(context->sourceDoc);
+    auto const countOf = [&](auto const& kind) { return countParts(*source, kind, body); };
+    QEBIResult result = VORN_S_NO_ENTITIES;
+    source->PreProcessBody(body);
+
+    int const lumps = countOf(SourceParts::lumpsOfBody);
+    if (lumps != 0) {
+        if (Machine::filterForTplgy(to, from))
+            result = ImportSolidTopology(source, body, context);
+        else if (Machine::adapterForTplgyToTrim(to, from))
+            result = ImportSolidTopolAsTrim(source, body, context, Machine::flagForTplgyToTrimStitch(to, from));
+    }
+
+    int const shells = countOf(SourceParts::shellsOfBody);
+    if (shells != 0 && Machine::filterForTrim(to, from)) {
+        int const faces = VORNBRepExporterUtils::GetNumberOfFacesIn2DShellsFromBody(source, body);
+        bool const asTrim = faces == shells  ? !optionValue(Ko_OptionDoc::ImportSingleFace2DShellAsTopology)
+                            : faces > shells ? optionValue(Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim)
+                                             : false;
+        result = asTrim ? ImportTrim(source, body, context, Machine::flagForTrimStitch(to, from))
+                        : ImportSheetTopology(source, body, context);
+    }
+    if (lumps == 0 && shells == 0 && countOf(SourceParts::facesOfBody) > 0)
+        result = ImportFacesFromBody(source, body, context);
+
+    int const wires = countOf(SourceParts::wiresOfBody), acorns = countOf(SourceParts::acornsOfBody);
+    if ((wires != 0 && Machine::filterForWire(to, from)) || (acorns != 0 && Machine::filterForPoint(to, from)))
+        result = ImportWire(source, body, context);
+
+    source->PostProcessBody(body);
+    return result;
+}
+
+// Solids, sheets and loose faces
+
+QEBIResult VORNTolmBRepImporter::ImportSolidTopology(VORNBRepExporter* source, Id const& body,
+                                                     Gk_ImportContext* context) {
+    return importTopology(source, body, context, &VORNTolmBRepCreator::CreateBody);
+}
+
+QEBIResult VORNTolmBRepImporter::ImportSheetTopology(VORNBRepExporter* source, Id const& body,
+                                                     Gk_ImportContext* context) {
+    return importTopology(source, body, context, &VORNTolmBRepCreator::CreateTopologyBodyFromSheet);
+}
+
+QEBIResult VORNTolmBRepImporter::ImportFacesFromBody(VORNBRepExporter* source, Id const& body,
+                                                     Gk_ImportContext* context) {
+    return importTopology(source, body, context, &VORNTolmBRepCreator::CreateBodyFromFaces);
+}
+
+QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context,
+                                                void (VORNTolmBRepCreator::*build)(Id const&)) {
+    if (!source) return VORN_E_FAIL;
+    creator_ = std::make_unique<VORNTolmBRepCreator>(source, context, this);
+    (creator_.get()->*build)(body);
+    cocoon_->appendSolids(creator_->DoImport()->extractSolids());
+    return VORN_S_OK;
+}
+
+// Copies of kernel bodies
+
+namespace {
+
+using Query = decltype(&api_get_faces);
+
+// Copies list their entities in the order of the original.
+void linkToCopies(VORNRepLinker& linker, ENTITY* original, ENTITY* copy) {
+    auto const link = [&](ENTITY* from, ENTITY* to) {
+        VORNIdentifiers target;
+        target.add({to, "", nullptr, "ENTITY", {}});
+        linker.DeclareLink({Id(from, "", nullptr, "ENTITY", {}), target});
+    };
+    link(original, copy);
+    for (Query const query : {&api_get_faces, &api_get_edges, &api_get_vertices}) {
+        ENTITY_LIST from, to;
+        query(original, from, 0, nullptr);
+        query(copy, to, 0, nullptr);
+        for (int i = 0; i < std::min(from.count(), to.count()); ++i) link(from[i], to[i]);
+    }
+}
+
+} // namespace
+
+QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_ImportContext* context) {
+    if (!source || !context) return VORN_E_FAIL;
+    int count = 0;
+    source->GetNumberOfBodies(count);
+    bool const ofProduct = optionValue(VORNInternalOptionManager::GetOption(Name::Lumet_Import_CallAtProductLevel));
+    Gk_ObsWraper progress = ofProduct ? Gk_ObsWraper() : Gk_ObserverUtil::CoreTplgyBodyTransPhase;
+    VORNRepLinker* linker = nullptr;
+    if (context->sourceDoc) context->sourceDoc->GetRepLinker(linker, false);
+    QEBtransf const transform = Ko_Morph(context->unitMorph);
+
+    progress.setMax(count);
+    {
+        Ko_StageScope const stage("Body", count, 0.6, false);
+        for (int i = 0; i < count; ++i) {
+            Id body;
+            source->GetBodyAt(i, body);
+            ENTITY* const original = VORNTolmEntityUtils::GetEntity(body);
+            if (Ko_BodyTag* const copy = is_BODY(original) ? Ko_BodyTag::ofEntity(original)->Copy() : nullptr) {
+                if (linker) linkToCopies(*linker, original, copy->getEntity());
+                api_apply_transf(copy->getEntity(), transform);
+                api_flatten_body(copy->getDef());
+                AddBody(copy);
+                cocoon_->insertSolids(copy);
+            }
+            progress.setDone(i + 1);
+            VORNStartTranslateEntityEvent::Fire("Body", "BRep", i + 1);
+        }
+    }
+    progress.setOver();
+    return VORN_S_OK;
+}
+
+// Services
+
+bool VORNTolmBRepImporter::AddBody(void* body) { return document_->AddBody(body); }
+bool VORNTolmBRepImporter::AddAssembly(void* assembly) { return document_->AddAssembly(assembly); }
+
+QEBIResult VORNTolmBRepImporter::GetIdsCreatedFrom(Id const& source, VORNIdentifiers& created) {
+    FACE* const face = creator_ ? creator_->FindFace(source) : nullptr;
+    if (!face) return VORN_E_FAIL;
+    Id id;
+    id.SetNativeEntity(face);
+    created.add(id);
+    return VORN_S_OK;
+}
+
+int VORNTolmBRepImporter::GetNumberOfBodies() const { return cocoon_->getSolids().count(); }
+
+Ko_BodyTag* VORNTolmBRepImporter::GetBodyAt(int index) const {
+    return 0 <= index && index < GetNumberOfBodies() ? cocoon_->getSolids()[index] : nullptr;
+}
+
+QEBIResult VORNTolmBRepImporter::Repair() {
+    Ko_StageScope const stage("ToTolmRepair", GetNumberOfBodies(), 0.4, true);
+    cocoon_->doRepair();
+    return VORN_S_OK;
+}
+
+void VORNTolmBRepImporter::TransferLayers(ENTITY* entity, Id const& source, VORNAttributeExporter* attributes,
+                                          Ko_BodyTag* body, int bodyLayer) {
+    if (optionValue(Ko_OptionDoc::TransferLayer))
+        layerImporter_->transferLayer(entity, source, attributes, body, bodyLayer);
+}
+
+bool VORNTolmBRepImporter::setLayerList(VORNDynamicArray<QEBGROUP*>&) { return true; }
+bool VORNTolmBRepImporter::setLayerAttributeMap(VORNHashMap<QEBGROUP*, bool>* map) {
+    return layerImporter_->setLayerAttMap(map);
+}
+bool VORNTolmBRepImporter::setLayerFilterList(VORNDynamicArray<QEBGROUP*>&) { return false; }

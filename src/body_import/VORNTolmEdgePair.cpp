@@ -1,0 +1,94 @@
+#include "body_import/VORNTolmEdgePair.h"
+
+#include "body_import/VORNTolmBRepCreator.h"
+#include "body_import/VORNTolmBRepImporter.h"
+#include "body_import/edge_making.h"
+#include "body_import/source_walk.h"
+#include "foundation/options.h"
+#include "geometry_import/VORNTolmCurveImporter.h"
+#include "geometry_import/VORNTolmGeometryImporter.h"
+#include "geometry_import/ko_edgefit.h"
+#include "geometry_import/ko_edgeutl.h"
+#include "model/ko_edgetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/modelling/tracks.h"
+
+void VORNTolmEdgePair::initSecond() {
+    VORNTolmBRepCreator* const creator = GetBRepCreator();
+    VORNBRepExporter* const source = GetBRep();
+    EDGE* const edge = GetEntity();
+    if (!creator || !source || !edge) return;
+
+    VORNIdentifier start, end;
+    source->GetEdgeStartVertex(GetSource(), start);
+    edge->set_start(creator->GetVertex(start));
+    source->GetEdgeEndVertex(GetSource(), end);
+    edge->set_end(creator->GetVertex(end));
+
+    // The ring of partners goes through the coedges that the source itself calls partnered.
+    COEDGE* last = nullptr;
+    VORNIdentifier lastId;
+    auto const linkLastTo = [&](COEDGE* coedge) {
+        VORNIdentifier partner;
+        if (last && last != coedge && source->GetCoedgePartner(lastId, partner).IsSuccess() && partner.IsValid())
+            last->set_partner(coedge);
+    };
+    forEachPart(*source, SourceParts::coedgesOfEdge, GetSource(), [&](VORNIdentifier const& id) {
+        COEDGE* const coedge = creator->GetCoedge(id, false);
+        if (!coedge || coedge->edge()) return; // of a face that isn't in the body, or listed by another edge too
+        if (!edge->coedge()) edge->set_coedge(coedge);
+        coedge->set_edge(edge);
+        linkLastTo(coedge);
+        last = coedge;
+        lastId = id;
+    });
+    linkLastTo(edge->coedge());
+}
+
+namespace {
+
+// To the letter, by the importer that all edges share. False: no curve.
+bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepImporter* importer) {
+    VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
+    VORNIdentifier curveId;
+    CURVE* curve = nullptr;
+    if (!converter || !source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
+    if (!converter->ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
+    bool sameSense = true;
+    source.GetEdgeCurveOrientation(id, sameSense);
+    edge->set_geometry(curve);
+    edge->set_sense(sameSense ? 0 : 1);
+    return true;
+}
+
+// Curves with a range of their own keep it while it lies within the edge's; all others are cut to the edge.
+void limitToRange(EDGE* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    COEDGE const* const coedge = edge->coedge();
+    if (!shape || is_intcurve(shape) || !coedge || coedge->start() == coedge->end()) return;
+    QEBinterval const range = rangeOnCurve(edge), own = shape->param_range();
+    bool const isWithin = !shape->periodic() && own.is_finite() && range >> own;
+    if (!range.is_empty() && !isWithin) edge->geometry()->change_equation()->limit(range);
+}
+
+} // namespace
+
+void VORNTolmEdgePair::fixEntity() const {
+    VORNTolmBRepCreator* const creator = GetBRepCreator();
+    VORNBRepExporter* const source = GetBRep();
+    EDGE* const edge = GetEntity();
+    if (!creator || !source || !edge || !geometryOf(*source)) return;
+
+    bool isConverted = false;
+    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
+        isConverted = convertCurve(edge, GetSource(), *source, creator->GetBRepImporter());
+        Ko_FixPCurve::FixPCurveOnParametricSurface(edge);
+    } else {
+        VORNTolmCurveImporter importer(source, GetSource(), Ko_EdgeTag::of(edge), creator->GetMorph(), false);
+        importer.CreateCurve();
+        completeEdge(edge, importer.getDomain());
+    }
+    limitToRange(edge);
+    creator->TransferAliasAttributes(GetSource(), edge);
+    if (isConverted) rebuildIntersectionCurve(edge);
+}

@@ -1,0 +1,72 @@
+#include "body_import/edge_making.h"
+
+#include "foundation/conversions.h"
+#include "geometry_import/ko_edgefit.h"
+#include "geometry_import/source_numbers.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/framework/documents/brep_exporter.h"
+#include "platform/framework/documents/geometry_exporter.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tracks.h"
+
+namespace {
+
+// The vertex at one end of the edge. The other end's serves for both when the curve closes there.
+VERTEX* vertexAt(EDGE* edge, double t, VERTEX* other) {
+    QEBposition const place = edge->position_at(t);
+    if (other && other->geometry() && (other->geometry()->coords() - place).len() < Gk_Def::FuzzSnap) return other;
+    VERTEX* const vertex = new VERTEX(new APOINT(place));
+    vertex->set_edge(edge);
+    return vertex;
+}
+
+} // namespace
+
+bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORNMorph3D const& morph,
+               QEBposition& place) {
+    SourceTriple at;
+    bool const isTold = checked(geometry.GetPoint(point, at), at).IsSuccess();
+    if (!isTold) at = {};
+    place = Ko_Pt3(VORNPoint3D(at.at[0], at.at[1], at.at[2]).Transform(morph, false));
+    return isTold;
+}
+
+QEBposition placeOfVertex(VORNBRepExporter& source, VORNGeometryExporter& geometry, VORNIdentifier const& vertex,
+                          VORNMorph3D const& morph) {
+    VORNIdentifier point;
+    QEBposition place;
+    source.GetVertexPoint(vertex, point);
+    readPoint(geometry, point, morph, place);
+    return place;
+}
+
+COEDGE* makePointCoedge(VERTEX* at) {
+    COEDGE* const coedge = new COEDGE(new EDGE(at, at, nullptr, 0), 0);
+    coedge->set_next(coedge);
+    coedge->set_previous(coedge);
+    return coedge;
+}
+
+BODY* makePointBody(VERTEX* at) {
+    EDGE* edge = new EDGE(at, at, nullptr, 1);
+    BODY* body = nullptr;
+    api_make_ewire(1, &edge, body);
+    return body;
+}
+
+void completeEdge(EDGE* edge, Gk_Domain const& domain) {
+    if (!detail::curve_of(edge)) return;
+    QEBinterval const range = domain.isFinite() ? QEBinterval(domain.low(), domain.high()) : edge->param_range();
+    if (!range.is_finite()) return; // a line without ends has no vertices either
+    if (!edge->start()) edge->set_start(vertexAt(edge, range.low(), edge->end()));
+    if (!edge->end()) edge->set_end(vertexAt(edge, range.high(), edge->start()));
+    if (domain.isFinite()) edge->set_param_range(range);
+}
+
+void limitToEdge(EDGE* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    if (!shape || !shape->closed() || edge->start() == edge->end()) return;
+    QEBinterval const range = rangeOnCurve(edge);
+    if (!range.is_empty() && !(range == shape->param_range())) edge->geometry()->change_equation()->limit(range);
+}

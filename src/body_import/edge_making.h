@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/framework/base/morphs.h"
+#include "platform/framework/base/parameters.h"
+#include "platform/kernel/geometry/position.h"
+
+class BODY;
+class COEDGE;
+class EDGE;
+class VERTEX;
+class VORNBRepExporter;
+class VORNGeometryExporter;
+class VORNIdentifier;
+
+// Points and edges as every road of the import makes them, whatever the source left out.
+
+// Where a point of the source lies, moved by the morph. False: the source doesn't tell, and the place is the moved origin.
+bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORNMorph3D const& morph, QEBposition& place);
+QEBposition placeOfVertex(VORNBRepExporter& source, VORNGeometryExporter& geometry, VORNIdentifier const& vertex,
+                          VORNMorph3D const& morph);
+
+// A single point in a loop: a coedge alone in its ring, on an edge without a curve.
+COEDGE* makePointCoedge(VERTEX* at);
+
+// A single point as a body: a wire of one such edge. Null: the kernel made none.
+BODY* makePointBody(VERTEX* at);
+
+// For an edge that has just got its curve, with the domain that the curve importer tells: its range, and a vertex wherever
+// the source names none. A closed curve gets one for both ends.
+void completeEdge(EDGE* edge, Gk_Domain const& domain);
+
+// Cuts a closed curve down to an edge between two vertices. The kernel could not tell its two arcs apart later.
+void limitToEdge(EDGE* edge);

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "platform/framework/documents/brep_exporter.h"
+
+// How an import walks a source's body: part by part, in the source's order.
+//
+//     forEachPart(source, SourceParts::loopsOfFace, face, [&](VORNIdentifier const& loop) { ... });
+//
+// A source that doesn't say how many parts there are has none. One that it doesn't name comes as an identifier of nothing.
+namespace SourceParts {
+using Id    = VORNIdentifier;
+using Count = QEBIResult (VORNBRepExporter::*)(Id const& owner, int& count);
+template <class Index> struct Kind {                           // the source may move an index that it gets by reference
+    Count count;
+    QEBIResult (VORNBRepExporter::*at)(Id const& owner, Index i, Id& part);
+};
+using Exporter = VORNBRepExporter;
+
+inline constexpr Kind<int>  lumpsOfBody    {&Exporter::GetNumberOfLumpsFromBody,     &Exporter::GetLumpFromBodyAt};
+inline constexpr Kind<int>  shellsOfBody   {&Exporter::GetNumberOfShellsFromBody,    &Exporter::GetShellFromBodyAt};
+inline constexpr Kind<int>  facesOfBody    {&Exporter::GetNumberOfFacesFromBody,     &Exporter::GetFaceFromBodyAt};
+inline constexpr Kind<int>  wiresOfBody    {&Exporter::GetNumberOfWiresFromBody,     &Exporter::GetWireFromBodyAt};
+inline constexpr Kind<int>  acornsOfBody   {&Exporter::GetNumberOfAcornsFromBody,    &Exporter::GetAcornFromBodyAt};
+inline constexpr Kind<int>  volumesOfLump  {&Exporter::GetNumberOfVolumesFromLump,   &Exporter::GetVolumeFromLumpAt};
+inline constexpr Kind<int>  shellsOfVolume {&Exporter::GetNumberOfShellsFromVolume,  &Exporter::GetShellFromVolumeAt};
+inline constexpr Kind<int>  facesOfShell   {&Exporter::GetNumberOfFacesFromShell,    &Exporter::GetFaceFromShellAt};
+inline constexpr Kind<int&> loopsOfFace    {&Exporter::GetNumberOfLoopsFromFace,     &Exporter::GetLoopFromFaceAt};
+inline constexpr Kind<int&> coedgesOfLoop  {&Exporter::GetNumberOfCoedgesFromLoop,   &Exporter::GetCoedgeFromLoopAt};
+inline constexpr Kind<int&> edgesOfWire    {&Exporter::GetNumberOfEdgesFromWire,     &Exporter::GetEdgeFromWireAt};
+inline constexpr Kind<int&> verticesOfAcorn{&Exporter::GetNumberOfVerticesFromAcorn, &Exporter::GetVertexFromAcornAt};
+inline constexpr Kind<int&> coedgesOfEdge  {&Exporter::GetNumberOfCoedgesFromEdge,   &Exporter::GetCoedgeFromEdgeAt};
+inline constexpr Kind<int&> edgesOfVertex  {&Exporter::GetNumberOfEdgesFromVertex,   &Exporter::GetEdgeFromVertexAt};
+}
+
+// Null: it tells no geometry. What the call answers doesn't count.
+inline VORNGeometryExporter* geometryOf(VORNBRepExporter& source)
+{
+    VORNGeometryExporter* geometry = nullptr;
+    source.GetGeometryExporter(geometry);
+    return geometry;
+}
+
+template <class Kind>
+int countParts(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner)
+{
+    int count = 0;
+    (source.*kind.count)(owner, count);
+    return count;
+}
+
+template <class Kind, class Use>
+void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner, Use&& use)
+{
+    int const count = countParts(source, kind, owner);
+    for (int i = 0; i < count; ++i) {
+        VORNIdentifier part;
+        (source.*kind.at)(owner, i, part);
+        use(part);
+    }
+}
+
+// The faces of all that is solid in a body, and those of its sheets.
+template <class Use>
+void forEachSolidFace(VORNBRepExporter& source, VORNIdentifier const& body, Use&& use)
+{
+    forEachPart(source, SourceParts::lumpsOfBody, body, [&](VORNIdentifier const& lump) {
+        forEachPart(source, SourceParts::volumesOfLump, lump, [&](VORNIdentifier const& volume) {
+            forEachPart(source, SourceParts::shellsOfVolume, volume,
+                        [&](VORNIdentifier const& shell) { forEachPart(source, SourceParts::facesOfShell, shell, use); });
+        });
+    });
+}
+template <class Use>
+void forEachSheetFace(VORNBRepExporter& source, VORNIdentifier const& body, Use&& use)
+{
+    forEachPart(source, SourceParts::shellsOfBody, body,
+                [&](VORNIdentifier const& shell) { forEachPart(source, SourceParts::facesOfShell, shell, use); });
+}
+template <class Use>
+void forEachCoedge(VORNBRepExporter& source, VORNIdentifier const& face, Use&& use)
+{
+    forEachPart(source, SourceParts::loopsOfFace, face,
+                [&](VORNIdentifier const& loop) { forEachPart(source, SourceParts::coedgesOfLoop, loop, use); });
+}

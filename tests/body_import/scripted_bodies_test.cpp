@@ -1,0 +1,24 @@
+// Bodies as other translators deliver them.
+#include <gtest/gtest.h>
+
+#include "tests/body_import/importing.h"
+#include "tests/support/default_options.h"
+#include "tests/support/faults.h"
+#include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+class ScriptedBodiesTest : public DefaultOptionsTest {};
+
+TEST_F(ScriptedBodiesTest, ABlockInInchesBecomesOneInMillimetres) {
+    ScriptedBody source("Scripted", VORNUnitInch);
+    source.solid({source.shellOfBlock({0, 0, 0}, {1, 2, 3})});
+    Imported const target(source);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    BODY* const block = target.bodies()[0];
+    EXPECT_EQ(faultsOf(block), "");
+    EXPECT_NEAR(areaOf(block), 22 * 25.4 * 25.4, 1e-6);
+}
+
+} // namespace
