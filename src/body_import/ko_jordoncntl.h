@@ -30,8 +30,9 @@ using Ko_JordonCntlHandle = VORNHandleOf<Ko_JordonCntl>;
 // A trim: one piece of a face's boundary, as a 3-D curve, a parameter curve or both, over one domain.
 //
 // Both run along the source coedge. They normally end up on an edge and its coedge, so the trim discards them only
-// when it is made their owner. Points come from the 3-D curve, or with `preferPCurve` from the parameter curve on
-// the surface; where that one is missing, from the other.
+// when it is made their owner; made so before `seed`, it and its pieces leave nothing behind whatever happens. Points
+// come from the 3-D curve, or with `preferPCurve` from the parameter curve on the surface; where that one is missing,
+// from the other.
 class VORN_TOLM_EXPORT Ko_JordonCntl : public VORNReferenceCount {
 public:
     explicit Ko_JordonCntl(Ko_TrimImportContext* context);     // which has a surface; not owned
@@ -51,8 +52,11 @@ public:
     bool isPole() const;                                       // start, middle and end are one point
 
     void reverse();
-    void setOwner(bool owner) { _owner = owner; }
+    void setOwner(bool owner) { _owner = owner; }              // the pieces of `repair` take it over
+    bool isOwner() const { return _owner; }
     void cleanUp();                                            // discards an owner's curves
+    void setAlone(bool alone) { _alone = alone; }              // false, before `repair`: the loop has other coedges, so
+    bool isAlone() const { return _alone; }                    // a closed trim has to start where it does
 
     Ko_CurveTag*          cur() const { return _cur; }         // null when there is none, and so is pcur
     Ko_PCurveTag*         pcur() const { return _pcur; }
@@ -69,4 +73,5 @@ private:
     Gk_Domain             _domain;
     Ko_TrimImportContext* _context;
     bool                  _owner   = false;
+    bool                  _alone   = true;
 };
