@@ -8,6 +8,7 @@
 
 #include "foundation/progress.h"
 #include "geometry_import/curve_making.h"
+#include "model/spline_knots.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/conversion.h"
@@ -152,22 +153,21 @@ bool Ko_ParIntCurve::isIsoParam(bool& constantU) const {
 }
 
 void Ko_ParIntCurve::createSampled(int samples) {
-    bs_curve_data const& trace = *equation_.cur()->get_cur();
-    std::vector<double> knots;
-    for (bs_knot_run const& run : trace.runs) knots.push_back(equation_.reversed() ? -run.knot : run.knot);
-    std::sort(knots.begin(), knots.end());
+    Gk_Partition knots = ko_bs2_curve_knots(equation_.cur());
+    if (equation_.reversed()) knots.reverse();
 
     std::vector<std::unique_ptr<bs3_curve_def>> pieces;
-    int const steps = std::max(trace.degree, samples);
-    for (std::size_t i = 1; i < knots.size(); ++i) {
-        auto piece = sampledSpan(knots[i - 1], knots[i], steps);
+    int const steps = std::max(knots.degree(), samples);
+    for (int i = 1; i < knots.count(); ++i) {
+        double const from = knots[i - 1].value, to = knots[i].value;
+        auto piece = sampledSpan(from, to, steps);
         if (!piece) return;
         // One without length can't be joined: the piece before it takes over its range, else the one behind it.
         bool const isShort = bs3_curve_length(piece.get()) < QEBresabs;
         if (isShort && !pieces.empty())
-            bs3_curve_reparam(bs3_curve_range(pieces.back().get()).low(), knots[i], pieces.back().get());
-        else if (!isShort || i + 1 == knots.size()) {
-            if (pieces.empty()) bs3_curve_reparam(knots.front(), knots[i], piece.get());
+            bs3_curve_reparam(bs3_curve_range(pieces.back().get()).low(), to, pieces.back().get());
+        else if (!isShort || i + 1 == knots.count()) {
+            if (pieces.empty()) bs3_curve_reparam(knots[0].value, to, piece.get());
             pieces.push_back(std::move(piece));
         }
     }
@@ -229,4 +229,9 @@ QEBposition Ko_ParIntCurve::eval(double t, QEBvector* derivative, int side) cons
     base.eval(uv, point, along, nullptr, quadrant);
     if (derivative) *derivative = along[0] * slope.du + along[1] * slope.dv;
     return point;
+}
+
+Gk_Partition ko_bs2_curve_knots(bs2_curve_def* bs2) {
+    bs_curve_data const* const data = bs2 ? bs2->get_cur() : nullptr;
+    return data ? knotsOf(*data) : Gk_Partition();
 }
