@@ -14,6 +14,7 @@ class Ko_CurveTag;
 class Ko_PCurveTag;
 class Ko_SurfaceTag;
 class VORNBRepExporter;
+class VORNGeometryExporter;
 
 // What the contours and trims of one face have in common. Lives while the face is built.
 struct Ko_TrimImportContext {
@@ -67,6 +68,9 @@ public:
     void setDomain(Gk_Domain const& domain) { _domain = domain; }
 
 private:
+    void importPCurve(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
+    void importCurve(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
+
     Ko_SurfaceTag*        _surface = nullptr;
     Ko_PCurveTag*         _pcur    = nullptr;
     Ko_CurveTag*          _cur     = nullptr;

@@ -1,0 +1,215 @@
+#include "body_import/ko_jordoncntl.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "body_import/ko_jordondiscontinuity.h"
+#include "body_import/ko_trimfacecntl.h"
+#include "body_import/ko_trimgeometry.h"
+#include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
+#include "foundation/options.h"
+#include "geometry_import/VORNTolmCurveImporter.h"
+#include "geometry_import/VORNTolmPCurveImporter.h"
+#include "geometry_import/source_numbers.h"
+#include "model/ko_curvetag.h"
+#include "model/ko_pcurvetag.h"
+#include "model/ko_surfacetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/framework/documents/brep_exporter.h"
+#include "platform/framework/documents/import_machine.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+constexpr char const* source = "ko_trimfacecntl";
+
+surface const* shapeOf(Ko_SurfaceTag const* tag) { return tag ? tag->getDef()->equation() : nullptr; }
+
+template <class Tag>
+void discard(Tag*& tag) {
+    if (tag) std::exchange(tag, nullptr)->getDef()->lose();
+}
+
+// Gives the parameter curve the parameters to which its trim's domain has moved.
+void follow(PCURVE& trace, Gk_Domain const& from, Gk_Domain const& to) {
+    if (from.isSame(to, Gk_Def::FuzzKnot) || !(from.length() > 0)) return;
+    pcurve shape = trace.equation();
+    double const scale = to.length() / from.length();
+    QEBinterval const range = shape.param_range();
+    shape.reparam(to.low() + scale * (range.low() - from.low()), to.high() + scale * (range.high() - from.high()));
+    trace.set_def(shape);
+}
+
+void rebuildCurve(Ko_JordonCntl& trim) {
+    if (trim.cur() || trim.isPole() || trim.isDegenerate(true, QEBresabs)) return;
+    pcurve const trace = trim.pcur()->getDef()->equation();
+    intcurve made(Ko_ParIntCurve(trace, 5).make_int_cur());
+    if (!made.cur_present()) return;
+    made.limit(Ko_Domain(trim.getDomain()));
+    trim.setCur(Ko_CurveTag::of(make_curve(made)));
+}
+
+} // namespace
+
+Ko_JordonCntl::Ko_JordonCntl(Ko_TrimImportContext* context)
+    : _surface(context ? context->_surface : nullptr), _context(context) {
+    if (!_surface) ko_report_assertion(source, __LINE__);
+}
+
+Ko_JordonCntl::~Ko_JordonCntl() { cleanUp(); }
+
+bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporter) {
+    VORNGeometryExporter* geometry = nullptr;
+    if (exporter) exporter->GetGeometryExporter(geometry);
+    if (!geometry) return false;
+    double ends[2] = {0.0, 0.0};
+    exporter->GetCoedgeDomain(coedge, ends);
+    if (!isFinite(ends[0]) || !isFinite(ends[1]) || ends[1] < ends[0]) return false;
+    _domain = Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot);
+    importPCurve(coedge, *exporter, *geometry);
+    importCurve(coedge, *exporter, *geometry);
+    return _pcur || _cur;
+}
+
+void Ko_JordonCntl::importPCurve(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
+                                 VORNGeometryExporter& geometry) {
+    surface const* const base = shapeOf(_surface);
+    VORNIdentifier id;
+    exporter.GetCoedgePCurve(coedge, id);
+    if (!base || !id.IsValid()) return;
+    bool sameSense = true;
+    exporter.GetCoedgePCurveOrientation(coedge, sameSense);
+
+    VORNTolmPCurveImporter importer(&geometry, id, nullptr, _context->_parameterMap, _domain, sameSense, {});
+    importer.CreatePCurve();
+    bs2_curve_def* const made = importer.GetPCurve();
+    if (!made) return;
+    pcurve shape(made, QEBresfit, *base);
+    Ko_RepairGeom::repair(shape);
+    _pcur = Ko_PCurveTag::of(new PCURVE(shape));
+}
+
+void Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
+                                VORNGeometryExporter& geometry) {
+    VORNIdentifier edge, id;
+    exporter.GetEdgeFromCoedge(coedge, edge);
+    if (edge.IsValid()) exporter.GetEdgeCurve(edge, id);
+    if (!id.IsValid()) return;
+    bool withEdge = true, edgeWithCurve = true;
+    exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
+    exporter.GetEdgeCurveOrientation(edge, edgeWithCurve);
+    bool const withCurve = withEdge == edgeWithCurve;
+
+    VORNTolmCurveImporter importer(&geometry, id, withCurve ? _domain : -_domain, QEBresfit,
+                                   _context->_importContext->unitMorph, true, false);
+    importer.CreateCurve();
+    curve* const made = importer.GetCurve();
+    if (!made) return;
+    // An ellipse doesn't take up the source's parameters. The domain does, which may turn it round.
+    bool const turned = is_ellipse(made) && importer.getMap().scale < 0;
+    bool const runsAlong = withCurve != turned;
+    if (!runsAlong) made->negate();
+    Gk_Domain const domain = runsAlong ? importer.getDomain() : -importer.getDomain();
+    if (_pcur) follow(*_pcur->getDef(), _domain, domain);
+    _domain = domain;
+
+    Ko_RepairGeom::repair(*made);
+    CURVE* const entity = make_curve(*made);
+    _cur = Ko_CurveTag::of(entity);
+    if (optionValue(Ko_OptionDoc::TransferAttribute)) Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.Add(entity, edge);
+}
+
+// At seven places each curve's point has to lie on the other curve, or on the surface. Parameters may run unevenly.
+bool Ko_JordonCntl::doMatch() const {
+    surface const* const base = shapeOf(_surface);
+    if (!base || !_pcur || !_cur) return false;
+    pcurve const trace = _pcur->getDef()->equation();
+    curve const& shape = *_cur->getDef()->equation();
+
+    constexpr int last = 6;
+    QEBposition feet[last + 1];
+    double off = 0.0, way = 0.0;
+    for (int i = 0; i <= last; ++i) {
+        double const t = _domain.locate(double(i) / last);
+        QEBpar_pos uv, footUv;
+        QEBpar_vec slope;
+        trace.eval(t, uv, slope);
+        QEBposition point;
+        QEBvector along, partials[2];
+        shape.eval(t, point, along);
+        base->point_perp(point, feet[i], NULL_REF, NULL_REF, uv, footUv);
+        base->eval(footUv, feet[i], partials);
+        // Compared with the lengths, since a curve may take any number of parameters for its way.
+        QEBvector const traceAlong = partials[0] * slope.du + partials[1] * slope.dv;
+        if (dot(along, traceAlong) < Gk_Def::FuzzReal * along.len() * traceAlong.len()) return false;
+
+        QEBposition const tracePoint = base->eval_position(uv);
+        QEBposition nearest;
+        shape.point_perp(tracePoint, nearest, NULL_REF, t);
+        off = std::max({off, feet[i].distance_to_point(point), nearest.distance_to_point(tracePoint)});
+        if (i > 0) way += feet[i].distance_to_point(feet[i - 1]);
+    }
+    return off < bs3_curve_set_fitol(last + 1, feet, std::max(0.01 * way, QEBresfit));
+}
+
+VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
+    bool const preferPCurves = _context->_preferPCurves;
+    if (!doMatch()) {
+        // A curve without length can't stand for a stretch of the boundary, whatever is preferred.
+        bool const curveFails = isDegenerate(false, QEBresabs) && !isPole();
+        if (preferPCurves ? !isDegenerate(true, QEBresabs) : curveFails)
+            discard(_cur);
+        else if (!preferPCurves && _cur)
+            discard(_pcur);
+    }
+    double const cosineOfTurn = 0.866; // 30 degrees
+    VORNDynamicArray<Ko_JordonCntlHandle> pieces = Ko_JordonDiscontinuity(this, cosineOfTurn).splitNonG1();
+    for (Ko_JordonCntlHandle const& piece : pieces) rebuildCurve(*piece);
+    return pieces;
+}
+
+VORNPoint3D Ko_JordonCntl::eval(double t, bool preferPCurve) const {
+    if (_pcur && _surface && (preferPCurve || !_cur)) return _surface->eval(_pcur->eval(t));
+    if (_cur) return _cur->eval(t);
+    ko_report_assertion(source, __LINE__);
+    return {};
+}
+
+VORNPoint3D Ko_JordonCntl::start(bool preferPCurve) const { return eval(_domain.low(), preferPCurve); }
+VORNPoint3D Ko_JordonCntl::mid(bool preferPCurve) const { return eval(_domain.locate(0.5), preferPCurve); }
+VORNPoint3D Ko_JordonCntl::end(bool preferPCurve) const { return eval(_domain.high(), preferPCurve); }
+
+bool Ko_JordonCntl::isUnbounded() const {
+    if (_cur && is_STRAIGHT(_cur->getDef())) return true;
+    double const tolerance = optionValue(Ko_OptionDoc::TrimCurveGapTolerance, QEBresabs);
+    return !start(false).IsWithinTolerance(end(false), tolerance);
+}
+
+bool Ko_JordonCntl::isDegenerate(bool byPCurve, double tolerance) const {
+    if (!byPCurve) return !_cur || _cur->length(_domain) < tolerance;
+    if (!_pcur) return true;
+    QEBpar_box const box = _pcur->getDef()->equation().bound(Ko_Domain(_domain));
+    return box.u_range().length() < tolerance && box.v_range().length() < tolerance;
+}
+
+bool Ko_JordonCntl::isPole() const {
+    if (!_pcur && !_cur) return true;
+    VORNPoint3D const first = start(true);
+    return first.IsWithinTolerance(mid(true), Gk_Def::FuzzPos) && first.IsWithinTolerance(end(true), Gk_Def::FuzzPos);
+}
+
+void Ko_JordonCntl::reverse() {
+    if (_cur) _cur->negate();
+    if (_pcur) _pcur->negate();
+    _domain = -_domain;
+}
+
+void Ko_JordonCntl::cleanUp() {
+    if (!_owner) return;
+    discard(_pcur);
+    discard(_cur);
+}
