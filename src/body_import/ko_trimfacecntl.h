@@ -24,9 +24,9 @@ public:
     Ko_TrimImportContext addSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter* source);
     VORNDynamicArray<FACE*> const& getFaces() const { return _faces; }         // one or none, in no shell yet
 
-    // The source edge of each 3-D curve of the face being built, from which its edges get their attributes. The
-    // process has one map, so only one face is built at a time.
-    static VORNHashMap<CURVE*, VORNIdentifier> _tolmCurveSourceEdgeMap;
+    // The source edge of each 3-D curve of the face being built, from which its edges get their attributes. Each thread has
+    // one map, on which only one face is built at a time.
+    static thread_local VORNHashMap<CURVE*, VORNIdentifier> _tolmCurveSourceEdgeMap;
 
 private:
     VORNDynamicArray<FACE*> _faces;

@@ -1,0 +1,151 @@
+#include "body_import/ko_contourcntl.h"
+
+#include <cmath>
+#include <vector>
+
+#include "body_import/edge_making.h"
+#include "body_import/ko_entitytransfer.h"
+#include "body_import/ko_trimfacecntl.h"
+#include "body_import/source_walk.h"
+#include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
+#include "model/ko_curvetag.h"
+#include "model/ko_pcurvetag.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/numbers.h"
+
+Ko_ContourCntl::Ko_ContourCntl(Ko_TrimImportContext* context) : _context(context) {}
+
+bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) {
+    forEachPart(*source, SourceParts::coedgesOfLoop, loop, [&](VORNIdentifier const& coedge) {
+        Ko_JordonCntlHandle const trim(new Ko_JordonCntl(_context));
+        // Until an edge has them, a trim's curves are its own: so none are left behind, whatever happens.
+        trim->setOwner(true);
+        bool const hasCurve = trim->seed(coedge, source);
+        Gk_ErrMgr::checkAbort();
+        if (!hasCurve) {
+            ko_report_assertion("ko_trimfacecntl", __LINE__);
+            return;
+        }
+        for (Ko_JordonCntlHandle const& piece : trim->repair()) {
+            piece->setOwner(true);
+            _trims.add(piece);
+        }
+    });
+    source->IsLoopOuter(loop, _isOuter);
+    return _trims.count() > 0;
+}
+
+bool Ko_ContourCntl::isVertexLoop() const {
+    for (Ko_JordonCntlHandle const& trim : _trims)
+        if (!trim->isPole()) return false;
+    return true;
+}
+
+bool Ko_ContourCntl::makeOriented() { return true; }
+
+namespace {
+
+using Trims = VORNDynamicArray<Ko_JordonCntlHandle>;
+
+// Too small for an edge. One that kept only its parameter curve is still a piece of the boundary, unless it is a pole.
+bool isPoint(Ko_JordonCntl const& trim) { return trim.cur() ? trim.isDegenerate(false, QEBresabs) : trim.isPole(); }
+
+struct EdgeEnd {
+    VORNPoint3D place;
+    bool isAgainstCurve = false; // the source gave this trim the wrong way round
+};
+
+// Where the trim ends in the loop's direction. Not all trims need run that way: the next one tells, and the end before.
+EdgeEnd endOf(Trims const& trims, int i, EdgeEnd const* before) {
+    Ko_JordonCntl const& trim = *trims[i];
+    VORNPoint3D const start = trim.start(false), end = trim.end(false);
+    if (start.IsWithinTolerance(end, Gk_Def::FuzzReal)) return {end};
+
+    // Of two trims each end touches the other, so they don't tell.
+    Ko_JordonCntl const& next = *trims[(i + 1) % trims.count()];
+    if (isPoint(next) || trims.count() <= 2) return {trim.end(true)};
+    VORNPoint3D const nextStart = next.start(false), nextEnd = next.end(false);
+    if (nextStart.IsWithinTolerance(nextEnd, Gk_Def::FuzzReal)) return {nextStart};
+
+    double const length = (start - end).Length();
+    auto const startsAt = [&](VORNPoint3D const& place) { // and doesn't end there as well
+        double const gap = (start - place).Length();
+        return gap < Gk_Def::FuzzPos && std::abs(gap - length) > Gk_Def::FuzzReal;
+    };
+    if (startsAt(nextStart)) return {nextStart, true};
+    constexpr double near = 1e-4;
+    bool const goesOn =
+        end.IsWithinTolerance(nextStart, near) || (before && before->place.IsWithinTolerance(start, near));
+    if (startsAt(nextEnd) && !goesOn) return {nextEnd, true};
+    return {trim.end(true)};
+}
+
+// The trim's curves become those of a new edge and its coedge.
+COEDGE* makeCoedge(Ko_JordonCntl& trim, VERTEX* start, VERTEX* end, bool isAgainstCurve) {
+    EDGE* const edge = new EDGE(start, end, trim.cur() ? trim.cur()->getDef() : nullptr, isAgainstCurve);
+    COEDGE* const coedge = new COEDGE(edge, 0);
+    coedge->set_next(coedge);
+    coedge->set_previous(coedge);
+    if (trim.pcur()) coedge->set_geometry(trim.pcur()->getDef());
+    trim.setOwner(false);
+    if (coedge->geometry() && isAgainstCurve) coedge->geometry()->negate(); // it runs with the coedge
+    return coedge;
+}
+
+std::vector<COEDGE*> makeCoedges(Trims const& trims) {
+    std::vector<Ko_JordonCntl*> pieces;
+    std::vector<EdgeEnd> ends;
+    for (int i = 0; i < trims.count(); ++i) {
+        if (isPoint(*trims[i])) continue;
+        ends.push_back(endOf(trims, i, ends.empty() ? nullptr : &ends.back()));
+        pieces.push_back(trims[i]);
+    }
+    std::vector<VERTEX*> vertices;
+    for (EdgeEnd const& end : ends) vertices.push_back(new VERTEX(new APOINT(Ko_Pt3(end.place))));
+
+    std::vector<COEDGE*> coedges;
+    for (std::size_t i = 0; i < pieces.size(); ++i)
+        coedges.push_back(
+            makeCoedge(*pieces[i], i ? vertices[i - 1] : vertices.back(), vertices[i], ends[i].isAgainstCurve));
+    return coedges;
+}
+
+void transferFromSource(std::vector<COEDGE*> const& coedges, VORNBRepExporter& source) {
+    VORNAttributeExporter* attributes = nullptr;
+    source.GetAttributeExporter(attributes);
+    Ko_EntityTransfer const transfer(attributes);
+    for (COEDGE const* const coedge : coedges) {
+        EDGE* const edge = coedge->edge();
+        VORNIdentifier const* const id = Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.Find(edge->geometry());
+        if (!id) continue; // made here, not by the source
+        transfer.transferAttributes(edge, *id, false);
+        transfer.transferNames(edge, *id, Ko_EntityTransfer::Edges);
+        Ko_EntityTransfer::report(*id, edge, "VORNBRepTypeEdge");
+    }
+}
+
+} // namespace
+
+LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
+    if (_trims.count() == 0 || (_trims.count() == 1 && _trims[0]->isUnbounded())) return nullptr;
+
+    std::vector<COEDGE*> coedges;
+    if (isVertexLoop())
+        coedges.push_back(makePointCoedge(new VERTEX(new APOINT(Ko_Pt3(_trims[0]->start(true))))));
+    else
+        coedges = makeCoedges(_trims);
+    if (coedges.empty()) return nullptr;
+
+    LOOP* const loop = new LOOP;
+    loop->set_face(face);
+    loop->set_start(coedges[0]);
+    coedges[0]->set_loop(loop);
+    for (std::size_t i = 1; i < coedges.size(); ++i) detail::link_after(coedges[i - 1], coedges[i]);
+    transferFromSource(coedges, *source);
+    return postProcess(loop);
+}
