@@ -21,20 +21,18 @@
 Ko_ContourCntl::Ko_ContourCntl(Ko_TrimImportContext* context) : _context(context) {}
 
 bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) {
+    bool const isAlone = countParts(*source, SourceParts::coedgesOfLoop, loop) == 1;
     forEachPart(*source, SourceParts::coedgesOfLoop, loop, [&](VORNIdentifier const& coedge) {
         Ko_JordonCntlHandle const trim(new Ko_JordonCntl(_context));
-        // Until an edge has them, a trim's curves are its own: so none are left behind, whatever happens.
-        trim->setOwner(true);
+        trim->setOwner(true); // until an edge has its curves: so none are left behind, whatever happens
+        trim->setAlone(isAlone);
         bool const hasCurve = trim->seed(coedge, source);
         Gk_ErrMgr::checkAbort();
         if (!hasCurve) {
             ko_report_assertion("ko_trimfacecntl", __LINE__);
             return;
         }
-        for (Ko_JordonCntlHandle const& piece : trim->repair()) {
-            piece->setOwner(true);
-            _trims.add(piece);
-        }
+        for (Ko_JordonCntlHandle const& piece : trim->repair()) _trims.add(piece);
     });
     source->IsLoopOuter(loop, _isOuter);
     return _trims.count() > 0;
