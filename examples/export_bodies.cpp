@@ -297,21 +297,6 @@ private:
     int problems_ = 0;
 };
 
-// Named after their kinds, each on a layer of its own and in one of six colours.
-ENTITY_LIST makeBodies() {
-    ENTITY_LIST entities;
-    int layer = 0;
-    for (sample_body const& sample : sample_bodies()) {
-        BODY* const body = sample.make();
-        entities.add(body);
-        ++layer;
-        for (QEBGROUP* const group :
-             decorate({body}, {.layer = layer, .name = sample.name, .colour = rgb_color(layer % 6 + 1)}))
-            entities.add(group);
-    }
-    return entities;
-}
-
 int fail(char const* what) {
     std::cerr << what << '\n';
     return 1;
@@ -328,7 +313,7 @@ int main(int argumentCount, char** arguments) {
     if (!create) return fail(dlerror());
 
     VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
-    ENTITY_LIST bodies = makeBodies();
+    ENTITY_LIST bodies = decorated_samples();
     document->AppendNativeEntityList(&bodies); // deletes them when it goes
     Exporter* made = nullptr;
     if (create(document, &made) != VORN_S_OK) return fail("The library made no exporter.");

@@ -63,5 +63,6 @@ struct decoration {
     std::optional<rgb_color> colour{};
 };
 std::vector<QEBGROUP*> decorate(std::vector<ENTITY*> const& entities, decoration const&);    // the groups made: layer, selection set
+ENTITY_LIST decorated_samples();                                     // the sample bodies, each with its name, a colour and a layer
 
 #pragma GCC visibility pop

@@ -28,3 +28,17 @@ std::vector<QEBGROUP*> decorate(std::vector<ENTITY*> const& entities, decoration
     }
     return groups;
 }
+
+ENTITY_LIST decorated_samples() {
+    ENTITY_LIST entities;
+    int layer = 0;
+    for (sample_body const& sample : sample_bodies()) {
+        BODY* const body = sample.make();
+        entities.add(body);
+        ++layer;
+        for (QEBGROUP* const group :
+             decorate({body}, {.layer = layer, .name = sample.name, .colour = rgb_color(layer % 6 + 1)}))
+            entities.add(group);
+    }
+    return entities;
+}

@@ -1,0 +1,217 @@
+// Converts a kernel model as any host converts between formats. It knows the library by its file and two functions.
+//
+//     convert LIBRARY MODEL RESULT
+//     convert LIBRARY RESULT             a sample model with a body of each kind
+//
+// The model plays a foreign format: its bodies leave through the library's exporter, and its importer builds them anew.
+// The result is a model file, too. It appears whole or not at all, and never in place of another file.
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <iostream>
+#include <memory>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+
+#include "examples/conversion_listener.h"
+#include "examples/conversion_report.h"
+#include "platform/framework/base/units.h"
+#include "platform/framework/documents/brep_exporter.h"
+#include "platform/framework/documents/brep_importer.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/runtime/file_info.h"
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/scope.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using Document = VORNHandleOf<VORNTolmDocument>;
+
+[[noreturn]] void fail(fs::path const& file, std::string const& why) {
+    throw std::runtime_error(file.string() + ": " + why);
+}
+
+void stopWhenCancelled() { VORNCallbackShared::IsAborted(); } // by an exception
+
+// The library
+
+// Bodies between documents of one translator would merely be copied.
+constexpr char const* sourceName = "Model file";
+
+// What the converter had made. The importer has the summary; it must go first, for both put kernel options back.
+struct Sides {
+    VORNHandleOf<VORNExportRepresentation> exporter;
+    VORNHandleOf<VORNImportRepresentation> importer;
+};
+
+template <class Base, class Side>
+auto factoryIn(void* library, char const* name, VORNHandleOf<Base>& made) {
+    void* const function = dlsym(library, name);
+    if (!function) throw std::runtime_error(dlerror());
+    auto const create = vornFactory<Base>(reinterpret_cast<long (*)(VORNDocument*, Side**)>(function));
+    return [create, &made](VORNDocument* document) -> Base* { return made = VORNHandleOf<Base>(create(document)); };
+}
+
+void registerTranslators(char const* libraryFile, Sides& made) {
+    void* const library = dlopen(libraryFile, RTLD_NOW);
+    if (!library) throw std::runtime_error(dlerror());
+    VORNTranslator source{.name = sourceName}, target = vornTolmTranslator();
+    source.exporters[VornBRep.GetName()] =
+        factoryIn<VORNExportRepresentation, VORNBRepExporter>(library, "VORNCreateTolmBRepExporter", made.exporter);
+    target.importers[VornBRep.GetName()] =
+        factoryIn<VORNImportRepresentation, VORNBRepImporter>(library, "VORNCreateTolmBRepImporter", made.importer);
+    VORNTranslators::Register(source);
+    VORNTranslators::Register(target);
+}
+
+// The documents
+
+Document documentOf(ENTITY_LIST& entities) {
+    Document const document(new VORNTolmDocument);
+    document->AppendNativeEntityList(&entities); // deletes them when it goes
+    document->SetTranslatorName(sourceName);
+    return document;
+}
+
+Document sampleModel() {
+    ENTITY_LIST entities = decorated_samples();
+    Document const document = documentOf(entities);
+    document->SetUnit(VORNUnitMillimetre);
+    return document;
+}
+
+Document readModel(fs::path const& path) {
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::fopen(path.c_str(), "r"), std::fclose);
+    if (!file) fail(path, std::strerror(errno));
+    ENTITY_LIST entities;
+    outcome const read = restore_model(file.get(), entities);
+    Document const document = documentOf(entities);
+    stopWhenCancelled();
+    if (!read.ok()) fail(path, read.info() ? read.info()->text : message_text(read.error_number()));
+    if (std::getc(file.get()) != EOF) fail(path, "something follows the model");
+    if (entities.count() == 0) fail(path, "the model is empty");
+
+    // Of a unit that the framework doesn't know, neither document is told: lengths and unit stay as they are.
+    FileInfo origin;
+    VORNUnit unit = VORNUnitNone;
+    if (api_get_file_info(origin).ok() && GetVORNUnit(0.001 * origin.units(), unit).IsSuccess()) document->SetUnit(unit);
+    return document;
+}
+
+// The result
+
+// Asked first, so that nobody waits in vain. What changes until the end costs no file either: save() sees it.
+void expectRoomFor(fs::path const& result) {
+    std::error_code error;
+    if (fs::exists(fs::symlink_status(result, error))) fail(result, "exists already, nothing is written over it");
+    if (!result.has_filename()) fail(result, "names no file");
+    fs::path const folder = result.has_parent_path() ? result.parent_path() : ".";
+    if (access(folder.c_str(), W_OK | X_OK) != 0) fail(folder, std::strerror(errno));
+}
+
+// Writes another file beside it and renames that once it is whole, if the name is still free.
+void save(ENTITY_LIST const& entities, fs::path const& result) {
+    fs::path const part = result.parent_path() / (".convert-" + std::to_string(getpid()) + ".part");
+    std::FILE* const file = std::fopen(part.c_str(), "wx");
+    if (!file) fail(result, std::strerror(errno));
+    scope_exit const cleanUp([&] { std::remove(part.c_str()); });
+    bool const isWritten = api_save_entity_list(file, 1, entities).ok() && fsync(fileno(file)) == 0;
+    int const error = errno;
+    if (std::fclose(file) != 0 || !isWritten) fail(result, std::strerror(isWritten ? errno : error));
+    stopWhenCancelled();
+    bool const isNamed = renameat2(AT_FDCWD, part.c_str(), AT_FDCWD, result.c_str(), RENAME_NOREPLACE) == 0 ||
+                         (errno == EINVAL && link(part.c_str(), result.c_str()) == 0); // as some file systems want it
+    if (!isNamed) fail(result, std::strerror(errno));
+}
+
+class Stopwatch {
+public:
+    double lap() { // seconds since the last one
+        auto const now = std::chrono::steady_clock::now();
+        return std::chrono::duration<double>(now - std::exchange(start_, now)).count();
+    }
+
+private:
+    std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+};
+
+// The conversion; answers what there is to tell.
+std::string convert(char const* libraryFile, char const* modelFile, fs::path const& result) {
+    expectRoomFor(result);
+    Stopwatch watch;
+    Document const source = modelFile ? readModel(modelFile) : sampleModel(), target(new VORNTolmDocument);
+    Sides made;
+    registerTranslators(libraryFile, made);
+    scope_exit const forgetTranslators(VORNTranslators::Clear);
+    double const reading = watch.lap();
+
+    ConversionListener const listener;
+    VORNConverter context;
+    context.UserOptions().AddOption("TranslateAttributes", true); // names and colours
+    context.UserOptions().AddOption("TranslateLayersAndFilters", true);
+    QEBIResult const converted = QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
+                                                                 QEBIDocument(VORNDocumentHandle(target)));
+    if (!converted.IsSuccess()) fail(result, "the conversion failed");
+    if (converted == VORN_S_NO_ENTITIES) fail(result, "there is nothing to convert");
+    double const converting = watch.lap();
+
+    std::ostringstream text;
+    ConversionReport report(text);
+    ENTITY_LIST* entities = nullptr;
+    target->GetNativeEntityList(entities);
+    report.bodies(*entities);
+    report.summary(*made.importer);
+    report.losses(*source);
+    report.remarks(listener);
+    double const checking = watch.lap();
+    save(*entities, result);
+    double const writing = watch.lap();
+    report.line("written") << result.string() << ", " << fs::file_size(result) / 1024 + 1 << " kB\n";
+    report.line("time") << reading + converting + checking + writing << " s: reading " << reading << ", converting "
+                        << converting << ", checking " << checking << ", writing " << writing << '\n';
+    return text.str();
+}
+
+volatile std::sig_atomic_t cancelledBy = 0;
+
+void cancelOn(int signal) {
+    struct sigaction action {};
+    action.sa_handler = [](int received) {
+        cancelledBy = received;
+        VORNCallbackShared::RequestAbort();
+    };
+    sigaction(signal, &action, nullptr); // ends a read that waits, too
+}
+
+} // namespace
+
+int main(int argumentCount, char** arguments) {
+    if (argumentCount != 3 && argumentCount != 4) {
+        std::cerr << "Usage: convert LIBRARY [MODEL] RESULT\n";
+        return 2;
+    }
+    cancelOn(SIGINT);
+    cancelOn(SIGTERM);
+    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow is an error like a full disk
+    try {
+        std::cout << convert(arguments[1], argumentCount == 4 ? arguments[2] : nullptr, arguments[argumentCount - 1]);
+        return 0;
+    } catch (VORNAbortException const&) {
+        std::cerr << "convert: cancelled, nothing was written\n";
+        return 128 + cancelledBy;
+    } catch (std::exception const& error) {
+        std::cerr << "convert: " << error.what() << '\n';
+        return 1;
+    }
+}
