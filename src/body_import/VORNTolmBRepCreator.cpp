@@ -1,10 +1,9 @@
 #include "body_import/VORNTolmBRepCreator.h"
 
 #include "attributes/VORNTolmAliasAttributeImporter.h"
-#include "model/ko_entitytag.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/import_machine.h"
-#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/entities/solid.h"
 
 VORNTolmBRepCreator::VORNTolmBRepCreator(VORNBRepExporter* source, Gk_ImportContext* context,
                                          VORNTolmBRepImporter* importer)
@@ -37,17 +36,11 @@ EDGE* VORNTolmBRepCreator::GetEdge(VORNIdentifier const& edge, bool create) {
 
 // From above: what a deletion takes along need not be deleted again.
 void VORNTolmBRepCreator::DeleteLooseEntities() {
-    auto const deleteLoose = [](auto& catalogue) {
-        catalogue.forEachPair([](auto const& pair) {
-            ENTITY* const made = pair.GetEntity();
-            if (made && !made->dead() && !bodyFromEntity(made)) api_del_entity(made);
-        });
-    };
-    deleteLoose(faces_);
-    deleteLoose(loops_);
-    deleteLoose(coedges_);
-    deleteLoose(edges_);
-    deleteLoose(vertices_);
+    faces_.DeleteLooseEntities();
+    loops_.DeleteLooseEntities();
+    coedges_.DeleteLooseEntities();
+    edges_.DeleteLooseEntities();
+    vertices_.DeleteLooseEntities();
 }
 
 // Aliases

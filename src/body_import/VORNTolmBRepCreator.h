@@ -72,6 +72,8 @@ public:
 
 protected:
     VORNAttributeExporter* GetAttributeExporter() const { return attributes_; }
+    int  layerOf(VORNIdentifier const& body) const;            // -1: none
+    void placeOnLayer(ENTITY* created, VORNIdentifier const& source, int bodyLayer) const;
 
 private:
     struct Way;                                                // in which the three builders differ
@@ -82,8 +84,6 @@ private:
     void removeBareFaces(char const* warning);                 // those that got no surface
     void keep(BODY* made, VORNIdentifier const& source);       // in the container
     template <class Catalogue> void fixAll(Catalogue& entities, Pass const& pass, int bodyLayer);
-    int  layerOf(VORNIdentifier const& body) const;            // -1: none
-    void placeOnLayer(ENTITY* created, VORNIdentifier const& source, int bodyLayer) const;
     void transferAliases(VORNIdentifier const& source, ENTITY* created);
 
     VORNTolmFaceCatalogue   faces_;

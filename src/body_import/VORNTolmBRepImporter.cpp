@@ -295,6 +295,24 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
     return VORN_S_OK;
 }
 
+// Wires and points
+
+QEBIResult VORNTolmBRepImporter::ImportWire(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context) {
+    if (!source) return VORN_E_FAIL;
+    VORNAttributeExporter* attributes = nullptr;
+    source->GetAttributeExporter(attributes);
+    VORNTolmWireCreator creator(source, context, this);
+    auto const take = [&](Ko_CocoonTagHandle const& made) {
+        if (!made.IsValid()) return;
+        VORNDynamicArray<Ko_BodyTag*> bodies = made->extractSolids();
+        cocoon_->appendSolids(bodies);
+        TagBodies(body, attributes, bodies);
+    };
+    take(creator.ImportWire(body));
+    take(creator.ImportFreeVertices(body));
+    return VORN_S_OK;
+}
+
 // Copies of kernel bodies
 
 namespace {

@@ -1,12 +1,10 @@
 #include "body_import/VORNTolmEdgePair.h"
 
 #include "body_import/VORNTolmBRepCreator.h"
-#include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/edge_making.h"
 #include "body_import/source_walk.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
-#include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/ko_edgefit.h"
 #include "geometry_import/ko_edgeutl.h"
 #include "model/ko_edgetag.h"
@@ -47,20 +45,6 @@ void VORNTolmEdgePair::initSecond() {
 
 namespace {
 
-// To the letter, by the importer that all edges share. False: no curve.
-bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepImporter* importer) {
-    VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
-    VORNIdentifier curveId;
-    CURVE* curve = nullptr;
-    if (!converter || !source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
-    if (!converter->ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
-    bool sameSense = true;
-    source.GetEdgeCurveOrientation(id, sameSense);
-    edge->set_geometry(curve);
-    edge->set_sense(sameSense ? 0 : 1);
-    return true;
-}
-
 // Curves with a range of their own keep it while it lies within the edge's; all others are cut to the edge.
 void limitToRange(EDGE* edge) {
     curve const* const shape = detail::curve_of(edge);
@@ -81,7 +65,9 @@ void VORNTolmEdgePair::fixEntity() const {
 
     bool isConverted = false;
     if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
-        isConverted = convertCurve(edge, GetSource(), *source, creator->GetBRepImporter());
+        VORNIdentifier curve;
+        isConverted = source->GetEdgeCurve(GetSource(), curve).IsSuccess() &&
+                      convertCurve(edge, curve, *source, GetSource(), creator->GetBRepImporter());
         Ko_FixPCurve::FixPCurveOnParametricSurface(edge);
     } else {
         VORNTolmCurveImporter importer(source, GetSource(), Ko_EdgeTag::of(edge), creator->GetMorph(), false);

@@ -1,6 +1,12 @@
 #include "body_import/VORNTolmEntityCatalogue.h"
 
 #include "body_import/VORNTolmBRepCreator.h"
+#include "model/ko_entitytag.h"
+#include "platform/kernel/modelling/editing.h"
+
+void deleteIfLoose(ENTITY* entity) {
+    if (entity && !entity->dead() && !bodyFromEntity(entity)) api_del_entity(entity);
+}
 
 VORNTolmEntityCatalogue::VORNTolmEntityCatalogue(VORNTolmBRepCreator* creator) : creator_(creator) {}
 void VORNTolmEntityCatalogue::SetCreator(VORNTolmBRepCreator* creator) { creator_ = creator; }

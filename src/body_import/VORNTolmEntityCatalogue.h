@@ -57,7 +57,10 @@ public:
     Entity* GetEntity(VORNIdentifier const& source, bool create);      // create false: null for one not made yet
 
     template <class Work> void forEachPair(Work&& work);       // work(PairOfKind const&), which adds nothing here
+    void    DeleteLooseEntities();                             // those that ended up in no body
 };
+
+void deleteIfLoose(ENTITY* entity);                            // unless it is in a body, dead or null
 
 template <class KernelEntity>
 VORNTolmPairOf<KernelEntity>::VORNTolmPairOf(KeyHandle const& key, VORNTolmEntityCatalogue* catalogue)
@@ -101,4 +104,10 @@ void VORNTolmCatalogueOf<PairOfKind>::forEachPair(Work&& work)
         PairOfKind const pair(key, item, this);
         work(pair);
     }
+}
+
+template <class PairOfKind>
+void VORNTolmCatalogueOf<PairOfKind>::DeleteLooseEntities()
+{
+    forEachPair([](PairOfKind const& pair) { deleteIfLoose(pair.GetEntity()); });
 }

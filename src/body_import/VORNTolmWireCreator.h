@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
@@ -7,6 +9,7 @@
 #include "body_import/VORNTolmWEdgePair.h"
 #include "body_import/VORNTolmWVertexPair.h"
 
+class Gk_ObsWraper;
 class WIRE;
 
 // Builds the wire bodies and the point bodies of one source body.
@@ -40,6 +43,12 @@ public:
     void FlushCatalogues();                                    // forgets edges and vertices; they stay in the model
 
 private:
+    // Fills a new container. An exception that ends the work deletes what it holds by then, since nobody will ask for it.
+    Ko_CocoonTagHandle gather(std::function<void(Ko_CocoonTag&)> const& work);
+    static BODY* bodyOf(WIRE* first);                          // of a chain of wires, each in a shell of its own
+    void finishBody(BODY* made, VORNIdentifier const& source, Gk_ObsWraper& observer, bool withLayers = true);
+    void finishPoints(BODY* made, VORNIdentifier const& source);       // what a body of points has beside that
+
     VORNTolmWEdgeCatalogue   wireEdges_;
     VORNTolmWVertexCatalogue wireVertices_;
 };

@@ -1,12 +1,15 @@
 #include "body_import/edge_making.h"
 
+#include "body_import/VORNTolmBRepImporter.h"
 #include "foundation/conversions.h"
+#include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/ko_edgefit.h"
 #include "geometry_import/source_numbers.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/tracks.h"
 
@@ -51,8 +54,20 @@ COEDGE* makePointCoedge(VERTEX* at) {
 BODY* makePointBody(VERTEX* at) {
     EDGE* edge = new EDGE(at, at, nullptr, 1);
     BODY* body = nullptr;
-    api_make_ewire(1, &edge, body);
+    if (!api_make_ewire(1, &edge, body).ok()) api_del_entity(edge);
     return body;
+}
+
+bool convertCurve(EDGE* edge, VORNIdentifier const& curveId, VORNBRepExporter& source, VORNIdentifier const& edgeId,
+                  VORNTolmBRepImporter* importer) {
+    VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
+    CURVE* curve = nullptr;
+    if (!converter || !converter->ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
+    bool sameSense = true;
+    source.GetEdgeCurveOrientation(edgeId, sameSense);
+    edge->set_geometry(curve);
+    edge->set_sense(sameSense ? 0 : 1);
+    return true;
 }
 
 void completeEdge(EDGE* edge, Gk_Domain const& domain) {

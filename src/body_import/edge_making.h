@@ -11,6 +11,7 @@ class VERTEX;
 class VORNBRepExporter;
 class VORNGeometryExporter;
 class VORNIdentifier;
+class VORNTolmBRepImporter;
 
 // Points and edges as every road of the import makes them, whatever the source left out.
 
@@ -22,8 +23,12 @@ QEBposition placeOfVertex(VORNBRepExporter& source, VORNGeometryExporter& geomet
 // A single point in a loop: a coedge alone in its ring, on an edge without a curve.
 COEDGE* makePointCoedge(VERTEX* at);
 
-// A single point as a body: a wire of one such edge. Null: the kernel made none.
+// A single point as a body: a wire of one such edge. Null: the kernel made none, and the vertex is gone as well.
 BODY* makePointBody(VERTEX* at);
+
+// Gives the edge its source's curve to the letter, by the importer that all edges share. False: that made no curve.
+bool convertCurve(EDGE* edge, VORNIdentifier const& curve, VORNBRepExporter& source, VORNIdentifier const& sourceEdge,
+                  VORNTolmBRepImporter* importer);
 
 // For an edge that has just got its curve, with the domain that the curve importer tells: its range, and a vertex wherever
 // the source names none. A closed curve gets one for both ends.

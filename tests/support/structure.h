@@ -13,14 +13,14 @@
 #include "tests/support/sample_bodies.h"
 
 // What a body is made of and how that hangs together, a line a part: bodies of one structure give one text. Edges and
-// vertices are numbered as a walk meets them.
+// vertices are numbered as a walk meets them. Wires show no senses: their edges run as they like.
 inline std::string structureOf(BODY* body) {
     std::ostringstream text;
     ENTITY_LIST vertices, edges;
     auto const use = [&](COEDGE const* coedge) {
         bool const isNew = edges.lookup(coedge->edge()) < 0;
         int const start = vertices.add(coedge->edge()->start()), end = vertices.add(coedge->edge()->end());
-        text << (coedge->sense() ? " -" : " +") << edges.add(coedge->edge());
+        text << (!coedge->loop() ? " " : coedge->sense() ? " -" : " +") << edges.add(coedge->edge());
         if (isNew) text << '(' << start << ',' << end << ')';
     };
     auto const wires = [&](WIRE* first) {

@@ -1,0 +1,49 @@
+#include "body_import/VORNTolmWEdgePair.h"
+
+#include "body_import/VORNTolmBRepCreator.h"
+#include "body_import/edge_making.h"
+#include "body_import/source_walk.h"
+#include "foundation/options.h"
+#include "geometry_import/VORNTolmCurveImporter.h"
+#include "model/ko_edgetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/tolerance.h"
+
+void VORNTolmWEdgePair::initSecond() {
+    VORNTolmBRepCreator* const creator = GetBRepCreator();
+    VORNBRepExporter* const source = GetBRep();
+    EDGE* const edge = GetEntity();
+    if (!creator || !source || !edge) return;
+    VORNIdentifier start, end;
+    source->GetEdgeStartVertex(GetSource(), start);
+    edge->set_start(creator->GetVertex(start));
+    source->GetEdgeEndVertex(GetSource(), end);
+    edge->set_end(creator->GetVertex(end));
+    creator->TransferAliasAttributes(GetSource(), edge);
+}
+
+void VORNTolmWEdgePair::fixEntity() const {
+    VORNTolmBRepCreator* const creator = GetBRepCreator();
+    VORNBRepExporter* const source = GetBRep();
+    EDGE* const edge = GetEntity();
+    VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
+    if (!creator || !geometry || !edge) return;
+
+    VORNIdentifier curve;
+    bool const isNamed = source->GetEdgeCurve(GetSource(), curve).IsSuccess();
+    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
+        if (!isNamed) return;
+        convertCurve(edge, curve, *source, GetSource(), creator->GetBRepImporter());
+    } else {
+        double lowHigh[2] = {0.0, 0.0};
+        bool sameSense = true;
+        source->GetEdgeDomain(GetSource(), lowHigh);
+        source->GetEdgeCurveOrientation(GetSource(), sameSense);
+        Gk_Domain const domain(lowHigh[0], lowHigh[1], Gk_Def::FuzzKnot);
+        VORNTolmCurveImporter importer(geometry, curve, Ko_EdgeTag::of(edge), sameSense, domain, creator->GetMorph(),
+                                       true);
+        importer.CreateCurve();
+        completeEdge(edge, importer.getDomain());
+    }
+    new COEDGE(edge, 0); // the edge's
+}

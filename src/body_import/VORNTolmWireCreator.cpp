@@ -1,0 +1,223 @@
+#include "body_import/VORNTolmWireCreator.h"
+
+#include <vector>
+
+#include "body_import/VORNTolmBRepImporter.h"
+#include "body_import/ko_entitytransfer.h"
+#include "body_import/source_walk.h"
+#include "foundation/options.h"
+#include "foundation/progress.h"
+#include "model/ko_bodytag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
+
+using Id = VORNIdentifier;
+using Source = VORNBRepExporter;
+
+VORNTolmWireCreator::VORNTolmWireCreator(VORNBRepExporter* source, Gk_ImportContext* context,
+                                         VORNTolmBRepImporter* importer)
+    : VORNTolmBRepCreator(source, context, importer), wireEdges_(this), wireVertices_(this) {}
+
+VERTEX* VORNTolmWireCreator::GetVertex(Id const& vertex) {
+    return vertex.IsValid() ? wireVertices_.GetEntity(vertex, true) : nullptr;
+}
+
+EDGE* VORNTolmWireCreator::GetEdge(Id const& edge, bool create) {
+    return edge.IsValid() ? wireEdges_.GetEntity(edge, create) : nullptr;
+}
+
+void VORNTolmWireCreator::FlushCatalogues() {
+    wireEdges_.Clear();
+    wireVertices_.Clear();
+}
+
+Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void(Ko_CocoonTag&)> const& work) {
+    Ko_CocoonTagHandle const cocoon(new Ko_CocoonTag);
+    bool isOver = false;
+    scope_exit const tidyUp([&] {
+        absorb_others<>([&] {
+            if (!isOver)
+                for (Ko_BodyTag* const body : cocoon->getSolids()) api_del_entity(body->getEntity());
+            wireEdges_.DeleteLooseEntities();
+            wireVertices_.DeleteLooseEntities();
+        });
+    });
+    api_block([&] { work(*cocoon); });
+    isOver = true;
+    return cocoon;
+}
+
+namespace {
+
+// Takes a coedge into the ring at a vertex, behind the last one that came this way. Answers its own link there.
+COEDGE* joinRing(COEDGE* coedge, VERTEX* vertex, bool connect) {
+    if (!vertex) return coedge;
+    EDGE* const last = vertex->edge();
+    if (!connect) {
+        vertex->add_edge(coedge->edge());
+        return coedge;
+    }
+    vertex->set_edge(coedge->edge());
+    COEDGE* const before = last ? last->coedge() : nullptr;
+    if (!before || before == coedge) return coedge;
+    bool const ends = before->end() == vertex;
+    COEDGE* const behind = ends ? before->next() : before->previous();
+    if (ends)
+        before->set_next(coedge);
+    else
+        before->set_previous(coedge);
+    return behind ? behind : before;
+}
+
+// A source may name an edge's vertices and not list the edge there: it joins the others then.
+void joinNeighbours(COEDGE* coedge, bool connect) {
+    if (!coedge) return;
+    if (!coedge->previous()) coedge->set_previous(joinRing(coedge, coedge->start(), connect));
+    if (!coedge->next()) coedge->set_next(joinRing(coedge, coedge->end(), connect));
+}
+
+// In place of one body, one for each set of edges that hang together; the body itself when there is nothing to part.
+std::vector<BODY*> partedByEdges(BODY* whole) {
+    std::vector<EDGE*> edges;
+    for (ENTITY* const edge : found(api_get_edges, whole)) edges.push_back(static_cast<EDGE*>(edge));
+    int count = 0;
+    BODY** made = nullptr;
+    if (edges.size() > 1) api_make_ewires(static_cast<int>(edges.size()), edges.data(), count, made);
+    if (count < 1) return {whole};
+    std::vector<BODY*> const bodies(made, made + count);
+    tolm_discard(made);
+    api_del_entity(whole);
+    return bodies;
+}
+
+} // namespace
+
+Ko_CocoonTagHandle VORNTolmWireCreator::ImportWire(Id const& body) {
+    if (!GetBRep()) return {};
+    VORNDynamicArray<Id> edges;
+    forEachPart(*GetBRep(), SourceParts::wiresOfBody, body, [&](Id const& wire) {
+        forEachPart(*GetBRep(), SourceParts::edgesOfWire, wire, [&](Id const& edge) { edges.add(edge); });
+    });
+    if (edges.count() == 0) return new Ko_CocoonTag;
+
+    return gather([&](Ko_CocoonTag& cocoon) {
+        bool const connect = !optionValue(Ko_OptionDoc::CreateSingleEdgeWires);
+        for (Id const& edge : edges) GetEdge(edge, true);
+        FixAllWires();
+        for (Id const& edge : edges)
+            if (EDGE const* const made = GetEdge(edge, false)) joinNeighbours(made->coedge(), connect);
+        BODY* const whole = bodyOf(ConstructWire(edges, connect));
+        bool const isParted = optionValue(Ko_OptionDoc::CreateSeparateWireBodies);
+        std::vector<BODY*> const bodies = isParted ? partedByEdges(whole) : std::vector{whole};
+
+        for (BODY* const made : bodies) cocoon.insertSolids(Ko_BodyTag::of(made));
+        for (BODY* const made : bodies) TransferAliasAttributes(body, made);
+        SetEntityCallback(layerOf(body));
+        Gk_ObsWraper observer = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");
+        for (BODY* const made : bodies) finishBody(made, body, observer);
+    });
+}
+
+void VORNTolmWireCreator::FixAllWires() {
+    if (!GetBRep()) return;
+    {
+        Ko_StageScope const stage("WireEdge", wireEdges_.GetCount(), 1.0, true);
+        int done = 0;
+        wireEdges_.forEachPair([&](VORNTolmWEdgePair const& edge) {
+            edge.fixEntity();
+            VORNStartTranslateEntityEvent::Fire("WireEdge", "BRep", ++done);
+        });
+    }
+    wireVertices_.forEachPair([](VORNTolmWVertexPair const& vertex) { vertex.fixEntity(); });
+}
+
+WIRE* VORNTolmWireCreator::ConstructWire(VORNDynamicArray<Id> const& edges, bool connect) {
+    WIRE *first = nullptr, *last = nullptr;
+    for (Id const& id : edges) {
+        EDGE* const edge = GetEdge(id, true);
+        COEDGE* const coedge = edge ? edge->coedge() : nullptr;
+        if (!coedge || coedge->wire()) continue;
+        WIRE* const wire = new WIRE;
+        wire->set_coedge(coedge);
+        if (connect)
+            ConnectWire(wire, coedge);
+        else
+            coedge->set_wire(wire);
+        if (last)
+            last->set_next(wire);
+        else
+            first = wire;
+        last = wire;
+    }
+    return first;
+}
+
+void VORNTolmWireCreator::ConnectWire(WIRE* wire, COEDGE* seed) {
+    std::vector<COEDGE*> reached;
+    auto const reach = [&](COEDGE* coedge) {
+        if (!coedge || coedge->wire()) return;
+        coedge->set_wire(wire);
+        reached.push_back(coedge);
+    };
+    reach(seed);
+    for (std::size_t i = 0; i < reached.size(); ++i) {
+        reach(reached[i]->next());
+        reach(reached[i]->previous());
+    }
+}
+
+BODY* VORNTolmWireCreator::bodyOf(WIRE* first) {
+    std::vector<SHELL*> shells;
+    for (WIRE* const wire : detail::chain(first)) {
+        wire->set_next(nullptr);
+        SHELL* const shell = new SHELL;
+        shell->set_wire(wire);
+        wire->set_shell(shell);
+        shells.push_back(shell);
+    }
+    LUMP* const lump = new LUMP;
+    detail::set_parts(lump, shells);
+    return new BODY(lump);
+}
+
+// What the source has beside the shape
+
+void VORNTolmWireCreator::SetEntityCallback(int layer) {
+    if (!GetBRepImporter() || !GetBRep()) return;
+    Ko_EntityTransfer const transfer(GetAttributeExporter());
+    Gk_ObsWraper edgeObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireEdge");
+    wireEdges_.forEachPair([&](VORNTolmWEdgePair const& pair) {
+        Id const& id = pair.GetSource();
+        EDGE* const edge = pair.GetEntity();
+        transfer.transferAttributes(edge, id);
+        transfer.transferNames(edge, id, Ko_EntityTransfer::Faces); // the bit that users know for wire edges
+        placeOnLayer(edge, id, layer);
+        Ko_EntityTransfer::report(id, edge, Source::VORNBRepTypeEdge);
+        edgeObserver.setEntityCallback(id.GetNativeEntity(), edge);
+        GetBRep()->ReleaseGeometryOfTopology(id, 1);
+    });
+
+    Gk_ObsWraper vertexObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireVertex");
+    wireVertices_.forEachPair([&](VORNTolmWVertexPair const& pair) {
+        Id const& id = pair.GetSource();
+        VERTEX* const vertex = pair.GetEntity();
+        transfer.transferAttributes(vertex, id);
+        transfer.transferNames(vertex, id, Ko_EntityTransfer::Vertices);
+        Ko_EntityTransfer::report(id, vertex, Source::VORNBRepTypeVertex);
+        GetBRep()->ReleaseGeometryOfTopology(id, 0);
+        placeOnLayer(vertex, id, layer);
+        vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);
+    });
+}
+
+void VORNTolmWireCreator::finishBody(BODY* made, Id const& source, Gk_ObsWraper& observer, bool withLayers) {
+    observer.setEntityCallback(source.GetNativeEntity(), made);
+    Ko_EntityTransfer(GetAttributeExporter()).transferAttributes(made, source);
+    Ko_EntityTransfer::report(source, made, Source::VORNBRepTypeBody);
+    if (withLayers && GetBRepImporter()) GetBRepImporter()->TransferLayers(made, source, GetAttributeExporter());
+}
