@@ -145,7 +145,7 @@ bool Ko_JordonCntl::doMatch() const {
         base->eval(footUv, feet[i], partials);
         // Compared with the lengths, since a curve may take any number of parameters for its way.
         QEBvector const traceAlong = partials[0] * slope.du + partials[1] * slope.dv;
-        if (dot(along, traceAlong) < Gk_Def::FuzzReal * along.len() * traceAlong.len()) return false;
+        if (dot(along, traceAlong) <= Gk_Def::FuzzReal * along.len() * traceAlong.len()) return false;
 
         QEBposition const tracePoint = base->eval_position(uv);
         QEBposition nearest;

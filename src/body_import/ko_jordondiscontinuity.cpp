@@ -150,15 +150,17 @@ VORNDynamicArray<double> Ko_JordonDiscontinuity::crvDiscontinuities() const {
     curve const* const shape = _trim->cur() ? _trim->cur()->getDef()->equation() : nullptr;
     if (!shape) return {};
     int count = 0;
-    double const* const candidates = shape->discontinuities(count, 1);
-    std::vector<double> breaks;
-    for (int i = 0; i < count; ++i) {
+    double const* const corners = shape->discontinuities(count, 1);
+    std::vector<double> candidates(corners, corners + count);
+    if (shape->periodic())
+        candidates.push_back(shape->param_range().low()); // the seam, of which the kernel says nothing
+    std::erase_if(candidates, [&](double t) {
         QEBvector before, after, *slopeBefore[] = {&before}, *slopeAfter[] = {&after};
-        shape->evaluate(candidates[i], NULL_REF, slopeBefore, 1, 1);
-        shape->evaluate(candidates[i], NULL_REF, slopeAfter, 1, 0);
-        if (turnsSharply(before, after, _cosTol)) breaks.push_back(candidates[i]);
-    }
-    return insideOf(_trim->getDomain(), shape->param_period(), std::move(breaks));
+        shape->evaluate(t, NULL_REF, slopeBefore, 1, 1);
+        shape->evaluate(t, NULL_REF, slopeAfter, 1, 0);
+        return !turnsSharply(before, after, _cosTol);
+    });
+    return insideOf(_trim->getDomain(), shape->param_period(), std::move(candidates));
 }
 
 // Of the B-spline as the trim sees it: so no break has to be turned round for a reversed parameter curve.
