@@ -52,6 +52,11 @@ public:
                                   int number);
 
 private:
+    QEBGROUP* makeLayer(ENTITY* firstMember, int number);
+    void      indexLayer(QEBGROUP* layer);
+    void      indexLayers();                                   // all anew
+
     VORNDynamicArray<QEBGROUP*>  layers_;
+    VORNHashMap<int, QEBGROUP*>  byNumber_;                    // those of layers_ that have one
     VORNHashMap<QEBGROUP*, bool> complete_;                    // has its attributes; a layer not in here gets none
 };

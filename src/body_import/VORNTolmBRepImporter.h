@@ -101,6 +101,8 @@ private:
     QEBIResult importStages(VORNBRepExporter* source, Gk_ImportContext* context);
     void       handOverLayers();                               // to the layer importer
     QEBIResult unlessBrokenOff(std::function<QEBIResult()> const& work);
+    QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
+    QEBIResult finishBatch();                                  // waits for all documents and hands them over
 
     // Runs the items of one kind. One that fails costs no other; only cancellation and a lack of memory end the walk.
     // `kind` names them in the progress events.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+
 #include "platform/connector/thread_work.h"
 #include "platform/kernel/runtime/errors.h"
 
@@ -11,24 +13,31 @@ class Ko_DocumentTag;
 // A document waiting for its post-processing.
 struct VORNTolmMTPostProcessDoc {
     VORNTolmMTPostProcessDoc* next     = nullptr;
-    HISTORY_STREAM*           stream   = nullptr;              // records the document's changes
+    HISTORY_STREAM*           stream   = nullptr;              // made by add: records the document's changes; null: one thread
     Ko_DocumentTag*           document = nullptr;              // not owned
-    bool                      done     = false;
+    bool                      done     = false;                // false at the end: broken off, and its bodies deleted
 };
 
 // Post-processes documents on the kernel's threads, several at once.
 //
-// All imports of the process share one. The importing thread adds documents and completes them; in between nobody
-// else may touch them. With more than one thread, each records its changes in a history of its own.
+// All imports of the process share one, and one batch of them at a time uses it: the importing thread adds documents and
+// completes them; in between nobody else may touch them. With more than one thread, each records its changes in a history
+// of its own. Importers outside the batch may ask on any thread whether their document is here.
 class VORNTolmMTPostProcessWork : public VORNTolmThreadWorkBase {
 public:
-    void add(VORNTolmMTPostProcessDoc* item);                  // takes it over; its stream is the importing thread's
-    void complete(VORNDynamicArray<Ko_DocumentTag*>& documents);       // waits for all, then appends them, latest first
+    void add(VORNTolmMTPostProcessDoc* item);                  // takes it over
+    bool complete(VORNDynamicArray<Ko_DocumentTag*>& documents);       // waits for all, then appends them, latest first.
+                                                               // False: one was broken off
     bool withdraw(Ko_DocumentTag* document);                   // before it goes: waits, and forgets it. False: it isn't here
 
     void    process(void* item) override;                      // on a kernel thread
     outcome merge_child_state(HISTORY_STREAM* child);          // into the calling thread's stream
 
+    static void discardSolids(Ko_DocumentTag& document);       // deletes what nobody will take over
+
 private:
-    VORNTolmMTPostProcessDoc* head_ = nullptr;
+    VORNTolmMTPostProcessDoc* release(VORNTolmMTPostProcessDoc* item);
+
+    std::mutex                lock_;                           // of the list
+    VORNTolmMTPostProcessDoc* head_ = nullptr;                 // the latest
 };

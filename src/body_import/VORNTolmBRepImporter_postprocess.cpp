@@ -1,0 +1,171 @@
+#include "body_import/VORNTolmBRepImporter.h"
+
+#include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "attributes/VORNTolmLayerImporter.h"
+#include "attributes/named_attributes.h"
+#include "body_import/VORNTolmMTPostProcessWork.h"
+#include "foundation/options.h"
+#include "healing/VORNkorepairutils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/base/errors.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
+
+VORNTolmMTPostProcessWork VORNTolmBRepImporter::_multiThreadPostProcessWork;
+
+// The hand-over
+
+namespace {
+
+// A batch hands over documents of several sources, each with a unit of its own.
+bool sourceUnit(VORNTolmDocument const& target, VORNUnit& unit) {
+    VORNConverter const* const context = target.GetTranslationContext();
+    VORNDocument* const source = context ? context->GetInputDocument() : nullptr;
+    return (source ? source->GetUnit(unit) : get_sending_system_unit(unit)).IsSuccess();
+}
+
+void noteSourceUnit(ENTITY_LIST const& entities, VORNTolmDocument const& target) {
+    VORNUnit unit = VORNUnitNone;
+    double factor = -1.0;
+    if (!sourceUnit(target, unit) || !GetUnitScaleFactor(unit, factor).IsSuccess()) return;
+    for (ENTITY* const entity : entities)
+        if (entity->identity() == BODY_TYPE || entity->identity() == VERTEX_TYPE)
+            api_add_generic_named_attribute(entity, Ko_AttribName::UnitFactor, factor, 2, 1, 1, 2);
+}
+
+void addLayers(VORNTolmLayerImporter const& importer, ENTITY_LIST& entities) {
+    for (QEBGROUP* const layer : importer.getLayerList()) entities.add(layer);
+}
+
+// `layers`: those of the importer, unless the target has them already.
+void handOver(Ko_DocumentTag& made, VORNTolmLayerImporter const* layers) {
+    VORNTolmDocument* const target = made.GetBaseDoc();
+    if (!target) return;
+    ENTITY_LIST entities;
+    made.GetSolidEntityList(entities);
+    if (!optionValue(Ko_OptionDoc::PsetToPolyline, true)) VORNKoRepairUtils::groupPSET(entities);
+    if (optionValue(Ko_OptionDoc::AttachSrcFileUnitAsAttrib)) noteSourceUnit(entities, *target);
+    if (layers) addLayers(*layers, entities);
+    made.GetLayerEntityList(entities);
+    made.GetLayerFilterEntityList(entities);
+    target->AppendNativeEntityList(&entities);
+}
+
+void tellHost(VORNTolmDocument* target) {
+    if (optionValue(Ko_OptionDoc::HealBodyPostProcessPell))
+        VORNKoRepairUtils::MakeVORNTolmProductDataCallback(target, false);
+}
+
+} // namespace
+
+QEBIResult VORNTolmBRepImporter::SetEntitiesToBaseDocFrom(Ko_DocumentTag*& tag) {
+    handOver(*tag, nullptr);
+    return VORN_S_OK;
+}
+
+// The two roads
+
+QEBIResult VORNTolmBRepImporter::DoPostProcess() {
+    if (brokenOff_) return VORN_E_FAIL;
+    VORNTolmDocument* const target = document_->GetBaseDoc();
+    VORNConverter const* const context = target ? target->GetTranslationContext() : nullptr;
+    if (context && context->IsUMBMultiThreadEnabled() && context->IsConverterUsingMultiThread())
+        return postProcessInBatch(context->IsLastInstance());
+
+    QEBIResult const result = unlessBrokenOff([&] {
+        QEBIResult ofHealing = VORN_E_FAIL;
+        api_block([&] { ofHealing = document_->PostProcess(); });
+        handOver(*document_, layerImporter_.get());
+        return ofHealing;
+    });
+    if (!target) return result;
+    tellHost(target);
+    UpdateConversionSummary();
+    return result;
+}
+
+QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
+    VORNTolmMTPostProcessWork& work = _multiThreadPostProcessWork;
+    work.InitializeThreadWorkBase();
+    ENTITY_LIST layers; // go before a thread of the pool repairs their members
+    addLayers(*layerImporter_, layers);
+    document_->GetBaseDoc()->AppendNativeEntityList(&layers);
+    unlessBrokenOff([&] {
+        work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
+        return VORN_S_OK;
+    });
+    return isLast ? finishBatch() : VORN_S_OK;
+}
+
+// Whatever happens to one document, the others arrive.
+QEBIResult VORNTolmBRepImporter::finishBatch() {
+    VORNTolmMTPostProcessWork& work = _multiThreadPostProcessWork;
+    scope_exit const terminate([&] { work.TerminateThreadWorkBase(); });
+    VORNDynamicArray<Ko_DocumentTag*> documents;
+    bool areWhole = work.complete(documents);
+    for (Ko_DocumentTag*& document : documents) {
+        if (absorb_others<>([&] { SetEntitiesToBaseDocFrom(document); })) continue;
+        work.discardSolids(*document);
+        areWhole = false;
+    }
+    for (Ko_DocumentTag* const document : documents) tellHost(document->GetBaseDoc());
+    UpdateConversionSummary();
+    if (areWhole) return VORN_S_OK;
+    VORNCallbackShared::IsAborted(); // throws when that is why
+    return VORN_E_FAIL;
+}
+
+// The summary
+
+namespace {
+
+enum Kind { Solids, Sheets, Wires, Points, FreeSurfaces, FreeCurves, FreePoints, Others };
+
+// A point body is a wire body too, so it is asked for first.
+Kind kindOf(BODY* body) {
+    using Marks = VORNTolmBRepAttribTransfer;
+    Ko_BodyTag const* const view = Ko_BodyTag::of(body);
+    if (view->isTrimBody()) return Marks::IsFreeSurface(body) ? FreeSurfaces : Sheets;
+    if (view->isSolidBody()) return Solids;
+    if (view->isVertexBody()) return Marks::IsFreePoint(body) ? FreePoints : Points;
+    if (view->isWireBody()) return Marks::IsFreeCurve(body) ? FreeCurves : Wires;
+    return Others;
+}
+
+Kind kindOf(ENTITY* entity) {
+    int const type = entity->identity();
+    if (type == BODY_TYPE) return kindOf(static_cast<BODY*>(entity));
+    if (type == FACE_TYPE) return Sheets;
+    if (type == WIRE_TYPE || type == EDGE_TYPE) return Wires;
+    return type == VERTEX_TYPE ? Points : Others;
+}
+
+} // namespace
+
+void VORNTolmBRepImporter::UpdateConversionSummary() {
+    ENTITY_LIST* entities = nullptr;
+    if (VORNTolmDocument* const target = document_->GetBaseDoc()) target->GetNativeEntityList(entities);
+    if (!entities) return;
+    int counts[Others + 1] = {};
+    for (ENTITY* const entity : *entities) ++counts[kindOf(entity)];
+
+    VORNImporterSummary* made = nullptr;
+    if (!GetSummary(made).IsSuccess() || !made) {
+        InitializeVORNImporterSummary();
+        GetSummary(made);
+    }
+    auto* const summary = dynamic_cast<VORNDefaultImporterSummary*>(made);
+    if (!summary) return;
+    summary->AddItem("Mixed Bodies", 0);
+    summary->AddItem("Solid Bodies", counts[Solids]);
+    summary->AddItem("Sheet Bodies", counts[Sheets]);
+    summary->AddItem("Wire Bodies", counts[Wires]);
+    summary->AddItem("Acorn Bodies", counts[Points]);
+    summary->AddItem("Free Surfaces", counts[FreeSurfaces]);
+    summary->AddItem("Free Curves", counts[FreeCurves]);
+    summary->AddItem("Free Points", counts[FreePoints]);
+}

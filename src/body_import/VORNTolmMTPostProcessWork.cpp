@@ -1,0 +1,82 @@
+#include "body_import/VORNTolmMTPostProcessWork.h"
+
+#include <memory>
+#include <utility>
+
+#include "foundation/groups.h"
+#include "model/ko_doctag.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/history.h"
+#include "platform/kernel/runtime/scope.h"
+
+void VORNTolmMTPostProcessWork::add(VORNTolmMTPostProcessDoc* item) {
+    std::unique_ptr<VORNTolmMTPostProcessDoc> own(item);
+    api_block([] {}); // a pending interruption ends the import here, before anything is queued
+    own->stream = nullptr;
+    if (thread_count() > 1) api_create_history(own->stream);
+    {
+        std::lock_guard const guard(lock_);
+        own->next = head_;
+        head_ = own.release();
+    }
+    run(item);
+}
+
+void VORNTolmMTPostProcessWork::process(void* queued) {
+    auto& item = *static_cast<VORNTolmMTPostProcessDoc*>(queued);
+    HISTORY_STREAM* const before = get_default_stream(false);
+    if (item.stream) set_default_stream(item.stream);
+    scope_exit const putBack([&] { set_default_stream(before); });
+
+    item.done = absorb_others<>([&] { api_block([&] { item.document->PostProcess(); }); });
+    if (!item.done) discardSolids(*item.document);
+    VORNRepLinker* links = nullptr;
+    if (VORNDocument* const target = item.document->GetBaseDoc()) target->GetRepLinker(links, false);
+    if (links) links->NotifyPostProcessed();
+}
+
+void VORNTolmMTPostProcessWork::discardSolids(Ko_DocumentTag& document) {
+    ENTITY_LIST solids;
+    document.GetSolidEntityList(solids);
+    document.ClearBodies(false);
+    DeleteEntityListProperly(solids);
+}
+
+bool VORNTolmMTPostProcessWork::complete(VORNDynamicArray<Ko_DocumentTag*>& documents) {
+    sync();
+    VORNTolmMTPostProcessDoc* item = nullptr;
+    {
+        std::lock_guard const guard(lock_);
+        item = std::exchange(head_, nullptr);
+    }
+    bool areDone = true;
+    while (item) {
+        documents.add(item->document);
+        areDone &= item->done;
+        item = release(item);
+    }
+    return areDone;
+}
+
+bool VORNTolmMTPostProcessWork::withdraw(Ko_DocumentTag* document) {
+    std::lock_guard const guard(lock_); // which no thread of the pool ever takes
+    VORNTolmMTPostProcessDoc** place = &head_;
+    while (*place && (*place)->document != document) place = &(*place)->next;
+    if (!*place) return false;
+    sync();
+    *place = release(*place);
+    return true;
+}
+
+// Ends an item and answers the next one. A history that could not be merged stays: others know its dead entities.
+VORNTolmMTPostProcessDoc* VORNTolmMTPostProcessWork::release(VORNTolmMTPostProcessDoc* item) {
+    std::unique_ptr<VORNTolmMTPostProcessDoc> const own(item);
+    if (own->stream && merge_child_state(own->stream).ok()) delete own->stream;
+    return own->next;
+}
+
+outcome VORNTolmMTPostProcessWork::merge_child_state(HISTORY_STREAM* child) {
+    return api_call("merge_child_state", [&] { get_default_stream(true)->take_over(*child); });
+}
