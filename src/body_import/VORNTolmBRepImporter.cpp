@@ -26,6 +26,7 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
 using Id = VORNIdentifier;
 
@@ -197,14 +198,14 @@ QEBIResult VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_Impor
                       {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
     double total = 0.0;
     for (Stage& stage : stages) {
-        (source->*stage.ask)(stage.count);
+        absorb_others<VORNStopException>([&] { (source->*stage.ask)(stage.count); });
         total += std::max(stage.count, 0);
     }
     QEBIResult result;
     for (Stage const& stage : stages) {
         if (stage.count <= 0) continue;
         Ko_StageScope const scope(stage.name, stage.count, 0.6 * stage.count / total, false);
-        result &= (this->*stage.import)(source, context);
+        absorb_others<VORNStopException>([&] { result &= (this->*stage.import)(source, context); });
     }
     return result;
 }
@@ -290,8 +291,10 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
                                                 void (VORNTolmBRepCreator::*build)(Id const&)) {
     if (!source) return VORN_E_FAIL;
     creator_ = std::make_unique<VORNTolmBRepCreator>(source, context, this);
+    // Also a body that broke off behind its assembly is ours: to be delivered, or deleted with a cancelled import.
+    scope_exit const gather(
+        [&] { absorb_others<>([&] { cocoon_->appendSolids(creator_->DoImport()->extractSolids()); }); });
     (creator_.get()->*build)(body);
-    cocoon_->appendSolids(creator_->DoImport()->extractSolids());
     return VORN_S_OK;
 }
 
