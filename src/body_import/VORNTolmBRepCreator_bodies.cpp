@@ -107,7 +107,13 @@ void VORNTolmBRepCreator::keep(BODY* made, Id const& source) {
 void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
     if (!source_ || !context_) return;
     Ko_OptionDoc::ImportPhase.setMax(-1);
-    scope_exit const tidyUp([&] { absorb_others<>([&] { DeleteLooseEntities(); }); });
+    bool isSwept = false; // else a later step failed, and the body stays without it
+    scope_exit const tidyUp([&] {
+        absorb_others<>([&] {
+            if (!isSwept) removeBareFaces(way.bareFace);
+        });
+        absorb_others<>([&] { DeleteLooseEntities(); });
+    });
     api_block([&](api_block_state& block) {
         if (!createFaces(way)) {
             block.early_exit = true;
@@ -119,6 +125,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
             SetAssociationData(body);
             MinimizeVertexReferals();
             removeBareFaces(way.bareFace);
+            isSwept = true;
         }
         Ko_OptionDoc::ImportPhase.setOver();
     });
@@ -134,20 +141,19 @@ bool VORNTolmBRepCreator::createFaces(Way const& way) {
 }
 
 // All coedges are there by now, so each edge finds its own. A source may name the edge of a coedge and not list that
-// coedge with the edge: it joins the others then.
+// coedge with the edge: it joins the others then. One without an edge leads nowhere: better a gap in the loop.
 void VORNTolmBRepCreator::createEdges(Way const& way) {
     way.forEachFace([&](Id const& face) {
         forEachCoedge(*source_, face, [&](Id const& coedgeId) {
             Id edgeId;
             source_->GetEdgeFromCoedge(coedgeId, edgeId);
             EDGE* const edge = GetEdge(edgeId, true);
-            COEDGE* const coedge = GetCoedge(coedgeId, false);
-            if (!coedge || coedge->edge()) return;
-            if (edge)
-                detail::join_edge(coedge, edge, coedge->sense());
-            else
-                detail::unlink(coedge); // leads nowhere: better a gap in the loop
+            COEDGE* const coedge = edge ? GetCoedge(coedgeId, false) : nullptr;
+            if (coedge && !coedge->edge()) detail::join_edge(coedge, edge, coedge->sense());
         });
+    });
+    coedges_.forEachPair([](VORNTolmCoedgePair const& pair) {
+        if (!pair.GetEntity()->edge()) detail::unlink(pair.GetEntity());
     });
 }
 

@@ -70,7 +70,9 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
     fixAll(faces_,
            {"Face", 0.8, Source::VORNBRepTypeFace, Ko_EntityTransfer::Faces, Face, Ko_OptionDoc::ImportSurfacePhase},
            layer);
-    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter) && geometryOf(*source_))
+    VORNGeometryExporter* geometry = nullptr;
+    bool const isServed = source_->GetGeometryExporter(geometry).IsSuccess() && geometry;
+    if (isServed && optionValue(Ko_OptionDoc::UseDefaultGeomImporter))
         coedges_.forEachPair([&](VORNTolmCoedgePair const& coedge) {
             coedge.fixEntity();
             source_->ReleaseGeometryOfTopology(coedge.GetSource(), Coedge);

@@ -23,24 +23,20 @@ void VORNTolmEdgePair::initSecond() {
     source->GetEdgeEndVertex(GetSource(), end);
     edge->set_end(creator->GetVertex(end));
 
-    // The ring of partners goes through the coedges that the source itself calls partnered.
+    // Whoever shares an edge is partnered, whether or not the source names the partners too: the kernel finds the users
+    // of an edge by their ring alone, and would delete it under those that stand outside.
     COEDGE* last = nullptr;
-    VORNIdentifier lastId;
-    auto const linkLastTo = [&](COEDGE* coedge) {
-        VORNIdentifier partner;
-        if (last && last != coedge && source->GetCoedgePartner(lastId, partner).IsSuccess() && partner.IsValid())
-            last->set_partner(coedge);
-    };
     forEachPart(*source, SourceParts::coedgesOfEdge, GetSource(), [&](VORNIdentifier const& id) {
         COEDGE* const coedge = creator->GetCoedge(id, false);
         if (!coedge || coedge->edge()) return; // of a face that isn't in the body, or listed by another edge too
-        if (!edge->coedge()) edge->set_coedge(coedge);
         coedge->set_edge(edge);
-        linkLastTo(coedge);
+        if (last)
+            last->set_partner(coedge);
+        else
+            edge->set_coedge(coedge);
         last = coedge;
-        lastId = id;
     });
-    linkLastTo(edge->coedge());
+    if (last && last != edge->coedge()) last->set_partner(edge->coedge());
 }
 
 namespace {

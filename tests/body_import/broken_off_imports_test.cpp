@@ -1,0 +1,89 @@
+// Sources that fail, throw or are cancelled in the middle of a body.
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <stdexcept>
+
+#include "platform/framework/base/errors.h"
+#include "platform/framework/documents/probe_brep_exporter.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/options.h"
+#include "tests/body_import/importing.h"
+#include "tests/support/default_options.h"
+#include "tests/support/faults.h"
+#include "tests/support/scripted_body.h"
+
+namespace {
+
+class BrokenOffImportsTest : public DefaultOptionsTest {
+protected:
+    ~BrokenOffImportsTest() override { VORNCallbackShared::ClearAbort(); }
+};
+
+// Two faces that share an edge, as each kind of body.
+struct Kind {
+    char const* name;
+    void (*make)(ScriptedBody&);
+};
+using Id = VORNIdentifier;
+std::vector<Id> wedge(ScriptedBody& source) {
+    Id const a = source.vertex(0, 0, 0), b = source.vertex(4, 0, 0), c = source.vertex(0, 3, 0);
+    return {source.polygon({a, b, c}), source.polygon({b, a, source.vertex(0, 0, 2)})};
+}
+Kind const kinds[] = {
+    {"solid", [](ScriptedBody& source) { source.solid({source.shell(wedge(source))}); }},
+    {"sheet", [](ScriptedBody& source) { source.sheets({source.shell(wedge(source))}); }},
+    {"loose faces", [](ScriptedBody& source) { source.looseFaces(wedge(source)); }},
+};
+
+// A source that answers less than the truth gets the body that it describes. All others are whole, or not there.
+void importAndForget(VORNBRepExporter& source, bool isTruthful) {
+    Imported const target(source, {{"Healing", false}});
+    for (BODY* const made : target.bodies()) EXPECT_TRUE(!isTruthful || faultsOf(made) == "");
+    for (ENTITY* const made : target.entities()) api_del_entity(made);
+}
+
+// Whatever the source does at its nth call, nothing stays behind but the bodies that the document holds.
+TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
+    struct Way {
+        char const* name;
+        std::function<void()> act; // none: the query fails
+        bool endsAll = false;
+    };
+    Way const ways[] = {
+        {"fails", nullptr},
+        {"throws", [] { throw std::runtime_error("lost"); }},
+        {"raises a kernel error", [] { sys_error(qebtolm_api_errmod.message_code(0)); }},
+        {"sees the user cancel", [] { throw VORNAbortException(); }, true},
+    };
+    for (Kind const& kind : kinds) {
+        ScriptedBody body;
+        kind.make(body);
+        VORNProbeBRepExporter whole(&body);
+        importAndForget(whole, true);
+        std::map<std::string, int> calls;
+        for (std::string const& query : whole.log()) {
+            int const nth = ++calls[query];
+            for (Way const& way : ways) {
+                SCOPED_TRACE(testing::Message()
+                             << "a " << kind.name << " whose " << query << " no. " << nth << " " << way.name);
+                VORNProbeBRepExporter source(&body);
+                if (query == "GetRequiredOptions") continue;
+                if (way.act)
+                    source.actNext(query, way.act, nth);
+                else
+                    source.failNext(query, VORN_E_FAIL, nth);
+                long const living = undoable::living();
+                if (way.endsAll)
+                    EXPECT_THROW(importAndForget(source, bool(way.act)), VORNAbortException);
+                else
+                    EXPECT_NO_THROW(importAndForget(source, bool(way.act)));
+                EXPECT_EQ(undoable::living(), living);
+            }
+        }
+    }
+}
+
+} // namespace
