@@ -205,8 +205,9 @@ std::unique_ptr<bs3_curve_def> Ko_ParIntCurve::sampledSpan(double from, double t
         off = std::max(off, gap);
         stride = std::max(stride, points[i].distance_to_point(points[i - 1]));
     }
-    int const most = 1000;
-    if (off > QEBresfit && 2 * steps <= most) return sampledSpan(from, to, 2 * steps);
+    // An edge has to lie on its face to the last digit; only where that takes too many steps, the fit will do.
+    int const many = 200, most = 1000;
+    if (off > (2 * steps <= many ? QEBresabs : QEBresfit) && 2 * steps <= most) return sampledSpan(from, to, 2 * steps);
     if (off > stride) return nullptr; // it has lost its way between the points
     return made;
 }
