@@ -98,6 +98,9 @@ public:
 private:
     QEBIResult importTopology(VORNBRepExporter* source, VORNIdentifier const& body, Gk_ImportContext* context,
                               void (VORNTolmBRepCreator::*build)(VORNIdentifier const&));
+    QEBIResult importTrimmed(VORNBRepExporter* source, VORNIdentifier const& body, Gk_ImportContext* context, bool ofSolid);
+    struct FreeKind;                                           // in which surfaces, curves and points differ
+    QEBIResult importFree(VORNBRepExporter* source, Gk_ImportContext* context, FreeKind const& kind);
     QEBIResult importStages(VORNBRepExporter* source, Gk_ImportContext* context);
     void       handOverLayers();                               // to the layer importer
     QEBIResult unlessBrokenOff(std::function<QEBIResult()> const& work);

@@ -2,14 +2,13 @@
 
 #include "body_import/VORNTolmBRepCreator.h"
 #include "body_import/VORNTolmBRepImporter.h"
+#include "body_import/edge_making.h"
 #include "body_import/source_walk.h"
-#include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/modelling/editing.h"
-#include "platform/kernel/modelling/links.h"
 
 void VORNTolmFacePair::initSecond() {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
@@ -67,9 +66,7 @@ void VORNTolmFacePair::fixEntity2() const {
     FACE* const face = GetEntity();
     if (!creator || !source || !face) return;
 
-    // Seen in a mirror, the loops of the source run the other way round.
-    if (QEBtransf(Ko_Morph(creator->GetMorph())).mirrors())
-        for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+    turnLoopsInMirror(face, creator->GetMorph());
     bool withShell = true;
     if (source->GetFaceShellOrientation(GetSource(), withShell).IsSuccess() && !withShell) api_reverse_face(face);
 }

@@ -10,6 +10,7 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/tracks.h"
 
@@ -85,3 +86,10 @@ void limitToEdge(EDGE* edge) {
     QEBinterval const range = rangeOnCurve(edge);
     if (!range.is_empty() && !(range == shape->param_range())) edge->geometry()->change_equation()->limit(range);
 }
+
+void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph) {
+    if (QEBtransf(Ko_Morph(morph)).mirrors())
+        for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+}
+
+bool mayLackLoops(FACE const* face) { return is_SPHERE(face->geometry()) || is_TORUS(face->geometry()); }

@@ -7,6 +7,7 @@
 class BODY;
 class COEDGE;
 class EDGE;
+class FACE;
 class VERTEX;
 class VORNBRepExporter;
 class VORNGeometryExporter;
@@ -36,3 +37,9 @@ void completeEdge(EDGE* edge, Gk_Domain const& domain);
 
 // Cuts a closed curve down to an edge between two vertices. The kernel could not tell its two arcs apart later.
 void limitToEdge(EDGE* edge);
+
+// For a face with the loops of the source: seen in a mirror, they run the other way round.
+void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph);
+
+// Whether the face is whole without loops: its surface closes round.
+bool mayLackLoops(FACE const* face);

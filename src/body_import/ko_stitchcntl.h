@@ -25,8 +25,12 @@ class surface;
 class VORN_TOLM_EXPORT Ko_BaseStitchCreator {
 public:
     Ko_BaseStitchCreator(Ko_CocoonTagHandle cocoon, Gk_ImportContext* context, VORNTolmBRepImporter* importer);
+    ~Ko_BaseStitchCreator();                                   // deletes the faces that came into no body
+    Ko_BaseStitchCreator(Ko_BaseStitchCreator const&) = delete;
+    Ko_BaseStitchCreator& operator=(Ko_BaseStitchCreator const&) = delete;
 
-    // Faces for the sheets: as the source has them, with their trims repaired, or a square for a plane without loops.
+    // Faces for the sheets: as the source has them, with their trims repaired, or without loops: all of a closed surface, a
+    // square of a plane.
     FACE* CreateFace(VORNIdentifier const& face, VORNBRepExporter* source);
     VORNDynamicArray<FACE*> CreateSheets(VORNIdentifier const& face, VORNBRepExporter* source);
     FACE* CreateFaceFromFreeFaceSurface(VORNIdentifier const& face, VORNBRepExporter* source);

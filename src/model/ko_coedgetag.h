@@ -6,6 +6,8 @@
 #include "foundation/export.h"
 
 class COEDGE;
+class VORNBRepExporter;
+class VORNIdentifier;
 class VORNStreamFormatter;
 class Ko_EdgeTag;
 class Ko_FaceTag;
@@ -39,6 +41,10 @@ public:
     Ko_PCurveTag* getPCurve() const;
     VORNCurve2DHandle GetPCurve() const;                       // for the framework, made anew at every call; empty: none
     VORNCurve2DHandle wrappedPCurve() const;                   // the same
+
+    // Import: takes the pcurve of another format's coedge, if that has one. The face has its surface, and `map` leads to its
+    // parameters (see Ko_FaceTag::addSurface).
+    void attachPCurve(VORNIdentifier const& source, VORNBRepExporter* exporter, Gk_BiLinMap const& map);
 
     bool simplifyPCurve(double tolerance);                     // true: the kernel put a simpler one in its place
     void fixHullDistance();                                    // has the kernel hold the pcurve against the curve in space

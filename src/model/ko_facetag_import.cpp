@@ -153,20 +153,22 @@ bool Ko_FaceTag::attachSurface(VORNIdentifier const& source, VORNBRepExporter* e
     if (!addSurface(source, exporter, morph, &approximation, &map) || !getSurface()) return false;
     if (getSurface()->isAnalytic() && !optionValue(Ko_OptionDoc::AcceptPCurvesForAnalytics)) return true;
 
-    VORNGeometryExporter* const geometry = geometryOf(exporter);
     auto const own = getCoedges();
     auto const coedges = coedgesOf(source, *exporter, own.count());
-    for (int k = 0; k < coedges.count(); ++k) {
-        VORNIdentifier pcurveId;
-        if (coedges[k].IsValid()) exporter->GetCoedgePCurve(coedges[k], pcurveId);
-        if (!pcurveId.IsValid()) continue;
-        double ends[2] = {};
-        exporter->GetCoedgeDomain(coedges[k], ends);
-        bool sameSense = true;
-        exporter->GetCoedgePCurveOrientation(coedges[k], sameSense);
-        VORNTolmPCurveImporter(geometry, pcurveId, own[k]->getDef(), map, Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot),
-                               sameSense, approximation)
-            .CreatePCurve();
-    }
+    for (int k = 0; k < coedges.count(); ++k) own[k]->attachPCurve(coedges[k], exporter, map);
     return true;
+}
+
+void Ko_CoedgeTag::attachPCurve(VORNIdentifier const& source, VORNBRepExporter* exporter, Gk_BiLinMap const& map) {
+    VORNGeometryExporter* const geometry = source.IsValid() ? geometryOf(exporter) : nullptr;
+    VORNIdentifier pcurveId;
+    if (geometry) exporter->GetCoedgePCurve(source, pcurveId);
+    if (!pcurveId.IsValid()) return;
+    double ends[2] = {};
+    exporter->GetCoedgeDomain(source, ends);
+    bool sameSense = true;
+    exporter->GetCoedgePCurveOrientation(source, sameSense);
+    VORNTolmPCurveImporter(geometry, pcurveId, getDef(), map, Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot), sameSense,
+                           {})
+        .CreatePCurve();
 }

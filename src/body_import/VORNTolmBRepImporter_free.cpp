@@ -1,0 +1,165 @@
+#include "body_import/VORNTolmBRepImporter.h"
+
+#include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "body_import/edge_making.h"
+#include "body_import/ko_entitytransfer.h"
+#include "body_import/ko_stitchcntl.h"
+#include "body_import/source_walk.h"
+#include "foundation/options.h"
+#include "geometry_import/VORNTolmCurveImporter.h"
+#include "geometry_import/source_numbers.h"
+#include "model/ko_bodytag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/framework/documents/geometry_exporter.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/runtime/blocks.h"
+
+using Id = VORNIdentifier;
+
+namespace {
+
+VORNAttributeExporter* attributesOf(VORNGeometryExporter& geometry) {
+    VORNAttributeExporter* attributes = nullptr;
+    geometry.GetAttributeExporter(attributes);
+    return attributes;
+}
+
+VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context->unitMorph : VORNMorph3D(); }
+
+} // namespace
+
+struct VORNTolmBRepImporter::FreeKind {
+    char const* name;
+    QEBIResult (VORNBRepExporter::*count)(int& count);
+    QEBIResult (VORNBRepExporter::*at)(int i, Id& item);
+    QEBIResult (VORNTolmBRepImporter::*import)(VORNGeometryExporter*, Id const&, Gk_ImportContext*);
+};
+
+QEBIResult VORNTolmBRepImporter::importFree(VORNBRepExporter* source, Gk_ImportContext* context, FreeKind const& kind) {
+    int count = 0;
+    (source->*kind.count)(count);
+    if (count <= 0) return VORN_S_OK;
+    VORNGeometryExporter* const geometry = geometryOf(*source);
+    return importEach(count, kind.name, [&](int i) {
+        Id item;
+        (source->*kind.at)(i, item);
+        return (this->*kind.import)(geometry, item, context);
+    });
+}
+
+QEBIResult VORNTolmBRepImporter::ImportFreeSurfaces(VORNBRepExporter* source, Gk_ImportContext* context) {
+    using Source = VORNBRepExporter;
+    return importFree(source, context,
+                      {"FreeSurface", &Source::GetNumberOfFreeSurfaces, &Source::GetFreeSurfaceAt,
+                       &VORNTolmBRepImporter::ImportFreeSurface});
+}
+QEBIResult VORNTolmBRepImporter::ImportFreeCurves(VORNBRepExporter* source, Gk_ImportContext* context) {
+    using Source = VORNBRepExporter;
+    return importFree(
+        source, context,
+        {"FreeCurve", &Source::GetNumberOfFreeCurves, &Source::GetFreeCurveAt, &VORNTolmBRepImporter::ImportFreeCurve});
+}
+QEBIResult VORNTolmBRepImporter::ImportFreePoints(VORNBRepExporter* source, Gk_ImportContext* context) {
+    using Source = VORNBRepExporter;
+    return importFree(
+        source, context,
+        {"FreePoint", &Source::GetNumberOfFreePoints, &Source::GetFreePointAt, &VORNTolmBRepImporter::ImportFreePoint});
+}
+
+// Each body joins the others as soon as it is made, so that it is not lost when a later step fails.
+
+QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometry, Id const& item,
+                                                   Gk_ImportContext* context) {
+    if (!geometry) return VORN_E_FAIL;
+    VORNAttributeExporter* const attributes = attributesOf(*geometry);
+    Ko_EntityTransfer const transfer(attributes);
+    Ko_BaseStitchCreator creator(Ko_CocoonTagHandle(new Ko_CocoonTag), context, this);
+    api_block([&] {
+        FACE* face = creator.CreateFaceFromFreeSurface(geometry, item);
+        BODY* body = nullptr;
+        if (face) api_mk_by_faces(nullptr, 1, &face, body);
+        if (body) cocoon_->insertSolids(Ko_BodyTag::of(body));
+        if (face) {
+            bool const isPlane = is_PLANE(face->geometry());
+            if (isPlane) VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(face);
+            if (isPlane || is_SPLINE(face->geometry())) {
+                Ko_AttribTransfer::setSurfUnBoundness(face);
+                transfer.transferAttributes(face, item);
+            }
+            transfer.transferNames(face, item, Ko_EntityTransfer::Faces);
+        }
+        VORNStartTranslateEntityEvent::Fire("FreeSurface", "BRep", 1);
+        if (!body) return;
+        VORNTolmBRepAttribTransfer::SetFreeSurface(body);
+        transfer.transferAttributes(body, item);
+        TransferLayers(body, item, attributes);
+    });
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry, Id const& item,
+                                                 Gk_ImportContext* context) {
+    if (!geometry) return VORN_E_FAIL;
+    double start = 0.0, end = 0.0;
+    bool const hasDomain = checked(geometry->GetCurveDomain(item, start, end), start, end).IsSuccess();
+    Gk_Domain const domain =
+        hasDomain ? Gk_Domain(start, end, Gk_Def::FuzzKnot) : Gk_Domain(0.0, 1.0, Gk_Def::FuzzKnot);
+    VORNTolmCurveImporter importer(geometry, item, domain, QEBresfit, morphOf(context), false, true);
+    importer.CreateCurve();
+    EDGE* edge = nullptr;
+    BODY* body = nullptr;
+    if (importer.GetCurve()) api_make_edge_from_curve(importer.GetCurve(), edge);
+    if (edge) api_make_ewire(1, &edge, body);
+    if (!body) return VORN_S_OK;
+
+    cocoon_->insertSolids(Ko_BodyTag::of(body));
+    VORNTolmBRepAttribTransfer::SetFreeCurve(body);
+    if (!optionValue(Ko_OptionDoc::TransferAttribute)) return VORN_S_OK;
+    if (!hasDomain || is_STRAIGHT(edge->geometry())) Ko_AttribTransfer::SetCurveUnboundness(edge);
+    VORNAttributeExporter* const attributes = attributesOf(*geometry);
+    if (!attributes) return VORN_S_OK;
+    Ko_EntityTransfer(attributes).transferAttributes(body, item);
+    TransferLayers(body, item, attributes);
+    return VORN_S_OK;
+}
+
+namespace {
+
+// The VDA-FS point set that a point belongs to, without and with directions.
+void notePointSet(BODY* body, Id const& item, VORNAttributeExporter const& attributes) {
+    Id point;
+    point.SetNativeEntity(item.GetNativeEntity());
+    VORNString set, directed;
+    if (attributes.GetVdaPSETIdentifier(point, set).IsSuccess())
+        VORNTolmBRepAttribTransfer::SetPSETIndentifier(body, set);
+    if (attributes.GetVdaMDIIdentifier(point, directed).IsSuccess())
+        VORNTolmBRepAttribTransfer::SetMDIIndentifier(body, directed);
+}
+
+} // namespace
+
+QEBIResult VORNTolmBRepImporter::ImportFreePoint(VORNGeometryExporter* geometry, Id const& item,
+                                                 Gk_ImportContext* context) {
+    if (!geometry) return VORN_E_FAIL;
+    QEBposition place;
+    if (!readPoint(*geometry, item, morphOf(context), place)) return VORN_S_OK;
+    VERTEX* const vertex = new VERTEX(new APOINT(place));
+    BODY* const body = makePointBody(vertex);
+    if (!body) return VORN_S_OK;
+
+    cocoon_->insertSolids(Ko_BodyTag::of(body));
+    VORNTolmBRepAttribTransfer::SetFreePoint(body);
+    VORNAttributeExporter* const attributes = attributesOf(*geometry);
+    Ko_EntityTransfer const transfer(attributes);
+    transfer.transferNames(vertex, item, Ko_EntityTransfer::Vertices);
+    if (!attributes) return VORN_S_OK;
+    transfer.transferAttributes(vertex, item);
+    transfer.transferAttributes(body, item);
+    TransferLayers(vertex, item, attributes);
+    if (!optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX)) TransferLayers(body, item, attributes);
+    if (attributes->IsCorvaneExporter()) notePointSet(body, item, *attributes);
+    return VORN_S_OK;
+}
