@@ -305,14 +305,12 @@ QEBIResult VORNTolmBRepImporter::ImportWire(VORNBRepExporter* source, Id const& 
     VORNAttributeExporter* attributes = nullptr;
     source->GetAttributeExporter(attributes);
     VORNTolmWireCreator creator(source, context, this);
-    auto const take = [&](Ko_CocoonTagHandle const& made) {
-        if (!made.IsValid()) return;
-        VORNDynamicArray<Ko_BodyTag*> bodies = made->extractSolids();
-        cocoon_->appendSolids(bodies);
-        TagBodies(body, attributes, bodies);
-    };
-    take(creator.ImportWire(body));
-    take(creator.ImportFreeVertices(body));
+    scope_exit const gather(
+        [&] { absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->extractSolids()); }); });
+    creator.ImportWire(body);
+    creator.ImportFreeVertices(body);
+    VORNDynamicArray<Ko_BodyTag*> bodies = creator.DoImport()->extractSolids();
+    TagBodies(body, attributes, bodies);
     return VORN_S_OK;
 }
 

@@ -36,19 +36,20 @@ void VORNTolmWireCreator::FlushCatalogues() {
     wireVertices_.Clear();
 }
 
-Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void(Ko_CocoonTag&)> const& work) {
+Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void(Keep const&)> const& work) {
     Ko_CocoonTagHandle const cocoon(new Ko_CocoonTag);
-    bool isOver = false;
     scope_exit const tidyUp([&] {
         absorb_others<>([&] {
-            if (!isOver)
-                for (Ko_BodyTag* const body : cocoon->getSolids()) api_del_entity(body->getEntity());
             wireEdges_.DeleteLooseEntities();
             wireVertices_.DeleteLooseEntities();
         });
     });
-    api_block([&] { work(*cocoon); });
-    isOver = true;
+    api_block([&] {
+        work([&](BODY* made) {
+            cocoon_->insertSolids(Ko_BodyTag::of(made));
+            cocoon->insertSolids(Ko_BodyTag::of(made));
+        });
+    });
     return cocoon;
 }
 
@@ -105,7 +106,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportWire(Id const& body) {
     });
     if (edges.count() == 0) return new Ko_CocoonTag;
 
-    return gather([&](Ko_CocoonTag& cocoon) {
+    return gather([&](Keep const& keep) {
         bool const connect = !optionValue(Ko_OptionDoc::CreateSingleEdgeWires);
         for (Id const& edge : edges) GetEdge(edge, true);
         FixAllWires();
@@ -115,7 +116,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportWire(Id const& body) {
         bool const isParted = optionValue(Ko_OptionDoc::CreateSeparateWireBodies);
         std::vector<BODY*> const bodies = isParted ? partedByEdges(whole) : std::vector{whole};
 
-        for (BODY* const made : bodies) cocoon.insertSolids(Ko_BodyTag::of(made));
+        for (BODY* const made : bodies) keep(made);
         for (BODY* const made : bodies) TransferAliasAttributes(body, made);
         SetEntityCallback(layerOf(body));
         Gk_ObsWraper observer = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");

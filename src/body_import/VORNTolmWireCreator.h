@@ -20,7 +20,8 @@ class VORN_TOLM_EXPORT VORNTolmWireCreator : public VORNTolmBRepCreator {
 public:
     VORNTolmWireCreator(VORNBRepExporter* source, Gk_ImportContext* context, VORNTolmBRepImporter* importer);
 
-    // Each answers a container of its own; an empty handle when the source can't be read.
+    // Each answers a container of its own; an empty handle when the source can't be read. DoImport lists the bodies of all
+    // calls, also of one that an exception ended.
     Ko_CocoonTagHandle ImportWire(VORNIdentifier const& body);         // one body, with a shell for each wire
     Ko_CocoonTagHandle ImportFreeVertices(VORNIdentifier const& body); // a body for each; PsetToPolyline on: as the next
     Ko_CocoonTagHandle ImportFreeVerticesAsPolylines(VORNIdentifier const& body);      // an open one for each acorn
@@ -43,8 +44,8 @@ public:
     void FlushCatalogues();                                    // forgets edges and vertices; they stay in the model
 
 private:
-    // Fills a new container. An exception that ends the work deletes what it holds by then, since nobody will ask for it.
-    Ko_CocoonTagHandle gather(std::function<void(Ko_CocoonTag&)> const& work);
+    using Keep = std::function<void(BODY* made)>;
+    Ko_CocoonTagHandle gather(std::function<void(Keep const& keep)> const& work);      // under the kernel's guard
     static BODY* bodyOf(WIRE* first);                          // of a chain of wires, each in a shell of its own
     void finishBody(BODY* made, VORNIdentifier const& source, Gk_ObsWraper& observer, bool withLayers = true);
     void finishPoints(BODY* made, VORNIdentifier const& source);       // what a body of points has beside that

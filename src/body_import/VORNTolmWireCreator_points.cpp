@@ -7,7 +7,6 @@
 #include "body_import/source_walk.h"
 #include "foundation/conversions.h"
 #include "foundation/options.h"
-#include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/attribute_exporter.h"
 #include "platform/kernel/geometry/conic.h"
@@ -56,7 +55,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
     Gk_ObsWraper bodyObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");
     bool const becomesVertex =
         optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX); // which gets the body's layers itself
-    return gather([&](Ko_CocoonTag& cocoon) {
+    return gather([&](Keep const& keep) {
         forEachPart(*source, SourceParts::acornsOfBody, body, [&](Id const& acorn) {
             forEachPart(*source, SourceParts::verticesOfAcorn, acorn, [&](Id id) {
                 QEBposition place;
@@ -67,7 +66,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
                     source->ReleaseGeometryOfTopology(id, 0);
                     return;
                 }
-                cocoon.insertSolids(Ko_BodyTag::of(made));
+                keep(made);
                 vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);
                 TransferAttribute(vertex, id, body);
                 finishBody(made, body, bodyObserver, !becomesVertex);
@@ -127,7 +126,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVerticesAsPolylines(Id const& 
     if (!geometry) return {};
     Gk_ObsWraper observer = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");
     VORNMorph3D const morph = GetMorph();
-    return gather([&](Ko_CocoonTag& cocoon) {
+    return gather([&](Keep const& keep) {
         forEachPart(*source, SourceParts::acornsOfBody, body, [&](Id const& acorn) {
             std::vector<SourcePoint> points;
             forEachPart(*source, SourceParts::verticesOfAcorn, acorn, [&](Id const& vertex) {
@@ -136,7 +135,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVerticesAsPolylines(Id const& 
             });
             Polyline line(points, morph);
             BODY* const made = bodyOf(ConstructWire(line.edges, true));
-            cocoon.insertSolids(Ko_BodyTag::of(made));
+            keep(made);
             for (auto& [vertex, id] : line.vertices) TransferAttribute(vertex, id, body);
             finishBody(made, body, observer);
             finishPoints(made, body);

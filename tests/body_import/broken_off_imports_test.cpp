@@ -22,7 +22,7 @@ protected:
     ~BrokenOffImportsTest() override { VORNCallbackShared::ClearAbort(); }
 };
 
-// Two faces that share an edge, as each kind of body.
+// Small bodies, most of them two faces that share an edge.
 struct Kind {
     char const* name;
     void (*make)(ScriptedBody&);
@@ -36,6 +36,17 @@ Kind const kinds[] = {
     {"solid", [](ScriptedBody& source) { source.solid({source.shell(wedge(source))}); }},
     {"sheet", [](ScriptedBody& source) { source.sheets({source.shell(wedge(source))}); }},
     {"loose faces", [](ScriptedBody& source) { source.looseFaces(wedge(source)); }},
+    {"pair of wires",
+     [](ScriptedBody& source) {
+         Id const a = source.vertex(0, 0, 0), b = source.vertex(4, 0, 0);
+         Id const ab = source.line(a, b), bc = source.line(b, source.vertex(0, 3, 0));
+         source[b].edges = {ab, bc};
+         source.wires({{ab}, {bc}});
+     }},
+    {"pair of points",
+     [](ScriptedBody& source) {
+         source.points({source.vertex(0, 0, 0), source.vertex(4, 0, 0)});
+     }},
 };
 
 // A source that answers less than the truth gets the body that it describes. All others are whole, or not there.

@@ -89,4 +89,38 @@ TEST_F(WiresTest, PointsFollowTheWiresAndEachKnowsItsSource) {
     for (BODY* const each : made) EXPECT_NE(find_named_attribute(each, "entity source"), nullptr);
 }
 
+// What the vertices of an acorn become when they are the points of a set: a line through them.
+TEST_F(WiresTest, PointSetsBecomePolylines) {
+    using Places = std::vector<VORNPoint3D>;
+    struct {
+        char const* what;
+        Places points;
+        char const* structure;
+    } const cases[] = {
+        {"a corner", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n"},
+        {"a point twice", {{0, 0, 0}, {1, 0, 0}, {1, 0, 0}, {2, 0, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n"},
+        {"a closed way stays open", {{0, 0, 0}, {1, 0, 0}, {0, 0, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n"},
+        {"one point", {{1, 2, 3}}, "lump\n shell\nwire 0(0,0)\n"},
+        {"one point all over", {{1, 2, 3}, {1, 2, 3}}, "lump\n shell\nwire 0(0,0)\n"},
+        {"nothing", {}, "lump\n"},
+    };
+    for (auto const& [what, points, structure] : cases) {
+        SCOPED_TRACE(what);
+        ScriptedBody set("Scripted", VORNUnitCentimetre);
+        ScriptedBody::Ids vertices;
+        for (VORNPoint3D const& at : points) vertices.push_back(set.vertex(at[0], at[1], at[2]));
+        set[set.points(vertices)].pointSet = "PS1";
+        Imported const target(set, {{"PsetToPolyline", true}});
+        ASSERT_EQ(target.bodies().size(), 1u);
+        BODY* const made = target.bodies()[0];
+        EXPECT_EQ(structureOf(made), structure);
+        EXPECT_EQ(faultsOf(made), "");
+        EXPECT_NE(find_named_attribute(made, "PSET"), nullptr);
+        ENTITY_LIST edges;
+        api_get_edges(made, edges);
+        for (ENTITY* const edge : edges)
+            EXPECT_NEAR(static_cast<EDGE*>(edge)->length(), points.size() > 2 ? 10.0 : 0.0, 1e-9);
+    }
+}
+
 } // namespace

@@ -28,6 +28,7 @@ struct ScriptedEntity {
     int layer = -1;
     std::vector<double> colour{};               // three numbers
     std::vector<VORNString> aliases{};
+    VORNString pointSet{};                      // a body
 };
 
 // What a scripted source says of its entities beside their shape.
@@ -45,6 +46,9 @@ public:
             return !entity.colour.empty();
         });
     }
+    QEBIResult GetVdaPSETIdentifier(VORNIdentifier const& id, VORNString& name) const override {
+        return answer(id, [&](ScriptedEntity& entity) { return name = entity.pointSet, !name.isEmpty(); });
+    }
     QEBIResult GetAlias(VORNIdentifier const& id, VORNIdentifier&, VORNIdentifier&, int& count,
                         VORNString*& names) override {
         return answer(id, [&](ScriptedEntity& entity) {
@@ -60,7 +64,7 @@ public:
     }
 
 private:
-    template <class Answer> QEBIResult answer(VORNIdentifier const& id, Answer const& answer) {
+    template <class Answer> static QEBIResult answer(VORNIdentifier const& id, Answer const& answer) {
         auto* const entity = static_cast<ScriptedEntity*>(id.GetNativeEntity());
         return entity && answer(*entity) ? VORN_S_OK : VORN_E_FAIL;
     }
