@@ -6,46 +6,18 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 
+#include "bench/large_bodies.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
-#include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/history.h"
 #include "tests/model/exported.h"
 #include "tests/support/regrowth.h"
 
 namespace {
-
-// Blocks with a round hole, side by side: seven faces each, fifteen edges, two of them circles.
-BODY* drilled(int faces) {
-    BODY* const body = make_drilled_block({0, 0, 0}, {2, 2, 1}, 0.5);
-    for (int i = 1; i < faces / 7; ++i) {
-        double const x = 3.0 * (i % 100), y = 3.0 * (i / 100);
-        LUMP* const next = make_drilled_block({x, y, 0}, {x + 2, y + 2, 1}, 0.5)->lump();
-        next->set_next(body->lump());
-        body->set_lump(next);
-        next->set_body(body);
-    }
-    return body;
-}
-
-BODY* ofSplines(int faces) {
-    BODY* const body = drilled(faces);
-    convert_to_spline(body);
-    return body;
-}
-
-double secondsOf(auto const& run) {
-    using Clock = std::chrono::steady_clock;
-    Clock::time_point const begin = Clock::now();
-    run();
-    return std::chrono::duration<double>(Clock::now() - begin).count();
-}
 
 void regrow(benchmark::State& state, BODY* (*make)(int faces)) {
     HISTORY_STREAM models;
