@@ -16,6 +16,7 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/numbers.h"
 
 Ko_ContourCntl::Ko_ContourCntl(Ko_TrimImportContext* context) : _context(context) {}
@@ -53,6 +54,8 @@ using Trims = VORNDynamicArray<Ko_JordonCntlHandle>;
 // Too small for an edge. One that kept only its parameter curve is still a piece of the boundary, unless it is a pole.
 bool isPoint(Ko_JordonCntl const& trim) { return trim.cur() ? trim.isDegenerate(false, QEBresabs) : trim.isPole(); }
 
+VERTEX* makeVertex(VORNPoint3D const& place) { return new VERTEX(new APOINT(Ko_Pt3(place))); }
+
 struct EdgeEnd {
     VORNPoint3D place;
     bool isAgainstCurve = false; // the source gave this trim the wrong way round
@@ -83,19 +86,8 @@ EdgeEnd endOf(Trims const& trims, int i, EdgeEnd const* before) {
     return {trim.end(true)};
 }
 
-// The trim's curves become those of a new edge and its coedge.
-COEDGE* makeCoedge(Ko_JordonCntl& trim, VERTEX* start, VERTEX* end, bool isAgainstCurve) {
-    EDGE* const edge = new EDGE(start, end, trim.cur() ? trim.cur()->getDef() : nullptr, isAgainstCurve);
-    COEDGE* const coedge = new COEDGE(edge, 0);
-    coedge->set_next(coedge);
-    coedge->set_previous(coedge);
-    if (trim.pcur()) coedge->set_geometry(trim.pcur()->getDef());
-    trim.setOwner(false);
-    if (coedge->geometry() && isAgainstCurve) coedge->geometry()->negate(); // it runs with the coedge
-    return coedge;
-}
-
-std::vector<COEDGE*> makeCoedges(Trims const& trims) {
+// The trims' curves become those of new edges and their coedges. Null when all trims are points.
+LOOP* makeLoopOfEdges(Trims const& trims) {
     std::vector<Ko_JordonCntl*> pieces;
     std::vector<EdgeEnd> ends;
     for (int i = 0; i < trims.count(); ++i) {
@@ -103,21 +95,32 @@ std::vector<COEDGE*> makeCoedges(Trims const& trims) {
         ends.push_back(endOf(trims, i, ends.empty() ? nullptr : &ends.back()));
         pieces.push_back(trims[i]);
     }
-    std::vector<VERTEX*> vertices;
-    for (EdgeEnd const& end : ends) vertices.push_back(new VERTEX(new APOINT(Ko_Pt3(end.place))));
+    if (pieces.empty()) return nullptr;
 
-    std::vector<COEDGE*> coedges;
-    for (std::size_t i = 0; i < pieces.size(); ++i)
-        coedges.push_back(
-            makeCoedge(*pieces[i], i ? vertices[i - 1] : vertices.back(), vertices[i], ends[i].isAgainstCurve));
-    return coedges;
+    std::vector<VERTEX*> vertices;
+    for (EdgeEnd const& end : ends) vertices.push_back(makeVertex(end.place));
+    std::vector<detail::loop_side> sides;
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        CURVE* const curve = pieces[i]->cur() ? pieces[i]->cur()->getDef() : nullptr;
+        VERTEX* const start = i > 0 ? vertices[i - 1] : vertices.back();
+        sides.push_back({new EDGE(start, vertices[i], curve, ends[i].isAgainstCurve), 0});
+    }
+    LOOP* const loop = detail::make_loop(sides);
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        pieces[i]->setOwner(false);
+        if (!pieces[i]->pcur()) continue;
+        PCURVE* const trace = pieces[i]->pcur()->getDef();
+        if (ends[i].isAgainstCurve) trace->negate(); // it runs with the coedge
+        sides[i].edge->coedge()->set_geometry(trace);
+    }
+    return loop;
 }
 
-void transferFromSource(std::vector<COEDGE*> const& coedges, VORNBRepExporter& source) {
+void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
     VORNAttributeExporter* attributes = nullptr;
     source.GetAttributeExporter(attributes);
     Ko_EntityTransfer const transfer(attributes);
-    for (COEDGE const* const coedge : coedges) {
+    for (COEDGE const* const coedge : detail::ring(loop)) {
         EDGE* const edge = coedge->edge();
         VORNIdentifier const* const id = Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.Find(edge->geometry());
         if (!id) continue; // made here, not by the source
@@ -132,18 +135,10 @@ void transferFromSource(std::vector<COEDGE*> const& coedges, VORNBRepExporter& s
 LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
     if (_trims.count() == 0 || (_trims.count() == 1 && _trims[0]->isUnbounded())) return nullptr;
 
-    std::vector<COEDGE*> coedges;
-    if (isVertexLoop())
-        coedges.push_back(makePointCoedge(new VERTEX(new APOINT(Ko_Pt3(_trims[0]->start(true))))));
-    else
-        coedges = makeCoedges(_trims);
-    if (coedges.empty()) return nullptr;
-
-    LOOP* const loop = new LOOP;
+    LOOP* const loop =
+        isVertexLoop() ? new LOOP(makePointCoedge(makeVertex(_trims[0]->start(true)))) : makeLoopOfEdges(_trims);
+    if (!loop) return nullptr;
     loop->set_face(face);
-    loop->set_start(coedges[0]);
-    coedges[0]->set_loop(loop);
-    for (std::size_t i = 1; i < coedges.size(); ++i) detail::link_after(coedges[i - 1], coedges[i]);
-    transferFromSource(coedges, *source);
+    transferFromSource(loop, *source);
     return postProcess(loop);
 }

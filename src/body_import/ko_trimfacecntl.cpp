@@ -3,11 +3,11 @@
 #include <utility>
 #include <vector>
 
+#include "body_import/edge_making.h"
 #include "body_import/ko_contourcntl.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/ko_trimgeometry.h"
 #include "body_import/source_walk.h"
-#include "foundation/conversions.h"
 #include "model/ko_facetag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
@@ -71,8 +71,6 @@ void giveLoops(FACE* face, std::vector<Contour> const& contours, VORNBRepExporte
     detail::set_parts(face, loops);
 }
 
-bool mayLackLoops(FACE const* face) { return is_SPHERE(face->geometry()) || is_TORUS(face->geometry()); }
-
 } // namespace
 
 bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
@@ -93,9 +91,7 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
             api_delent(face);
             return;
         }
-        // Seen in a mirror, the loops of the source run the other way round.
-        if (QEBtransf(Ko_Morph(_context->unitMorph)).mirrors())
-            for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+        turnLoopsInMirror(face, _context->unitMorph);
         made = face;
     });
     if (made && _faces.count() == 0) _faces.add(made);

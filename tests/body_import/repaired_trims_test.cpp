@@ -1,0 +1,275 @@
+// Faces whose trims are repaired, as sheets of their own.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <bit>
+#include <map>
+#include <utility>
+
+#include "body_import/ko_trimfacecntl.h"
+#include "body_import/source_walk.h"
+#include "model/ko_facetag.h"
+#include "model/ko_surfacetag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/documents/import_machine.h"
+#include "platform/framework/documents/links.h"
+#include "platform/framework/documents/probe_brep_exporter.h"
+#include "tests/body_import/importing.h"
+#include "tests/model/exported.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/default_options.h"
+#include "tests/support/faults.h"
+#include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+// Solids and sheets come as trimmed faces, with their trims repaired.
+class RepairedTrimsTest : public DefaultOptionsTest {
+protected:
+    RepairedTrimsTest() {
+        Ko_OptionDoc::RepairTrim->SetValue(true);
+        Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(false);
+        Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true);
+        Gk_ImportMachine::SetAnswers("XTolm", "Scripted", {.tplgy = false, .tplgyToTrim = true});
+    }
+    ~RepairedTrimsTest() override { Gk_ImportMachine::Reset(); }
+};
+
+// One face, in a body of its own; null when it can't be built.
+BODY* sheetOf(VORNBRepExporter& source, VORNIdentifier const& face, VORNMorph3D const& morph = {}) {
+    VORNDocumentHandle const target(new VORNTolmDocument), from(new VORNDocument);
+    Gk_ImportContext context(target, from);
+    context.unitMorph = morph;
+    Ko_TrimFaceCntl controller(&context);
+    if (!controller.seed(face, &source)) return nullptr;
+    FACE* made = controller.getFaces()[0];
+    BODY* body = nullptr;
+    api_mk_by_faces(nullptr, 1, &made, body);
+    return body;
+}
+
+// The library's own bodies, with less or with other advice than it gives.
+class PoorerSource : public VORNProbeBRepExporter {
+public:
+    using VORNProbeBRepExporter::VORNProbeBRepExporter;
+    bool hasPCurves = true, hasCurves = true, prefersPCurves = false;
+
+    // The library's exporter asks for sheets to stay whole.
+    QEBIResult GetRequiredOptions(VORNOptions&) override { return VORN_S_OK; }
+    QEBIResult GetCoedgePCurve(Id const& coedge, Id& pcurve) override {
+        return hasPCurves ? VORNProbeBRepExporter::GetCoedgePCurve(coedge, pcurve) : VORN_E_FAIL;
+    }
+    QEBIResult GetEdgeCurve(Id const& edge, Id& curve) override {
+        return hasCurves ? VORNProbeBRepExporter::GetEdgeCurve(edge, curve) : VORN_E_FAIL;
+    }
+    QEBIResult GetEdgeGeometryPreferenceFromFace(Id const&, VORNEdgeGeometryPreference& preference) override {
+        return preference = prefersPCurves ? PCurvesFirst : CurvesFirst, VORN_S_OK;
+    }
+};
+
+// The edges of the others can't be sound on one face alone.
+bool liesOnItsFaces(sample_body const& sample) { return std::string(sample.name) != "tolerant block"; }
+
+BODY* asMade(BODY* body) { return body; }
+
+struct Delivery {
+    char const* name;
+    bool hasPCurves, hasCurves, prefersPCurves;
+};
+Delivery const deliveries[] = {{"both curves", true, true, false},
+                               {"no parameter curves", false, true, false},
+                               {"no 3-D curves", true, false, false},
+                               {"parameter curves first", true, true, true}};
+
+void expectSoundSheets(BODY* body, Delivery const& delivery) {
+    ENTITY_LIST faces;
+    api_get_faces(body, faces);
+    if (faces.count() == 0) return;
+    // Such a surface goes out as another one, and without parameter curves.
+    bool const isOther = Ko_FaceTag::of(static_cast<FACE*>(faces[0]))->getSurface()->isApproximated();
+    if (isOther && !delivery.hasCurves) return;
+
+    Exported const exported({body});
+    exported.document->SetTranslatorName("Scripted");
+    exported.document->SetUnit(VORNUnitMillimetre);
+    PoorerSource source(exported.exporter);
+    source.hasPCurves = delivery.hasPCurves;
+    source.hasCurves = delivery.hasCurves;
+    source.prefersPCurves = delivery.prefersPCurves;
+
+    Imported const target(source, {{"Healing", false}});
+    double area = 0;
+    for (BODY* const sheet : target.bodies()) {
+        EXPECT_EQ(faultsOf(sheet), "");
+        area += areaOf(sheet);
+    }
+    EXPECT_EQ(int(target.bodies().size()), faces.count());
+    EXPECT_NEAR(area, areaOf(body), 1e-4 * areaOf(body));
+}
+
+TEST_F(RepairedTrimsTest, EachFaceOfABodyBecomesASoundSheet) {
+    for (Delivery const& delivery : deliveries)
+        for (sample_body const& sample : sample_bodies())
+            for (auto* const turn : {asMade, withCurvesTurned, withEdgesTurned}) {
+                if (!liesOnItsFaces(sample)) continue;
+                SCOPED_TRACE(testing::Message() << sample.name << ", " << delivery.name);
+                expectSoundSheets(withPCurves(turn(sample.make())), delivery);
+            }
+}
+
+TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
+    for (unsigned turned = 0; turned < 16; ++turned) {
+        SCOPED_TRACE(turned);
+        ScriptedBody source;
+        auto const face = source.polygon(
+            {source.vertex(4, 0, 0), source.vertex(4, 3, 0), source.vertex(0, 3, 0), source.vertex(0, 0, 0)});
+        auto const coedges = source[source[face].loops[0]].coedges;
+        for (std::size_t i = 0; i < coedges.size(); ++i) {
+            if (!(turned >> i & 1)) continue;
+            ScriptedEntity& coedge = source[coedges[i]];
+            coedge.sameSense = !coedge.sameSense;
+            coedge.domain[0] = -std::exchange(coedge.domain[1], -coedge.domain[0]);
+        }
+        BODY* const sheet = sheetOf(source, face);
+        ASSERT_TRUE(sheet);
+        EXPECT_EQ(faultsOf(sheet), "");
+        EXPECT_NEAR(areaOf(sheet), 12, 1e-9);
+        ENTITY_LIST edges;
+        api_get_edges(sheet, edges);
+        int against = 0;
+        for (ENTITY* const edge : edges) against += static_cast<EDGE*>(edge)->sense();
+        EXPECT_EQ(against, std::popcount(turned));
+    }
+}
+
+TEST_F(RepairedTrimsTest, ALoopThatCantBeBuiltIsLeftOut) {
+    ScriptedBody source;
+    auto const square = [&](double low, double high, bool isHole) {
+        ScriptedBody::Ids corners{source.vertex(low, low, 0), source.vertex(high, low, 0), source.vertex(high, high, 0),
+                                  source.vertex(low, high, 0)};
+        if (isHole) std::reverse(corners.begin(), corners.end());
+        return corners;
+    };
+    auto const face = source.polygon(square(0, 10, false));
+    for (double const low : {1.0, 5.0}) source[face].loops.push_back(source.polyline(square(low, low + 2, true)));
+    auto const loops = source[face].loops;
+    auto const breakLoop = [&](VORNIdentifier const& loop) {
+        for (auto const& coedge : source[loop].coedges) source[source[coedge].edge].curve = {};
+    };
+
+    breakLoop(loops[1]);
+    VORNEventRecorder heard;
+    BODY* const sheet = sheetOf(source, face);
+    ASSERT_TRUE(sheet);
+    EXPECT_EQ(faultsOf(sheet), "");
+    EXPECT_NEAR(areaOf(sheet), 96, 1e-9);
+    std::vector<VORNIdentifier> reported;
+    for (auto const& event : heard.GetEvents<VORNEndTranslateEntityEvent>())
+        if (event.source.GetNativeEntity() == &source[loops[0]] || event.source.GetNativeEntity() == &source[loops[2]])
+            reported.push_back(event.source);
+    EXPECT_EQ(reported, (std::vector{loops[0], loops[2]}));
+
+    heard.Clear();
+    breakLoop(loops[0]);
+    breakLoop(loops[2]);
+    EXPECT_FALSE(sheetOf(source, face));
+    auto const lines = heard.GetLines();
+    EXPECT_EQ(std::count(lines.begin(), lines.end(), "VORNWarningEvent \"Ignoring face with invalid loop\""), 1);
+}
+
+TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    ScriptedBody source;
+    auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
+    ScriptedEntity& loop = source[source[face].loops[0]];
+    loop.name = "rim";
+    std::vector<VORNString> const names{"south", "slope", "west"};
+    for (std::size_t i = 0; i < names.size(); ++i) source[source[loop.coedges[i]].edge].name = names[i];
+
+    BODY* const sheet = sheetOf(source, face);
+    ASSERT_TRUE(sheet);
+    auto const nameOf = [](ENTITY* entity) {
+        VORNString name;
+        Ko_AttribTransfer::getLabel(entity, name);
+        return name;
+    };
+    LOOP* const made = first_face(sheet)->loop();
+    EXPECT_EQ(nameOf(made), "rim");
+    std::vector<VORNString> found;
+    for (COEDGE const* const coedge : detail::ring(made)) found.push_back(nameOf(coedge->edge()));
+    EXPECT_EQ(found, names);
+}
+
+TEST_F(RepairedTrimsTest, ParameterCurvesWinOnlyWhereTheSourceSaysSo) {
+    using Source = VORNBRepExporter;
+    ScriptedBody source;
+    VORNProbeBRepExporter silent(&source);
+    auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
+    VORNDocumentHandle const target(new VORNTolmDocument), from(new VORNDocument);
+    Gk_ImportContext context(target, from);
+    Ko_TrimFaceCntl controller(&context);
+    for (auto const& [preference, wins] :
+         {std::pair(Source::PCurvesOnly, true), {Source::PCurvesFirst, true}, {Source::CurvesFirst, false}}) {
+        source[face].preference = preference;
+        EXPECT_EQ(controller.addSurface(nullptr, face, &source)._preferPCurves, wins);
+    }
+    source[face].preference = Source::PCurvesOnly;
+    silent.failNext("GetEdgeGeometryPreferenceFromFace", VORN_E_FAIL);
+    EXPECT_FALSE(controller.addSurface(nullptr, face, &silent)._preferPCurves);
+}
+
+TEST_F(RepairedTrimsTest, ASphereNeedsNoLoops) {
+    ScriptedBody source;
+    auto const sphere = source.geometry.surface(VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    BODY* const sheet = sheetOf(source, source.face(sphere, {}));
+    ASSERT_TRUE(sheet);
+    EXPECT_NEAR(areaOf(sheet), 16 * std::numbers::pi, 1e-3);
+}
+
+TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
+    VORNAffine3D mirror;
+    mirror.SetRow(0, std::array{-1.0, 0.0, 0.0}.data());
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        if (!liesOnItsFaces(sample)) continue;
+        BODY* const body = sample.make();
+        Exported const exported({body});
+        ENTITY_LIST faces;
+        api_get_faces(body, faces);
+        double area = 0;
+        auto const use = [&](VORNIdentifier const& face) {
+            BODY* const sheet = sheetOf(*exported.exporter, face, VORNMorph3D(mirror, {}));
+            ASSERT_TRUE(sheet);
+            EXPECT_EQ(faultsOf(sheet), "");
+            area += areaOf(sheet);
+        };
+        forEachSolidFace(*exported.exporter, exported.body(), use);
+        forEachSheetFace(*exported.exporter, exported.body(), use);
+        EXPECT_NEAR(area, areaOf(body), 1e-4 * areaOf(body));
+    }
+}
+
+// Whatever the source is asked when it happens.
+TEST_F(RepairedTrimsTest, ACancelledFaceLeavesNothingBehind) {
+    ScriptedBody source;
+    auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
+    VORNProbeBRepExporter whole(&source);
+    ASSERT_TRUE(sheetOf(whole, face));
+    std::map<std::string, int> calls;
+    for (std::string const& query : whole.log()) {
+        SCOPED_TRACE(query);
+        int const nth = ++calls[query];
+        VORNProbeBRepExporter failing(&source), cancelled(&source);
+        failing.failNext(query, VORN_E_FAIL, nth);
+        sheetOf(failing, face);
+        cancelled.actNext(
+            query, [] { throw VORNAbortException(); }, nth);
+        EXPECT_THROW(sheetOf(cancelled, face), VORNAbortException);
+        EXPECT_EQ(Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.GetCount(), 0);
+    }
+}
+
+} // namespace
