@@ -1,0 +1,202 @@
+// The importer as the framework drives it: options, stages, the road that each body takes.
+#include <gtest/gtest.h>
+
+#include "model/ko_bodytag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/links.h"
+#include "platform/framework/documents/probe_brep_exporter.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/runtime/options.h"
+#include "tests/body_import/importing.h"
+#include "tests/model/exported.h"
+#include "tests/support/default_options.h"
+#include "tests/support/faults.h"
+#include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Name = VORNOptionName;
+
+class ImporterTest : public DefaultOptionsTest {
+protected:
+    ~ImporterTest() override { Gk_ImportMachine::Reset(); }
+};
+
+// As "name count weight", once for each stage that was finished.
+std::vector<std::string> stagesOf(VORNEventRecorder const& heard) {
+    std::vector<std::string> stages;
+    for (auto const& stage : heard.GetEvents<VORNConversionStageEvent>())
+        if (stage.finished) {
+            std::ostringstream text;
+            text << stage.name << ' ' << stage.count << ' ' << stage.weight;
+            stages.push_back(text.str());
+        }
+    return stages;
+}
+
+bool hasStage(VORNEventRecorder const& heard, std::string const& name) {
+    for (auto const& stage : heard.GetEvents<VORNConversionStageEvent>())
+        if (stage.name == name) return true;
+    return false;
+}
+
+TEST_F(ImporterTest, BeginsEmptyAndLeavesTheKernelAsItWas) {
+    auto const kernelOptions = [] {
+        std::vector<int> values;
+        for (char const* const name :
+             {"new_pcurve", "new_pcurve_fit", "keep_tedge_proc_geom", "add_pcurve_no_edge_chg"})
+            values.push_back(find_option(name)->as_int());
+        return values;
+    };
+    std::vector<int> const before = kernelOptions();
+    {
+        ENTITY_LIST groups;
+        for (Ko_AttribTransfer::VORNTolmGroupType const type :
+             {Ko_AttribTransfer::LayerGroup, Ko_AttribTransfer::SelectionSetGroup}) {
+            groups.add(new QEBGROUP);
+            Ko_AttribTransfer::setGroupType(groups[groups.count() - 1], type);
+        }
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(groups));
+        VORNBRepImporter* made = nullptr;
+        ASSERT_EQ(VORNCreateTolmBRepImporter(document, &made), VORN_S_OK);
+        VORNHandleOf<VORNTolmBRepImporter> const importer(static_cast<VORNTolmBRepImporter*>(made));
+        VORNIdentifiers created;
+        EXPECT_EQ(importer->GetNumberOfBodies(), 0);
+        EXPECT_EQ(importer->GetBodyAt(0), nullptr);
+        EXPECT_EQ(importer->GetIdsCreatedFrom(VORNIdentifier(&groups, "", nullptr, "", {}), created), VORN_E_FAIL);
+        EXPECT_EQ(created.count(), 0);
+        EXPECT_NE(kernelOptions(), before);
+    }
+    EXPECT_EQ(kernelOptions(), before);
+}
+
+TEST_F(ImporterTest, StagesShareTheirPartOfTheConversionByCount) {
+    ScriptedBody source;
+    for (int i = 0; i < 3; ++i) source.solid({source.shellOfBlock({2.0 * i, 0, 0}, {2.0 * i + 1, 1, 1})});
+    source.freeCurves = {source.geometry.curve(VORN3DCurveLine, {0, 0, 0, 1, 0, 0})};
+    VORNEventRecorder heard;
+    EXPECT_EQ(Imported(source).result, VORN_S_OK);
+    std::vector<std::string> const stages = stagesOf(heard);
+    EXPECT_EQ(std::ranges::count(stages, "Body 3 0.45"), 1);
+    EXPECT_EQ(std::ranges::count(stages, "FreeCurve 1 0.15"), 1);
+    EXPECT_FALSE(hasStage(heard, "FreeSurface") || hasStage(heard, "FreePoint"));
+
+    heard.Clear();
+    ScriptedBody nothing;
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+    EXPECT_EQ(importer->DoImport(&nothing), VORN_S_NO_ENTITIES);
+    EXPECT_TRUE(stagesOf(heard).empty());
+    EXPECT_EQ(importer->DoImport(nullptr), VORN_E_ERROR);
+}
+
+TEST_F(ImporterTest, ShellsTakeTheRoadThatTheirFacesAndTheOptionsSay) {
+    struct {
+        std::vector<int> faces; // of each shell
+        bool singleAsTopology, severalAsTrim, asTrim;
+    } const cases[] = {
+        {{1, 1, 0}, false, true, false}, {{1, 1, 1}, false, false, true}, {{1, 1, 1}, true, true, false},
+        {{2, 2, 1}, true, false, false}, {{2, 2, 1}, false, true, true},
+    };
+    for (auto const& [faces, singleAsTopology, severalAsTrim, asTrim] : cases) {
+        SCOPED_TRACE(testing::PrintToString(faces));
+        ScriptedBody source;
+        ScriptedBody::Ids shells;
+        double y = 0;
+        for (int const count : faces) {
+            ScriptedBody::Ids patches;
+            for (int i = 0; i < count; ++i, y += 2)
+                patches.push_back(
+                    source.polygon({source.vertex(0, y, 0), source.vertex(1, y, 0), source.vertex(1, y + 1, 0)}));
+            shells.push_back(source.shell(patches));
+        }
+        source.sheets(shells);
+        Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(singleAsTopology);
+        Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(severalAsTrim);
+        VORNEventRecorder const heard;
+        Imported const target(source);
+        EXPECT_EQ(hasStage(heard, "TrimFace"), asTrim);
+        EXPECT_EQ(hasStage(heard, "Face"), !asTrim);
+        double area = 0;
+        for (BODY* const body : target.bodies()) area += areaOf(body);
+        EXPECT_NEAR(area, y / 4, 1e-9);
+    }
+}
+
+TEST_F(ImporterTest, FiltersKeepKindsOfBodiesOut) {
+    ScriptedBody source;
+    source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})});
+    Gk_ImportMachine::SetAnswers("XTolm", "Scripted", {.tplgy = false});
+    EXPECT_EQ(Imported(source).result, VORN_S_NO_ENTITIES);
+    Gk_ImportMachine::SetAnswers("XTolm", "Scripted", {.tplgy = false, .tplgyToTrim = true});
+    EXPECT_EQ(Imported(source).bodies().size(), 6u);
+}
+
+// Kernel bodies are copied, and what refers to them finds the copies.
+TEST_F(ImporterTest, KernelBodiesAreCopiedAndScaled) {
+    BODY* const cube = make_cube();
+    Exported const source({cube});
+    source.document->SetUnit(VORNUnitInch);
+    VORNRepLinker* linker = nullptr;
+    source.document->GetRepLinker(linker, true);
+    Imported const target(*source.exporter);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    BODY* const copy = target.bodies()[0];
+    EXPECT_NE(copy, cube);
+    EXPECT_EQ(copy->transform(), nullptr);
+    EXPECT_NEAR(areaOf(copy), 6 * 25.4 * 25.4, 1e-6);
+    EXPECT_EQ(structureOf(copy), structureOf(cube));
+    VORNIdentifiers linked;
+    EXPECT_EQ(linker->GetLinkedEntities(idOf(first_face(cube)), linked), VORN_S_OK);
+    ASSERT_EQ(linked.count(), 1);
+    EXPECT_EQ(linked[0].GetNativeEntity(), first_face(copy));
+}
+
+TEST_F(ImporterTest, UserOptionsReachTheirReaders) {
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    auto const importerWith = [&](char const* name, VORNValue const& value) {
+        VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+        importer->SetUserOption(name, value);
+        EXPECT_EQ(importer->ProcessUserOptions(), VORN_S_OK);
+        return importer;
+    };
+    auto const valueOf = [](VORNHandleOf<VORNTolmBRepImporter> const& importer, char const* name) {
+        VORNOption* option = nullptr;
+        return importer->GetOption(name, option).IsSuccess() ? VORNOptionUtils::GetIntValue(option) : -1;
+    };
+    for (bool const asSheets : {true, false}) {
+        auto const importer = importerWith("TranslateSolidAsSheets", asSheets);
+        EXPECT_EQ(valueOf(importer, Name::Import_Mode_Solid_Tplgy), !asSheets);
+        EXPECT_EQ(valueOf(importer, Name::Import_Mode_Solid_Tplgy_false_Trim), asSheets);
+    }
+    importerWith("Healing", true);
+    EXPECT_TRUE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::HealBody));
+    importerWith(Name::TranslateAttributePID, 5);
+    EXPECT_EQ(VORNOptionUtils::GetIntValue(Ko_OptionDoc::TransferAttributePID), 5);
+    importerWith("TranslateWorkPlanes", "neither yes nor no");
+    EXPECT_TRUE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::_transferWorkPlanes));
+}
+
+// What was finished before the user cancelled goes with the importer: nobody else knows of it.
+TEST_F(ImporterTest, ACancelledImportLeavesNoBodiesBehind) {
+    ScriptedBody source;
+    for (int i = 0; i < 3; ++i) source.solid({source.shellOfBlock({2.0 * i, 0, 0}, {2.0 * i + 1, 1, 1})});
+    VORNProbeBRepExporter probe(&source);
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    VORNHandleOf<VORNTolmBRepImporter> importer(new VORNTolmBRepImporter(document));
+    probe.actNext(
+        "PreProcessBody", [] { throw VORNAbortException(); }, 3);
+    EXPECT_THROW(importer->DoImport(&probe), VORNAbortException);
+    ASSERT_EQ(importer->GetNumberOfBodies(), 2);
+    BODY* const finished = importer->GetBodyAt(1)->getDef();
+    EXPECT_EQ(faultsOf(finished), "");
+    importer = {};
+    EXPECT_TRUE(finished->dead());
+}
+
+} // namespace
