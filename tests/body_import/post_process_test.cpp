@@ -1,0 +1,118 @@
+// What an import hands to its document, and what it says of it.
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+
+#include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "body_import/VORNTolmMTPostProcessWork.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/kernel/runtime/threads.h"
+#include "platform/kernel/runtime/undo.h"
+#include "tests/body_import/importing.h"
+#include "tests/support/default_options.h"
+#include "tests/support/sample_bodies.h"
+#include "tests/support/scripted_body.h"
+
+namespace {
+
+class PostProcessTest : public DefaultOptionsTest {
+protected:
+    ~PostProcessTest() override { VORNCallbackShared::ClearAbort(); }
+};
+
+std::string summaryOf(VORNTolmBRepImporter& importer) {
+    VORNImporterSummary* summary = nullptr;
+    importer.GetSummary(summary);
+    std::string text;
+    VORNString label;
+    for (int i = 0, count = 0; summary && summary->GetItemAt(i, label, count); ++i)
+        text += std::string(VORNStringAsciiCharUtil(label)) + ' ' + std::to_string(count) + '\n';
+    return text;
+}
+
+TEST_F(PostProcessTest, BodiesAndLayersReachTheDocumentInOrder) {
+    Ko_OptionDoc::TransferLayer->SetValue(true);
+    Ko_OptionDoc::AttachSrcFileUnitAsAttrib->SetValue(true);
+    ScriptedBody source("Scripted", VORNUnitInch);
+    for (int const layer : {4, 2, 4}) source[source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})})].layer = layer;
+    set_sending_system_unit(VORNUnitInch);
+    Imported const target(source);
+    clear_sending_system_unit();
+
+    std::vector<ENTITY*> const entities = entries_of(target.entities());
+    ASSERT_EQ(entities.size(), 5u);
+    for (int i = 0; i < 5; ++i) {
+        auto* const unit = static_cast<ATTRIB_GEN_REAL*>(find_named_attribute(entities[i], "ATTRIB_XTOLM_CONVFACT"));
+        EXPECT_EQ(is_BODY(entities[i]), i < 3);
+        EXPECT_EQ(unit ? unit->value() : 0, i < 3 ? 0.0254 : 0);
+    }
+    int number = 0;
+    EXPECT_TRUE(Ko_AttribTransfer::getID(entities[3], number));
+    EXPECT_EQ(number, 4);
+    EXPECT_EQ(static_cast<QEBGROUP*>(entities[3])->members().count(), 2);
+}
+
+TEST_F(PostProcessTest, TheSummaryCountsEachKindOnce) {
+    using Marks = VORNTolmBRepAttribTransfer;
+    BODY *const surface = make_patch(), *const curve = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}),
+                *const point = make_point({0, 0, 0});
+    Marks::SetFreeSurface(surface);
+    Marks::SetFreeCurve(curve);
+    Marks::SetFreePoint(point);
+    ENTITY_LIST const entities = list_of({make_cube(), make_sphere({0, 0, 0}, 1), make_grid(4), surface, curve, point,
+                                          make_patch(), make_point({1, 0, 0}), vertex_at({0, 0, 0}),
+                                          make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), new QEBGROUP});
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(entities));
+    VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+    importer->UpdateConversionSummary();
+    EXPECT_EQ(summaryOf(*importer), "Mixed Bodies 0\nSolid Bodies 2\nSheet Bodies 2\nWire Bodies 1\nAcorn Bodies 2\n"
+                                    "Free Surfaces 1\nFree Curves 1\nFree Points 1\n");
+}
+
+// The check of a body asks the user whether to go on.
+TEST_F(PostProcessTest, ACancellationDuringTheRepairLeavesNoBodies) {
+    Ko_OptionDoc::CheckBody->SetValue(true);
+    long const before = undoable::living();
+    {
+        ScriptedBody source;
+        source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})});
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+        VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+        EXPECT_EQ(importer->DoImport(&source), VORN_S_OK);
+        EXPECT_EQ(importer->GetNumberOfBodies(), 1);
+        VORNCallbackShared::RequestAbort();
+        EXPECT_THROW(importer->DoPostProcess(), VORNAbortException);
+        EXPECT_EQ(importer->DoPostProcess(), VORN_E_FAIL);
+    }
+    EXPECT_EQ(undoable::living(), before);
+}
+
+TEST_F(PostProcessTest, QueuedDocumentsComeBackLatestFirst) {
+    for (int const threads : {1, 4}) {
+        set_thread_count(threads);
+        VORNTolmMTPostProcessWork work;
+        Ko_DocumentTag first(nullptr), second(nullptr), gone(nullptr), third(nullptr);
+        BODY* const point = make_point({0, 0, 0});
+        first.AddBody(point);
+        Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true);
+        for (Ko_DocumentTag* const each : {&first, &second, &gone, &third})
+            work.add(new VORNTolmMTPostProcessDoc{.document = each});
+        EXPECT_TRUE(work.withdraw(&gone));
+        EXPECT_FALSE(work.withdraw(&gone));
+
+        VORNDynamicArray<Ko_DocumentTag*> documents;
+        EXPECT_TRUE(work.complete(documents));
+        EXPECT_EQ(std::vector(documents.begin(), documents.end()), (std::vector{&third, &second, &first}));
+        EXPECT_TRUE(is_VERTEX(first.GetSolidAt(0)->getEntity()));
+        EXPECT_TRUE(work.complete(documents));
+        EXPECT_EQ(documents.count(), 3);
+    }
+    set_thread_count(1);
+}
+
+} // namespace

@@ -1,0 +1,86 @@
+#include <gtest/gtest.h>
+
+#include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "foundation/product_data.h"
+#include "healing/VORNkorepairutils.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/entities/named_attrib.h"
+#include "platform/kernel/modelling/copying.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+BODY* pointOf(char const* set, bool isDirected, QEBposition const& place) {
+    BODY* const body = make_point(place);
+    VORNString name(set);
+    if (isDirected)
+        VORNTolmBRepAttribTransfer::SetMDIIndentifier(body, name);
+    else
+        VORNTolmBRepAttribTransfer::SetPSETIndentifier(body, name);
+    return body;
+}
+
+VERTEX* memberOf(ENTITY* group, int i) { return static_cast<VERTEX*>(static_cast<QEBGROUP*>(group)->members()[i]); }
+
+TEST(PointSetTest, PointsOfASetGiveWayToAGroupOfVertices) {
+    BODY* const directed = pointOf("A", true, {1, 0, 0});
+    VERTEX* const end =
+        directed->wire() ? directed->wire()->coedge()->start() : directed->lump()->shell()->wire()->coedge()->start();
+    new ATTRIB_GEN_VECTOR(end, "direction", QEBvector(0, 0, 2));
+    BODY* const moved = pointOf("B", false, {1, 0, 0});
+    moved->set_transform(new TRANSFORM(translate_transf(QEBvector(0, 5, 0))));
+    BODY *const cube = make_cube(), *const single = make_point({9, 9, 9});
+
+    ENTITY_LIST entities = list_of({cube, moved, pointOf("A", false, {0, 0, 0}), single, directed});
+    VORNKoRepairUtils::groupPSET(entities);
+    std::vector<ENTITY*> const left = entries_of(entities);
+    ASSERT_EQ(left.size(), 4u);
+    EXPECT_EQ(left[0], cube);
+    EXPECT_EQ(left[1], single);
+    ASSERT_EQ(static_cast<QEBGROUP*>(left[2])->members().count(), 2);
+    ASSERT_EQ(static_cast<QEBGROUP*>(left[3])->members().count(), 1);
+    EXPECT_TRUE(directed->dead());
+
+    auto const* const direction =
+        static_cast<ATTRIB_GEN_VECTOR*>(find_named_attribute(memberOf(left[2], 1), "MDI_VECTOR"));
+    ASSERT_TRUE(direction);
+    EXPECT_EQ(direction->value().z, 2);
+    EXPECT_FALSE(find_named_attribute(memberOf(left[2], 0), "MDI_VECTOR"));
+    EXPECT_EQ(memberOf(left[3], 0)->geometry()->coords().y, 5);
+}
+
+// What the host was told last.
+struct Told {
+    ENTITY_LIST* entities;
+    std::string product, file;
+    bool flag;
+} told;
+
+TEST(ProductDataTest, AHostThatListensHearsOfProductAndFile) {
+    VORNDocumentHandle const source(new VORNDocument);
+    source->SetFile(VORNFile(VORNFilePath("/parts/bolt.prt")));
+    source->SetHeaderValue("PRODUCT_NAME", "Bolt");
+    VORNHandleOf<VORNTolmDocument> const target(new VORNTolmDocument);
+    VORNKoRepairUtils::MakeVORNTolmProductDataCallback(target, true); // nobody listens
+
+    VORNTolmSetProductDataCallback(
+        [](ENTITY_LIST* entities, char const* product, char const* file, char const*, bool flag) {
+            told = {entities, product ? product : "none", file ? file : "none", flag};
+        });
+    VORNKoRepairUtils::MakeVORNTolmProductDataCallback(target, false);
+    EXPECT_EQ(told.product + ' ' + told.file, "none none");
+    VORNConverter context;
+    context.Begin(source, target);
+    VORNKoRepairUtils::MakeVORNTolmProductDataCallback(target, true);
+    VORNTolmSetProductDataCallback(nullptr);
+    ENTITY_LIST* native = nullptr;
+    target->GetNativeEntityList(native);
+    EXPECT_EQ(told.entities, native);
+    EXPECT_EQ(told.product + ' ' + told.file, "Bolt /parts/bolt.prt");
+    EXPECT_TRUE(told.flag);
+}
+
+} // namespace
