@@ -6,6 +6,7 @@
 #include "body_import/ko_jordondiscontinuity.h"
 #include "body_import/ko_trimfacecntl.h"
 #include "body_import/ko_trimgeometry.h"
+#include "body_import/source_walk.h"
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
@@ -17,7 +18,6 @@
 #include "model/ko_surfacetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
-#include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/geometry_entities.h"
@@ -63,8 +63,7 @@ Ko_JordonCntl::Ko_JordonCntl(Ko_TrimImportContext* context)
 Ko_JordonCntl::~Ko_JordonCntl() { cleanUp(); }
 
 bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporter) {
-    VORNGeometryExporter* geometry = nullptr;
-    if (exporter) exporter->GetGeometryExporter(geometry);
+    VORNGeometryExporter* const geometry = exporter ? geometryOf(*exporter) : nullptr;
     if (!geometry) return false;
     double ends[2] = {0.0, 0.0};
     exporter->GetCoedgeDomain(coedge, ends);
