@@ -115,27 +115,10 @@ void Ko_EdgeFit::replaceBy(std::unique_ptr<bs3_curve_def> shape) {
 
 // Cuts the curve to the edge, and ties it to the surfaces of both faces. False: there is nothing to cut.
 bool Ko_EdgeFit::layOnFaces(COEDGE const* first, COEDGE const* second, QEBinterval const& range) {
-    // Whatever create_intcurve leaves here goes with them.
-    Ko_Bs3Curve shape(bs3_curve_copy(splineOf(m_made.get())));
-    Ko_Bs2Curve onFirst(pcurveAlongCurve(first).release());
-    Ko_Bs2Curve onSecond(second ? pcurveAlongCurve(second).release() : nullptr);
-
-    QEBinterval const whole = bs3_curve_range(shape.m_bsCurve);
-    if (!(whole.length() > QEBresabs && range.length() > QEBresabs)) return false;
-    if (!(range == whole))
-        if (bs3_curve_def* const piece = bs3_curve_subset(shape.m_bsCurve, range, QEBresabs)) {
-            bs3_curve_delete(shape.m_bsCurve);
-            shape.m_bsCurve = piece;
-        }
-
-    intcurve laid;
-    int answer = 0;
-    outcome const result = api_block([&] {
-        answer = create_intcurve(shape.m_bsCurve, QEBresfit, detail::surface_of(first), detail::surface_of(second),
-                                 onFirst.m_bsCurve, onSecond.m_bsCurve, laid);
-    });
-    if (result.ok() && answer == 0) {
-        m_made = std::make_unique<intcurve>(laid);
+    bs3_curve_def* const whole = splineOf(m_made.get());
+    if (!(bs3_curve_range(whole).length() > QEBresabs && range.length() > QEBresabs)) return false;
+    if (std::unique_ptr<intcurve> laid = curveOnFaces(whole, range, first, second)) {
+        m_made = std::move(laid);
         m_spline = splineOf(m_made.get());
     }
     return true;
@@ -244,6 +227,23 @@ void addPCurves(EDGE* edge) {
         coedge->set_geometry(nullptr);
         Ko_FixPCurve::addPCurve(coedge);
     }
+}
+
+std::unique_ptr<intcurve> curveOnFaces(bs3_curve_def const* whole, QEBinterval const& range, COEDGE const* first,
+                                       COEDGE const* second) {
+    // Whatever create_intcurve leaves here goes with them.
+    Ko_Bs3Curve shape(range == bs3_curve_range(whole) ? nullptr : bs3_curve_subset(whole, range, QEBresabs));
+    if (!shape.m_bsCurve) shape.m_bsCurve = bs3_curve_copy(whole);
+    Ko_Bs2Curve onFirst(first ? pcurveAlongCurve(first).release() : nullptr);
+    Ko_Bs2Curve onSecond(second ? pcurveAlongCurve(second).release() : nullptr);
+
+    intcurve laid;
+    int answer = 0;
+    outcome const result = api_block([&] {
+        answer = create_intcurve(shape.m_bsCurve, QEBresfit, detail::surface_of(first), detail::surface_of(second),
+                                 onFirst.m_bsCurve, onSecond.m_bsCurve, laid);
+    });
+    return result.ok() && answer == 0 ? std::make_unique<intcurve>(laid) : nullptr;
 }
 
 std::unique_ptr<bs2_curve_def> pcurveAlongCurve(COEDGE const* coedge) {

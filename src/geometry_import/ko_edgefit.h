@@ -13,6 +13,7 @@ class COEDGE;
 class EDGE;
 class FACE;
 class Ko_EdgeTag;
+class intcurve;
 
 // How a kernel curve, made from a source's (see curve_making.h), becomes the curve of an edge: the steps that the curve
 // importer and the curve creator take alike, and that body import takes one by one.
@@ -65,6 +66,10 @@ void        resetOtherArc(EDGE* edge, Gk_Domain const& domain, QEBinterval& rang
 // The source calls its curve closed, and the edge has only one part of it: the one that the domain doesn't name.
 bool        needsClosing(EDGE const* edge, Gk_Domain const& domain, VORNBSplineDef3D const& definition);
 
+// The stretch of a B-spline that an edge uses, as the exact intersection of the faces on both sides, with the coedges' own
+// parameter curves. Null: the kernel can't make it, or the options don't ask for it. Either side may be missing.
+std::unique_ptr<intcurve> curveOnFaces(bs3_curve_def const* shape, QEBinterval const& range, COEDGE const* first,
+                                       COEDGE const* second);
 // A copy of the coedge's 2-D B-spline, running with the edge's curve; null when there is none.
 std::unique_ptr<bs2_curve_def> pcurveAlongCurve(COEDGE const* coedge);
 // Takes the coedge's parameter curve from its edge's intcurve, which knows its surfaces. False: the face's isn't one of
