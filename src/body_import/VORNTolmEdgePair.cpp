@@ -59,11 +59,10 @@ void VORNTolmEdgePair::fixEntity() const {
     EDGE* const edge = GetEntity();
     if (!creator || !source || !edge || !geometryOf(*source)) return;
 
-    bool isConverted = false;
-    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
-        VORNIdentifier curve;
-        isConverted = source->GetEdgeCurve(GetSource(), curve).IsSuccess() &&
-                      convertCurve(edge, curve, *source, GetSource(), creator->GetBRepImporter());
+    // A curve that the importer of all edges doesn't know takes the usual road.
+    bool const isConverted = optionValue(Ko_OptionDoc::UseDefaultGeomImporter) &&
+                             convertCurve(edge, GetSource(), *source, creator->GetBRepImporter());
+    if (isConverted) {
         Ko_FixPCurve::FixPCurveOnParametricSurface(edge);
     } else {
         VORNTolmCurveImporter importer(source, GetSource(), Ko_EdgeTag::of(edge), creator->GetMorph(), false);

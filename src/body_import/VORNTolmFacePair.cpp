@@ -8,6 +8,8 @@
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/documents/geometry_exporter.h"
+#include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/modelling/editing.h"
 
 void VORNTolmFacePair::initSecond() {
@@ -31,9 +33,22 @@ void VORNTolmFacePair::initSecond() {
 
 namespace {
 
+// Whether the source's normal is the one that the kernel's surface has. Of tori, a source speaks for its own
+// parameters.
+bool hasKernelNormal(VORNGeometryExporter& geometry, VORNIdentifier const& surface) {
+    double uFrom = 1.0, uScale = 1.0, uShift = 0.0, vFrom = 1.0, vScale = 1.0, vShift = 0.0;
+    bool sense = true;
+    int type = VORNSurfaceNone;
+    geometry.GetSurfaceParameterization(surface, uFrom, uScale, uShift, vFrom, vScale, vShift, sense);
+    geometry.GetSurfaceType(surface, type);
+    bool const isTurned =
+        type == VORNSurfaceTorus && !Gk_BiLinMap{uFrom, uScale, uShift, vFrom, vScale, vShift}.isForward();
+    return sense != isTurned;
+}
+
 // To the letter, by the importer that all faces share. False: no surface.
-bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepImporter* importer) {
-    VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
+bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& source,
+                    VORNTolmGeometryImporter* converter) {
     VORNIdentifier surfaceId;
     SURFACE* surface = nullptr;
     if (!converter || !source.GetFaceSurface(id, surfaceId).IsSuccess()) return false;
@@ -41,7 +56,7 @@ bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& sour
     bool sameSense = true;
     source.GetFaceSurfaceOrientation(id, sameSense); // the flag alone tells
     face->set_geometry(surface);
-    face->set_sense(sameSense ? 0 : 1);
+    face->set_sense(sameSense == hasKernelNormal(*geometryOf(source), surfaceId) ? 0 : 1);
     return true;
 }
 
@@ -53,10 +68,14 @@ void VORNTolmFacePair::fixEntity() const {
     FACE* const face = GetEntity();
     if (!creator || !source || !face || !geometryOf(*source)) return;
 
-    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter))
-        convertSurface(face, GetSource(), *source, creator->GetBRepImporter());
-    else
+    // That importer doesn't know all surfaces. A face on another kind would be lost, so it takes the usual road.
+    VORNTolmBRepImporter* const importer = creator->GetBRepImporter();
+    VORNTolmGeometryImporter* const converter =
+        importer && optionValue(Ko_OptionDoc::UseDefaultGeomImporter) ? importer->GetGeometryImporter() : nullptr;
+    if (!convertSurface(face, GetSource(), *source, converter)) {
         Ko_FaceTag::of(face)->attachSurface(GetSource(), source, creator->GetMorph());
+        if (converter && face->geometry()) converter->KeepParameters(*face->geometry());
+    }
     creator->TransferAliasAttributes(GetSource(), face);
 }
 

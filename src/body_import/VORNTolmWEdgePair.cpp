@@ -29,14 +29,13 @@ void VORNTolmWEdgePair::fixEntity() const {
     VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
     if (!creator || !geometry || !edge) return;
 
-    VORNIdentifier curve;
-    bool const isNamed = source->GetEdgeCurve(GetSource(), curve).IsSuccess();
-    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
-        if (!isNamed) return;
-        convertCurve(edge, curve, *source, GetSource(), creator->GetBRepImporter());
-    } else {
+    bool const isConverted = optionValue(Ko_OptionDoc::UseDefaultGeomImporter) &&
+                             convertCurve(edge, GetSource(), *source, creator->GetBRepImporter());
+    if (!isConverted) {
+        VORNIdentifier curve;
         double lowHigh[2] = {0.0, 0.0};
         bool sameSense = true;
+        source->GetEdgeCurve(GetSource(), curve);
         source->GetEdgeDomain(GetSource(), lowHigh);
         source->GetEdgeCurveOrientation(GetSource(), sameSense);
         Gk_Domain const domain(lowHigh[0], lowHigh[1], Gk_Def::FuzzKnot);

@@ -59,15 +59,17 @@ BODY* makePointBody(VERTEX* at) {
     return body;
 }
 
-bool convertCurve(EDGE* edge, VORNIdentifier const& curveId, VORNBRepExporter& source, VORNIdentifier const& edgeId,
-                  VORNTolmBRepImporter* importer) {
+bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepImporter* importer) {
     VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
+    VORNIdentifier curveId;
     CURVE* curve = nullptr;
-    if (!converter || !converter->ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
+    if (!converter || !source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
+    if (!converter->ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
     bool sameSense = true;
-    source.GetEdgeCurveOrientation(edgeId, sameSense);
+    source.GetEdgeCurveOrientation(id, sameSense);
     edge->set_geometry(curve);
     edge->set_sense(sameSense ? 0 : 1);
+    completeEdge(edge, {});
     return true;
 }
 

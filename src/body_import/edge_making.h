@@ -28,8 +28,7 @@ COEDGE* makePointCoedge(VERTEX* at);
 BODY* makePointBody(VERTEX* at);
 
 // Gives the edge its source's curve to the letter, by the importer that all edges share. False: that made no curve.
-bool convertCurve(EDGE* edge, VORNIdentifier const& curve, VORNBRepExporter& source, VORNIdentifier const& sourceEdge,
-                  VORNTolmBRepImporter* importer);
+bool convertCurve(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter, VORNTolmBRepImporter* importer);
 
 // For an edge that has just got its curve, with the domain that the curve importer tells: its range, and a vertex wherever
 // the source names none. A closed curve gets one for both ends.

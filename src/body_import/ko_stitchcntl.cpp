@@ -40,8 +40,8 @@ enum Topology { Edge = 1, Coedge = 2, Vertex = 5 }; // as sources count them whe
 // Gives a face that has its surface the loops of its source. Every edge runs along its only coedge.
 class LoopMaker {
 public:
-    LoopMaker(VORNBRepExporter& source, VORNMorph3D const& morph)
-        : source_(source), geometry_(*geometryOf(source)), morph_(morph) {}
+    LoopMaker(VORNBRepExporter& source, VORNGeometryExporter& geometry, VORNMorph3D const& morph)
+        : source_(source), geometry_(geometry), morph_(morph) {}
 
     void giveLoops(FACE* face, Id const& id, Gk_BiLinMap const& map) {
         std::vector<LOOP*> loops;
@@ -150,7 +150,8 @@ private:
 } // namespace
 
 FACE* Ko_BaseStitchCreator::CreateFace(Id const& id, VORNBRepExporter* source) {
-    if (!source || !geometryOf(*source) || !_context) return nullptr;
+    VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
+    if (!geometry || !_context) return nullptr;
     FACE* made = nullptr;
     // When the user cancels or the kernel fails, the half-made face is in nobody's hands.
     all_or_nothing([&] {
@@ -160,7 +161,7 @@ FACE* Ko_BaseStitchCreator::CreateFace(Id const& id, VORNBRepExporter* source) {
         Gk_SurfApproxInfoHandle approximation;
         Gk_BiLinMap map;
         if (Ko_FaceTag::of(face)->addSurface(id, source, _context->unitMorph, &approximation, &map))
-            LoopMaker(*source, _context->unitMorph).giveLoops(face, id, map);
+            LoopMaker(*source, *geometry, _context->unitMorph).giveLoops(face, id, map);
         if (face->loop() || mayLackLoops(face))
             made = face;
         else

@@ -6,10 +6,8 @@
 
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
-#include "platform/kernel/runtime/options.h"
 #include "tests/body_import/importing.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
@@ -26,6 +24,7 @@ protected:
 struct Kind {
     char const* name;
     void (*make)(ScriptedBody&);
+    void (*choose)() = [] {}; // the road, among several
 };
 using Id = VORNIdentifier;
 std::vector<Id> wedge(ScriptedBody& source) {
@@ -43,17 +42,32 @@ Kind const kinds[] = {
          source[b].edges = {ab, bc};
          source.wires({{ab}, {bc}});
      }},
+    {"wire of two bodies",
+     [](ScriptedBody& source) {
+         source.wires({{source.line(source.vertex(0, 0, 0), source.vertex(4, 0, 0)),
+                        source.line(source.vertex(0, 0, 1), source.vertex(4, 0, 1))}});
+     },
+     [] { Ko_OptionDoc::CreateSeparateWireBodies->SetValue(true); }},
     {"pair of points",
      [](ScriptedBody& source) {
          source.points({source.vertex(0, 0, 0), source.vertex(4, 0, 0)});
      }},
+    {"sheet of trimmed faces", [](ScriptedBody& source) { source.sheets({source.shell(wedge(source))}); },
+     [] { Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true); }},
+    {"sheet of repaired faces", [](ScriptedBody& source) { source.sheets({source.shell(wedge(source))}); },
+     [] { Ko_OptionDoc::RepairTrim->SetValue(true); }},
+    {"model of free geometry",
+     [](ScriptedBody& source) {
+         source.freePoints = {source.geometry.point(1, 2, 3)};
+         source.freeCurves = {source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1})};
+         source.freeSurfaces = {source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1})};
+     }},
 };
 
 // A source that answers less than the truth gets the body that it describes. All others are whole, or not there.
-void importAndForget(VORNBRepExporter& source, bool isTruthful) {
+void importOnce(VORNBRepExporter& source, bool isTruthful) {
     Imported const target(source, {{"Healing", false}});
     for (BODY* const made : target.bodies()) EXPECT_TRUE(!isTruthful || faultsOf(made) == "");
-    for (ENTITY* const made : target.entities()) api_del_entity(made);
 }
 
 // Whatever the source does at its nth call, nothing stays behind but the bodies that the document holds.
@@ -72,8 +86,9 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
     for (Kind const& kind : kinds) {
         ScriptedBody body;
         kind.make(body);
+        kind.choose();
         VORNProbeBRepExporter whole(&body);
-        importAndForget(whole, true);
+        importOnce(whole, true);
         std::map<std::string, int> calls;
         for (std::string const& query : whole.log()) {
             int const nth = ++calls[query];
@@ -88,9 +103,9 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
                     source.failNext(query, VORN_E_FAIL, nth);
                 long const living = undoable::living();
                 if (way.endsAll)
-                    EXPECT_THROW(importAndForget(source, bool(way.act)), VORNAbortException);
+                    EXPECT_THROW(importOnce(source, bool(way.act)), VORNAbortException);
                 else
-                    EXPECT_NO_THROW(importAndForget(source, bool(way.act)));
+                    EXPECT_NO_THROW(importOnce(source, bool(way.act)));
                 EXPECT_EQ(undoable::living(), living);
             }
         }

@@ -1,0 +1,263 @@
+// How the topology of a foreign body becomes a kernel body's.
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <numbers>
+#include <string>
+#include <vector>
+
+#include "platform/framework/base/events.h"
+#include "platform/framework/documents/probe_brep_exporter.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
+#include "tests/body_import/importing.h"
+#include "tests/support/default_options.h"
+#include "tests/support/faults.h"
+#include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Id = VORNIdentifier;
+
+class TopologyBodiesTest : public DefaultOptionsTest {
+protected:
+    TopologyBodiesTest() { Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(true); }
+    BODY* import(VORNBRepExporter& from) { // lives as long as the test
+        targets.push_back(std::make_unique<Imported>(from, Imported::Options{{"Healing", false}}));
+        EXPECT_EQ(targets.back()->bodies().size(), 1u);
+        return targets.back()->bodies().at(0);
+    }
+    Id triangle(double at) { // apart from all others
+        return source.polygon({source.vertex(at, 0, 0), source.vertex(at + 1, 0, 0), source.vertex(at, 1, 0)});
+    }
+    std::vector<Id> fan(int faces) { // round one edge
+        Id const a = source.vertex(0, 0, 0), b = source.vertex(0, 0, 1);
+        std::vector<Id> made;
+        for (int i = 0; i < faces; ++i) {
+            double const angle = 2 * std::numbers::pi * i / faces;
+            made.push_back(source.polygon({a, b, source.vertex(std::cos(angle), std::sin(angle), 0)}));
+        }
+        return made;
+    }
+
+    ScriptedBody source;
+
+private:
+    std::vector<std::unique_ptr<Imported>> targets;
+};
+
+std::string const triangleLines = "  face\n   loop +0(0,1) +1(1,2) +2(2,0)\n";
+
+int countOf(BODY* body, decltype(&api_get_faces) query) {
+    ENTITY_LIST found;
+    query(body, found, 0, nullptr);
+    return found.count();
+}
+
+TEST_F(TopologyBodiesTest, ABlockHasEachOfItsPartsOnce) {
+    source.solid({source.shellOfBlock({0, 0, 0}, {1, 2, 3})});
+    BODY* const block = import(source);
+    EXPECT_EQ(countOf(block, &api_get_lumps), 1);
+    EXPECT_EQ(countOf(block, &api_get_shells), 1);
+    EXPECT_EQ(countOf(block, &api_get_faces), 6);
+    EXPECT_EQ(countOf(block, &api_get_edges), 12);
+    EXPECT_EQ(countOf(block, &api_get_vertices), 8);
+    EXPECT_EQ(faultsOf(block), "");
+}
+
+TEST_F(TopologyBodiesTest, LumpsAndShellsFollowTheSource) {
+    auto const lump = [&](std::vector<std::vector<Id>> const& shellsOfVolumes) {
+        ScriptedEntity made;
+        for (std::vector<Id> const& shells : shellsOfVolumes)
+            made.volumes.push_back(source.add(VORNBRepExporter::VORNBRepTypeVolume, {.shells = shells}));
+        return source.add(VORNBRepExporter::VORNBRepTypeLump, made);
+    };
+    auto const shell = [&](double at) { return source.shell({triangle(at)}); };
+    source.body({.lumps = {lump({{shell(0), shell(2)}, {shell(4)}}), lump({{shell(6)}})}}); // two volumes in the first
+    BODY* const body = import(source);
+    double at = 0;
+    std::vector<std::size_t> shells;
+    for (LUMP* const each : detail::chain(body->lump())) {
+        shells.push_back(detail::chain(each->shell()).size());
+        for (SHELL* const in : detail::chain(each->shell())) {
+            EXPECT_EQ(in->lump(), each);
+            EXPECT_EQ(in->face()->loop()->start()->start_position().x, at);
+            at += 2;
+        }
+    }
+    EXPECT_EQ(shells, (std::vector<std::size_t>{3, 1}));
+}
+
+TEST_F(TopologyBodiesTest, SheetsGetALumpForEachShellThatHasFaces) {
+    source.sheets({source.shell({triangle(0)}), source.shell({}), source.shell({triangle(2)})});
+    BODY* const body = import(source);
+    std::vector<LUMP*> const lumps = detail::chain(body->lump());
+    ASSERT_EQ(lumps.size(), 2u);
+    for (LUMP* const lump : lumps) {
+        EXPECT_EQ(lump->shell()->next(), nullptr);
+        EXPECT_EQ(lump->shell()->face()->sides(), 1);
+        EXPECT_EQ(lump->shell()->face()->cont(), 0);
+    }
+    EXPECT_EQ(faultsOf(body), "");
+}
+
+TEST_F(TopologyBodiesTest, LooseFacesJoinWhereTheyShareEdges) {
+    std::vector<Id> const pair = fan(2);
+    source.looseFaces({pair[0], triangle(5), pair[1]});
+    BODY* const body = import(source);
+    EXPECT_EQ(body->lump()->next(), nullptr);
+    std::vector<std::size_t> faces;
+    for (SHELL* const shell : detail::chain(body->lump()->shell()))
+        faces.push_back(detail::chain(shell->face()).size());
+    EXPECT_EQ(faces, (std::vector<std::size_t>{2, 1}));
+}
+
+// Whether the source names partners or not.
+TEST_F(TopologyBodiesTest, ThreeFacesAtAnEdgeArePartnersInARing) {
+    source.sheets({source.shell(fan(3))});
+    for (bool const isTold : {true, false}) {
+        VORNProbeBRepExporter probe(&source);
+        if (!isTold)
+            for (int i = 1; i < 20; ++i) probe.failNext("GetCoedgePartner", VORN_E_FAIL, i);
+        BODY* const body = import(probe);
+        COEDGE* const first = body->lump()->shell()->face()->loop()->start();
+        EXPECT_EQ(first->edge()->coedge(), first);
+        std::vector<COEDGE*> const ring = detail::ring(first->edge());
+        ASSERT_EQ(ring.size(), 3u);
+        EXPECT_EQ(ring[2]->partner(), first);
+        EXPECT_EQ(faultsOf(body), "");
+    }
+}
+
+TEST_F(TopologyBodiesTest, AVertexKeepsOneEdgeForEachFan) {
+    Id const tip = source.vertex(0, 0, 0), a = source.vertex(1, 0, 0), b = source.vertex(1, 1, 0);
+    Id const c = source.vertex(-1, 0, 0), d = source.vertex(-1, -1, 0);
+    source.sheets({source.shell({source.polygon({tip, a, b}), source.polygon({tip, c, d})})});
+    BODY* const body = import(source);
+    VERTEX* const vertex = body->lump()->shell()->face()->loop()->start()->start();
+    EXPECT_NE(vertex->edge(1), nullptr);
+    EXPECT_EQ(vertex->edge(2), nullptr);
+    EXPECT_EQ(vertex->edge(0)->end()->edge(1), nullptr);
+    EXPECT_EQ(faultsOf(body), "");
+}
+
+// What a source says twice counts once.
+TEST_F(TopologyBodiesTest, RepeatedPartsAreTakenOnce) {
+    Id const face = triangle(0), loop = source[face].loops[0], coedge = source[loop].coedges[0];
+    source[loop].coedges.push_back(coedge);
+    source[face].loops.push_back(loop);
+    source[source[coedge].edge].coedges.push_back(coedge);
+    source.solid({source.shell({face, face})});
+    EXPECT_EQ(structureOf(import(source)), "lump\n shell\n" + triangleLines);
+}
+
+TEST_F(TopologyBodiesTest, ACoedgeRunsWithItsEdgeOnlyWhereTheSourceSaysSo) {
+    source.sheets({source.shell({triangle(0)})});
+    VORNProbeBRepExporter silent(&source);
+    silent.failNext("GetCoedgeEdgeOrientation", VORN_E_FAIL, 2);
+    COEDGE* const first = import(silent)->lump()->shell()->face()->loop()->start();
+    EXPECT_EQ(first->sense(), 0);
+    EXPECT_EQ(first->next()->sense(), 1);
+    EXPECT_EQ(first->next()->next()->sense(), 0);
+}
+
+// A cone's tip is a loop of its own, with or without a coedge there.
+TEST_F(TopologyBodiesTest, ALoopThatIsAPointGetsOneEdgeWithoutACurve) {
+    Id const face = triangle(0), tip = source.vertex(0.2, 0.2, 0);
+    source[face].loops.push_back(source.add(VORNBRepExporter::VORNBRepTypeLoop, {.start = tip}));
+    source.sheets({source.shell({face})});
+    BODY* const body = import(source);
+    LOOP* const point = body->lump()->shell()->face()->loop()->next();
+    ASSERT_NE(point, nullptr);
+    COEDGE* const coedge = point->start();
+    EXPECT_EQ(coedge->next(), coedge);
+    EXPECT_EQ(coedge->previous(), coedge);
+    EXPECT_EQ(coedge->edge()->geometry(), nullptr);
+    EXPECT_EQ(coedge->start(), coedge->end());
+    EXPECT_EQ(coedge->start()->edge(), coedge->edge());
+    EXPECT_EQ(coedge->start_position().x, 0.2);
+}
+
+TEST_F(TopologyBodiesTest, FacesWithoutASurfaceAreLeftOut) {
+    struct Case {
+        char const* name;
+        void (*make)(ScriptedBody&, std::vector<Id> const& faces);
+        char const* warning;
+    };
+    Case const cases[] = {
+        {"solid", [](auto& to, auto& faces) { to.solid({to.shell(faces)}); },
+         "FACE with NULL geometry found, removing it from body."},
+        {"sheet", [](auto& to, auto& faces) { to.sheets({to.shell(faces)}); },
+         "FACE with NULL geometry found. removing it from body it."},
+        {"loose faces", [](auto& to, auto& faces) { to.looseFaces(faces); },
+         "FACE with NULL geometry found. removing it from body it."},
+    };
+    for (Case const& each : cases)
+        for (int const bare : {1, 3}) {
+            SCOPED_TRACE(testing::Message() << each.name << ", " << bare << " of 3 bare");
+            source.bodies.clear();
+            std::vector<Id> const faces = fan(3);
+            for (int i = 0; i < bare; ++i) source[faces[i]].surface = {};
+            each.make(source, faces);
+            VORNEventRecorder const events;
+            BODY* const body = import(source);
+            EXPECT_EQ(countOf(body, &api_get_faces), 3 - bare);
+            EXPECT_EQ(faultsOf(body), "");
+            auto const warnings = events.GetEvents<VORNWarningEvent>();
+            ASSERT_EQ(warnings.size(), std::size_t(bare));
+            EXPECT_EQ(warnings[0].text, each.warning);
+        }
+}
+
+// Full circles and open lines alike.
+TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
+    double const turn = 2 * std::numbers::pi;
+    Id const circle = source.add(
+        VORNBRepExporter::VORNBRepTypeEdge,
+        {.curve = source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}), .domain = {0, turn}});
+    Id const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+    source.sheets({source.shell({source.face(plane, {source.loop({source.coedge(circle)})})})});
+    for (bool const isDefault : {false, true}) {
+        SCOPED_TRACE(isDefault ? "default importer" : "curve importer");
+        Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+        BODY* const disc = import(source);
+        EDGE* const edge = disc->lump()->shell()->face()->loop()->start()->edge();
+        ASSERT_NE(edge->start(), nullptr);
+        EXPECT_EQ(edge->start(), edge->end());
+        EXPECT_LT(edge->start_position().distance_to_point({2, 0, 0}), 1e-9);
+        EXPECT_DOUBLE_EQ(edge->param_range().length(), turn);
+        EXPECT_EQ(faultsOf(disc), "");
+    }
+}
+
+// Faces are counted on their way, and the source may forget each as soon as it is there.
+TEST_F(TopologyBodiesTest, ProgressIsToldFaceByFace) {
+    struct Watched : ScriptedBody, Gk_Observer {
+        QEBIResult ReleaseGeometryOfTopology(Id const&, int kind) override {
+            if (kind == 4) log += "release ";
+            return VORN_S_OK;
+        }
+        void setMax(int total) override { log += "of " + std::to_string(total) + ": "; }
+        void setDone(int done) override { log += std::to_string(done) + " "; }
+        void setOver() override { log += "over"; }
+        std::string log;
+    };
+    auto const watched = std::make_shared<Watched>();
+    std::vector<Id> faces;
+    for (int i = 0; i < 3; ++i)
+        faces.push_back(watched->polygon(
+            {watched->vertex(3 * i, 0, 0), watched->vertex(3 * i + 1, 0, 0), watched->vertex(3 * i, 1, 0)}));
+    watched->sheets({watched->shell(faces)});
+    Ko_OptionDoc::ImportSurfacePhase = {"faces", watched};
+    VORNEventRecorder const events;
+    import(*watched);
+    Ko_OptionDoc::ImportSurfacePhase = {};
+    EXPECT_EQ(watched->log, "of 3: release 1 release 2 release 3 over");
+    std::string counted;
+    for (auto const& event : events.GetEvents<VORNStartTranslateEntityEvent>())
+        if (event.kind == "Face") counted += event.category + std::to_string(event.number) + " ";
+    EXPECT_EQ(counted, "BRep1 BRep2 BRep3 ");
+}
+
+} // namespace
