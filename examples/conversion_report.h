@@ -1,8 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdio>
 #include <iomanip>
-#include <map>
 #include <ostream>
 #include <string>
 #include <vector>
@@ -12,6 +12,8 @@
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/links.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
@@ -19,15 +21,15 @@
 // What a conversion came to, for people: a table of the bodies, then a line for each thing to know.
 class ConversionReport {
 public:
-    explicit ConversionReport(std::ostream& out) : out_(out) {}
+    explicit ConversionReport(std::ostream& out) : out_(out) { out_ << std::fixed; }
 
-    std::ostream& line(char const* title) { return out_ << std::left << std::setw(11) << title; }
+    std::ostream& line(char const* title) { return out_ << std::left << std::setw(10) << title; }
 
-    // A row for each of the first bodies, and how many are sound.
     void bodies(ENTITY_LIST const& entities) {
         constexpr int most = 20;
         int count = 0, sound = 0;
-        row("body", "faces", "edges", "vertices", "area", "");
+        row("body", "layer", "colour", "faces", "edges", "vertices", "area");
+        out_ << '\n';
         for (ENTITY* const body : entities) {
             if (!is_BODY(body)) continue;
             VORNCallbackShared::IsAborted();                   // throws
@@ -37,11 +39,13 @@ public:
             if (++count > most) continue;
             double area = 0.0, accuracy = 0.0;
             api_ent_area(body, 1e-3, area, accuracy);
-            row(nameOf(body), partsOf(body, api_get_faces).count(), partsOf(body, api_get_edges).count(),
-                partsOf(body, api_get_vertices).count(), area, isSound ? "" : "  faulty");
+            row(nameOf(body), layerOf(body, entities), colourOf(body), partsOf(body, api_get_faces).count(),
+                partsOf(body, api_get_edges).count(), partsOf(body, api_get_vertices).count(), area);
+            out_ << (isSound ? "\n" : "  has faults\n");
         }
         if (count > most) out_ << "and " << count - most << " more\n";
-        line("\nsound") << sound << " of " << counted(count, "body", "bodies") << '\n';
+        out_ << '\n';
+        line("checked") << counted(count, "body", "bodies") << ", " << sound << " sound\n";
     }
 
     void summary(VORNImportRepresentation& importer) {
@@ -51,73 +55,71 @@ public:
         VORNString label;
         for (int i = 0, count = 0; summary && i < summary->GetNumberOfItems(); ++i)
             if (summary->GetItemAt(i, label, count) && count > 0)
-                items.push_back(std::string(VORNStringAsciiCharUtil(label)) + ' ' + std::to_string(count));
-        line("arrived") << (items.empty() ? "nothing" : joined(items)) << '\n';
+                items.push_back(std::to_string(count) + ' ' + std::string(VORNStringAsciiCharUtil(label)));
+        line("built") << joined(items) << '\n';
     }
 
-    // Source entities that the conversion's link table knows no counterpart of.
+    // Source entities that the conversion's link table knows no counterpart of. Layers are made anew and not linked.
     void losses(VORNTolmDocument& source) {
         VORNRepLinker* links = nullptr;
         source.GetRepLinker(links, true);
-        auto const isLinked = [&](ENTITY* entity) {
-            VORNIdentifiers counterparts;
-            links->GetLinkedEntities({entity, "", nullptr, "", {}}, counterparts);
-            return counterparts.count() > 0;
+        auto const countLinked = [&](ENTITY_LIST const& entities) {
+            int count = 0;
+            for (ENTITY* const entity : entities) {
+                VORNIdentifiers counterparts;
+                links->GetLinkedEntities({entity, "", nullptr, "", {}}, counterparts);
+                count += counterparts.count() > 0;
+            }
+            return count;
         };
-        std::vector<std::string> bodies;
-        int faces = 0, edges = 0, vertices = 0;
         ENTITY_LIST* entities = nullptr;
         source.GetNativeEntityList(entities);
-        for (ENTITY* const body : *entities) {
-            if (!is_BODY(body)) continue;
-            int kept = isLinked(body);
-            auto const lostOf = [&](ENTITY_LIST const& parts) {
-                int linked = 0;
-                for (ENTITY* const part : parts) linked += isLinked(part);
-                kept += linked;
-                return parts.count() - linked;
-            };
-            int const lost[] = {lostOf(partsOf(body, api_get_faces)), lostOf(partsOf(body, api_get_edges)),
-                                lostOf(partsOf(body, api_get_vertices))};
-            if (kept == 0) {
-                bodies.push_back(nameOf(body));
-                continue;
-            }
-            faces += lost[0], edges += lost[1], vertices += lost[2];
+        std::vector<std::string> bodies;
+        int parts = 0, others = 0;
+        for (ENTITY* const entity : *entities) {
+            ENTITY_LIST all = partsOf(entity, api_get_faces);
+            api_get_edges(entity, all);
+            api_get_vertices(entity, all);
+            int const linked = countLinked(all);
+            if (linked > 0)
+                parts += all.count() - linked;
+            else if (is_BODY(entity))
+                bodies.push_back(nameOf(entity));
+            else
+                others += !Ko_AttribTransfer::isLayer(entity);
         }
         if (!bodies.empty()) line("lost") << counted(bodies.size(), "body", "bodies") << ": " << joined(bodies) << '\n';
-        if (faces + edges + vertices > 0)
-            line("lost") << counted(faces, "face", "faces") << ", " << counted(edges, "edge", "edges") << " and "
-                         << counted(vertices, "vertex", "vertices") << " of other bodies\n";
+        if (parts > 0) line("lost") << counted(parts, "face, edge or vertex", "faces, edges and vertices") << '\n';
+        if (others > 0) line("lost") << counted(others, "entity that is no body", "entities that are no bodies") << '\n';
+        if (bodies.empty() && parts + others == 0) line("lost") << "nothing\n";
     }
 
-    // Warnings and repairs.
+    // Repairs and warnings.
     void remarks(ConversionListener const& listener) {
         if (listener.replaced() > 0) line("repaired") << counted(listener.replaced(), "entity", "entities") << '\n';
         for (auto const& [text, count] : listener.warnings())
-            line("warning") << text << (count > 1 ? " (" + std::to_string(count) + " times)" : "") << '\n';
-        if (long const count = Gk_ErrMgr::GetReportCount()) {
-            auto const first = Gk_ErrMgr::GetReports().front();
-            line("warning") << counted(count, "step", "steps") << " inside the library failed, the first at "
-                            << first.source << ':' << first.line << '\n';
-        }
-    }
-
-    static std::string counted(std::size_t count, char const* one, char const* many) {
-        return std::to_string(count) + ' ' + (count == 1 ? one : many);
+            line("warning") << text << (count > 1 ? ", " + std::to_string(count) + " times" : "") << '\n';
+        if (std::vector<Gk_ErrMgr::Report> const failed = Gk_ErrMgr::GetReports(); !failed.empty())
+            line("warning") << counted(Gk_ErrMgr::GetReportCount(), "step", "steps") << " failed in the library, first "
+                            << failed[0].source << ':' << failed[0].line << '\n';
     }
 
 private:
     template <class... Cells>
     void row(std::string const& name, Cells const&... cells) {
-        out_ << std::left << std::setw(20) << name << std::right << std::fixed << std::setprecision(3);
-        ((out_ << std::setw(10) << cells), ...);
-        out_ << '\n';
+        out_ << std::left << std::setw(20) << name << std::right << std::setprecision(3);
+        ((out_ << std::setw(9) << cells), ...);
     }
 
-    static std::string nameOf(ENTITY* entity) {
-        VORNString name;
-        return Ko_AttribTransfer::getLabel(entity, name) ? std::string(VORNStringAsciiCharUtil(name)) : "unnamed";
+    static std::string counted(long count, char const* one, char const* many) {
+        return std::to_string(count) + ' ' + (count == 1 ? one : many);
+    }
+
+    static std::string joined(std::vector<std::string> const& items) {
+        constexpr std::size_t most = 5;
+        std::string text;
+        for (std::size_t i = 0; i < std::min(items.size(), most); ++i) text += (i ? ", " : "") + items[i];
+        return items.size() > most ? text + " and " + std::to_string(items.size() - most) + " more" : text;
     }
 
     static ENTITY_LIST partsOf(ENTITY* entity, decltype(&api_get_faces) query) {
@@ -126,11 +128,27 @@ private:
         return parts;
     }
 
-    static std::string joined(std::vector<std::string> const& items) {
-        constexpr std::size_t most = 8;
-        std::string text;
-        for (std::size_t i = 0; i < std::min(items.size(), most); ++i) text += (i ? ", " : "") + items[i];
-        return items.size() > most ? text + " and " + std::to_string(items.size() - most) + " more" : text;
+    static std::string nameOf(ENTITY* entity) {
+        VORNString name;
+        return Ko_AttribTransfer::getLabel(entity, name) ? std::string(VORNStringAsciiCharUtil(name)) : "-";
+    }
+
+    static std::string layerOf(ENTITY* entity, ENTITY_LIST const& entities) {
+        int number = 0;
+        for (ENTITY* const group : entities)
+            if (Ko_AttribTransfer::isLayer(group) && Ko_AttribTransfer::getID(group, number) &&
+                static_cast<QEBGROUP*>(group)->members().lookup(entity) >= 0)
+                return std::to_string(number);
+        return "-";
+    }
+
+    static std::string colourOf(ENTITY* entity) {
+        rgb_color colour;
+        if (!Ko_AttribTransfer::getColor(entity, colour)) return "-";
+        char text[8];
+        auto const part = [](double value) { return static_cast<unsigned>(255 * std::clamp(value, 0.0, 1.0) + 0.5); };
+        std::snprintf(text, sizeof text, "#%02x%02x%02x", part(colour.red()), part(colour.green()), part(colour.blue()));
+        return text;
     }
 
     std::ostream& out_;

@@ -42,8 +42,6 @@ using Document = VORNHandleOf<VORNTolmDocument>;
     throw std::runtime_error(file.string() + ": " + why);
 }
 
-void stopWhenCancelled() { VORNCallbackShared::IsAborted(); } // by an exception
-
 // The library
 
 // Bodies between documents of one translator would merely be copied.
@@ -97,7 +95,6 @@ Document readModel(fs::path const& path) {
     ENTITY_LIST entities;
     outcome const read = restore_model(file.get(), entities);
     Document const document = documentOf(entities);
-    stopWhenCancelled();
     if (!read.ok()) fail(path, read.info() ? read.info()->text : message_text(read.error_number()));
     if (std::getc(file.get()) != EOF) fail(path, "something follows the model");
     if (entities.count() == 0) fail(path, "the model is empty");
@@ -105,7 +102,8 @@ Document readModel(fs::path const& path) {
     // Of a unit that the framework doesn't know, neither document is told: lengths and unit stay as they are.
     FileInfo origin;
     VORNUnit unit = VORNUnitNone;
-    if (api_get_file_info(origin).ok() && GetVORNUnit(0.001 * origin.units(), unit).IsSuccess()) document->SetUnit(unit);
+    if (api_get_file_info(origin).ok() && GetVORNUnit(0.001 * origin.units(), unit).IsSuccess())
+        document->SetUnit(unit);
     return document;
 }
 
@@ -129,7 +127,7 @@ void save(ENTITY_LIST const& entities, fs::path const& result) {
     bool const isWritten = api_save_entity_list(file, 1, entities).ok() && fsync(fileno(file)) == 0;
     int const error = errno;
     if (std::fclose(file) != 0 || !isWritten) fail(result, std::strerror(isWritten ? errno : error));
-    stopWhenCancelled();
+    VORNCallbackShared::IsAborted(); // throws when the user cancelled
     bool const isNamed = renameat2(AT_FDCWD, part.c_str(), AT_FDCWD, result.c_str(), RENAME_NOREPLACE) == 0 ||
                          (errno == EINVAL && link(part.c_str(), result.c_str()) == 0); // as some file systems want it
     if (!isNamed) fail(result, std::strerror(errno));
@@ -178,8 +176,9 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     save(*entities, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << ", " << fs::file_size(result) / 1024 + 1 << " kB\n";
-    report.line("time") << reading + converting + checking + writing << " s: reading " << reading << ", converting "
-                        << converting << ", checking " << checking << ", writing " << writing << '\n';
+    report.line("time") << std::setprecision(2) << reading + converting + checking + writing << " s: reading "
+                        << reading << ", converting " << converting << ", checking " << checking << ", writing "
+                        << writing << '\n';
     return text.str();
 }
 
@@ -207,11 +206,8 @@ int main(int argumentCount, char** arguments) {
     try {
         std::cout << convert(arguments[1], argumentCount == 4 ? arguments[2] : nullptr, arguments[argumentCount - 1]);
         return 0;
-    } catch (VORNAbortException const&) {
-        std::cerr << "convert: cancelled, nothing was written\n";
-        return 128 + cancelledBy;
     } catch (std::exception const& error) {
-        std::cerr << "convert: " << error.what() << '\n';
-        return 1;
+        std::cerr << "convert: " << (cancelledBy ? "cancelled, nothing was written" : error.what()) << '\n';
+        return cancelledBy ? 128 + cancelledBy : 1;
     }
 }

@@ -1,0 +1,78 @@
+#!/usr/bin/env bash
+# convert_manners.sh CONVERT LIBRARY
+#
+# What the program answers to bad calls, and that it never leaves anything but a whole file under a free name.
+set -uo pipefail
+convert=$1 library=$2
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+cd "$folder" || exit 1
+failures=0
+
+complain() {
+    echo "$*" >&2
+    failures=$((failures + 1))
+}
+
+# The exit code, and one line that says why.
+expect() { # CODE WORDS ARGUMENT...
+    local code=$1 words=$2
+    shift 2
+    "$convert" "$@" >out 2>err
+    judge "$code" "$words" "$?" "$*"
+}
+judge() { # CODE WORDS GOT CALL
+    [ "$3" -eq "$1" ] || complain "$4: exit code $3 instead of $1"
+    [ ! -s out ] && [ "$(wc -l <err)" -eq 1 ] && grep -q "$2" err || complain "$4: said $(cat out err)"
+    rm -f out err
+}
+
+"$convert" "$library" sample.tmx >/dev/null || complain "no sample"
+"$convert" "$library" sample.tmx again.tmx >/dev/null || complain "the result is no model"
+echo precious >other
+echo precious >wanted
+ln -s nowhere link
+mkdir empty
+head -c 5000 sample.tmx >cut.tmx
+printf 'tmx 1\nentities 0\nend 0\n' >nothing.tmx
+before=$(ls -A; md5sum ./*.tmx other)
+
+expect 2 "Usage"
+expect 2 "Usage" "$library" a b c
+expect 1 "missing.so" missing.so result
+expect 1 "missing.tmx: No such file" "$library" missing.tmx result
+expect 1 "empty: " "$library" empty result
+expect 1 "other: .*no model file" "$library" other result
+expect 1 "cut.tmx: " "$library" cut.tmx result
+expect 1 "nothing.tmx: " "$library" nothing.tmx result
+expect 1 "exists already" "$library" sample.tmx other
+expect 1 "exists already" "$library" sample.tmx sample.tmx
+expect 1 "exists already" "$library" sample.tmx link
+expect 1 "exists already" "$library" sample.tmx empty
+expect 1 "No such file" "$library" sample.tmx missing/result
+(ulimit -f 8 && expect 1 "result: File too large" "$library" sample.tmx result; exit $failures) || complain "full disk"
+
+# A pipe holds the program while it reads.
+mkfifo pipe
+start() {
+    "$convert" "$library" pipe "$1" >out 2>err &
+    exec 3>pipe
+}
+start result
+kill -INT $!
+exec 3>&-
+wait $!
+judge 130 "cancelled" $? "interrupted"
+
+rm wanted
+start wanted
+echo precious >wanted
+cat sample.tmx >&3
+exec 3>&-
+wait $!
+judge 1 "wanted: File exists" $? "a name taken meanwhile"
+[ "$(cat wanted)" = precious ] || complain "written over a file"
+
+rm pipe
+[ "$before" = "$(ls -A; md5sum ./*.tmx other)" ] || complain "files have changed: $(ls -lA)"
+exit $((failures > 0))
