@@ -62,7 +62,7 @@ private:
     LOOP* makeLoop(Id const& loop) {
         std::vector<Id> coedges;
         forEachPart(source_, SourceParts::coedgesOfLoop, loop, [&](Id const& coedge) {
-            if (coedge.IsValid()) coedges.push_back(coedge);
+            if (edgeOf(coedge).IsValid()) coedges.push_back(coedge);
         });
         corners_.Clear();
         if (coedges.empty()) return makePointLoop(loop);
@@ -87,25 +87,28 @@ private:
         return at ? new LOOP(makePointCoedge(at)) : nullptr;
     }
 
+    Id edgeOf(Id const& coedge) {
+        Id edge;
+        source_.GetEdgeFromCoedge(coedge, edge);
+        return edge;
+    }
+
     Id startOf(Id const& coedge) {
         bool withEdge = true;
-        Id edge, vertex;
+        Id const edge = edgeOf(coedge);
+        Id vertex;
         source_.GetCoedgeEdgeOrientation(coedge, withEdge);
-        source_.GetEdgeFromCoedge(coedge, edge);
         withEdge ? source_.GetEdgeStartVertex(edge, vertex) : source_.GetEdgeEndVertex(edge, vertex);
         return vertex;
     }
 
-    // A loop that comes back to a vertex finds it again: else a closed edge in a longer loop would stand open. Null
-    // when the source doesn't say where it is: the curves will.
+    // A loop that comes back to a vertex finds it again: else a closed edge in a longer loop would stand open. Null when
+    // the source names none: the curves will tell where it is.
     VERTEX* cornerAt(Id const& vertex) {
+        if (!vertex.IsValid()) return nullptr;
         if (VERTEX** const known = corners_.Find(vertex)) return *known;
-        Id point;
-        QEBposition place;
-        if (vertex.IsValid()) source_.GetVertexPoint(vertex, point);
-        if (!readPoint(geometry_, point, morph_, place)) return nullptr;
+        VERTEX* const made = new VERTEX(new APOINT(placeOfVertex(source_, geometry_, vertex, morph_)));
         source_.ReleaseGeometryOfTopology(vertex, Vertex);
-        VERTEX* const made = new VERTEX(new APOINT(place));
         corners_.Add(vertex, made);
         return made;
     }
@@ -116,8 +119,8 @@ private:
         Ko_CoedgeTag::of(use.coedge)->attachPCurve(use.source, &source_, map);
         source_.ReleaseGeometryOfTopology(use.source, Coedge);
 
-        Id edge, curve, partner;
-        source_.GetEdgeFromCoedge(use.source, edge);
+        Id const edge = edgeOf(use.source);
+        Id curve, partner;
         source_.GetEdgeCurve(edge, curve);
         if (curve.IsValid()) {
             bool withEdge = true, edgeWithCurve = true;

@@ -1,10 +1,21 @@
 // Bodies come in as sheets, each face by itself.
 #include <gtest/gtest.h>
 
-#include "platform/framework/documents/import_machine.h"
-#include "platform/kernel/entities/tolerant.h"
+#include <memory>
+#include <numbers>
+#include <set>
+#include <string>
+#include <vector>
 
+#include "model/ko_bodytag.h"
 #include "model/walks.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/documents/import_machine.h"
+#include "platform/framework/documents/probe_brep_exporter.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/messages.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
@@ -15,10 +26,26 @@
 
 namespace {
 
+using Id = VORNIdentifier;
+constexpr double pi = std::numbers::pi;
+
 class TrimmedFacesTest : public DefaultOptionsTest {
 protected:
+    TrimmedFacesTest() { Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true); }
     ~TrimmedFacesTest() override { Gk_ImportMachine::Reset(); }
+
+    Id shellOfThree() { // round a corner, with common edges
+        Id const tip = source.vertex(0, 0, 1), a = source.vertex(0, 0, 0), b = source.vertex(1, 0, 0);
+        Id const c = source.vertex(0, 1, 0);
+        return source.shell({source.polygon({tip, a, b}), source.polygon({tip, b, c}), source.polygon({tip, c, a})});
+    }
+    Id plane() { return source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1}); }
+
+    ScriptedBody source;
 };
+
+Imported::Options const plain = {{"Healing", false}};
+Imported::Options const asSheets = {{"Healing", false}, {"TranslateSolidAsSheets", true}};
 
 double areaOf(std::vector<BODY*> const& bodies) {
     double total = 0;
@@ -34,8 +61,6 @@ bool isPrecise(BODY* body) {
 }
 
 TEST_F(TrimmedFacesTest, EverySolidBecomesSoundSheets) {
-    Gk_ImportMachine::SetAnswers("XTolm", "Elsewhere", {.tplgy = false, .tplgyToTrim = true});
-    Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true);
     for (bool const repairs : {false, true}) {
         SCOPED_TRACE(repairs ? "with repair" : "plain");
         Ko_OptionDoc::RepairTrim->SetValue(repairs);
@@ -44,11 +69,181 @@ TEST_F(TrimmedFacesTest, EverySolidBecomesSoundSheets) {
             Exported const source({body});
             source.document->SetTranslatorName("Elsewhere");
             source.document->SetUnit(VORNUnitMillimetre);
-            Imported const target(*source.exporter, {{"Healing", false}});
+            Imported const target(*source.exporter, asSheets);
             EXPECT_EQ(target.bodies().size(), found(api_get_faces, body).count());
             EXPECT_NEAR(areaOf(target.bodies()), areaOf(body), 1e-4 * areaOf(body));
             for (BODY* const sheet : target.bodies()) EXPECT_EQ(faultsOf(sheet), "");
         });
+    }
+}
+
+TEST_F(TrimmedFacesTest, InAMirrorSheetsStaySound) {
+    source.solid({source.shellOfBlock({0, 0, 0}, {1, 2, 3})});
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    Gk_ImportContext context(document, source.document());
+    VORNAffine3D mirror;
+    double const row[] = {-1, 0, 0};
+    mirror.SetRow(0, row);
+    context.unitMorph = VORNMorph3D(mirror, {});
+    for (bool const repairs : {false, true}) {
+        SCOPED_TRACE(repairs ? "with repair" : "plain");
+        Ko_OptionDoc::RepairTrim->SetValue(repairs);
+        VORNTolmBRepImporter importer(document);
+        importer.ImportSolidTopolAsTrim(&source, source.bodies[0], &context, false);
+        ASSERT_EQ(importer.GetNumberOfBodies(), 6);
+        for (int i = 0; i < 6; ++i) EXPECT_EQ(faultsOf(importer.GetBodyAt(i)->getEntity()), "");
+    }
+}
+
+TEST_F(TrimmedFacesTest, SheetsKnowTheirSourceAndShareNothing) {
+    struct Observer : Gk_Observer {
+        void setEntityCallback(void* from, ENTITY* created) override { seen.emplace(from, created); }
+        std::set<std::pair<void*, ENTITY*>> seen;
+    };
+    Id const shell = shellOfThree(), body = source.sheets({shell});
+    source[shell].name = "skin";
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    for (bool const inOneBody : {false, true}) {
+        SCOPED_TRACE(inOneBody ? "in one body" : "apart");
+        Ko_OptionDoc::AllSheetsInSingleBody->SetValue(inOneBody);
+        auto const faces = std::make_shared<Observer>(), bodies = std::make_shared<Observer>();
+        Gk_ImportMachine::SetObserver("Face", "XTolm", "Scripted", {"faces", faces});
+        Gk_ImportMachine::SetObserver("TrimBody", "XTolm", "Scripted", {"bodies", bodies});
+        VORNEventRecorder const events;
+        Imported const target(source, plain);
+
+        EXPECT_EQ(target.bodies().size(), inOneBody ? 1u : 3u);
+        std::size_t lumps = 0;
+        int edges = 0, vertices = 0;
+        for (BODY* const sheet : target.bodies()) {
+            ATTRIB_GEN_NAME* note = nullptr;
+            api_find_named_attribute(sheet, "entity source", note);
+            ASSERT_NE(note, nullptr);
+            EXPECT_EQ(static_cast<VORN_SOURCE_OBJECT_ATTRIB*>(note)->value(), body.GetNativeEntity());
+            EXPECT_TRUE(bodies->seen.contains({body.GetNativeEntity(), sheet}));
+            for (LUMP* const lump : detail::chain(sheet->lump())) {
+                VORNString name;
+                Ko_AttribTransfer::getLabel(lump->shell(), name);
+                EXPECT_STREQ(VORNStringAsciiCharUtil(name), "skin");
+                Id const source = this->source[shell].faces[lumps++];
+                EXPECT_TRUE(faces->seen.contains({source.GetNativeEntity(), lump->shell()->face()}));
+            }
+            edges += found(api_get_edges, sheet).count();
+            vertices += found(api_get_vertices, sheet).count();
+            EXPECT_EQ(faultsOf(sheet), "");
+        }
+        EXPECT_EQ(lumps, 3u);
+        EXPECT_EQ(edges, 9);
+        EXPECT_EQ(vertices, 9);
+        std::vector<int> counts;
+        for (auto const& stage : events.GetEvents<VORNConversionStageEvent>())
+            if (stage.name == "TrimFace") counts.push_back(stage.count);
+        EXPECT_EQ(counts, (std::vector<int>{3, 3})); // opened and finished
+    }
+}
+
+// A solid's faces are counted, and the source may forget each as soon as it is there.
+TEST_F(TrimmedFacesTest, ProgressIsToldFaceByFace) {
+    struct Watched : ScriptedBody, Gk_Observer {
+        QEBIResult ReleaseGeometryOfTopology(Id const&, int kind) override {
+            if (kind == 4) log += "release ";
+            return VORN_S_OK;
+        }
+        void setMax(int total) override { log += "of " + std::to_string(total) + ": "; }
+        void setDone(int done) override { log += std::to_string(done) + " "; }
+        std::string log;
+    };
+    for (bool const isSolid : {true, false}) {
+        auto const watched = std::make_shared<Watched>();
+        Id const a = watched->vertex(0, 0, 0), b = watched->vertex(1, 0, 0);
+        Id const shell = watched->shell(
+            {watched->polygon({a, b, watched->vertex(0, 1, 0)}), watched->polygon({b, a, watched->vertex(0, 0, 1)})});
+        isSolid ? watched->solid({shell}) : watched->sheets({shell});
+        Ko_OptionDoc::ImportSurfacePhase = {"faces", watched};
+        VORNEventRecorder const events;
+        Imported const target(*watched, asSheets);
+        Ko_OptionDoc::ImportSurfacePhase = {};
+        if (isSolid) {
+            EXPECT_EQ(watched->log, "of 2: release 1 release 2 ");
+        }
+        std::string counted;
+        for (auto const& event : events.GetEvents<VORNStartTranslateEntityEvent>())
+            if (event.kind == "TrimFace") counted += std::to_string(event.number) + " ";
+        EXPECT_EQ(counted, isSolid ? "1 2 " : "1 1 ");
+    }
+}
+
+TEST_F(TrimmedFacesTest, AKernelErrorCostsTheBodyAndIsTold) {
+    source.sheets({shellOfThree()});
+    source.sheets({shellOfThree()});
+    VORNProbeBRepExporter probe(&source);
+    probe.actNext(
+        "GetFaceSurface", [] { sys_error(qebtolm_api_errmod.message_code(0)); }, 2);
+    VORNEventRecorder const events;
+    Imported const target(probe, plain);
+    EXPECT_EQ(target.bodies().size(), 3u);
+    auto const warnings = events.GetEvents<VORNWarningEvent>();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(warnings[0].text, "1 sheet body failed to create");
+}
+
+// The curve is a full circle, whatever the edge takes of it.
+TEST_F(TrimmedFacesTest, AnEdgeTakesItsShareOfAClosedCurve) {
+    for (double const from : {0.0, 1.0, 5.0})
+        for (bool const withCurve : {true, false}) {
+            SCOPED_TRACE(testing::Message() << "from " << from << (withCurve ? " with" : " against") << " the curve");
+            double const to = from + 1.5 * pi;
+            Id const a = source.vertex(2 * std::cos(from), 2 * std::sin(from), 0);
+            Id const b = source.vertex(2 * std::cos(to), 2 * std::sin(to), 0);
+            ScriptedEntity arc{.curve = source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}),
+                               .start = withCurve ? a : b,
+                               .end = withCurve ? b : a,
+                               .sameSense = withCurve};
+            arc.domain[0] = withCurve ? from : -to;
+            arc.domain[1] = withCurve ? to : -from;
+            Id const edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, arc);
+            Id const round = source.coedge(edge, withCurve), back = source.coedge(source.line(b, a));
+            source.bodies.clear();
+            source.sheets({source.shell({source.face(plane(), {source.loop({round, back})})})});
+            Imported const target(source, plain);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies()), 3 * pi + 2, 1e-4);
+            EXPECT_EQ(faultsOf(target.bodies()[0]), "");
+        }
+}
+
+TEST_F(TrimmedFacesTest, LoopsMayBePointsButNotNothing) {
+    Id const face = source.polygon({source.vertex(0, 0, 0), source.vertex(1, 0, 0), source.vertex(0, 1, 0)});
+    source[face].loops.push_back(source.loop({}));
+    source[face].loops.push_back(source.add(VORNBRepExporter::VORNBRepTypeLoop, {.start = source.vertex(0.2, 0.2, 0)}));
+    source.sheets({source.shell({face})});
+    Imported const target(source, plain);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(structureOf(target.bodies()[0]),
+              "lump\n shell\n  face of a sheet\n   loop +0(0,1) +1(1,2) +2(2,0)\n   loop +3(3,3)\n");
+}
+
+// A plane gets a square, of one unit of the source at least. Surfaces that close round are whole; others have no end.
+TEST_F(TrimmedFacesTest, FacesWithoutLoopsAreWhole) {
+    struct Case {
+        VORNSurfaceType type;
+        std::vector<double> numbers;
+        double area; // 0: no face
+    };
+    for (Case const& each : {Case{VORNSurfacePlane, {1, 2, 3, 1, 0, 0, 0, 0, 1}, 1},
+                             {VORNSurfaceSphere, {3, 1, 2, 3, 1, 0, 0, 0, 0, 1}, 36 * pi},
+                             {VORNSurfaceTorus, {5, 2, 1, 2, 3, 1, 0, 0, 0, 0, 1}, 40 * pi * pi},
+                             {VORNSurfaceCylinder, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, 0}}) {
+        SCOPED_TRACE(each.type);
+        for (VORNUnit const unit : {VORNUnitMillimetre, VORNUnitInch}) {
+            ScriptedBody source("Scripted", unit);
+            source.sheets({source.shell({source.face(source.geometry.surface(each.type, each.numbers), {})})});
+            Imported const target(source, plain);
+            double const scale = unit == VORNUnitInch ? 25.4 : 1;
+            EXPECT_EQ(target.bodies().size(), each.area > 0 ? 1u : 0u);
+            EXPECT_NEAR(areaOf(target.bodies()), each.area * scale * scale, 1e-3 * scale * scale);
+            for (BODY* const sheet : target.bodies()) EXPECT_EQ(faultsOf(sheet), "");
+        }
     }
 }
 
