@@ -8,6 +8,7 @@
 
 #include "body_import/ko_trimfacecntl.h"
 #include "body_import/source_walk.h"
+#include "foundation/text.h"
 #include "model/ko_facetag.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/attrib_transfer.h"
