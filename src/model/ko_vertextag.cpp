@@ -6,6 +6,7 @@
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
+#include "model/walks.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/links.h"
 
@@ -13,19 +14,6 @@ namespace {
 
 bool meets(Ko_CoedgeTag const* coedge, Ko_VertexTag const* vertex) {
     return coedge->startVertex() == vertex || coedge->endVertex() == vertex;
-}
-
-// What the vertex's coedges lead to, each once.
-template <class View>
-VORNDynamicArray<View*> reachedFrom(Ko_VertexTag const& vertex, View* (Ko_CoedgeTag::*lead)() const) {
-    VORNHashList<Ko_CoedgeTag*> coedges;
-    vertex.fetchIncidentCoedgeList(coedges);
-    VORNHashList<View*> reached;
-    for (Ko_CoedgeTag* coedge = nullptr; coedges.Next(coedge);)
-        if (View* const view = (coedge->*lead)()) reached.Add(view);
-    VORNDynamicArray<View*> views;
-    for (View* view = nullptr; reached.Next(view);) views.add(view);
-    return views;
 }
 
 } // namespace
@@ -51,8 +39,22 @@ Ko_EdgeTag* Ko_VertexTag::getEdgeAt(int i) const {
     return edges[i < 0 || i > last ? last : i];
 }
 
-VORNDynamicArray<Ko_EdgeTag*> Ko_VertexTag::getEdges() const { return reachedFrom(*this, &Ko_CoedgeTag::getEdge); }
-VORNDynamicArray<Ko_FaceTag*> Ko_VertexTag::getFaces() const { return reachedFrom(*this, &Ko_CoedgeTag::getFace); }
+// An importer rebuilds a wire's branches from this order, so it must be the model's own.
+VORNDynamicArray<Ko_EdgeTag*> Ko_VertexTag::getEdges() const {
+    return listOf<Ko_EdgeTag>(detail::edges_at(getDef()),
+                              [](Ko_EdgeTag const* edge) { return edge->getDef()->coedge(); });
+}
+
+VORNDynamicArray<Ko_FaceTag*> Ko_VertexTag::getFaces() const {
+    VORNHashList<Ko_CoedgeTag*> coedges;
+    fetchIncidentCoedgeList(coedges);
+    VORNHashList<Ko_FaceTag*> distinct;
+    for (Ko_CoedgeTag* coedge = nullptr; coedges.Next(coedge);)
+        if (Ko_FaceTag* const face = coedge->getFace()) distinct.Add(face);
+    VORNDynamicArray<Ko_FaceTag*> faces;
+    for (Ko_FaceTag* face = nullptr; distinct.Next(face);) faces.add(face);
+    return faces;
+}
 
 void Ko_VertexTag::reachable(Ko_CoedgeTag* start, ENTITY_LIST& edges) const {
     ENTITY_LIST coedges; // grows while it is walked

@@ -28,7 +28,7 @@ public:
 
     int getNumberOfEdges() const;
     Ko_EdgeTag* getEdgeAt(int i) const;                        // outside the count the last edge, not null
-    VORNDynamicArray<Ko_EdgeTag*> getEdges() const;
+    VORNDynamicArray<Ko_EdgeTag*> getEdges() const;            // in the order in which their coedges are linked here
     VORNDynamicArray<Ko_FaceTag*> getFaces() const;
 
     // The walks. Each adds to what the list or set holds already.

@@ -1,6 +1,10 @@
 // Bodies go out through the library's own exporter and come back through its importer.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/modelling/makers.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
@@ -29,6 +33,44 @@ void comesBack(BODY* body, VORNUnit unit, double scale) {
     EXPECT_LE((lowNow - low * grown).len(), tolerance);
     EXPECT_LE((highNow - high * grown).len(), tolerance);
     EXPECT_EQ(faultsOf(back), faultsOf(body));
+}
+
+// Wires that close, cross themselves or branch in a vertex of many edges, and one that shares its body with faces.
+EDGE* circleThrough(VERTEX* vertex, double radius) {
+    QEBposition const at = vertex->geometry()->coords();
+    ellipse const round(at + QEBvector(radius, 0, 0), QEBunit_vector(0, 0, 1), QEBvector(-radius, 0, 0), 1.0);
+    return new EDGE(vertex, vertex, make_curve(round), 0, 9, round.param_range());
+}
+BODY* wireOf(std::vector<EDGE*> edges) {
+    BODY* body = nullptr;
+    api_make_ewire(static_cast<int>(edges.size()), edges.data(), body);
+    return body;
+}
+sample_body const wires[] = {
+    {"circle",
+     [] {
+         return wireOf({circleThrough(vertex_at({1, 2, 3}), 2)});
+     }},
+    {"flower",
+     [] {
+         VERTEX* const centre = vertex_at({1, 2, 3});
+         return wireOf({line_between(centre, vertex_at({0, 0, 9})), circleThrough(centre, 2), circleThrough(centre, -3),
+                        line_between(vertex_at({9, 9, 9}), centre)});
+     }},
+    {"star",
+     [] {
+         VERTEX* const centre = vertex_at({0, 0, 0});
+         std::vector<EDGE*> rays;
+         for (int i = 0; i < 9; ++i) {
+             VERTEX* const tip = vertex_at({std::cos(i), std::sin(i), 1});
+             rays.push_back(i % 2 ? line_between(centre, tip) : line_between(tip, centre));
+         }
+         return wireOf(rays);
+     }},
+};
+
+TEST_F(RoundTripTest, WiresKeepTheirOrderAtEachVertex) {
+    forEachBody(wires, [](BODY* body) { comesBack(body, VORNUnitInch, 1 / 25.4); });
 }
 
 TEST_F(RoundTripTest, BodiesComeBackAsTheyWere) {
