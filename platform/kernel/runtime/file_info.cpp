@@ -1,5 +1,7 @@
 #include "platform/kernel/runtime/file_info.h"
 
+#include <atomic>
+
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -7,8 +9,8 @@ constinit FileInfo own_record;
 }
 constinit FileInfo* save_info = &own_record;
 
-double FileInfo::units() const { return m_units; }
-void FileInfo::set_units(double units) { m_units = units; }
+double FileInfo::units() const { return std::atomic_ref(m_units).load(std::memory_order_relaxed); }
+void FileInfo::set_units(double units) { std::atomic_ref(m_units).store(units, std::memory_order_relaxed); }
 std::string const& FileInfo::product_id() const { return m_product_id; }
 void FileInfo::set_product_id(char const* text) { m_product_id = text ? text : ""; }
 int FileInfo::version() const { return m_version; }

@@ -9,14 +9,15 @@
 // What a model file says about its origin. Saving a model writes the current record, restoring one reads into it.
 class FileInfo {
 public:
-    double units() const;                          // millimetres per model unit; negative: unknown
+    double units() const;                          // millimetres per model unit; negative: unknown. Documents of several
+                                                   // threads read and set them at once
     void   set_units(double units);
     std::string const& product_id() const;
     void   set_product_id(char const* text);
     int    version() const;                        // release that wrote the model
     void   set_version(int version);
 private:
-    double      m_units = -1.0;
+    mutable double m_units = -1.0;
     int         m_version = 1600;
     std::string m_product_id;
 };

@@ -1,0 +1,144 @@
+// Several documents at once get the same bodies as one after the other.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "model/VORNTolmBRepExporter.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/kernel/runtime/threads.h"
+#include "platform/kernel/runtime/undo.h"
+#include "tests/body_import/importing.h"
+#include "tests/support/default_options.h"
+#include "tests/support/sample_bodies.h"
+#include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+// Faces and edges are numbered through the process.
+std::string withoutNumbers(std::string text) {
+    std::string const name = "\"ATTRIB_XTOLM_ID\"";
+    for (std::size_t at = 0; (at = text.find(name, at)) != std::string::npos;) text.erase(at, text.find('\n', at) - at);
+    return text;
+}
+
+// One conversion of a kernel body that passes for one of another format.
+struct Conversion {
+    explicit Conversion(BODY* body) : source(new VORNTolmDocument(list_of({body}))), target(new VORNTolmDocument) {
+        source->SetTranslatorName("Elsewhere");
+        source->SetUnit(VORNUnitMillimetre);
+    }
+    QEBIResult run(bool inBatch, bool isLast) {
+        context->EnableUMBMultiThread(inBatch);
+        context->SetMultiThreadFlag(inBatch);
+        context->SetLastInstanceFlag(isLast);
+        return QEBIConverter(context.get())
+            .Convert(QEBIDocument(VORNDocumentHandle(source)), QEBIDocument(VORNDocumentHandle(target)));
+    }
+    Texts made() const {
+        ENTITY_LIST* entities = nullptr;
+        target->GetNativeEntityList(entities);
+        Texts texts;
+        for (ENTITY* const entity : *entities) texts.push_back(withoutNumbers(text_of(entity)));
+        return texts;
+    }
+
+    VORNHandleOf<VORNTolmDocument> source, target;
+    std::unique_ptr<VORNConverter> context = std::make_unique<VORNConverter>();
+};
+
+class BatchThreads : public DefaultOptionsTest {
+protected:
+    BatchThreads() {
+        VORNTranslator kernel = vornTolmTranslator();
+        kernel.importers["BRep"] = vornFactory<VORNImportRepresentation>(VORNCreateTolmBRepImporter);
+        VORNTranslators::Register(kernel);
+        VORNTranslators::Register(
+            {.name = "Elsewhere",
+             .exporters = {{"BRep", vornFactory<VORNExportRepresentation>(VORNCreateTolmBRepExporter)}}});
+        set_thread_count(4);
+        for (VORNOption* const option :
+             {Ko_OptionDoc::CheckBody, Ko_OptionDoc::OutputAcornBodyAsVERTEX, Ko_OptionDoc::TransferLayer})
+            option->SetValue(true);
+    }
+    ~BatchThreads() override {
+        VORNCallbackShared::ClearAbort();
+        set_thread_count(1);
+        VORNTranslators::Clear();
+    }
+
+    std::vector<Texts> convertAll(bool inBatch) {
+        std::vector<Conversion> conversions;
+        for (sample_body const& sample : sample_bodies()) conversions.emplace_back(bodies[sample.name]);
+        for (Conversion& each : conversions) EXPECT_TRUE(each.run(inBatch, &each == &conversions.back()).IsSuccess());
+        std::vector<Texts> made;
+        for (Conversion const& each : conversions) made.push_back(each.made());
+        return made;
+    }
+
+    std::map<std::string, BODY*> bodies = [] {
+        std::map<std::string, BODY*> made;
+        for (sample_body const& sample : sample_bodies())
+            decorate({made[sample.name] = sample.make()}, {.layer = static_cast<int>(made.size())});
+        return made;
+    }();
+};
+
+TEST_F(BatchThreads, GiveTheSameBodiesAsOneConversionAfterTheOther) {
+    std::vector<Texts> const inTurn = convertAll(false), atOnce = convertAll(true);
+    for (std::size_t i = 0; i < inTurn.size(); ++i) {
+        SCOPED_TRACE(sample_bodies()[i].name);
+        EXPECT_EQ(inTurn[i].size(), atOnce[i].size());
+        for (std::string const& text : inTurn[i]) EXPECT_EQ(std::ranges::count(atOnce[i], text), 1);
+    }
+}
+
+// The first converter goes while the others are still to come; then the user cancels.
+TEST_F(BatchThreads, LeaveNothingBehindWhenConvertersGo) {
+    long const before = undoable::living();
+    {
+        Conversion early(bodies["block"]), whole(bodies["sphere"]), cancelled(bodies["torus"]);
+        EXPECT_TRUE(early.run(true, false).IsSuccess());
+        early.context.reset();
+        EXPECT_EQ(early.made().size(), 2u);
+        EXPECT_TRUE(whole.run(true, false).IsSuccess());
+        VORNCallbackShared::RequestAbort();
+        EXPECT_THROW(cancelled.run(true, false), VORNAbortException);
+        VORNCallbackShared::ClearAbort();
+    }
+    EXPECT_EQ(undoable::living(), before);
+}
+
+TEST_F(BatchThreads, OfHostsImportForeignBodiesEachForItself) {
+    Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true); // the sheets
+    Texts structures(4);
+    {
+        std::vector<std::jthread> hosts;
+        for (std::string& structure : structures)
+            hosts.emplace_back([&structure] {
+                for (int round = 0; round < 5; ++round) {
+                    ScriptedBody source;
+                    source.solid({source.shellOfBlock({0, 0, 0}, {1, 2, 3})});
+                    source.sheets({source.shellOfBlock({0, 0, 0}, {1, 2, 3})});
+                    source.wires({{source.line(source.vertex(0, 0, 0), source.vertex(1, 1, 1))}});
+                    source.points({source.vertex(2, 2, 2)});
+                    Imported const target(source);
+                    structure.clear();
+                    for (BODY* const body : target.bodies()) structure += structureOf(body);
+                }
+            });
+    }
+    for (std::string const& structure : structures) EXPECT_EQ(structure, structures[0]);
+    EXPECT_NE(structures[0], "");
+}
+
+} // namespace
