@@ -109,9 +109,12 @@ QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry,
         hasDomain ? Gk_Domain(start, end, Gk_Def::FuzzKnot) : Gk_Domain(0.0, 1.0, Gk_Def::FuzzKnot);
     VORNTolmCurveImporter importer(geometry, item, domain, QEBresfit, morphOf(context), false, true);
     importer.CreateCurve();
+    curve* const shape = importer.GetCurve();
+    if (shape && !shape->param_range().is_finite())
+        shape->limit(QEBinterval(0.0, 1.0)); // a line that the source calls endless
     EDGE* edge = nullptr;
     BODY* body = nullptr;
-    if (importer.GetCurve()) api_make_edge_from_curve(importer.GetCurve(), edge);
+    if (shape) api_make_edge_from_curve(shape, edge);
     if (edge) api_make_ewire(1, &edge, body);
     if (!body) return VORN_S_OK;
 

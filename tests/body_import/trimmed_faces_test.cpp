@@ -91,7 +91,11 @@ TEST_F(TrimmedFacesTest, InAMirrorSheetsStaySound) {
         VORNTolmBRepImporter importer(document);
         importer.ImportSolidTopolAsTrim(&source, source.bodies[0], &context, false);
         ASSERT_EQ(importer.GetNumberOfBodies(), 6);
-        for (int i = 0; i < 6; ++i) EXPECT_EQ(faultsOf(importer.GetBodyAt(i)->getEntity()), "");
+        for (int i = 0; i < 6; ++i) {
+            ENTITY* const sheet = importer.GetBodyAt(i)->getEntity();
+            EXPECT_GT(areaOf(sheet), 0); // else its loop runs round all but the face
+            EXPECT_EQ(faultsOf(sheet), "");
+        }
     }
 }
 

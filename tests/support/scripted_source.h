@@ -19,6 +19,12 @@
 // them. What is not said here is set through geometry(id).
 class ScriptedSource : public VORNScriptedGeometryExporter {
 public:
+    VORNAttributeExporter* attributes = nullptr; // for geometry of no body
+
+    QEBIResult GetAttributeExporter(VORNAttributeExporter*& out) override {
+        if (attributes) out = attributes;
+        return attributes ? VORN_S_OK : VORN_E_FAIL;
+    }
     VORNIdentifier curve(VORN3DCurveType type, std::vector<double> numbers, double scale = 1, double shift = 0) {
         VORNScriptedGeometry shape;
         shape.type = type;

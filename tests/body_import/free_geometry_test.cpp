@@ -1,0 +1,168 @@
+// Surfaces, curves and points that belong to no body become bodies of their own.
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <string>
+#include <vector>
+
+#include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "model/walks.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/modelling/groups.h"
+#include "tests/body_import/importing.h"
+#include "tests/support/default_options.h"
+#include "tests/support/faults.h"
+#include "tests/support/near_points.h"
+#include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Id = VORNIdentifier;
+using Transfer = VORNTolmBRepAttribTransfer;
+constexpr double pi = std::numbers::pi;
+
+class FreeGeometryTest : public DefaultOptionsTest {
+protected:
+    ScriptedBody source;
+};
+
+bool has(ENTITY* entity, char const* attribute) { return Ko_AttribTransfer::IsAttribPresent(entity, attribute); }
+
+EDGE* edgeOf(BODY* body) { return static_cast<EDGE*>(found(api_get_edges, body)[0]); }
+
+TEST_F(FreeGeometryTest, PointsBecomeMarkedBodiesAtTheirPlaces) {
+    ScriptedBody source("Scripted", VORNUnitInch);
+    for (double const x : {1, 2, 3, 4}) source.freePoints.push_back(source.geometry.point(x, 0, -x));
+    source.geometry.failNext("GetPoint", VORN_E_FAIL, 2); // which makes no body
+    VORNEventRecorder const events;
+    Imported const target(source);
+    std::vector<double> places;
+    for (BODY* const body : target.bodies()) {
+        EXPECT_TRUE(Transfer::IsFreePoint(body));
+        EDGE const* const edge = edgeOf(body);
+        EXPECT_EQ(edge->geometry(), nullptr);
+        EXPECT_EQ(edge->start(), edge->end());
+        EXPECT_EQ(edge->start_position().z, -edge->start_position().x);
+        places.push_back(edge->start_position().x);
+        EXPECT_EQ(faultsOf(body), "");
+    }
+    EXPECT_EQ(places, (std::vector<double>{25.4, 3 * 25.4, 4 * 25.4}));
+    std::string counted;
+    for (auto const& event : events.GetEvents<VORNStartTranslateEntityEvent>())
+        if (event.kind == "FreePoint") counted += std::to_string(event.number) + " ";
+    EXPECT_EQ(counted, "1 2 3 4 ");
+}
+
+TEST_F(FreeGeometryTest, CurvesKeepTheirDomain) {
+    struct Case {
+        char const* name;
+        Id curve;
+        double low, high; // as the source tells, if it can
+        double length;
+        bool isUnbounded;
+    };
+    Id const line = source.geometry.curve(VORN3DCurveLine, {1, 0, 0, 0, 1, 0});
+    Id const circle = source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    for (bool const withAttributes : {true, false})
+        for (Case const& each : {Case{"line", line, -1, 4, 5, true},
+                                 {"arc", circle, 1, 3, 4, false},
+                                 {"circle", circle, 0, 2 * pi, 4 * pi, false},
+                                 {"curve of no domain", circle, 0, 0, 2, true},
+                                 {"endless line", line, 0, 0, 1, true}}) {
+            SCOPED_TRACE(testing::Message() << each.name << ", attributes " << withAttributes);
+            Ko_OptionDoc::TransferAttribute->SetValue(withAttributes);
+            source.freeCurves = {each.curve};
+            source.geometry.geometry(each.curve).uRange[0] = each.low;
+            source.geometry.geometry(each.curve).uRange[1] = each.high;
+            if (each.length == 2) source.geometry.failNext("GetCurveDomain", VORN_E_FAIL);
+            Imported const target(source);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            BODY* const wire = target.bodies()[0];
+            EXPECT_TRUE(Transfer::IsFreeCurve(wire));
+            EXPECT_NEAR(edgeOf(wire)->length(), each.length, 1e-9);
+            EXPECT_EQ(has(edgeOf(wire), "QEBATTRIB_UNBOUNDED_CURVE"), withAttributes && each.isUnbounded);
+            EXPECT_EQ(faultsOf(wire), "");
+        }
+}
+
+// A surface is taken as far as it goes. Where it meets itself, or ends in a tip, the face has a loop of one point.
+TEST_F(FreeGeometryTest, SurfacesBecomeFacesWithTheirApexes) {
+    struct Case {
+        char const* name;
+        VORNSurfaceType type;
+        std::vector<double> numbers;
+        std::vector<double> apexes; // their z, in the order of the loops
+    };
+    double const height = std::sqrt(9.0 - 1.0);
+    for (Case const& each :
+         {Case{"full torus", VORNSurfaceTorus, {5, 2, 0, 0, 1, 1, 0, 0, 0, 0, 1}, {}},
+          {"spindle torus", VORNSurfaceTorus, {1, 3, 0, 0, 1, 1, 0, 0, 0, 0, 1}, {1 + height, 1 - height}},
+          {"horn torus", VORNSurfaceTorus, {3, 3, 0, 0, 1, 1, 0, 0, 0, 0, 1}, {1}},
+          {"sphere", VORNSurfaceSphere, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1}, {}},
+          {"cylinder", VORNSurfaceCylinder, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1}, {}},
+          {"cone", VORNSurfaceCone, {3, pi / 4, -std::sqrt(0.5), 0, 0, 0, 1, 0, 0, 0, 0, 1}, {-3}}}) {
+        SCOPED_TRACE(each.name);
+        source.freeSurfaces = {source.geometry.surface(each.type, each.numbers)};
+        Imported const target(source);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        BODY* const sheet = target.bodies()[0];
+        EXPECT_TRUE(Transfer::IsFreeSurface(sheet));
+        FACE* const face = sheet->lump()->shell()->face();
+        EXPECT_EQ(face->sides(), 1);
+        std::vector<LOOP*> const loops = detail::chain(face->loop());
+        ASSERT_EQ(loops.size(), each.apexes.size());
+        for (std::size_t i = 0; i < loops.size(); ++i) {
+            EXPECT_EQ(loops[i]->start()->next(), loops[i]->start());
+            EXPECT_NEAR(loops[i]->start()->start_position().z, each.apexes[i], 1e-9);
+        }
+        EXPECT_EQ(faultsOf(sheet), "");
+    }
+}
+
+// Each kind has rules of its own for what comes along.
+TEST_F(FreeGeometryTest, NamesAndLayersComeAlongAsTheOptionsAsk) {
+    struct Attributes : VORNUMBAttributeExporter {
+        QEBIResult GetName(Id const&, VORNString& name) override { return name = "one", VORN_S_OK; }
+        QEBIResult GetLayer(Id const&, int& number) override { return number = 7, VORN_S_OK; }
+        QEBIResult GetPID(Id const&, unsigned long& value) override { return value = 5, VORN_S_OK; }
+        QEBIResult GetVdaPSETIdentifier(Id const&, VORNString& value) const override {
+            return value = "set", VORN_S_OK;
+        }
+    } attributes;
+    source.geometry.attributes = &attributes;
+    source.freeSurfaces = {source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1})};
+    source.freeCurves = {source.geometry.curve(VORN3DCurveLine, {1, 0, 0, 0, 1, 0})};
+    source.freePoints = {source.geometry.point(1, 2, 3)};
+    Ko_OptionDoc::TransferLayer->SetValue(true);
+
+    struct Case {
+        bool withAttributes;
+        int namedKinds;
+        char const*
+            expected; // of surface, curve and point: name and layer of the body, and the PID of its face or vertex
+    };
+    for (Case const& each : {Case{false, 4, "-LP --- -L-"}, {true, 1, "NL- NL- NLP"}}) {
+        Ko_OptionDoc::TransferAttribute->SetValue(each.withAttributes);
+        Ko_OptionDoc::TransferAttributePID->SetValue(each.namedKinds);
+        Imported const target(source);
+        std::string seen;
+        for (BODY* const body : target.bodies()) {
+            VORNString name;
+            ENTITY_LIST layers;
+            api_ct_return_groups(body, layers);
+            FACE* const face = body->lump() && body->lump()->shell() ? body->lump()->shell()->face() : nullptr;
+            ENTITY* const part = face ? static_cast<ENTITY*>(face) : edgeOf(body)->start();
+            if (!seen.empty()) seen += ' ';
+            seen += Ko_AttribTransfer::getLabel(body, name) ? 'N' : '-';
+            seen += layers.count() == 1 ? 'L' : '-';
+            seen += has(part, "ATTRIB_XTOLM_PID") ? 'P' : '-';
+            EXPECT_EQ(has(body, "PSET"), Transfer::IsFreePoint(body));
+            EXPECT_EQ(Transfer::GetPlaneUnboundedness(body), face != nullptr);
+        }
+        EXPECT_EQ(seen, each.expected);
+    }
+}
+
+} // namespace
