@@ -108,7 +108,7 @@ private:
     template <class... Cells>
     void row(std::string const& name, Cells const&... cells) {
         out_ << std::left << std::setw(20) << name << std::right << std::setprecision(3);
-        ((out_ << std::setw(9) << cells), ...);
+        ((out_ << ' ' << std::setw(8) << cells), ...);
     }
 
     static std::string counted(long count, char const* one, char const* many) {
