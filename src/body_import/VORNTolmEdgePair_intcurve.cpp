@@ -5,11 +5,8 @@
 #include "geometry_import/curve_making.h"
 #include "geometry_import/ko_edgefit.h"
 #include "geometry_import/ko_edgeutl.h"
-#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
-#include "platform/kernel/modelling/tracks.h"
-#include "platform/kernel/runtime/numbers.h"
 
 namespace {
 
@@ -23,12 +20,10 @@ bool liesBetweenFaces(EDGE const* edge) {
 
 void rebuildIntersectionCurve(EDGE* edge) {
     if (!edge->geometry() || edge->geometry()->identity() != INTCURVE_TYPE || !liesBetweenFaces(edge)) return;
-    QEBinterval const range = rangeOnCurve(edge);
-    if (!range.is_finite() || !(range.length() > QEBresabs)) return;
-    std::unique_ptr<bs3_curve_def> fitted(
-        bs3_curve_make_cur(*detail::curve_of(edge), range.low(), range.high(), QEBresabs));
+    std::unique_ptr<bs3_curve_def> fitted = splineAlong(edge);
+    if (!fitted) return;
+    QEBinterval const range = bs3_curve_range(fitted.get());
     snapClosedEdge(edge, range.low());
-    if (!fitted || !(bs3_curve_range(fitted.get()).length() > QEBresabs)) return;
 
     COEDGE const* const first = edge->coedge();
     std::unique_ptr<intcurve> laid = curveOnFaces(fitted.get(), range, first, otherSide(first));

@@ -33,8 +33,8 @@ private:
 // Sews loose faces into shared edges, in place.
 //
 // A patch grows from the first face that has free coedges, in up to five sweeps with a tolerance that rises from
-// 0.0001 to 0.0625. Faces that never meet the patch are left out; shells and bodies stay as they were. One pass at a
-// time in the whole process.
+// 0.0001 to 0.0625. Faces that never meet the patch are left out; shells and bodies stay as they were. The cost
+// grows with the number of faces.
 //
 //     Ko_StEnvelope(faces).doMerge();
 class VORN_TOLM_EXPORT Ko_StEnvelope {

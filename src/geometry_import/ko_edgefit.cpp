@@ -208,6 +208,13 @@ QEBinterval rangeOnCurve(EDGE const* edge) {
     return range;
 }
 
+std::unique_ptr<bs3_curve_def> splineAlong(EDGE const* edge) {
+    curve const* const whole = detail::curve_of(edge);
+    QEBinterval const range = whole ? rangeOnCurve(edge) : QEBinterval();
+    if (!range.is_finite() || !(range.length() > QEBresabs)) return nullptr;
+    return std::unique_ptr<bs3_curve_def>(bs3_curve_make_cur(*whole, range.low(), range.high(), QEBresabs));
+}
+
 void resetOtherArc(EDGE* edge, Gk_Domain const& domain, QEBinterval& range) {
     if (range.is_empty() || !(std::abs(range.high() - domain.low()) < QEBresabs) || !detail::curve_of(edge)) return;
     std::unique_ptr<curve> const whole(detail::curve_of(edge)->copy_curve());

@@ -58,6 +58,7 @@ void        giveNewCurve(EDGE* edge, std::function<void()> const& work);
 
 // The steps of fitting, for an edge that has its curve. Parameters are those of the curve.
 QEBinterval rangeOnCurve(EDGE const* edge);                    // empty when the kernel can't tell
+std::unique_ptr<bs3_curve_def> splineAlong(EDGE const* edge);  // its stretch of the curve; null: there is none, or a point
 void        snapClosedEdge(EDGE* edge, double t);              // vertices that nearly lie on the curve at t go there
 void        addPCurves(EDGE* edge);                            // to coedges without one; on request, anew on scars
 // Vertices of a closed curve don't say which of its two arcs is meant. When the range is the one beside the domain, limits
