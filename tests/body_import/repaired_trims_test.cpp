@@ -187,19 +187,19 @@ TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
     auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
     ScriptedEntity& loop = source[source[face].loops[0]];
     loop.name = "rim";
-    std::vector<VORNString> const names{"south", "slope", "west"};
-    for (std::size_t i = 0; i < names.size(); ++i) source[source[loop.coedges[i]].edge].name = names[i];
+    std::vector<std::wstring> const names{L"south", L"slope", L"west"};
+    for (std::size_t i = 0; i < names.size(); ++i) source[source[loop.coedges[i]].edge].name = names[i].c_str();
 
     BODY* const sheet = sheetOf(source, face);
     ASSERT_TRUE(sheet);
     auto const nameOf = [](ENTITY* entity) {
         VORNString name;
         Ko_AttribTransfer::getLabel(entity, name);
-        return name;
+        return std::wstring(name.wide());
     };
     LOOP* const made = first_face(sheet)->loop();
-    EXPECT_EQ(nameOf(made), "rim");
-    std::vector<VORNString> found;
+    EXPECT_EQ(nameOf(made), L"rim");
+    std::vector<std::wstring> found;
     for (COEDGE const* const coedge : detail::ring(made)) found.push_back(nameOf(coedge->edge()));
     EXPECT_EQ(found, names);
 }
