@@ -112,4 +112,20 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
     }
 }
 
+TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWheneverTheUserCancels) {
+    for (Kind const& kind : kinds) {
+        ScriptedBody body;
+        kind.make(body);
+        VORNCallbackShared::ClearAbort();
+        importOnce(body, true);
+        for (long polls = VORNCallbackShared::GetPollCount(); polls-- > 0;) {
+            SCOPED_TRACE(testing::Message() << "a " << kind.name << ", cancelled after " << polls << " polls");
+            long const living = undoable::living();
+            VORNCallbackShared::RequestAbort(polls);
+            EXPECT_THROW(importOnce(body, true), VORNAbortException);
+            EXPECT_EQ(undoable::living(), living);
+        }
+    }
+}
+
 } // namespace

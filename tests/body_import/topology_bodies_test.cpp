@@ -89,6 +89,18 @@ TEST_F(TopologyBodiesTest, LumpsAndShellsFollowTheSource) {
     EXPECT_EQ(shells, (std::vector<std::size_t>{3, 1}));
 }
 
+TEST_F(TopologyBodiesTest, EmptyPartsDoNoHarm) {
+    auto const lump = [&](std::vector<Id> const& shells) {
+        Id const volume = source.add(VORNBRepExporter::VORNBRepTypeVolume, {.shells = shells});
+        return source.add(VORNBRepExporter::VORNBRepTypeLump, {.volumes = {volume}});
+    };
+    source.body({.lumps = {lump({source.shell({})}), lump({source.shell({triangle(0)}), source.shell({})}), lump({})}});
+    Imported const healed(source);
+    ASSERT_EQ(healed.bodies().size(), 1u);
+    EXPECT_EQ(countOf(healed.bodies()[0], &api_get_faces), 1);
+    EXPECT_EQ(faultsOf(healed.bodies()[0]), "");
+}
+
 TEST_F(TopologyBodiesTest, SheetsGetALumpForEachShellThatHasFaces) {
     source.sheets({source.shell({triangle(0)}), source.shell({}), source.shell({triangle(2)})});
     BODY* const body = import(source);
