@@ -1,8 +1,12 @@
 // Bodies go out through the library's own exporter and come back through its importer.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
+#include "model/ko_bodytag.h"
+#include "platform/framework/documents/import_machine.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/makers.h"
 #include "tests/body_import/importing.h"
@@ -15,6 +19,12 @@
 namespace {
 
 class RoundTripTest : public DefaultOptionsTest {};
+
+// Such a body gets its tolerances back in the repair.
+bool isTolerant(BODY* body) {
+    std::vector<ENTITY*> const edges = entries_of(edgesOf(body));
+    return std::any_of(edges.begin(), edges.end(), [](ENTITY* edge) { return is_TEDGE(edge) != 0; });
+}
 
 void comesBack(BODY* body, VORNUnit unit, double scale) {
     Exported const source({body});
@@ -32,7 +42,7 @@ void comesBack(BODY* body, VORNUnit unit, double scale) {
         0.01 * scale * (high - low).len() + QEBresabs; // a spline has a wider box than what it follows
     EXPECT_LE((lowNow - low * grown).len(), tolerance);
     EXPECT_LE((highNow - high * grown).len(), tolerance);
-    EXPECT_EQ(faultsOf(back), faultsOf(body));
+    EXPECT_TRUE(isTolerant(body) || faultsOf(back) == "") << faultsOf(back);
 }
 
 // Wires that close, cross themselves or branch in a vertex of many edges, and one that shares its body with faces.
@@ -79,6 +89,30 @@ TEST_F(RoundTripTest, BodiesComeBackAsTheyWere) {
 
 TEST_F(RoundTripTest, BodiesComeBackInAnotherUnit) {
     forEachBody(sample_bodies(), [](BODY* body) { comesBack(body, VORNUnitCentimetre, 0.1); });
+}
+
+// A host's own context may hold any motion.
+TEST_F(RoundTripTest, BodiesSeenInAMirrorKeepTheirInsideInside) {
+    VORNAffine3D mirror;
+    double const row[] = {-1, 0, 0};
+    mirror.SetRow(0, row);
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        if (isTolerant(body)) continue;
+        Exported const source({body});
+        source.document->SetTranslatorName("Elsewhere");
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+        VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+        Gk_ImportContext context(document, source.document);
+        context.unitMorph = VORNMorph3D(mirror, {});
+        importer->ImportBRep(source.exporter, &context);
+        ASSERT_EQ(importer->GetNumberOfBodies(), 1);
+        BODY* const back = importer->GetBodyAt(0)->getDef();
+        EXPECT_EQ(faultsOf(back), "");
+        EXPECT_NEAR(areaOf(back), areaOf(body), 1e-4 * areaOf(body));
+        EXPECT_NEAR(boxOf(back).first.x, -boxOf(body).second.x, 0.01);
+    }
 }
 
 } // namespace

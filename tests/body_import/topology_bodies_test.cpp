@@ -147,10 +147,11 @@ TEST_F(TopologyBodiesTest, AVertexKeepsOneEdgeForEachFan) {
     Id const c = source.vertex(-1, 0, 0), d = source.vertex(-1, -1, 0);
     source.sheets({source.shell({source.polygon({tip, a, b}), source.polygon({tip, c, d})})});
     BODY* const body = import(source);
-    VERTEX* const vertex = body->lump()->shell()->face()->loop()->start()->start();
-    EXPECT_NE(vertex->edge(1), nullptr);
-    EXPECT_EQ(vertex->edge(2), nullptr);
-    EXPECT_EQ(vertex->edge(0)->end()->edge(1), nullptr);
+    COEDGE const* const atTip = body->lump()->shell()->face()->loop()->start();
+    EXPECT_NE(atTip->start()->edge(1), nullptr);
+    EXPECT_EQ(atTip->start()->edge(2), nullptr);
+    EXPECT_NE(atTip->end()->edge(0), nullptr);
+    EXPECT_EQ(atTip->end()->edge(1), nullptr);
     EXPECT_EQ(faultsOf(body), "");
 }
 
@@ -172,6 +173,34 @@ TEST_F(TopologyBodiesTest, ACoedgeRunsWithItsEdgeOnlyWhereTheSourceSaysSo) {
     EXPECT_EQ(first->sense(), 0);
     EXPECT_EQ(first->next()->sense(), 1);
     EXPECT_EQ(first->next()->next()->sense(), 0);
+}
+
+// By both geometry importers.
+TEST_F(TopologyBodiesTest, AFaceHasItsLoopsInOrderAndItsSidesAsTheSourceSays) {
+    Id const outside = triangle(0);
+    for (double const at : {0.2, 0.5}) {
+        Id const hole =
+            source.polyline({source.vertex(at, 0.1, 0), source.vertex(at, 0.2, 0), source.vertex(at + 0.1, 0.1, 0)});
+        source[outside].loops.push_back(hole);
+    }
+    source.sheets({source.shell({outside})});
+    for (bool const isDefault : {false, true})
+        for (bool const withSurface : {true, false})
+            for (bool const withShell : {true, false}) {
+                SCOPED_TRACE(testing::Message() << isDefault << withSurface << withShell);
+                Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+                source[outside].sameSense = withSurface;
+                source[outside].withShell = withShell;
+                FACE* const face = import(source)->lump()->shell()->face();
+                EXPECT_EQ(face->sense(), withSurface == withShell ? 0 : 1);
+                std::vector<double> starts;
+                for (LOOP* const loop : detail::chain(face->loop())) {
+                    double least = 9;
+                    for (COEDGE* const coedge : detail::ring(loop)) least = std::min(least, coedge->start_position().x);
+                    starts.push_back(least);
+                }
+                EXPECT_EQ(starts, (std::vector<double>{0, 0.2, 0.5}));
+            }
 }
 
 // A cone's tip is a loop of its own, with or without a coedge there.
