@@ -1,6 +1,7 @@
 #include "body_import/ko_jordoncntl.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "body_import/ko_jordondiscontinuity.h"
@@ -12,6 +13,8 @@
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
 #include "geometry_import/VORNTolmPCurveImporter.h"
+#include "geometry_import/curve_making.h"
+#include "geometry_import/ko_edgefit.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
@@ -26,6 +29,7 @@
 namespace {
 
 constexpr char const* source = "ko_trimfacecntl";
+constexpr Ko_EdgeFit::Door door = {source, 1, 2};
 
 surface const* shapeOf(Ko_SurfaceTag const* tag) { return tag ? tag->getDef()->equation() : nullptr; }
 
@@ -106,10 +110,12 @@ void Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, VORNBRepExporter& 
     VORNTolmCurveImporter importer(&geometry, id, withCurve ? _domain : -_domain, QEBresfit,
                                    _context->_importContext->unitMorph, true, false);
     importer.CreateCurve();
-    curve* const made = importer.GetCurve();
-    if (!made) return;
+    if (!importer.GetCurve()) return;
+    std::unique_ptr<curve> made(importer.GetCurve()->copy_curve());
+    bs3_curve_def* spline = splineOf(made.get());
+    Ko_EdgeFit(door, nullptr, importer.getDomain(), made, spline).openAtEdge();
     // An ellipse doesn't take up the source's parameters. The domain does, which may turn it round.
-    bool const turned = is_ellipse(made) && importer.getMap().scale < 0;
+    bool const turned = is_ellipse(made.get()) && importer.getMap().scale < 0;
     bool const runsAlong = withCurve != turned;
     if (!runsAlong) made->negate();
     Gk_Domain const domain = runsAlong ? importer.getDomain() : -importer.getDomain();
