@@ -253,6 +253,29 @@ TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
     }
 }
 
+TEST_F(RepairedTrimsTest, ALoopOfAPoleIsAPoint) {
+    double const turn = 2 * std::numbers::pi, top = std::numbers::pi / 2;
+    ScriptedBody source;
+    auto const rim = source.add(
+        VORNBRepExporter::VORNBRepTypeEdge,
+        {.curve = source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}), .domain = {0, turn}});
+    double const ends[] = {top, 0, top, turn}, knots[] = {0, turn};
+    int const multiplicities[] = {2, 2};
+    auto const pole = source.add(
+        VORNBRepExporter::VORNBRepTypeCoedge,
+        {.pcurve = source.geometry.pcurve(VORNBSplineDef2D(1, 2, ends, 2, knots, multiplicities, nullptr, false)),
+         .domain = {0, turn}});
+    auto const sphere = source.geometry.surface(VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    BODY* const dome = sheetOf(source, source.face(sphere, {source.loop({source.coedge(rim)}), source.loop({pole})}));
+    ASSERT_TRUE(dome);
+    EXPECT_EQ(structureOf(dome), "lump\n shell\n  face of a sheet\n   loop +0(0,0)\n   loop +1(1,1)\n");
+    EXPECT_EQ(faultsOf(dome), "");
+    EXPECT_NEAR(areaOf(dome), 8 * std::numbers::pi, 1e-3);
+    LOOP const* const point = first_face(dome)->loop()->next();
+    EXPECT_FALSE(point->start()->edge()->geometry());
+    EXPECT_NEAR(point->start()->start_position().distance_to_point({0, 0, 2}), 0, 1e-9);
+}
+
 // Whatever the source is asked when it happens.
 TEST_F(RepairedTrimsTest, ACancelledFaceLeavesNothingBehind) {
     ScriptedBody source;
