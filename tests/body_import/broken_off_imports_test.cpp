@@ -66,7 +66,7 @@ Kind const kinds[] = {
 
 // A source that answers less than the truth gets the body that it describes. All others are whole, or not there.
 void importOnce(VORNBRepExporter& source, bool isTruthful) {
-    Imported const target(source, {{"Healing", false}});
+    Imported const target(source);
     for (BODY* const made : target.bodies()) EXPECT_TRUE(!isTruthful || faultsOf(made) == "");
 }
 
