@@ -173,12 +173,34 @@ TEST_F(RepairedTrimsTest, ALoopThatCantBeBuiltIsLeftOut) {
             reported.push_back(event.source);
     EXPECT_EQ(reported, (std::vector{loops[0], loops[2]}));
 
+    // Without its rim, and then without any loop, there is no face.
     heard.Clear();
-    breakLoop(loops[0]);
-    breakLoop(loops[2]);
-    EXPECT_FALSE(sheetOf(source, face));
+    for (auto const& loop : {loops[0], loops[2]}) {
+        breakLoop(loop);
+        EXPECT_FALSE(sheetOf(source, face));
+    }
     auto const lines = heard.GetLines();
-    EXPECT_EQ(std::count(lines.begin(), lines.end(), "VORNWarningEvent \"Ignoring face with invalid loop\""), 1);
+    EXPECT_EQ(std::count(lines.begin(), lines.end(), "VORNWarningEvent \"Ignoring face with invalid loop\""), 2);
+}
+
+TEST_F(RepairedTrimsTest, AClosedCurveIsCutToItsEdge) {
+    ScriptedBody source;
+    auto const a = source.vertex(2, 0, 0), b = source.vertex(-2, 0, 0);
+    auto const circle = source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    for (bool const isForward : {true, false}) {
+        auto const arc =
+            source.add(VORNBRepExporter::VORNBRepTypeEdge,
+                       {.curve = circle, .start = a, .end = b, .domain = {0, std::numbers::pi}, .sameSense = true});
+        auto const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, isForward ? 1.0 : -1.0});
+        BODY* const half =
+            sheetOf(source, source.face(plane, {source.loop({source.coedge(arc, isForward),
+                                                             source.coedge(source.line(b, a), isForward)})}));
+        ASSERT_TRUE(half);
+        EXPECT_EQ(faultsOf(half), "");
+        EXPECT_NEAR(areaOf(half), 2 * std::numbers::pi, 1e-3);
+        EDGE const* const cut = first_face(half)->loop()->start()->edge();
+        EXPECT_NEAR(cut->geometry()->equation()->param_range().length(), std::numbers::pi, 1e-9);
+    }
 }
 
 TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
