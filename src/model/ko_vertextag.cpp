@@ -16,6 +16,16 @@ bool meets(Ko_CoedgeTag const* coedge, Ko_VertexTag const* vertex) {
     return coedge->startVertex() == vertex || coedge->endVertex() == vertex;
 }
 
+// What the vertex's coedges lead to, each once, as a walk round the vertex meets them: an import orders what it builds
+// by that, so the same model must always give the same order.
+template <class View>
+VORNDynamicArray<View*> reachedFrom(Ko_VertexTag const& vertex, View* (Ko_CoedgeTag::*lead)() const) {
+    ENTITY_LIST reached;
+    for (COEDGE* const coedge : detail::around(vertex.getDef()))
+        if (View* const view = (Ko_CoedgeTag::of(coedge)->*lead)()) reached.add(view->getDef());
+    return listOf<View>(reached);
+}
+
 } // namespace
 
 VORNPoint3D Ko_VertexTag::getPoint() const {
@@ -39,22 +49,8 @@ Ko_EdgeTag* Ko_VertexTag::getEdgeAt(int i) const {
     return edges[i < 0 || i > last ? last : i];
 }
 
-// An importer rebuilds a wire's branches from this order, so it must be the model's own.
-VORNDynamicArray<Ko_EdgeTag*> Ko_VertexTag::getEdges() const {
-    return listOf<Ko_EdgeTag>(detail::edges_at(getDef()),
-                              [](Ko_EdgeTag const* edge) { return edge->getDef()->coedge(); });
-}
-
-VORNDynamicArray<Ko_FaceTag*> Ko_VertexTag::getFaces() const {
-    VORNHashList<Ko_CoedgeTag*> coedges;
-    fetchIncidentCoedgeList(coedges);
-    VORNHashList<Ko_FaceTag*> distinct;
-    for (Ko_CoedgeTag* coedge = nullptr; coedges.Next(coedge);)
-        if (Ko_FaceTag* const face = coedge->getFace()) distinct.Add(face);
-    VORNDynamicArray<Ko_FaceTag*> faces;
-    for (Ko_FaceTag* face = nullptr; distinct.Next(face);) faces.add(face);
-    return faces;
-}
+VORNDynamicArray<Ko_EdgeTag*> Ko_VertexTag::getEdges() const { return reachedFrom(*this, &Ko_CoedgeTag::getEdge); }
+VORNDynamicArray<Ko_FaceTag*> Ko_VertexTag::getFaces() const { return reachedFrom(*this, &Ko_CoedgeTag::getFace); }
 
 void Ko_VertexTag::reachable(Ko_CoedgeTag* start, ENTITY_LIST& edges) const {
     ENTITY_LIST coedges; // grows while it is walked

@@ -29,7 +29,7 @@ inline void expectSameBody(BODY* was, BODY* is, double scale = 1.0, double toler
     api_get_edges(was, edges);
     bool isTolerant = false;                                   // what lies apart there does so without its tolerances, too
     for (ENTITY* const edge : edges) isTolerant |= is_TEDGE(edge);
-    if (!isTolerant) EXPECT_EQ(faultsOf(is), faultsOf(scaledCopy(was, scale)));
+    EXPECT_TRUE(isTolerant || faultsOf(is) == faultsOf(scaledCopy(was, scale))) << faultsOf(is);
     EXPECT_NEAR(areaOf(is), areaOf(was) * scale * scale, 1e-5 * areaOf(was) * scale * scale);
     double worst = 0;
     auto const compare = [&](QEBposition const& a, QEBposition const& b) { // as far as the source has a placement
