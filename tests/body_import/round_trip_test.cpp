@@ -45,7 +45,7 @@ void comesBack(BODY* body, VORNUnit unit, double scale) {
     EXPECT_TRUE(isTolerant(body) || faultsOf(back) == "") << faultsOf(back);
 }
 
-// Wires that close, cross themselves or branch in a vertex of many edges, and one that shares its body with faces.
+// Wires that close, cross themselves or branch in a vertex of many edges.
 EDGE* circleThrough(VERTEX* vertex, double radius) {
     QEBposition const at = vertex->geometry()->coords();
     ellipse const round(at + QEBvector(radius, 0, 0), QEBunit_vector(0, 0, 1), QEBvector(-radius, 0, 0), 1.0);
@@ -81,6 +81,31 @@ sample_body const wires[] = {
 
 TEST_F(RoundTripTest, WiresKeepTheirOrderAtEachVertex) {
     forEachBody(wires, [](BODY* body) { comesBack(body, VORNUnitInch, 1 / 25.4); });
+}
+
+// The importer knows faces, wires and points as bodies of their own, whatever they share.
+TEST_F(RoundTripTest, AMixedBodyComesBackInItsParts) {
+    BODY* const mixed = make_block({0, 0, 0}, {3, 4, 5});
+    BODY* const alone = make_block({0, 0, 0}, {3, 4, 5});
+    VERTEX* const corner = first_face(mixed)->loop()->start()->start();
+    BODY* const antenna =
+        wireOf({line_between(corner, vertex_at({-1, -1, -1})), line_between(vertex_at({9, 9, 9}), corner)});
+    BODY* const point = make_point({7, 7, 7});
+    std::string const parts[] = {structureOf(alone), structureOf(antenna), structureOf(point)};
+    mixed->lump()->shell()->set_wire(antenna->lump()->shell()->wire());
+    mixed->lump()->shell()->wire()->set_shell(mixed->lump()->shell());
+    antenna->lump()->shell()->set_wire(nullptr);
+    detail::append(mixed, point->lump());
+    point->set_lump(nullptr);
+
+    Exported const source({mixed});
+    source.document->SetTranslatorName("Elsewhere");
+    Imported const target(*source.exporter);
+    ASSERT_EQ(target.bodies().size(), std::size(parts));
+    for (std::size_t i = 0; i < std::size(parts); ++i) {
+        EXPECT_EQ(structureOf(target.bodies()[i]), parts[i]);
+        EXPECT_EQ(faultsOf(target.bodies()[i]), "");
+    }
 }
 
 TEST_F(RoundTripTest, BodiesComeBackAsTheyWere) {
