@@ -146,6 +146,50 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
     }
 }
 
+// A rectangle whose boundary is one curve.
+TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
+    using Source = VORNBRepExporter;
+    std::vector<Gk_BreakPt> const knots{{0, 2}, {1, 1}, {2, 1}, {3, 1}, {4, 2}};
+    VORNPolygonWeight3D corners;
+    VORNPolygonWeight2D trace;
+    for (auto const& [x, y] : {std::pair(0, 0), {4, 0}, {4, 3}, {0, 3}, {0, 0}}) {
+        corners.emplace_back(VORNPoint3D(x, y, 0), 1.0);
+        trace.emplace_back(VORNPoint2D(x, y), 1.0);
+    }
+    struct {
+        char const* name;
+        bool isPeriodic, prefersPCurve, splitsPCurves;
+        double start;
+        int edges;
+    } const cases[] = {
+        {"open curve", false, false, false, 0, 4},
+        {"periodic curve", true, false, false, 0, 4},
+        {"periodic curve from the middle of a side", true, false, false, 0.5, 4},
+        {"parameter curve", false, true, true, 0, 4},
+        {"parameter curve that stays whole", false, true, false, 0, 1},
+    };
+    for (auto const& row : cases) {
+        SCOPED_TRACE(row.name);
+        Ko_OptionDoc::SplitAtG1Disc->SetValue(row.splitsPCurves);
+        ScriptedBody source;
+        double const start = row.start, end = start + 4;
+        auto const curve = source.geometry.curve(VORNBSplineDef3D({1, knots}, corners, row.isPeriodic));
+        auto const edge = source.add(Source::VORNBRepTypeEdge, {.curve = curve, .domain = {start, end}});
+        auto const coedge = source.coedge(edge);
+        if (row.prefersPCurve)
+            source[coedge].pcurve = source.geometry.pcurve(VORNBSplineDef2D({1, knots}, trace, false));
+        auto const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+        auto const face = source.face(plane, {source.loop({coedge})});
+        source[face].preference = row.prefersPCurve ? Source::PCurvesFirst : Source::CurvesFirst;
+
+        BODY* const sheet = sheetOf(source, face);
+        ASSERT_TRUE(sheet);
+        EXPECT_EQ(faultsOf(sheet), "");
+        EXPECT_NEAR(areaOf(sheet), 12, 1e-6);
+        EXPECT_EQ(edgesOf(sheet).count(), row.edges);
+    }
+}
+
 TEST_F(RepairedTrimsTest, ALoopThatCantBeBuiltIsLeftOut) {
     ScriptedBody source;
     auto const square = [&](double low, double high, bool isHole) {
