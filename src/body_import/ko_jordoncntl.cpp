@@ -162,13 +162,13 @@ bool Ko_JordonCntl::doMatch() const {
 }
 
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
-    bool const preferPCurves = _context->_preferPCurves;
     if (!doMatch()) {
         // A curve without length can't stand for a stretch of the boundary, whatever is preferred.
-        bool const curveFails = isDegenerate(false, QEBresabs) && !isPole();
-        if (preferPCurves ? !isDegenerate(true, QEBresabs) : curveFails)
+        bool const pcurveWins =
+            _context->_preferPCurves ? !isDegenerate(true, QEBresabs) : isDegenerate(false, QEBresabs) && !isPole();
+        if (pcurveWins)
             discard(_cur);
-        else if (!preferPCurves && _cur)
+        else if (_cur)
             discard(_pcur);
     }
     double const cosineOfTurn = 0.866; // 30 degrees

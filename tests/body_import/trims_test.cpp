@@ -115,7 +115,7 @@ TEST_F(TrimsTest, OfTwoCurvesThatDisagreeThePreferredOneStays) {
         {"beside", source_.line(a, b), {{1, 1}, {5, 1}}, false, false, false, {1, 0, 0}},
         {"beside, trace preferred", source_.line(a, b), {{1, 1}, {5, 1}}, true, false, true, {1, 1, 0}},
         {"off the surface, trace preferred", source_.line(c, b), {{1, 0}, {5, 0}}, true, false, true, {1, 0, 0}},
-        {"trace is a point, though preferred", source_.line(a, b), {{3, 0}, {3, 0}}, true, false, true, {1, 0, 0}},
+        {"trace is a point, though preferred", source_.line(a, b), {{3, 0}, {3, 0}}, true, false, false, {1, 0, 0}},
         {"no line", {}, {{1, 0}, {5, 0}}, false, false, true, {1, 0, 0}},
         {"no trace, though preferred", source_.line(a, b), {}, true, false, false, {1, 0, 0}},
     };
