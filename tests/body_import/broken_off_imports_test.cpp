@@ -56,6 +56,18 @@ Kind const kinds[] = {
      [] { Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true); }},
     {"sheet of repaired faces", [](ScriptedBody& source) { source.sheets({source.shell(wedge(source))}); },
      [] { Ko_OptionDoc::RepairTrim->SetValue(true); }},
+    {"sheet with corners in its boundary curve",
+     [](ScriptedBody& source) {
+         std::vector<Gk_BreakPt> const knots{{0, 2}, {1, 1}, {2, 1}, {3, 2}};
+         VORNPolygonWeight3D const corners{{{0, 0, 0}, 1}, {{4, 0, 0}, 1}, {{0, 3, 0}, 1}, {{0, 0, 0}, 1}};
+         VORNPolygonWeight2D const trace{{{0, 0}, 1}, {{4, 0}, 1}, {{0, 3}, 1}, {{0, 0}, 1}};
+         Id const curve = source.geometry.curve(VORNBSplineDef3D({1, knots}, corners, false));
+         Id const coedge =
+             source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = curve, .domain = {0, 3}}));
+         source[coedge].pcurve = source.geometry.pcurve(VORNBSplineDef2D({1, knots}, trace, false));
+         Id const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+         source.sheets({source.shell({source.face(plane, {source.loop({coedge})})})});
+     }},
     {"model of free geometry",
      [](ScriptedBody& source) {
          source.freePoints = {source.geometry.point(1, 2, 3)};
@@ -116,6 +128,7 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWheneverTheUserCancels) {
     for (Kind const& kind : kinds) {
         ScriptedBody body;
         kind.make(body);
+        kind.choose();
         VORNCallbackShared::ClearAbort();
         importOnce(body, true);
         for (long polls = VORNCallbackShared::GetPollCount(); polls-- > 0;) {
