@@ -302,15 +302,13 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
 
 QEBIResult VORNTolmBRepImporter::ImportWire(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context) {
     if (!source) return VORN_E_FAIL;
-    VORNAttributeExporter* attributes = nullptr;
-    source->GetAttributeExporter(attributes);
     VORNTolmWireCreator creator(source, context, this);
     scope_exit const gather(
         [&] { absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->extractSolids()); }); });
     creator.ImportWire(body);
     creator.ImportFreeVertices(body);
     VORNDynamicArray<Ko_BodyTag*> bodies = creator.DoImport()->extractSolids();
-    TagBodies(body, attributes, bodies);
+    TagBodies(body, attributesOf(*source), bodies);
     return VORN_S_OK;
 }
 

@@ -21,12 +21,6 @@ using Id = VORNIdentifier;
 
 namespace {
 
-VORNAttributeExporter* attributesOf(VORNGeometryExporter& geometry) {
-    VORNAttributeExporter* attributes = nullptr;
-    geometry.GetAttributeExporter(attributes);
-    return attributes;
-}
-
 VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context->unitMorph : VORNMorph3D(); }
 
 } // namespace
@@ -129,21 +123,6 @@ QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry,
     return VORN_S_OK;
 }
 
-namespace {
-
-// The VDA-FS point set that a point belongs to, without and with directions.
-void notePointSet(BODY* body, Id const& item, VORNAttributeExporter const& attributes) {
-    Id point;
-    point.SetNativeEntity(item.GetNativeEntity());
-    VORNString set, directed;
-    if (attributes.GetVdaPSETIdentifier(point, set).IsSuccess())
-        VORNTolmBRepAttribTransfer::SetPSETIndentifier(body, set);
-    if (attributes.GetVdaMDIIdentifier(point, directed).IsSuccess())
-        VORNTolmBRepAttribTransfer::SetMDIIndentifier(body, directed);
-}
-
-} // namespace
-
 QEBIResult VORNTolmBRepImporter::ImportFreePoint(VORNGeometryExporter* geometry, Id const& item,
                                                  Gk_ImportContext* context) {
     if (!geometry) return VORN_E_FAIL;
@@ -163,6 +142,6 @@ QEBIResult VORNTolmBRepImporter::ImportFreePoint(VORNGeometryExporter* geometry,
     transfer.transferAttributes(body, item);
     TransferLayers(vertex, item, attributes);
     if (!optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX)) TransferLayers(body, item, attributes);
-    if (attributes->IsCorvaneExporter()) notePointSet(body, item, *attributes);
+    transfer.transferPointSet(body, item);
     return VORN_S_OK;
 }

@@ -65,12 +65,6 @@ public:
     }
 
 private:
-    static VORNAttributeExporter* attributesOf(VORNBRepExporter& source) {
-        VORNAttributeExporter* attributes = nullptr;
-        source.GetAttributeExporter(attributes);
-        return attributes;
-    }
-
     std::vector<Id> sourceFaces() {
         std::vector<Id> faces;
         auto const collect = [&](Id const& face) { faces.push_back(face); };

@@ -1,6 +1,5 @@
 #include "body_import/VORNTolmWireCreator.h"
 
-#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/edge_making.h"
 #include "body_import/ko_entitytransfer.h"
@@ -15,13 +14,6 @@
 using Id = VORNIdentifier;
 
 namespace {
-
-using NameQuery = QEBIResult (VORNAttributeExporter::*)(Id const&, VORNString&) const;
-
-// Only the framework family's own sources know of point sets.
-bool askPointSet(VORNAttributeExporter* attributes, NameQuery query, Id const& body, VORNString& name) {
-    return attributes && attributes->IsCorvaneExporter() && (attributes->*query)(body, name).IsSuccess();
-}
 
 // A point of the source, in its own units.
 struct SourcePoint {
@@ -43,9 +35,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
     VORNBRepExporter* const source = GetBRep();
     if (!source) return {};
     if (optionValue(Ko_OptionDoc::PsetToPolyline)) {
-        VORNString name;
-        bool const isSet =
-            askPointSet(GetAttributeExporter(), &VORNAttributeExporter::GetVdaPSETIdentifier, body, name);
+        bool const isSet = Ko_EntityTransfer(GetAttributeExporter()).isOfPointSet(body);
         return isSet ? ImportFreeVerticesAsPolylines(body) : Ko_CocoonTagHandle(new Ko_CocoonTag);
     }
     VORNGeometryExporter* const geometry = geometryOf(*source);
@@ -168,9 +158,5 @@ void VORNTolmWireCreator::TransferAttribute(VERTEX* created, Id& vertex, Id cons
 
 void VORNTolmWireCreator::finishPoints(BODY* made, Id const& source) {
     if (optionValue(Ko_OptionDoc::TransferAttribute)) TransferAliasAttributes(source, made);
-    VORNString name;
-    if (askPointSet(GetAttributeExporter(), &VORNAttributeExporter::GetVdaPSETIdentifier, source, name))
-        VORNTolmBRepAttribTransfer::SetPSETIndentifier(made, name);
-    if (askPointSet(GetAttributeExporter(), &VORNAttributeExporter::GetVdaMDIIdentifier, source, name))
-        VORNTolmBRepAttribTransfer::SetMDIIndentifier(made, name);
+    Ko_EntityTransfer(GetAttributeExporter()).transferPointSet(made, source);
 }

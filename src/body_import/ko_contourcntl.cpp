@@ -117,9 +117,7 @@ LOOP* makeLoopOfEdges(Trims const& trims) {
 }
 
 void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
-    VORNAttributeExporter* attributes = nullptr;
-    source.GetAttributeExporter(attributes);
-    Ko_EntityTransfer const transfer(attributes);
+    Ko_EntityTransfer const transfer(attributesOf(source));
     for (COEDGE const* const coedge : detail::ring(loop)) {
         EDGE* const edge = coedge->edge();
         VORNIdentifier const* const id = Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.Find(edge->geometry());

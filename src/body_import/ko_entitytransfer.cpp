@@ -1,5 +1,6 @@
 #include "body_import/ko_entitytransfer.h"
 
+#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "foundation/options.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
@@ -19,6 +20,23 @@ void Ko_EntityTransfer::transferAttributes(ENTITY* created, VORNIdentifier const
 void Ko_EntityTransfer::transferNames(ENTITY* created, VORNIdentifier const& source, Kind kind) const {
     if (pidKinds_ & kind) Ko_AttribTransfer::transferPIDAttribute(created, source, attributes_);
     if (pnameKinds_ & kind) Ko_AttribTransfer::transferPNameAttribute(created, source, attributes_);
+}
+
+// Only the framework family's own sources know of point sets.
+
+bool Ko_EntityTransfer::isOfPointSet(VORNIdentifier const& source) const {
+    VORNString name;
+    return attributes_ && attributes_->IsCorvaneExporter() &&
+           attributes_->GetVdaPSETIdentifier(source, name).IsSuccess();
+}
+
+void Ko_EntityTransfer::transferPointSet(ENTITY* created, VORNIdentifier const& source) const {
+    if (!attributes_ || !attributes_->IsCorvaneExporter()) return;
+    VORNString set, directed;
+    if (attributes_->GetVdaPSETIdentifier(source, set).IsSuccess())
+        VORNTolmBRepAttribTransfer::SetPSETIndentifier(created, set);
+    if (attributes_->GetVdaMDIIdentifier(source, directed).IsSuccess())
+        VORNTolmBRepAttribTransfer::SetMDIIndentifier(created, directed);
 }
 
 void Ko_EntityTransfer::report(VORNIdentifier const& source, ENTITY* created, char const* typeTag) {

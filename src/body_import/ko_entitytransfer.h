@@ -19,6 +19,10 @@ public:
     void transferAttributes(ENTITY* created, VORNIdentifier const& source, bool withLayers = true) const;
     void transferNames(ENTITY* created, VORNIdentifier const& source, Kind kind) const;        // PID, then PName
 
+    // The VDA-FS point set that a point came from, without and with directions.
+    bool isOfPointSet(VORNIdentifier const& source) const;
+    void transferPointSet(ENTITY* created, VORNIdentifier const& source) const;
+
     // Tells the framework what a source entity has become. The tag is one of the body exporter's.
     static void report(VORNIdentifier const& source, ENTITY* created, char const* typeTag);
 

@@ -29,8 +29,10 @@ Ko_BaseStitchCreator::Ko_BaseStitchCreator(Ko_CocoonTagHandle cocoon, Gk_ImportC
     : _cocoon(cocoon), _context(context), _importer(importer) {}
 
 Ko_BaseStitchCreator::~Ko_BaseStitchCreator() {
-    for (FACE* const face : _faces)
-        if (!face->dead() && !bodyFromEntity(face)) api_del_entity(face);
+    absorb_others<>([&] {
+        for (FACE* const face : _faces)
+            if (!face->dead() && !bodyFromEntity(face)) api_del_entity(face);
+    });
 }
 
 namespace {
@@ -102,8 +104,8 @@ private:
         return vertex;
     }
 
-    // A loop that comes back to a vertex finds it again: else a closed edge in a longer loop would stand open. Null when
-    // the source names none: the curves will tell where it is.
+    // A loop that comes back to a vertex finds it again: else a closed edge in a longer loop would stand open. Null
+    // when the source names none: the curves will tell where it is.
     VERTEX* cornerAt(Id const& vertex) {
         if (!vertex.IsValid()) return nullptr;
         if (VERTEX** const known = corners_.Find(vertex)) return *known;

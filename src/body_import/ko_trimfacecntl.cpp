@@ -58,9 +58,7 @@ std::vector<Contour> contoursOf(VORNIdentifier const& face, VORNBRepExporter& so
 }
 
 void giveLoops(FACE* face, std::vector<Contour> const& contours, VORNBRepExporter& source) {
-    VORNAttributeExporter* attributes = nullptr;
-    source.GetAttributeExporter(attributes);
-    Ko_EntityTransfer const transfer(attributes);
+    Ko_EntityTransfer const transfer(attributesOf(source));
 
     std::vector<LOOP*> loops;
     for (auto const& [id, contour] : contours) {

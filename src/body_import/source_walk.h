@@ -40,6 +40,14 @@ inline VORNGeometryExporter* geometryOf(VORNBRepExporter& source)
     return geometry;
 }
 
+// Null: nothing is known beside the shapes. Geometry of no body has a source of its own for this.
+inline VORNAttributeExporter* attributesOf(VORNExportRepresentation& source)
+{
+    VORNAttributeExporter* attributes = nullptr;
+    source.GetAttributeExporter(attributes);
+    return attributes;
+}
+
 template <class Kind>
 int countParts(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner)
 {
