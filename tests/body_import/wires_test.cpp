@@ -1,12 +1,18 @@
 // Wires and points, as bodies of their own.
 #include <gtest/gtest.h>
 
-#include "platform/framework/base/errors.h"
+#include <cmath>
+#include <numbers>
+
+#include "model/walks.h"
+#include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
+#include "platform/kernel/runtime/scope.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
 #include "tests/support/scripted_body.h"
@@ -26,9 +32,7 @@ protected:
 };
 
 COEDGE* coedgeTo(BODY* body, QEBposition const& end) {
-    ENTITY_LIST edges;
-    api_get_edges(body, edges);
-    for (ENTITY* const entity : edges)
+    for (ENTITY* const entity : found(api_get_edges, body))
         if ((static_cast<EDGE*>(entity)->end_position() - end).len() < QEBresabs)
             return static_cast<EDGE*>(entity)->coedge();
     return nullptr;
@@ -68,25 +72,89 @@ TEST_F(WiresTest, OptionsTakeWiresApart) {
         option->SetValue(true);
         Imported const target(source);
         ASSERT_EQ(target.bodies().size(), bodies);
-        ENTITY_LIST found;
-        api_get_wires(target.bodies()[0], found);
-        EXPECT_EQ(found.count(), wires);
+        EXPECT_EQ(found(api_get_wires, target.bodies()[0]).count(), wires);
         for (BODY* const made : target.bodies()) EXPECT_EQ(faultsOf(made), "");
     }
 }
 
+TEST_F(WiresTest, AbsentOptionsLeaveWiresWhole) {
+    kept_value const keep(Ko_OptionDoc::CreateSingleEdgeWires);
+    kept_value const keepToo(Ko_OptionDoc::CreateSeparateWireBodies);
+    Ko_OptionDoc::CreateSingleEdgeWires = Ko_OptionDoc::CreateSeparateWireBodies = nullptr;
+    Imported const target(source);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(found(api_get_wires, target.bodies()[0]).count(), 2);
+}
+
+TEST_F(WiresTest, ClosedEdgesWithoutVerticesGetOne) {
+    for (bool const sameSense : {true, false}) {
+        ScriptedBody rings;
+        ScriptedEntity ring{.curve = rings.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}),
+                            .sameSense = sameSense};
+        ring.domain[0] = sameSense ? 1 : -1 - 2 * std::numbers::pi;
+        ring.domain[1] = ring.domain[0] + 2 * std::numbers::pi;
+        rings.wires({{rings.add(VORNBRepExporter::VORNBRepTypeEdge, ring)}});
+        for (bool const toTheLetter : {false, true}) {
+            SCOPED_TRACE(testing::Message() << sameSense << toTheLetter);
+            Ko_OptionDoc::UseDefaultGeomImporter->SetValue(toTheLetter);
+            Imported const target(rings);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_EQ(structureOf(target.bodies()[0]), "lump\n shell\nwire 0(0,0)\n");
+            EXPECT_EQ(faultsOf(target.bodies()[0]), "");
+            EDGE const* const edge = static_cast<EDGE*>(found(api_get_edges, target.bodies()[0])[0]);
+            EXPECT_NEAR(edge->length(), 4 * std::numbers::pi, 1e-9);
+            EXPECT_EQ(edge->sense(), sameSense ? 0 : 1);
+        }
+    }
+}
+
+TEST_F(WiresTest, EdgesAndVerticesBearTheNamesThatTheOptionsAskFor) {
+    for (auto const& id : {toA, centre, body}) source[id].name = "named", source[id].pid = 7;
+    auto const count = [](BODY* made, decltype(&api_get_edges) query, char const* attribute) {
+        int named = 0;
+        for (ENTITY* const entity : found(query, made)) named += find_named_attribute(entity, attribute) ? 1 : 0;
+        return named;
+    };
+    struct {
+        int mask, edges, vertices;
+    } const cases[] = {{0, 0, 0}, {1, 0, 1}, {2, 0, 0}, {4, 1, 0}, {5, 1, 1}};
+    for (auto const& [mask, edges, vertices] : cases) {
+        SCOPED_TRACE(mask);
+        Ko_OptionDoc::TransferAttributePID->SetValue(mask);
+        Ko_OptionDoc::TransferAttribute->SetValue(mask == 0);
+        Imported const target(source);
+        BODY* const made = target.bodies().at(0);
+        EXPECT_EQ(count(made, api_get_edges, "ATTRIB_XTOLM_PID"), edges);
+        EXPECT_EQ(count(made, api_get_vertices, "ATTRIB_XTOLM_PID"), vertices);
+        VORNString name;
+        EXPECT_EQ(Ko_AttribTransfer::getLabel(made, name), mask == 0);
+        EXPECT_EQ(Ko_AttribTransfer::getLabel(coedgeTo(made, {2, 0, 0})->edge(), name), mask == 0);
+        EXPECT_EQ(Ko_AttribTransfer::getLabel(coedgeTo(made, {2, 0, 0})->start(), name), mask == 0);
+    }
+}
+
+// One that lies nowhere and one that the kernel can't make are left out, and the source may forget them all the same.
 TEST_F(WiresTest, PointsFollowTheWiresAndEachKnowsItsSource) {
-    source[body].acorns = source[source.points({a, b, a})].acorns;
+    source[body].acorns = source[source.points({a, b, c, d, a})].acorns;
     source.bodies.resize(1);
     source.geometry.geometry(source[c].point).numbers = {NAN, 0, 0};
-    source[source[body].acorns[0]].vertices.push_back(c); // lies nowhere
+    kernel_test_plan plan;
+    plan.fail("api_make_ewire", 1, 3);
+    VORNProbeBRepExporter probe(&source);
     VORNEventRecorder const heard;
-    Imported const target(source, {}, VORNUnitCentimetre);
+    Imported const target(probe, {}, VORNUnitCentimetre);
     std::vector<BODY*> const made = target.bodies();
     ASSERT_EQ(made.size(), 4u);
     EXPECT_EQ(structureOf(made[1]), "lump\n shell\nwire 0(0,0)\n");
     EXPECT_NEAR(boxOf(made[2]).first.y, 0.3, 1e-5);
     for (BODY* const each : made) EXPECT_NE(find_named_attribute(each, "entity source"), nullptr);
+
+    ScriptedBody::Ids sources;
+    for (auto const& event : heard.GetEvents<VORNEndTranslateEntityEvent>()) sources.push_back(event.source);
+    ASSERT_GE(sources.size(), 6u);
+    EXPECT_EQ(ScriptedBody::Ids(sources.end() - 6, sources.end()), (ScriptedBody::Ids{a, body, b, body, a, body}));
+    int const edges = 4, vertices = 6, points = 5;
+    EXPECT_EQ(probe.calls("ReleaseGeometryOfTopology"), edges + vertices + points);
 }
 
 // What the vertices of an acorn become when they are the points of a set: a line through them.
@@ -116,9 +184,7 @@ TEST_F(WiresTest, PointSetsBecomePolylines) {
         EXPECT_EQ(structureOf(made), structure);
         EXPECT_EQ(faultsOf(made), "");
         EXPECT_NE(find_named_attribute(made, "PSET"), nullptr);
-        ENTITY_LIST edges;
-        api_get_edges(made, edges);
-        for (ENTITY* const edge : edges)
+        for (ENTITY* const edge : found(api_get_edges, made))
             EXPECT_NEAR(static_cast<EDGE*>(edge)->length(), points.size() > 2 ? 10.0 : 0.0, 1e-9);
     }
 }

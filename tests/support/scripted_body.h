@@ -26,6 +26,7 @@ struct ScriptedEntity {
 
     VORNString name{};
     int layer = -1;
+    unsigned long pid = 0;                      // 0: none
     std::vector<double> colour{};               // three numbers
     std::vector<VORNString> aliases{};
     VORNString pointSet{};                      // a body
@@ -39,6 +40,9 @@ public:
     }
     QEBIResult GetLayer(VORNIdentifier const& id, int& number) override {
         return answer(id, [&](ScriptedEntity& entity) { return entity.layer >= 0 && (number = entity.layer, true); });
+    }
+    QEBIResult GetPID(VORNIdentifier const& id, unsigned long& value) override {
+        return answer(id, [&](ScriptedEntity& entity) { return (value = entity.pid) > 0; });
     }
     QEBIResult GetColor(VORNIdentifier const& id, double* rgba) override {
         return answer(id, [&](ScriptedEntity& entity) {
