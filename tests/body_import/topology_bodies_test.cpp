@@ -251,7 +251,7 @@ TEST_F(TopologyBodiesTest, FacesWithoutASurfaceAreLeftOut) {
         }
 }
 
-// Full circles and open lines alike.
+// By both geometry importers.
 TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
     double const turn = 2 * std::numbers::pi;
     Id const circle = source.add(
