@@ -14,7 +14,8 @@ void VORNTolmLoopPair::initSecond() {
     COEDGE* last = nullptr;
     bool comesRound = false; // from a coedge that stands in a loop already, the source repeats itself
     forEachPart(*source, SourceParts::coedgesOfLoop, GetSource(), [&](VORNIdentifier const& id) {
-        COEDGE* const coedge = comesRound ? nullptr : creator->GetCoedge(id, true);
+        if (comesRound || !id.IsValid()) return; // those without a name would all be one
+        COEDGE* const coedge = creator->GetCoedge(id, true);
         if (!coedge) return;
         if (coedge->loop()) {
             comesRound = true;

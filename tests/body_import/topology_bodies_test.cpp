@@ -165,6 +165,14 @@ TEST_F(TopologyBodiesTest, RepeatedPartsAreTakenOnce) {
     EXPECT_EQ(structureOf(import(source)), "lump\n shell\n" + triangleLines);
 }
 
+TEST_F(TopologyBodiesTest, ACoedgeThatTheSourceDoesNotNameCostsNoOther) {
+    source.looseFaces({triangle(0), triangle(2)});
+    VORNProbeBRepExporter probe(&source);
+    for (int const nth : {1, 4}) probe.failNext("GetCoedgeFromLoopAt", VORN_E_FAIL, nth); // the first of each loop
+    for (SHELL* const shell : detail::chain(import(probe)->lump()->shell()))
+        EXPECT_EQ(detail::ring(shell->face()->loop()).size(), 2u);
+}
+
 TEST_F(TopologyBodiesTest, ACoedgeRunsWithItsEdgeOnlyWhereTheSourceSaysSo) {
     source.sheets({source.shell({triangle(0)})});
     VORNProbeBRepExporter silent(&source);
