@@ -55,7 +55,7 @@ public:
         VORNString label;
         for (int i = 0, count = 0; summary && i < summary->GetNumberOfItems(); ++i)
             if (summary->GetItemAt(i, label, count) && count > 0)
-                items.push_back(std::to_string(count) + ' ' + std::string(VORNStringAsciiCharUtil(label)));
+                items.push_back(std::string(VORNStringAsciiCharUtil(label)) + ' ' + std::to_string(count));
         line("built") << joined(items) << '\n';
     }
 
@@ -78,8 +78,9 @@ public:
         int parts = 0, others = 0;
         for (ENTITY* const entity : *entities) {
             ENTITY_LIST all = partsOf(entity, api_get_faces);
-            api_get_edges(entity, all);
             api_get_vertices(entity, all);
+            for (ENTITY* const edge : partsOf(entity, api_get_edges))
+                if (static_cast<EDGE*>(edge)->geometry()) all.add(edge); // without a curve it is nothing but its vertex
             int const linked = countLinked(all);
             if (linked > 0)
                 parts += all.count() - linked;

@@ -15,14 +15,17 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <iomanip>
 #include <iostream>
 #include <memory>
 #include <sstream>
 #include <stdexcept>
 #include <string>
+#include <utility>
 
 #include "examples/conversion_listener.h"
 #include "examples/conversion_report.h"
+#include "platform/framework/base/option_names.h"
 #include "platform/framework/base/units.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/brep_importer.h"
@@ -97,7 +100,6 @@ Document readModel(fs::path const& path) {
     Document const document = documentOf(entities);
     if (!read.ok()) fail(path, read.info() ? read.info()->text : message_text(read.error_number()));
     if (std::getc(file.get()) != EOF) fail(path, "something follows the model");
-    if (entities.count() == 0) fail(path, "the model is empty");
 
     // Of a unit that the framework doesn't know, neither document is told: lengths and unit stay as they are.
     FileInfo origin;
@@ -124,9 +126,11 @@ void save(ENTITY_LIST const& entities, fs::path const& result) {
     std::FILE* const file = std::fopen(part.c_str(), "wx");
     if (!file) fail(result, std::strerror(errno));
     scope_exit const cleanUp([&] { std::remove(part.c_str()); });
-    bool const isWritten = api_save_entity_list(file, 1, entities).ok() && fsync(fileno(file)) == 0;
+    errno = 0;
+    bool isWritten = api_save_entity_list(file, 1, entities).ok() && fsync(fileno(file)) == 0;
     int const error = errno;
-    if (std::fclose(file) != 0 || !isWritten) fail(result, std::strerror(isWritten ? errno : error));
+    isWritten &= std::fclose(file) == 0;
+    if (!isWritten) fail(result, error ? std::strerror(error) : "the model could not be written");
     VORNCallbackShared::IsAborted(); // throws when the user cancelled
     bool const isNamed = renameat2(AT_FDCWD, part.c_str(), AT_FDCWD, result.c_str(), RENAME_NOREPLACE) == 0 ||
                          (errno == EINVAL && link(part.c_str(), result.c_str()) == 0); // as some file systems want it
@@ -148,7 +152,8 @@ private:
 std::string convert(char const* libraryFile, char const* modelFile, fs::path const& result) {
     expectRoomFor(result);
     Stopwatch watch;
-    Document const source = modelFile ? readModel(modelFile) : sampleModel(), target(new VORNTolmDocument);
+    Document const source = modelFile ? readModel(modelFile) : sampleModel();
+    Document const target(new VORNTolmDocument);
     Sides made;
     registerTranslators(libraryFile, made);
     scope_exit const forgetTranslators(VORNTranslators::Clear);
@@ -156,12 +161,14 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
 
     ConversionListener const listener;
     VORNConverter context;
-    context.UserOptions().AddOption("TranslateAttributes", true); // names and colours
-    context.UserOptions().AddOption("TranslateLayersAndFilters", true);
+    using Wish = VORNOptionName;
+    for (char const* const wish :
+         {Wish::TranslateAttributes, Wish::TranslateLayersAndFilters, Wish::TranslateFreePoints})
+        context.UserOptions().AddOption(wish, true);
     QEBIResult const converted = QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
                                                                  QEBIDocument(VORNDocumentHandle(target)));
-    if (!converted.IsSuccess()) fail(result, "the conversion failed");
-    if (converted == VORN_S_NO_ENTITIES) fail(result, "there is nothing to convert");
+    if (!converted.IsSuccess()) throw std::runtime_error("the conversion failed");
+    if (converted == VORN_S_NO_ENTITIES) throw std::runtime_error("the model has nothing to convert");
     double const converting = watch.lap();
 
     std::ostringstream text;
@@ -175,7 +182,7 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     double const checking = watch.lap();
     save(*entities, result);
     double const writing = watch.lap();
-    report.line("written") << result.string() << ", " << fs::file_size(result) / 1024 + 1 << " kB\n";
+    report.line("written") << result.string() << '\n';
     report.line("time") << std::setprecision(2) << reading + converting + checking + writing << " s: reading "
                         << reading << ", converting " << converting << ", checking " << checking << ", writing "
                         << writing << '\n';

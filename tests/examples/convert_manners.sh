@@ -44,7 +44,7 @@ expect 1 "missing.tmx: No such file" "$library" missing.tmx result
 expect 1 "empty: " "$library" empty result
 expect 1 "other: .*no model file" "$library" other result
 expect 1 "cut.tmx: " "$library" cut.tmx result
-expect 1 "nothing.tmx: " "$library" nothing.tmx result
+expect 1 "nothing to convert" "$library" nothing.tmx result
 expect 1 "exists already" "$library" sample.tmx other
 expect 1 "exists already" "$library" sample.tmx sample.tmx
 expect 1 "exists already" "$library" sample.tmx link
