@@ -227,6 +227,24 @@ TEST_F(TrimmedFacesTest, LoopsMayBePointsButNotNothing) {
               "lump\n shell\n  face of a sheet\n   loop +0(0,1) +1(1,2) +2(2,0)\n   loop +3(3,3)\n");
 }
 
+// What the source leaves out is no accident of memory, and what the curves tell is taken from them.
+TEST_F(TrimmedFacesTest, MissingCornersLieWhereTheCurvesEndOrAtTheOrigin) {
+    Id const a = source.vertex(1, 1, 0), b = source.vertex(3, 1, 0), c = source.vertex(1, 2, 0);
+    source.sheets({source.shell({source.polygon({a, b, c})})});
+    source.geometry.failNext("GetPoint", VORN_E_FAIL, 2);
+    Imported const displaced(source, plain);
+    ASSERT_EQ(displaced.bodies().size(), 1u);
+    EXPECT_EQ(found(api_get_vertices, displaced.bodies()[0]).count(), 3);
+    EXPECT_EQ(first_face(displaced.bodies()[0])->loop()->start()->end_position().distance_to_point({0, 0, 0}), 0);
+
+    source[source.line(a, b)].end = source[source.line(b, c)].start = {};
+    Imported const target(source, plain);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(structureOf(target.bodies()[0]), "lump\n shell\n  face of a sheet\n   loop +0(0,1) +1(1,2) +2(2,0)\n");
+    EXPECT_NEAR(areaOf(target.bodies()), 1, 1e-9);
+    EXPECT_EQ(faultsOf(target.bodies()[0]), "");
+}
+
 // A plane gets a square, of one unit of the source at least. Surfaces that close round are whole; others have no end.
 TEST_F(TrimmedFacesTest, FacesWithoutLoopsAreWhole) {
     struct Case {
