@@ -60,43 +60,38 @@ bool isPrecise(BODY* body) {
     return true;
 }
 
-TEST_F(TrimmedFacesTest, EverySolidBecomesSoundSheets) {
-    for (bool const repairs : {false, true}) {
-        SCOPED_TRACE(repairs ? "with repair" : "plain");
-        Ko_OptionDoc::RepairTrim->SetValue(repairs);
-        forEachBody(sample_bodies(), [](BODY* body) {
-            if (!body->lump() || !body->lump()->shell()->face() || !isPrecise(body)) return;
-            Exported const source({body});
-            source.document->SetTranslatorName("Elsewhere");
-            source.document->SetUnit(VORNUnitMillimetre);
-            Imported const target(*source.exporter, asSheets);
-            EXPECT_EQ(target.bodies().size(), found(api_get_faces, body).count());
-            EXPECT_NEAR(areaOf(target.bodies()), areaOf(body), 1e-4 * areaOf(body));
-            for (BODY* const sheet : target.bodies()) EXPECT_EQ(faultsOf(sheet), "");
-        });
-    }
+// All faces of a body, brought in one by one. The kernel's own exporter asks for single ones as topology, so the
+// routing is left out.
+std::vector<BODY*> sheetsOf(VORNBRepExporter& source, Id const& body, VORNMorph3D const& morph = {}) {
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    Gk_ImportContext context(document, nullptr);
+    context.unitMorph = morph;
+    VORNTolmBRepImporter importer(document);
+    importer.ImportSolidTopolAsTrim(&source, body, &context, false);
+    importer.ImportTrim(&source, body, &context, false);
+    std::vector<BODY*> sheets;
+    for (int i = 0; i < importer.GetNumberOfBodies(); ++i) sheets.push_back(importer.GetBodyAt(i)->getDef());
+    return sheets;
 }
 
-TEST_F(TrimmedFacesTest, InAMirrorSheetsStaySound) {
-    source.solid({source.shellOfBlock({0, 0, 0}, {1, 2, 3})});
-    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
-    Gk_ImportContext context(document, source.document());
+TEST_F(TrimmedFacesTest, EveryBodyBecomesSoundSheets) {
     VORNAffine3D mirror;
     double const row[] = {-1, 0, 0};
     mirror.SetRow(0, row);
-    context.unitMorph = VORNMorph3D(mirror, {});
-    for (bool const repairs : {false, true}) {
-        SCOPED_TRACE(repairs ? "with repair" : "plain");
-        Ko_OptionDoc::RepairTrim->SetValue(repairs);
-        VORNTolmBRepImporter importer(document);
-        importer.ImportSolidTopolAsTrim(&source, source.bodies[0], &context, false);
-        ASSERT_EQ(importer.GetNumberOfBodies(), 6);
-        for (int i = 0; i < 6; ++i) {
-            ENTITY* const sheet = importer.GetBodyAt(i)->getEntity();
-            EXPECT_GT(areaOf(sheet), 0); // else its loop runs round all but the face
-            EXPECT_EQ(faultsOf(sheet), "");
+    for (bool const isMirrored : {false, true})
+        for (bool const repairs : {false, true}) {
+            SCOPED_TRACE(testing::Message() << (repairs ? "repaired" : "plain") << (isMirrored ? ", in a mirror" : ""));
+            forEachBody(sample_bodies(), [&](BODY* body) {
+                if (!isPrecise(body)) return;
+                Exported const source({body});
+                Ko_OptionDoc::RepairTrim->SetValue(repairs);
+                std::vector<BODY*> const sheets =
+                    sheetsOf(*source.exporter, source.body(), isMirrored ? VORNMorph3D(mirror, {}) : VORNMorph3D());
+                EXPECT_EQ(sheets.size(), found(api_get_faces, body).count());
+                EXPECT_NEAR(areaOf(sheets), areaOf(body), 1e-4 * areaOf(body));
+                for (BODY* const sheet : sheets) EXPECT_EQ(faultsOf(sheet), "");
+            });
         }
-    }
 }
 
 TEST_F(TrimmedFacesTest, SheetsKnowTheirSourceAndShareNothing) {
