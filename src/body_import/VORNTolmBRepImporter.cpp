@@ -57,6 +57,7 @@ VORNTolmBRepImporter::VORNTolmBRepImporter(VORNDocument* document)
       document_(std::make_unique<Ko_DocumentTag>(dynamic_cast<VORNTolmDocument*>(document))), cocoon_(new Ko_CocoonTag),
       layerImporter_(std::make_unique<VORNTolmLayerImporter>()) {
     learnLayers(document, *layerImporter_);
+    layersInDocument_ = layerImporter_->getLayerList().count();
 }
 
 VORNTolmBRepImporter::~VORNTolmBRepImporter() {
@@ -66,6 +67,8 @@ VORNTolmBRepImporter::~VORNTolmBRepImporter() {
     document_->GetSolidEntityList(lost);
     for (Ko_BodyTag* const body : cocoon_->getSolids())
         if (body) lost.add(body->getEntity());
+    VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
+    for (int i = layersInDocument_; i < layers.count(); ++i) lost.add(layers[i]);
     for (ENTITY* const entity : lost)
         if (!entity->dead()) api_del_entity(entity);
 }

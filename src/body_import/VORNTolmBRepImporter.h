@@ -32,7 +32,7 @@ class VORNTolmMTPostProcessWork;
 class VORN_TOLM_EXPORT VORNTolmBRepImporter : public VORNDefaultBRepImporter {
 public:
     explicit VORNTolmBRepImporter(VORNDocument* document);
-    ~VORNTolmBRepImporter() override;                          // restores the kernel's options; deletes a cancelled import's bodies
+    ~VORNTolmBRepImporter() override;                          // restores kernel options, deletes a cancelled import
 
     // What the framework calls, in this order.
     QEBIResult ProcessUserOptions() override;
@@ -116,6 +116,7 @@ private:
     std::unique_ptr<VORNTolmBRepCreator>      creator_;        // of the last body that came as topology
     std::unique_ptr<VORNTolmGeometryImporter> geometryImporter_;
     std::unique_ptr<VORNTolmLayerImporter>    layerImporter_;
+    int                                       layersInDocument_ = 0;   // the first ones; the others are this import's own
     bool                                      brokenOff_ = false;      // nobody takes the bodies over
 
     static VORNTolmMTPostProcessWork _multiThreadPostProcessWork;

@@ -94,6 +94,7 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
     ENTITY_LIST layers; // go before a thread of the pool repairs their members
     addLayers(*layerImporter_, layers);
     document_->GetBaseDoc()->AppendNativeEntityList(&layers);
+    layersInDocument_ = layerImporter_->getLayerList().count();
     unlessBrokenOff([&] {
         work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
         return VORN_S_OK;

@@ -118,6 +118,28 @@ TEST_F(BatchThreads, LeaveNothingBehindWhenConvertersGo) {
     EXPECT_EQ(undoable::living(), before);
 }
 
+// Whether he is asked by an import or by a thread that repairs: what is not handed over goes.
+TEST_F(BatchThreads, EndAtAnyQuestionToTheUserWithoutALeak) {
+    long const before = undoable::living();
+    bool isCancelled = true;
+    for (long answers = 0; isCancelled; ++answers) {
+        SCOPED_TRACE(answers);
+        set_thread_count(answers % 2 ? 4 : 1);
+        {
+            Conversion first(bodies["block"]), last(bodies["sphere"]);
+            VORNCallbackShared::RequestAbort(answers);
+            isCancelled = false;
+            for (Conversion* const each : {&first, &last}) try {
+                    EXPECT_TRUE(each->run(true, each == &last).IsSuccess());
+                } catch (VORNAbortException const&) {
+                    isCancelled = true;
+                }
+            VORNCallbackShared::ClearAbort();
+        }
+        ASSERT_EQ(undoable::living(), before);
+    }
+}
+
 TEST_F(BatchThreads, OfHostsImportForeignBodiesEachForItself) {
     Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true); // the sheets
     Texts structures(4);

@@ -14,6 +14,7 @@
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/body_import/importing.h"
+#include "tests/model/exported.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/scripted_body.h"
@@ -72,6 +73,18 @@ TEST_F(PostProcessTest, TheSummaryCountsEachKindOnce) {
     importer->UpdateConversionSummary();
     EXPECT_EQ(summaryOf(*importer), "Mixed Bodies 0\nSolid Bodies 2\nSheet Bodies 2\nWire Bodies 1\nAcorn Bodies 2\n"
                                     "Free Surfaces 1\nFree Curves 1\nFree Points 1\n");
+}
+
+TEST_F(PostProcessTest, PointsOfASetAreGroupedUnlessTheyAreToBePolylines) {
+    for (bool const asPolylines : {true, false}) {
+        BODY* const point = make_point({1, 2, 3});
+        VORNString set("holes");
+        VORNTolmBRepAttribTransfer::SetPSETIndentifier(point, set);
+        Exported const source({point});
+        Imported const target(*source.exporter, {{"PsetToPolyline", asPolylines}});
+        ASSERT_EQ(target.entities().iteration_count(), 1);
+        EXPECT_EQ(is_QEBGROUP(target.entities().first()), !asPolylines);
+    }
 }
 
 // The check of a body asks the user whether to go on.
