@@ -122,7 +122,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1Crv() co
 }
 
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1PCrv() const {
-    VORNDynamicArray<double> breaks = pcrvDiscontinuities();
+    VORNDynamicArray<double> const breaks = pcrvDiscontinuities();
     if (breaks.count() == 0) return {1, _trim};
     if (Ko_CurveTag* const cur = _trim->cur()) {
         _trim->setCur(nullptr);
