@@ -158,7 +158,7 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     if (source->GetType() != VornBRep) return VORN_E_FAIL;
 
     auto* const bodies = static_cast<VORNBRepExporter*>(source);
-    InitializeGeometryImporter(bodies);
+    InitializeGeometryImporter(bodies, context->unitMorph);
     handOverLayers();
     if (servesKernelBodies(*context)) {
         CopyBRepData(bodies, context);
@@ -170,13 +170,14 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
 }
 
-void VORNTolmBRepImporter::InitializeGeometryImporter(VORNBRepExporter* source) {
-    if (!optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) return;
+// That importer knows sizes only. Where a host's own context moves or turns the bodies, all take the usual road.
+void VORNTolmBRepImporter::InitializeGeometryImporter(VORNBRepExporter* source, VORNMorph3D const& morph) {
+    geometryImporter_.reset();
+    bool const onlyScales = morph.isEqual(VORNMorph3D(morph.scaleFactor()));
     VORNGeometryExporter* geometry = nullptr;
+    if (!onlyScales || !optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) return;
     if (!source->GetGeometryExporter(geometry).IsSuccess()) return;
-    double scale = 1.0;
-    if (VORNConverter const* const context = GetTranslationContext()) context->GetScaleFactor(scale);
-    geometryImporter_ = std::make_unique<VORNTolmGeometryImporter>(geometry, scale);
+    geometryImporter_ = std::make_unique<VORNTolmGeometryImporter>(geometry, morph.scaleFactor());
 }
 
 void VORNTolmBRepImporter::handOverLayers() {

@@ -83,7 +83,7 @@ public:
     void       UpdateConversionSummary();
 
     // The default geometry importer, which all roads share. There is none unless UseDefaultGeomImporter is on.
-    void InitializeGeometryImporter(VORNBRepExporter* source);
+    void InitializeGeometryImporter(VORNBRepExporter* source, VORNMorph3D const& morph);
     VORNTolmGeometryImporter* GetGeometryImporter() const { return geometryImporter_.get(); }
 
     // Puts an entity on its source's layer, unless that is its body's own.

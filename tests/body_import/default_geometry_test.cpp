@@ -1,6 +1,7 @@
 // Bodies come in through the importer that translates geometry to the letter.
 #include <gtest/gtest.h>
 
+#include "model/ko_bodytag.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
@@ -31,11 +32,12 @@ private:
         Exported const source({body});
         source.document->SetTranslatorName("Elsewhere"); // else the bodies would be copied
         source.document->SetUnit(VORNUnitMillimetre);
-        Imported const target(*source.exporter);
+        Imported const target(*source.exporter, {}, VORNUnitCentimetre);
         ASSERT_EQ(target.bodies().size(), 1u);
         BODY* const back = target.bodies()[0];
         EXPECT_EQ(structureOf(back), structureOf(body));
-        EXPECT_NEAR(areaOf(back), areaOf(body), 1e-4 * areaOf(body));
+        double const area = areaOf(body) / 100;
+        EXPECT_NEAR(areaOf(back), area, 1e-4 * area);
         EXPECT_EQ(faultsOf(back), faultsOf(body));
     }
 };
@@ -59,6 +61,41 @@ TEST_F(DefaultGeometryTest, MakesCurvesBetweenFacesExactOnRequest) {
             EXPECT_EQ(along.surf1() && along.surf2(), exact);
         }
     }
+}
+
+// A source's vertex may lie a little beside the curve that closes there. One that lies farther off stays.
+TEST_F(DefaultGeometryTest, PutsTheVertexOfAClosedCurveOntoIt) {
+    for (auto const& [off, left] : {std::pair(0.0005, 0.0), {0.01, 0.01}}) {
+        BODY* const body = asSplines(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2));
+        EDGE* const rim = first_face(body)->loop()->start()->edge();
+        ASSERT_EQ(rim->start(), rim->end());
+        QEBposition const onCurve = rim->start_position();
+        rim->start()->geometry()->set_coords(onCurve + QEBvector(off, 0, 0));
+        Exported const source({body});
+        source.document->SetTranslatorName("Elsewhere");
+        Imported const target(*source.exporter, {{"Healing", false}});
+        double nearest = 1;
+        ENTITY_LIST vertices;
+        api_get_vertices(target.bodies().at(0), vertices);
+        for (ENTITY* const vertex : vertices)
+            nearest = std::min(nearest, onCurve.distance_to_point(static_cast<VERTEX*>(vertex)->geometry()->coords()));
+        EXPECT_NEAR(nearest, left, 1e-6);
+    }
+}
+
+// A host's own context may hold any motion, and that importer knows sizes only.
+TEST_F(DefaultGeometryTest, MovesBodiesAsTheHostAsks) {
+    Exported const source({make_cube()});
+    source.document->SetTranslatorName("Elsewhere");
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+    Gk_ImportContext context(document, source.document);
+    context.unitMorph = VORNMorph3D(VORNAffine3D(), {1, 2, 3});
+    importer->ImportBRep(source.exporter, &context);
+    BODY* const back = importer->GetBodyAt(0)->getDef();
+    EXPECT_EQ(faultsOf(back), "");
+    EXPECT_NEAR(areaOf(back), 6, 1e-6);
+    EXPECT_LT((boxOf(back).first - QEBposition(1, 2, 3)).len(), 0.01);
 }
 
 TEST_F(DefaultGeometryTest, ClosesAnEdgeThatNamesNoVertex) {
