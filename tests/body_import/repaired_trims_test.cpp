@@ -17,6 +17,8 @@
 #include "platform/framework/documents/import_machine.h"
 #include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
@@ -319,6 +321,41 @@ TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
     }
 }
 
+TEST_F(RepairedTrimsTest, FreeCurvesAreLaidOnTheirSurface) {
+    Exported const exported({make_patch()});
+    BODY* sheet = nullptr;
+    forEachSheetFace(*exported.exporter, exported.body(),
+                     [&](VORNIdentifier const& face) { sheet = sheetOf(*exported.exporter, face); });
+    ASSERT_TRUE(sheet);
+    ENTITY_LIST edges;
+    api_get_edges(sheet, edges);
+    EXPECT_EQ(edges.count(), 4);
+    for (ENTITY* const edge : edges) {
+        curve const* const shape = static_cast<EDGE*>(edge)->geometry()->equation();
+        ASSERT_TRUE(is_intcurve(shape));
+        EXPECT_TRUE(static_cast<intcurve const&>(*shape).surf1());
+        EXPECT_TRUE(static_cast<intcurve const&>(*shape).pcur1());
+    }
+}
+
+TEST_F(RepairedTrimsTest, ParameterCurvesCloseAsTheirEdgesDo) {
+    Exported const exported({withPCurves(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2))});
+    int whole = 0, open = 0;
+    forEachSolidFace(*exported.exporter, exported.body(), [&](VORNIdentifier const& face) {
+        BODY* const sheet = sheetOf(*exported.exporter, face);
+        ASSERT_TRUE(sheet);
+        for (COEDGE const* const coedge : detail::ring(first_face(sheet)->loop())) {
+            ASSERT_TRUE(coedge->geometry());
+            pcurve const trace = coedge->geometry()->equation();
+            bool const isRound = coedge->edge()->geometry()->equation()->periodic();
+            EXPECT_EQ(bs2_curve_periodic(trace.cur()) != 0, isRound);
+            ++(isRound ? whole : open);
+        }
+    });
+    EXPECT_EQ(whole, 4);
+    EXPECT_EQ(open, 2);
+}
+
 TEST_F(RepairedTrimsTest, ALoopOfAPoleIsAPoint) {
     double const turn = 2 * std::numbers::pi, top = std::numbers::pi / 2;
     ScriptedBody source;
@@ -340,6 +377,42 @@ TEST_F(RepairedTrimsTest, ALoopOfAPoleIsAPoint) {
     LOOP const* const point = first_face(dome)->loop()->next();
     EXPECT_FALSE(point->start()->edge()->geometry());
     EXPECT_NEAR(point->start()->start_position().distance_to_point({0, 0, 2}), 0, 1e-9);
+}
+
+// Its coedges run the other way, while its loops still list them in the right order.
+class TurnedSource : public VORNProbeBRepExporter {
+public:
+    using VORNProbeBRepExporter::VORNProbeBRepExporter;
+
+    QEBIResult GetCoedgeEdgeOrientation(Id const& coedge, bool& same) override {
+        QEBIResult const result = VORNProbeBRepExporter::GetCoedgeEdgeOrientation(coedge, same);
+        return same = !same, result;
+    }
+    QEBIResult GetCoedgePCurveOrientation(Id const&, bool& same) override { return same = false, VORN_S_OK; }
+    QEBIResult GetCoedgeDomain(Id const& coedge, double* ends) override {
+        QEBIResult const result = VORNProbeBRepExporter::GetCoedgeDomain(coedge, ends);
+        ends[0] = -std::exchange(ends[1], -ends[0]);
+        return result;
+    }
+};
+
+TEST_F(RepairedTrimsTest, ParameterCurvesAreTurnedRoundWithTheirTrims) {
+    BODY* const patch = make_patch();
+    Exported const exported({patch});
+    TurnedSource source(exported.exporter);
+    forEachSheetFace(source, exported.body(), [&](VORNIdentifier const& face) {
+        BODY* const sheet = sheetOf(source, face);
+        ASSERT_TRUE(sheet);
+        EXPECT_EQ(faultsOf(sheet), "");
+        EXPECT_NEAR(areaOf(sheet), areaOf(patch), 1e-4 * areaOf(patch));
+        for (COEDGE const* const coedge : detail::ring(first_face(sheet)->loop())) {
+            EXPECT_EQ(coedge->edge()->sense(), 1);
+            pcurve const trace = coedge->geometry()->equation();
+            QEBposition const start =
+                detail::surface_of(coedge)->eval_position(trace.eval(coedge->param_range().low()));
+            EXPECT_NEAR(start.distance_to_point(coedge->start_position()), 0, 1e-6);
+        }
+    });
 }
 
 // Whatever the source is asked when it happens.
