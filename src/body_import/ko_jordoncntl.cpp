@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "body_import/ko_entitytransfer.h"
 #include "body_import/ko_jordondiscontinuity.h"
 #include "body_import/ko_trimfacecntl.h"
 #include "body_import/ko_trimgeometry.h"
@@ -98,13 +99,13 @@ void Ko_JordonCntl::importPCurve(VORNIdentifier const& coedge, VORNBRepExporter&
 
 void Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
                                 VORNGeometryExporter& geometry) {
-    VORNIdentifier edge, id;
-    exporter.GetEdgeFromCoedge(coedge, edge);
-    if (edge.IsValid()) exporter.GetEdgeCurve(edge, id);
+    VORNIdentifier id;
+    exporter.GetEdgeFromCoedge(coedge, _sourceEdge);
+    if (_sourceEdge.IsValid()) exporter.GetEdgeCurve(_sourceEdge, id);
     if (!id.IsValid()) return;
     bool withEdge = true, edgeWithCurve = true;
     exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
-    exporter.GetEdgeCurveOrientation(edge, edgeWithCurve);
+    exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
     bool const withCurve = withEdge == edgeWithCurve;
 
     VORNTolmCurveImporter importer(&geometry, id, withCurve ? _domain : -_domain, QEBresfit,
@@ -123,9 +124,13 @@ void Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, VORNBRepExporter& 
     _domain = domain;
 
     Ko_RepairGeom::repair(*made);
-    CURVE* const entity = make_curve(*made);
-    _cur = Ko_CurveTag::of(entity);
-    if (optionValue(Ko_OptionDoc::TransferAttribute)) Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.Add(entity, edge);
+    _cur = Ko_CurveTag::of(make_curve(*made));
+    nameCurve();
+}
+
+void Ko_JordonCntl::nameCurve() const {
+    if (_cur && _sourceEdge.IsValid() && Ko_EntityTransfer(nullptr).wants(Ko_EntityTransfer::Edges))
+        Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.Add(_cur->getDef(), _sourceEdge);
 }
 
 // At seven places each curve's point has to lie on the other curve, or on the surface. Parameters may run unevenly.
@@ -174,6 +179,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
     double const cosineOfTurn = 0.866; // 30 degrees
     VORNDynamicArray<Ko_JordonCntlHandle> pieces = Ko_JordonDiscontinuity(this, cosineOfTurn).splitNonG1();
     for (Ko_JordonCntlHandle const& piece : pieces) rebuildCurve(*piece);
+    nameCurve(); // of several pieces the last one alone: a name belongs to one edge
     return pieces;
 }
 

@@ -70,11 +70,13 @@ public:
 private:
     void importPCurve(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
     void importCurve(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
+    void nameCurve() const;                                    // so that its edge gets the source edge's attributes
 
     Ko_SurfaceTag*        _surface = nullptr;
     Ko_PCurveTag*         _pcur    = nullptr;
     Ko_CurveTag*          _cur     = nullptr;
     Gk_Domain             _domain;
+    VORNIdentifier        _sourceEdge;
     Ko_TrimImportContext* _context;
     bool                  _owner   = false;
     bool                  _alone   = true;

@@ -148,8 +148,9 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
     }
 }
 
-// A rectangle whose boundary is one curve.
+// A rectangle whose boundary is one curve. Whatever becomes of that, an edge bears its name.
 TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
     using Source = VORNBRepExporter;
     std::vector<Gk_BreakPt> const knots{{0, 2}, {1, 1}, {2, 1}, {3, 1}, {4, 2}};
     VORNPolygonWeight3D corners;
@@ -160,15 +161,16 @@ TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
     }
     struct {
         char const* name;
-        bool isPeriodic, prefersPCurve, splitsPCurves;
+        bool isPeriodic, hasCurve, prefersPCurve, splitsPCurves;
         double start;
         int edges;
     } const cases[] = {
-        {"open curve", false, false, false, 0, 4},
-        {"periodic curve", true, false, false, 0, 4},
-        {"periodic curve from the middle of a side", true, false, false, 0.5, 4},
-        {"parameter curve", false, true, true, 0, 4},
-        {"parameter curve that stays whole", false, true, false, 0, 1},
+        {"open curve", false, true, false, false, 0, 4},
+        {"periodic curve", true, true, false, false, 0, 4},
+        {"periodic curve from the middle of a side", true, true, false, false, 0.5, 4},
+        {"parameter curve", false, true, true, true, 0, 4},
+        {"parameter curve that stays whole", false, true, true, false, 0, 1},
+        {"parameter curve alone", false, false, true, false, 0, 1},
     };
     for (auto const& row : cases) {
         SCOPED_TRACE(row.name);
@@ -176,7 +178,8 @@ TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
         ScriptedBody source;
         double const start = row.start, end = start + 4;
         auto const curve = source.geometry.curve(VORNBSplineDef3D({1, knots}, corners, row.isPeriodic));
-        auto const edge = source.add(Source::VORNBRepTypeEdge, {.curve = curve, .domain = {start, end}});
+        auto const edge = source.add(Source::VORNBRepTypeEdge, {.curve = curve, .domain = {start, end}, .name = "rim"});
+        if (!row.hasCurve) source[edge].curve = {};
         auto const coedge = source.coedge(edge);
         if (row.prefersPCurve)
             source[coedge].pcurve = source.geometry.pcurve(VORNBSplineDef2D({1, knots}, trace, false));
@@ -188,7 +191,12 @@ TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
         ASSERT_TRUE(sheet);
         EXPECT_EQ(faultsOf(sheet), "");
         EXPECT_NEAR(areaOf(sheet), 12, 1e-6);
-        EXPECT_EQ(edgesOf(sheet).count(), row.edges);
+        ENTITY_LIST const edges = edgesOf(sheet);
+        EXPECT_EQ(edges.count(), row.edges);
+        int named = 0;
+        VORNString name;
+        for (ENTITY* const made : edges) named += Ko_AttribTransfer::getLabel(made, name);
+        EXPECT_EQ(named, 1);
     }
 }
 
