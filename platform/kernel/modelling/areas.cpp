@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/geometry/limits.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
@@ -96,7 +97,8 @@ double plane_area(FACE* face, surface const& surf, double accuracy) {
 // turn in u, the two change places.
 class contour {
 public:
-    contour(std::vector<ps_polygon> const& polygons, surface const& surf) : m_surface(surf) {
+    contour(std::vector<ps_polygon> const& polygons, surface const& surf)
+        : m_surface(surf), m_range(surf.param_range()), m_periods(detail::periods_of(surf)) {
         int turns = 0;
         for (ps_polygon const& polygon : polygons) {
             m_swapped |= polygon.turns_u() && !polygon.turns_v();
@@ -110,7 +112,7 @@ public:
             ps_polygon const* ring = &polygons.front();
             for (ps_polygon const& polygon : polygons)
                 if ((polygon.turns_u() + polygon.turns_v()) * turns > 0) ring = &polygon;
-            QEBinterval const range = m_swapped ? surf.param_range_v() : surf.param_range_u();
+            QEBinterval const range = m_swapped ? m_range.v_range() : m_range.u_range();
             bool const high = detail::material_end(*ring) > 0;
             bool const ends = range.type() == QEBinterval::bounded ||
                               range.type() == (high ? QEBinterval::high_only : QEBinterval::low_only);
@@ -208,11 +210,19 @@ private:
         double const to = m_swapped ? uv.v : uv.u;
         if (to == m_from) return 0.0;
         return integral(m_from, to, pieces, [&](double x) {
-            QEBposition p;
-            QEBvector d[2];
-            m_surface.eval(m_swapped ? QEBpar_pos{uv.u, x} : QEBpar_pos{x, uv.v}, p, d);
-            return (d[0] * d[1]).len();
+            return stretch_at(m_swapped ? QEBpar_pos{uv.u, x} : QEBpar_pos{x, uv.v});
         });
+    }
+
+    // Loops go on across a seam. A surface that closes without being periodic has nothing there: the place lies at its
+    // other end.
+    double stretch_at(QEBpar_pos const& uv) const {
+        QEBposition p;
+        QEBvector d[2];
+        m_surface.eval({detail::home_copy(uv.u, m_range.u_range(), m_periods.du),
+                        detail::home_copy(uv.v, m_range.v_range(), m_periods.dv)},
+                       p, d);
+        return (d[0] * d[1]).len();
     }
 
     double along(arc const& each, int pieces) const {
@@ -230,6 +240,8 @@ private:
     }
 
     surface const& m_surface;
+    QEBpar_box m_range;
+    QEBpar_vec m_periods;
     std::vector<arc> m_arcs;
     bool m_swapped = false;
     double m_from = 0.0;
