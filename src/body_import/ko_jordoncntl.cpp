@@ -49,6 +49,20 @@ void follow(PCURVE& trace, Gk_Domain const& from, Gk_Domain const& to) {
     trace.set_def(shape);
 }
 
+// Behind the seam of a surface that closes without being periodic there is nothing that a parameter curve could follow.
+bool leavesSurface(Ko_JordonCntl const& trim) {
+    if (!trim.pcur()) return false;
+    pcurve const trace = trim.pcur()->getDef()->equation();
+    QEBpar_box const box = trace.bound(Ko_Domain(trim.getDomain()));
+    auto const leaves = [](QEBinterval const& way, QEBinterval const& range) {
+        double const slack = 1e-3 * range.length(); // a source may overshoot
+        return range.is_finite() && (way.low() < range.low() - slack || way.high() > range.high() + slack);
+    };
+    surface const& base = *trace.surf();
+    return (!base.periodic_u() && leaves(box.u_range(), base.param_range_u())) ||
+           (!base.periodic_v() && leaves(box.v_range(), base.param_range_v()));
+}
+
 void rebuildCurve(Ko_JordonCntl& trim) {
     if (trim.cur() || trim.isPole() || trim.isDegenerate(true, QEBresabs)) return;
     pcurve const trace = trim.pcur()->getDef()->equation();
@@ -169,15 +183,17 @@ bool Ko_JordonCntl::doMatch() const {
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
     if (!doMatch()) {
         // A curve without length can't stand for a stretch of the boundary, whatever is preferred.
-        bool const pcurveWins =
-            _context->_preferPCurves ? !isDegenerate(true, QEBresabs) : isDegenerate(false, QEBresabs) && !isPole();
+        bool const pcurveWins = _context->_preferPCurves
+                                    ? !isDegenerate(true, QEBresabs) && !(_cur && leavesSurface(*this))
+                                    : isDegenerate(false, QEBresabs) && !isPole();
         if (pcurveWins)
             discard(_cur);
         else if (_cur)
             discard(_pcur);
     }
     double const cosineOfTurn = 0.866; // 30 degrees
-    VORNDynamicArray<Ko_JordonCntlHandle> pieces = Ko_JordonDiscontinuity(this, cosineOfTurn).splitNonG1();
+    Ko_JordonDiscontinuity const corners(this, cosineOfTurn);
+    VORNDynamicArray<Ko_JordonCntlHandle> pieces = _pcur ? corners.splitNonG1() : corners.splitNonG1Crv();
     for (Ko_JordonCntlHandle const& piece : pieces) rebuildCurve(*piece);
     nameCurve(); // of several pieces the last one alone: a name belongs to one edge
     return pieces;

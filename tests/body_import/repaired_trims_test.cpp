@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <map>
 #include <utility>
@@ -198,6 +199,47 @@ TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
         for (ENTITY* const made : edges) named += Ko_AttribTransfer::getLabel(made, name);
         EXPECT_EQ(named, 1);
     }
+}
+
+// A box without ends, on a surface that closes at a corner: what lies behind its seam is its other end.
+TEST_F(RepairedTrimsTest, ARimMayStartBesideTheSeam) {
+    using Source = VORNBRepExporter;
+    std::vector<Gk_BreakPt> const knots{{0, 2}, {1, 1}, {2, 1}, {3, 1}, {4, 2}};
+    VORNPolygonNetWeight3D net;
+    std::array<VORNPolygonWeight3D, 2> rims;
+    for (auto const& [x, y] : {std::pair(0, 0), {4, 0}, {4, 3}, {0, 3}, {0, 0}}) {
+        rims[0].emplace_back(VORNPoint3D(x, y, 0), 1.0);
+        rims[1].emplace_back(VORNPoint3D(x, y, 5), 1.0);
+        net.push_back({rims[0].back(), rims[1].back()});
+    }
+    for (double const start : {0.0, 0.5, 2.3})
+        for (bool const prefersPCurves : {false, true}) {
+            SCOPED_TRACE(testing::Message() << start << (prefersPCurves ? ", parameter curves first" : ""));
+            ScriptedBody source;
+            double const end = start + 4;
+            ScriptedBody::Ids loops;
+            for (int const height : {0, 5}) {
+                bool const isBottom = height == 0;
+                auto const curve = source.geometry.curve(VORNBSplineDef3D({1, knots}, rims[isBottom ? 0 : 1], true));
+                auto const coedge = source.coedge(
+                    source.add(Source::VORNBRepTypeEdge, {.curve = curve, .domain = {start, end}}), isBottom);
+                double const* const domain = source[coedge].domain;
+                VORNPolygonWeight2D trace{{VORNPoint2D(start, height), 1.0}, {VORNPoint2D(end, height), 1.0}};
+                if (!isBottom) std::reverse(trace.begin(), trace.end());
+                source[coedge].pcurve =
+                    source.geometry.pcurve(VORNBSplineDef2D({1, {{domain[0], 2}, {domain[1], 2}}}, trace, false));
+                loops.push_back(source.loop({coedge}));
+            }
+            auto const tube = source.geometry.surface(VORNBSplineNetDef3D({1, knots}, {1, {{0, 2}, {5, 2}}}, net, true,
+                                                                          false, VORNBSplineNetDef3D::NoPole,
+                                                                          VORNBSplineNetDef3D::NoPole, false));
+            auto const face = source.face(tube, loops);
+            source[face].preference = prefersPCurves ? Source::PCurvesFirst : Source::CurvesFirst;
+            BODY* const sheet = sheetOf(source, face);
+            ASSERT_TRUE(sheet);
+            EXPECT_EQ(faultsOf(sheet), "");
+            EXPECT_NEAR(areaOf(sheet), 70, 1e-6);
+        }
 }
 
 TEST_F(RepairedTrimsTest, ALoopThatCantBeBuiltIsLeftOut) {
