@@ -8,6 +8,7 @@
 #include "body_import/VORNTolmWireCreator.h"
 #include "body_import/source_walk.h"
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "foundation/units.h"
@@ -158,7 +159,7 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     if (source->GetType() != VornBRep) return VORN_E_FAIL;
 
     auto* const bodies = static_cast<VORNBRepExporter*>(source);
-    InitializeGeometryImporter(bodies, context->unitMorph);
+    contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
     handOverLayers();
     if (servesKernelBodies(*context)) {
         CopyBRepData(bodies, context);
@@ -202,25 +203,29 @@ QEBIResult VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_Impor
                       {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
     double total = 0.0;
     for (Stage& stage : stages) {
-        absorb_others<VORNStopException>([&] { (source->*stage.ask)(stage.count); });
+        contain([&] { (source->*stage.ask)(stage.count); });
         total += std::max(stage.count, 0);
     }
     QEBIResult result;
     for (Stage const& stage : stages) {
         if (stage.count <= 0) continue;
         Ko_StageScope const scope(stage.name, stage.count, 0.6 * stage.count / total, false);
-        absorb_others<VORNStopException>([&] { result &= (this->*stage.import)(source, context); });
+        result &= (this->*stage.import)(source, context);
     }
     return result;
+}
+
+void VORNTolmBRepImporter::contain(std::function<void()> const& work) {
+    outcome result;
+    absorb_others<VORNStopException>([&] { result = error_trap(work); });
+    ko_pass_on_lack_of_memory(result);
 }
 
 QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {
     QEBIResult result;
     for (int i = 0; i < count; ++i) {
         QEBIResult ofItem = VORN_E_FAIL;
-        outcome error;
-        absorb_others<VORNStopException>([&] { error = error_trap([&] { ofItem = item(i); }); });
-        if (error.error_number() == qebtolm_mmgr_errmod.message_code(8)) throw VORNAllocException();
+        contain([&] { ofItem = item(i); });
         result &= ofItem;
         VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1);
         VORNCallbackShared::IsAborted(); // throws
@@ -230,7 +235,7 @@ QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::fu
 
 QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_ImportContext* context) {
     int count = 0;
-    source->GetNumberOfBodies(count);
+    contain([&] { source->GetNumberOfBodies(count); });
     return importEach(count, "Body", [&](int i) -> QEBIResult {
         Id body;
         return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;

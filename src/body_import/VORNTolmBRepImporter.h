@@ -107,8 +107,9 @@ private:
     QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
     QEBIResult finishBatch();                                  // waits for all documents and hands them over
 
-    // Runs the items of one kind. One that fails costs no other; only cancellation and a lack of memory end the walk.
-    // `kind` names them in the progress events.
+    // Runs work that depends on the source. Whatever goes wrong costs that work alone; only cancellation and a lack of
+    // memory get out. importEach does so for each item of a kind, which it names in the progress events.
+    static void       contain(std::function<void()> const& work);
     static QEBIResult importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item);
 
     std::unique_ptr<Ko_DocumentTag>           document_;

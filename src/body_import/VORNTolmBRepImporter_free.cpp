@@ -5,6 +5,7 @@
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
 #include "geometry_import/source_numbers.h"
@@ -34,9 +35,11 @@ struct VORNTolmBRepImporter::FreeKind {
 
 QEBIResult VORNTolmBRepImporter::importFree(VORNBRepExporter* source, Gk_ImportContext* context, FreeKind const& kind) {
     int count = 0;
-    (source->*kind.count)(count);
-    if (count <= 0) return VORN_S_OK;
-    VORNGeometryExporter* const geometry = geometryOf(*source);
+    VORNGeometryExporter* geometry = nullptr;
+    contain([&] {
+        (source->*kind.count)(count);
+        if (count > 0) geometry = geometryOf(*source);
+    });
     return importEach(count, kind.name, [&](int i) {
         Id item;
         (source->*kind.at)(i, item);
@@ -71,7 +74,7 @@ QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometr
     VORNAttributeExporter* const attributes = attributesOf(*geometry);
     Ko_EntityTransfer const transfer(attributes);
     Ko_BaseStitchCreator creator(Ko_CocoonTagHandle(new Ko_CocoonTag), context, this);
-    api_block([&] {
+    outcome const result = api_block([&] {
         FACE* face = creator.CreateFaceFromFreeSurface(geometry, item);
         BODY* body = nullptr;
         if (face) api_mk_by_faces(nullptr, 1, &face, body);
@@ -91,6 +94,7 @@ QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometr
         transfer.transferAttributes(body, item);
         TransferLayers(body, item, attributes);
     });
+    ko_pass_on_lack_of_memory(result);
     return VORN_S_OK;
 }
 

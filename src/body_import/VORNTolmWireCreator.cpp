@@ -5,6 +5,7 @@
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -44,12 +45,13 @@ Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void(Keep const&)> 
             wireVertices_.DeleteLooseEntities();
         });
     });
-    api_block([&] {
+    outcome const result = api_block([&] {
         work([&](BODY* made) {
             cocoon_->insertSolids(Ko_BodyTag::of(made));
             cocoon->insertSolids(Ko_BodyTag::of(made));
         });
     });
+    ko_pass_on_lack_of_memory(result);
     return cocoon;
 }
 

@@ -11,3 +11,7 @@ void ko_report_assertion(char const* source, int line);
 //
 //     if (!ko_check_outcome(api_clean_body(body), "ko_bodytag", 212)) return nullptr;
 bool ko_check_outcome(outcome const& result, char const* source, int line);
+
+// What follows kernel work of which a failure may cost just that work: nothing, unless memory ran out. Then a
+// VORNAllocException tells the host, for nobody would miss the work's result.
+void ko_pass_on_lack_of_memory(outcome const& result);

@@ -94,6 +94,7 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
         {"throws", [] { throw std::runtime_error("lost"); }},
         {"raises a kernel error", [] { sys_error(qebtolm_api_errmod.message_code(0)); }},
         {"sees the user cancel", [] { throw VORNAbortException(); }, true},
+        {"finds no memory", [] { throw std::bad_alloc(); }, true},
     };
     for (Kind const& kind : kinds) {
         ScriptedBody body;
@@ -115,7 +116,7 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
                     source.failNext(query, VORN_E_FAIL, nth);
                 long const living = undoable::living();
                 if (way.endsAll)
-                    EXPECT_THROW(importOnce(source, bool(way.act)), VORNAbortException);
+                    EXPECT_THROW(importOnce(source, bool(way.act)), VORNStopException);
                 else
                     EXPECT_NO_THROW(importOnce(source, bool(way.act)));
                 EXPECT_EQ(undoable::living(), living);
