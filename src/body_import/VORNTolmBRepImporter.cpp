@@ -7,7 +7,6 @@
 #include "body_import/VORNTolmMTPostProcessWork.h"
 #include "body_import/VORNTolmWireCreator.h"
 #include "body_import/source_walk.h"
-#include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -348,30 +347,28 @@ void linkToCopies(VORNRepLinker& linker, ENTITY* original, ENTITY* copy) {
 QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_ImportContext* context) {
     if (!source || !context) return VORN_E_FAIL;
     int count = 0;
-    source->GetNumberOfBodies(count);
+    contain([&] { source->GetNumberOfBodies(count); });
     bool const ofProduct = optionValue(VORNInternalOptionManager::GetOption(Name::Lumet_Import_CallAtProductLevel));
     Gk_ObsWraper progress = ofProduct ? Gk_ObsWraper() : Gk_ObserverUtil::CoreTplgyBodyTransPhase;
     VORNRepLinker* linker = nullptr;
     if (context->sourceDoc) context->sourceDoc->GetRepLinker(linker, false);
-    QEBtransf const transform = Ko_Morph(context->unitMorph);
 
     progress.setMax(count);
     {
         Ko_StageScope const stage("Body", count, 0.6, false);
-        for (int i = 0; i < count; ++i) {
+        importEach(count, "Body", [&](int i) -> QEBIResult {
             Id body;
             source->GetBodyAt(i, body);
             ENTITY* const original = VORNTolmEntityUtils::GetEntity(body);
             if (Ko_BodyTag* const copy = is_BODY(original) ? Ko_BodyTag::ofEntity(original)->Copy() : nullptr) {
-                if (linker) linkToCopies(*linker, original, copy->getEntity());
-                api_apply_transf(copy->getEntity(), transform);
-                api_flatten_body(copy->getDef());
-                AddBody(copy);
                 cocoon_->insertSolids(copy);
+                if (linker) linkToCopies(*linker, original, copy->getEntity());
+                copy->apply(context->unitMorph);
+                AddBody(copy);
             }
             progress.setDone(i + 1);
-            VORNStartTranslateEntityEvent::Fire("Body", "BRep", i + 1);
-        }
+            return VORN_S_OK;
+        });
     }
     progress.setOver();
     return VORN_S_OK;

@@ -14,6 +14,7 @@
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/blocks.h"
 
 namespace {
 
@@ -131,7 +132,7 @@ QEBIResult Ko_BodyTag::GetBoundingBox(VORNBox3D& box) const {
 
 Ko_BodyTag* Ko_BodyTag::Copy() const {
     BODY* copy = nullptr;
-    ko_check_outcome(api_copy_body(getDef(), copy), "ko_bodytag", 273);
+    all_or_nothing([&] { ko_check_outcome(api_copy_body(getDef(), copy), "ko_bodytag", 273); });
     return of(copy);
 }
 

@@ -9,8 +9,10 @@
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 #include "tests/body_import/importing.h"
+#include "tests/support/brep_reader.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
+#include "tests/support/sample_bodies.h"
 #include "tests/support/scripted_body.h"
 
 namespace {
@@ -73,6 +75,11 @@ Kind const kinds[] = {
          source.freePoints = {source.geometry.point(1, 2, 3)};
          source.freeCurves = {source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1})};
          source.freeSurfaces = {source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1})};
+     }},
+    {"pair of kernel bodies",
+     [](ScriptedBody& source) {
+         source.GetDocument()->SetTranslatorName("XTolm");
+         for (int i = 0; i < 2; ++i) source.bodies.push_back(idOf(make_cube()));
      }},
 };
 
