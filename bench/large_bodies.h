@@ -27,6 +27,16 @@ inline BODY* ofSplines(int faces) {
     return body;
 }
 
+inline BODY* zigzag(int edges) { // a wire
+    std::vector<QEBposition> points{{0, 0, 0}};
+    std::vector<std::pair<int, int>> lines;
+    for (int i = 1; i <= edges; ++i) {
+        points.push_back({1.0 * i, 1.0 * (i % 2), 0});
+        lines.push_back({i - 1, i});
+    }
+    return make_wire(points, lines);
+}
+
 inline double secondsOf(auto const& run) {
     using Clock = std::chrono::steady_clock;
     Clock::time_point const begin = Clock::now();

@@ -70,3 +70,4 @@ void roundTrip(benchmark::State& state, BODY* (*make)(int faces)) {
 ROUND_TRIP(planes, make_grid, 100000);
 ROUND_TRIP(drilled_blocks, drilled, 100000);
 ROUND_TRIP(splines, ofSplines, 10000);
+ROUND_TRIP(wires, zigzag, 100000); // edges, in place of faces
