@@ -91,7 +91,7 @@ bool areCoedgesPairable(Ko_CoedgeTag* first, Ko_CoedgeTag* second, double tolera
 }
 
 bool stitch_coedge_pair(COEDGE* a, COEDGE* b, bool opposite) {
-    if (!a || !b) return false;
+    if (!a || !b || !b->edge()) return false;
     std::vector<COEDGE*> moving;
     for (COEDGE* const partner : linked(a, &COEDGE::partner)) moving.push_back(partner);
     if (std::find(moving.begin(), moving.end(), b) != moving.end()) return true;

@@ -16,7 +16,7 @@ class VERTEX;
 VORN_TOLM_EXPORT bool areCoedgesPairable(Ko_CoedgeTag* a, Ko_CoedgeTag* b, double tolerance);
 
 // Moves `a`, with all partners that it has, onto the edge and vertices of `b`. Its old edge and vertices are lost, but
-// for their attributes. `opposite`: `a` starts where `b` ends. False only when one of them is null.
+// for their attributes. `opposite`: `a` starts where `b` ends. False only when one is null or `b` has no edge.
 VORN_TOLM_EXPORT bool stitch_coedge_pair(COEDGE* a, COEDGE* b, bool opposite);
 
 // Its steps. A group holds the coedges that are reached from `a` round a vertex.
