@@ -13,7 +13,7 @@ class Ko_DocumentTag;
 // A document waiting for its post-processing.
 struct VORNTolmMTPostProcessDoc {
     VORNTolmMTPostProcessDoc* next     = nullptr;
-    HISTORY_STREAM*           stream   = nullptr;              // made by add: records the document's changes; null: one thread
+    HISTORY_STREAM*           stream   = nullptr;              // made by add: records the changes; null: one thread
     Ko_DocumentTag*           document = nullptr;              // not owned
     bool                      done     = false;                // false at the end: broken off, and its bodies deleted
 };

@@ -12,6 +12,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/converter.h"
+#include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/body_import/importing.h"
@@ -100,6 +101,24 @@ TEST_F(BatchThreads, GiveTheSameBodiesAsOneConversionAfterTheOther) {
         EXPECT_EQ(inTurn[i].size(), atOnce[i].size());
         for (std::string const& text : inTurn[i]) EXPECT_EQ(std::ranges::count(atOnce[i], text), 1);
     }
+}
+
+TEST_F(BatchThreads, NoteTheUnitOfEachSource) {
+    Ko_OptionDoc::AttachSrcFileUnitAsAttrib->SetValue(true);
+    Conversion inches(bodies["block"]), millimetres(bodies["block"]);
+    inches.source->SetUnit(VORNUnitInch);
+    inches.run(true, false);
+    millimetres.run(true, true);
+    auto const noted = [](Conversion const& conversion) {
+        ENTITY_LIST* entities = nullptr;
+        conversion.target->GetNativeEntityList(entities);
+        for (ENTITY const* const entity : *entities)
+            if (auto const* const unit = find_named_attribute(entity, "ATTRIB_XTOLM_CONVFACT"))
+                return static_cast<ATTRIB_GEN_REAL const*>(unit)->value();
+        return 0.0;
+    };
+    EXPECT_EQ(noted(inches), 0.0254);
+    EXPECT_EQ(noted(millimetres), 0.001);
 }
 
 // The first converter goes while the others are still to come; then the user cancels.
