@@ -8,6 +8,7 @@
 #include "foundation/hash_map.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
+#include "geometry_import/source_numbers.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
@@ -118,6 +119,7 @@ private:
     void giveGeometry(Use const& use, Gk_BiLinMap const& map) {
         double ends[2] = {};
         source_.GetCoedgeDomain(use.source, ends);
+        if (!isFinite(ends[0]) || !isFinite(ends[1])) ends[0] = ends[1] = 0.0; // no limits: the vertices tell
         Ko_CoedgeTag::of(use.coedge)->attachPCurve(use.source, &source_, map);
         source_.ReleaseGeometryOfTopology(use.source, Coedge);
 

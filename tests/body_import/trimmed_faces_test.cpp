@@ -1,6 +1,7 @@
 // Bodies come in as sheets, each face by itself.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 #include <numbers>
 #include <set>
@@ -233,6 +234,7 @@ TEST_F(TrimmedFacesTest, MissingCornersLieWhereTheCurvesEndOrAtTheOrigin) {
     EXPECT_EQ(first_face(displaced.bodies()[0])->loop()->start()->end_position().distance_to_point({0, 0, 0}), 0);
 
     source[source.line(a, b)].end = source[source.line(b, c)].start = {};
+    source[source[source.line(c, a)].coedges[0]].domain[1] = HUGE_VAL;
     Imported const target(source, plain);
     ASSERT_EQ(target.bodies().size(), 1u);
     EXPECT_EQ(structureOf(target.bodies()[0]), "lump\n shell\n  face of a sheet\n   loop +0(0,1) +1(1,2) +2(2,0)\n");
