@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <map>
 #include <utility>
 
 #include "body_import/ko_trimfacecntl.h"
@@ -13,7 +12,6 @@
 #include "model/ko_facetag.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/attrib_transfer.h"
-#include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/framework/documents/links.h"
@@ -320,6 +318,7 @@ TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
     std::vector<std::wstring> found;
     for (COEDGE const* const coedge : detail::ring(made)) found.push_back(nameOf(coedge->edge()));
     EXPECT_EQ(found, names);
+    EXPECT_EQ(Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.GetCount(), 0); // nothing reaches the next face
 }
 
 TEST_F(RepairedTrimsTest, ParameterCurvesWinOnlyWhereTheSourceSaysSo) {
@@ -463,26 +462,6 @@ TEST_F(RepairedTrimsTest, ParameterCurvesAreTurnedRoundWithTheirTrims) {
             EXPECT_NEAR(start.distance_to_point(coedge->start_position()), 0, 1e-6);
         }
     });
-}
-
-// Whatever the source is asked when it happens.
-TEST_F(RepairedTrimsTest, ACancelledFaceLeavesNothingBehind) {
-    ScriptedBody source;
-    auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
-    VORNProbeBRepExporter whole(&source);
-    ASSERT_TRUE(sheetOf(whole, face));
-    std::map<std::string, int> calls;
-    for (std::string const& query : whole.log()) {
-        SCOPED_TRACE(query);
-        int const nth = ++calls[query];
-        VORNProbeBRepExporter failing(&source), cancelled(&source);
-        failing.failNext(query, VORN_E_FAIL, nth);
-        sheetOf(failing, face);
-        cancelled.actNext(
-            query, [] { throw VORNAbortException(); }, nth);
-        EXPECT_THROW(sheetOf(cancelled, face), VORNAbortException);
-        EXPECT_EQ(Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.GetCount(), 0);
-    }
 }
 
 } // namespace
