@@ -14,6 +14,7 @@
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
@@ -24,6 +25,7 @@
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"
@@ -44,8 +46,7 @@ void learnLayers(VORNDocument* document, VORNTolmLayerImporter& importer) {
     if (document) document->GetNativeData(native, "");
     if (!native) return;
     for (ENTITY* const entity : *native) {
-        bool isLayer = false;
-        if (entity->identity() == QEBGROUP_TYPE && Ko_AttribTransfer::isLayer(entity, isLayer) && isLayer)
+        if (entity->identity() == QEBGROUP_TYPE && Ko_AttribTransfer::isLayer(entity))
             importer.addLayer(static_cast<QEBGROUP*>(entity));
     }
 }
@@ -335,14 +336,33 @@ void linkToCopies(VORNRepLinker& linker, ENTITY* original, ENTITY* copy) {
     };
     link(original, copy);
     for (Query const query : {&api_get_faces, &api_get_edges, &api_get_vertices}) {
-        ENTITY_LIST from, to;
-        query(original, from, 0, nullptr);
-        query(copy, to, 0, nullptr);
+        ENTITY_LIST const from = found(query, original), to = found(query, copy);
         for (int i = 0; i < std::min(from.count(), to.count()); ++i) link(from[i], to[i]);
     }
 }
 
 } // namespace
+
+// A copy lies in copies of its groups. Those that are layers become the document's, unless it has the same layer.
+void VORNTolmBRepImporter::keepLayers(BODY* copy) {
+    if (!optionValue(Ko_OptionDoc::TransferLayer)) return;
+    ENTITY_LIST groups;
+    api_ct_return_groups(copy, groups);
+    for (Query const query : {&api_get_faces, &api_get_edges, &api_get_vertices})
+        for (ENTITY* const entity : found(query, copy)) api_ct_return_groups(entity, groups);
+    for (ENTITY* const entity : groups) {
+        if (!Ko_AttribTransfer::isLayer(entity)) continue;
+        auto* const layer = static_cast<QEBGROUP*>(entity);
+        int number = -1;
+        QEBGROUP* known = nullptr;
+        if (Ko_AttribTransfer::getID(layer, number) && layerImporter_->GetLayer(number, known).IsSuccess()) {
+            document_->moveEntitiesFromOneGroupToAnother(layer, known);
+            api_ct_lose_group(layer);
+        } else {
+            layerImporter_->addLayer(layer);
+        }
+    }
+}
 
 QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_ImportContext* context) {
     if (!source || !context) return VORN_E_FAIL;
@@ -364,6 +384,7 @@ QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_Impor
                 cocoon_->insertSolids(copy);
                 if (linker) linkToCopies(*linker, original, copy->getEntity());
                 copy->apply(context->unitMorph);
+                keepLayers(copy->getDef());
                 AddBody(copy);
             }
             progress.setDone(i + 1);

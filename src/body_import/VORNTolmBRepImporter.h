@@ -103,6 +103,7 @@ private:
     QEBIResult importFree(VORNBRepExporter* source, Gk_ImportContext* context, FreeKind const& kind);
     QEBIResult importStages(VORNBRepExporter* source, Gk_ImportContext* context);
     void       handOverLayers();                               // to the layer importer
+    void       keepLayers(BODY* copy);
     QEBIResult unlessBrokenOff(std::function<QEBIResult()> const& work);
     QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
     QEBIResult finishBatch();                                  // waits for all documents and hands them over

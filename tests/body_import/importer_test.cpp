@@ -10,6 +10,7 @@
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/options.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
@@ -68,11 +69,26 @@ TEST_F(ImporterTest, BeginsEmptyAndLeavesTheKernelAsItWas) {
         VORNIdentifiers created;
         EXPECT_EQ(importer->GetNumberOfBodies(), 0);
         EXPECT_EQ(importer->GetBodyAt(0), nullptr);
-        EXPECT_EQ(importer->GetIdsCreatedFrom(VORNIdentifier(&groups, "", nullptr, "", {}), created), VORN_E_FAIL);
+        EXPECT_EQ(importer->GetIdsCreatedFrom(idOf(groups[0]), created), VORN_E_FAIL);
         EXPECT_EQ(created.count(), 0);
         EXPECT_NE(kernelOptions(), before);
     }
     EXPECT_EQ(kernelOptions(), before);
+}
+
+TEST_F(ImporterTest, TellsTheFaceThatCameFromAFaceAndMakesNone) {
+    ScriptedBody source;
+    VORNIdentifier const a = source.vertex(0, 0, 0), b = source.vertex(1, 0, 0), c = source.vertex(0, 1, 0);
+    VORNIdentifier const face = source.polygon({a, b, c}), unseen = source.polygon({a, c, b});
+    source.looseFaces({face});
+    Imported const target(source);
+    long const living = undoable::living();
+    VORNIdentifiers created;
+    EXPECT_EQ(target.importer->GetIdsCreatedFrom(unseen, created), VORN_E_FAIL);
+    EXPECT_EQ(target.importer->GetIdsCreatedFrom(face, created), VORN_S_OK);
+    ASSERT_EQ(created.count(), 1);
+    EXPECT_EQ(created[0].GetNativeEntity(), first_face(target.bodies().at(0)));
+    EXPECT_EQ(undoable::living(), living);
 }
 
 TEST_F(ImporterTest, StagesShareTheirPartOfTheConversionByCount) {
@@ -135,6 +151,35 @@ TEST_F(ImporterTest, FiltersKeepKindsOfBodiesOut) {
     EXPECT_EQ(Imported(source).result, VORN_S_NO_ENTITIES);
     Gk_ImportMachine::SetAnswers("XTolm", "Scripted", {.tplgy = false, .tplgyToTrim = true});
     EXPECT_EQ(Imported(source).bodies().size(), 6u);
+}
+
+// Whether bodies are copied or built anew.
+TEST_F(ImporterTest, BodiesJoinTheLayersThatTheDocumentHas) {
+    enum { Existing = 5, New = 6 };
+    auto const group = [](Ko_AttribTransfer::VORNTolmGroupType type, int number) {
+        auto* const made = new QEBGROUP;
+        Ko_AttribTransfer::setGroupType(made, type);
+        Ko_AttribTransfer::setID(made, number);
+        return made;
+    };
+    for (char const* const translator : {"XTolm", "Elsewhere"}) {
+        SCOPED_TRACE(translator);
+        BODY* const cubes[] = {make_cube(), make_cube(), make_cube(), make_cube()};
+        QEBGROUP* const layers[] = {group(Ko_AttribTransfer::LayerGroup, Existing),
+                                    group(Ko_AttribTransfer::LayerGroup, New)};
+        for (int i = 0; i < 4; ++i) api_ct_add_to_group(cubes[i], layers[i / 2]);
+        Exported const source({cubes[0], cubes[1], cubes[2], cubes[3], layers[0], layers[1]});
+        source.document->SetTranslatorName(translator);
+
+        QEBGROUP* const set = group(Ko_AttribTransfer::SelectionSetGroup, Existing);
+        QEBGROUP* const layer = group(Ko_AttribTransfer::LayerGroup, Existing);
+        Imported const target(*source.exporter, {{Name::TranslateLayersAndFilters, true}}, VORNUnitMillimetre,
+                              list_of({set, layer}));
+        EXPECT_EQ(set->members().count(), 0);
+        EXPECT_EQ(layer->members().count(), 2);
+        ASSERT_EQ(target.entities().count(), 7); // 4 bodies, the set and 2 layers
+        EXPECT_EQ(static_cast<QEBGROUP*>(target.entities()[6])->members().count(), 2);
+    }
 }
 
 // Kernel bodies are copied, and what refers to them finds the copies.

@@ -20,8 +20,9 @@
 struct Imported {
     using Options = std::initializer_list<std::pair<char const*, VORNValue>>;
 
-    explicit Imported(VORNBRepExporter& source, Options options = {}, VORNUnit unit = VORNUnitMillimetre)
-        : document(new VORNTolmDocument) {
+    explicit Imported(VORNBRepExporter& source, Options options = {}, VORNUnit unit = VORNUnitMillimetre,
+                      ENTITY_LIST const& present = {})
+        : document(new VORNTolmDocument(present)) {
         document->SetUnit(unit);
         VORNBRepImporter* made = nullptr;
         EXPECT_EQ(VORNCreateTolmBRepImporter(document, &made), VORN_S_OK);
