@@ -92,10 +92,11 @@ void thread_work_base::run(void* item) {
         return;
     }
     ++m_open_items;
-    pool().add([this, item] {
+    auto const work = [this, item] {
         process_guarded(*this, item);
         pool().one_less(m_open_items);
-    });
+    };
+    if (!absorb_others<>([&] { pool().add(work); })) work(); // no memory, or no thread to be had: nobody else will
 }
 
 void thread_work_base::sync() {
