@@ -1,7 +1,6 @@
 #include "body_import/VORNTolmMTPostProcessWork.h"
 
 #include <memory>
-#include <utility>
 
 #include "foundation/groups.h"
 #include "model/ko_doctag.h"
@@ -30,8 +29,8 @@ void VORNTolmMTPostProcessWork::process(void* queued) {
     if (item.stream) set_default_stream(item.stream);
     scope_exit const putBack([&] { set_default_stream(before); });
 
-    item.done = absorb_others<>([&] { api_block([&] { item.document->PostProcess(); }); });
-    if (!item.done) discardSolids(*item.document);
+    bool const isThrough = absorb_others<>([&] { item.done = api_block([&] { item.document->PostProcess(); }).ok(); });
+    if (!isThrough) discardSolids(*item.document);
     VORNRepLinker* links = nullptr;
     if (VORNDocument* const target = item.document->GetBaseDoc()) target->GetRepLinker(links, false);
     if (links) links->NotifyPostProcessed();
@@ -46,16 +45,12 @@ void VORNTolmMTPostProcessWork::discardSolids(Ko_DocumentTag& document) {
 
 bool VORNTolmMTPostProcessWork::complete(VORNDynamicArray<Ko_DocumentTag*>& documents) {
     sync();
-    VORNTolmMTPostProcessDoc* item = nullptr;
-    {
-        std::lock_guard const guard(lock_);
-        item = std::exchange(head_, nullptr);
-    }
+    std::lock_guard const guard(lock_);
     bool areDone = true;
-    while (item) {
-        documents.add(item->document);
-        areDone &= item->done;
-        item = release(item);
+    while (head_) {
+        documents.add(head_->document);
+        areDone &= head_->done;
+        head_ = release(head_);
     }
     return areDone;
 }

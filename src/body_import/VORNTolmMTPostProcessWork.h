@@ -15,7 +15,7 @@ struct VORNTolmMTPostProcessDoc {
     VORNTolmMTPostProcessDoc* next     = nullptr;
     HISTORY_STREAM*           stream   = nullptr;              // made by add: records the changes; null: one thread
     Ko_DocumentTag*           document = nullptr;              // not owned
-    bool                      done     = false;                // false at the end: broken off, and its bodies deleted
+    bool                      done     = false;                // false at the end: failed, or broken off and its bodies deleted
 };
 
 // Post-processes documents on the kernel's threads, several at once.
@@ -27,7 +27,7 @@ class VORNTolmMTPostProcessWork : public VORNTolmThreadWorkBase {
 public:
     void add(VORNTolmMTPostProcessDoc* item);                  // takes it over
     bool complete(VORNDynamicArray<Ko_DocumentTag*>& documents);       // waits for all, then appends them, latest first.
-                                                               // False: one was broken off
+                                                               // False: one failed or was broken off
     bool withdraw(Ko_DocumentTag* document);                   // before it goes: waits, and forgets it. False: it isn't here
 
     void    process(void* item) override;                      // on a kernel thread

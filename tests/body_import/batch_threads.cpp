@@ -13,6 +13,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/kernel/entities/named_attrib.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/body_import/importing.h"
@@ -119,6 +120,17 @@ TEST_F(BatchThreads, NoteTheUnitOfEachSource) {
     };
     EXPECT_EQ(noted(inches), 0.0254);
     EXPECT_EQ(noted(millimetres), 0.001);
+}
+
+// On both roads the body arrives all the same.
+TEST_F(BatchThreads, TellOfAKernelErrorInTheRepair) {
+    for (bool const inBatch : {false, true}) {
+        kernel_test_plan plan;
+        plan.fail("api_check_entity", 1, 1, failure::raised);
+        Conversion failing(bodies["block"]);
+        EXPECT_EQ(failing.run(inBatch, true), VORN_E_FAIL);
+        EXPECT_EQ(failing.made().size(), 2u);
+    }
 }
 
 // The first converter goes while the others are still to come; then the user cancels.
