@@ -32,51 +32,57 @@ bool readSetName(ENTITY* body, VORNString& name) {
 }
 
 VERTEX* makeMember(BODY* body, VERTEX* point) {
-    VERTEX* member = nullptr;
-    api_block([&] {
-        QEBposition place = point->geometry()->coords();
-        if (TRANSFORM const* const transform = body->transform()) place = place * transform->value();
-        member = new VERTEX(new APOINT(place));
-    });
-    ATTRIB const* const direction =
-        find_attrib(point, ATTRIB_GENERIC_TYPE, ATTRIB_GEN_NAME_TYPE, ATTRIB_GEN_VECTOR_TYPE);
-    if (member && direction)
-        api_block([&] {
-            new ATTRIB_GEN_VECTOR(member, "MDI_VECTOR", static_cast<ATTRIB_GEN_VECTOR const*>(direction)->value(), 1, 1,
-                                  1, 2);
-        });
+    QEBposition place = point->geometry()->coords();
+    if (TRANSFORM const* const transform = body->transform()) place = place * transform->value();
+    VERTEX* const member = new VERTEX(new APOINT(place)); // the model's
+    if (ATTRIB const* const direction =
+            find_attrib(point, ATTRIB_GENERIC_TYPE, ATTRIB_GEN_NAME_TYPE, ATTRIB_GEN_VECTOR_TYPE))
+        new ATTRIB_GEN_VECTOR(member, "MDI_VECTOR", static_cast<ATTRIB_GEN_VECTOR const*>(direction)->value(), 1, 1, 1,
+                              2);
     return member;
 }
 
-QEBGROUP* groupOf(Gk_String const& set, VORNHashMap<Gk_String, QEBGROUP*>& groups) {
-    if (QEBGROUP** const known = groups.Find(set)) return *known;
-    QEBGROUP* group = nullptr;
-    api_block([&] {
-        group = new QEBGROUP; // the model's
-        group->set_collection_save_behavior(1);
-    });
-    groups.Add(set, group);
+QEBGROUP* makeGroup() {
+    auto* const group = new QEBGROUP; // the model's
+    group->set_collection_save_behavior(1);
     return group;
+}
+
+// The body gives way to a vertex in the set's group, which comes with the first point. False: the kernel failed, and
+// the body stays.
+bool regroup(BODY* body, VERTEX* point, QEBGROUP*& group) {
+    outcome const result = error_trap([&] {
+        all_or_nothing([&] {
+            QEBGROUP* const joined = group ? group : makeGroup();
+            check_outcome(api_ct_add_to_group(makeMember(body, point), joined));
+            check_outcome(api_del_entity(body));
+            group = joined;
+        });
+    });
+    return result.ok();
 }
 
 } // namespace
 
+// An interruption undoes all of it: nobody has the groups yet.
 void VORNKoRepairUtils::groupPSET(ENTITY_LIST& entities) {
-    VORNHashMap<Gk_String, QEBGROUP*> groups;
-    for (ENTITY* const entity : entities) {
-        VERTEX* const point = pointOf(entity);
-        VORNString name;
-        if (!point || !readSetName(entity, name)) continue;
-        QEBGROUP* const group = groupOf(Gk_String(VORNStringAsciiCharUtil(name)), groups);
-        VERTEX* const member = group ? makeMember(static_cast<BODY*>(entity), point) : nullptr;
-        if (!member) continue;
-        api_ct_add_to_group(member, group);
-        entities.remove(entity);
-        api_del_entity(entity);
-    }
-    Gk_String name;
-    QEBGROUP* group = nullptr;
-    while (groups.Next(name, group)) entities.add(group);
+    all_or_nothing([&] {
+        VORNHashMap<Gk_String, QEBGROUP*> groups;
+        for (ENTITY* const entity : entities) {
+            VERTEX* const point = pointOf(entity);
+            VORNString name;
+            if (!point || !readSetName(entity, name)) continue;
+            Gk_String const set{VORNStringAsciiCharUtil(name)};
+            QEBGROUP* group = nullptr;
+            groups.Get(set, group);
+            if (!regroup(static_cast<BODY*>(entity), point, group)) continue;
+            groups.Add(set, group);
+            entities.remove(entity);
+        }
+        Gk_String name;
+        QEBGROUP* group = nullptr;
+        while (groups.Next(name, group)) entities.add(group);
+    });
 }
 
 namespace {

@@ -9,6 +9,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -50,6 +51,27 @@ TEST(PointSetTest, PointsOfASetGiveWayToAGroupOfVertices) {
     EXPECT_EQ(direction->value().z, 2);
     EXPECT_FALSE(find_named_attribute(memberOf(left[2], 0), "MDI_VECTOR"));
     EXPECT_EQ(memberOf(left[3], 0)->geometry()->coords().y, 5);
+}
+
+TEST(PointSetTest, NoPointIsLostWhenTheKernelFailsOrIsInterrupted) {
+    ENTITY_LIST entities =
+        list_of({pointOf("A", false, {0, 0, 0}), pointOf("A", false, {1, 0, 0}), pointOf("A", false, {2, 0, 0})});
+    ENTITY* const first = entities[0];
+    long const before = undoable::living();
+    {
+        kernel_test_plan plan;
+        plan.interrupt("api_del_entity", 2);
+        ENTITY_LIST interrupted = entities;
+        EXPECT_THROW(VORNKoRepairUtils::groupPSET(interrupted), tolm_exception);
+        EXPECT_EQ(undoable::living(), before);
+    }
+    kernel_test_plan plan;
+    plan.fail("api_ct_add_to_group");
+    VORNKoRepairUtils::groupPSET(entities);
+    ASSERT_EQ(entities.iteration_count(), 2);
+    EXPECT_EQ(entities.first(), first);
+    EXPECT_FALSE(first->dead());
+    EXPECT_EQ(static_cast<QEBGROUP*>(entities.next())->members().count(), 2);
 }
 
 // What the host was told last.
