@@ -47,16 +47,16 @@ bool hasKernelNormal(VORNGeometryExporter& geometry, VORNIdentifier const& surfa
 }
 
 // To the letter, by the importer that all faces share. False: no surface.
-bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& source,
+bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& source, VORNGeometryExporter& geometry,
                     VORNTolmGeometryImporter* converter) {
     VORNIdentifier surfaceId;
     SURFACE* surface = nullptr;
     if (!converter || !source.GetFaceSurface(id, surfaceId).IsSuccess()) return false;
     if (!converter->ConvertSurface(surfaceId, surface).IsSuccess() || !surface) return false;
+    face->set_geometry(surface); // before the source can throw
     bool sameSense = true;
     source.GetFaceSurfaceOrientation(id, sameSense); // the flag alone tells
-    face->set_geometry(surface);
-    face->set_sense(sameSense == hasKernelNormal(*geometryOf(source), surfaceId) ? 0 : 1);
+    face->set_sense(sameSense == hasKernelNormal(geometry, surfaceId) ? 0 : 1);
     return true;
 }
 
@@ -66,13 +66,14 @@ void VORNTolmFacePair::fixEntity() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
     VORNBRepExporter* const source = GetBRep();
     FACE* const face = GetEntity();
-    if (!creator || !source || !face || !geometryOf(*source)) return;
+    VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
+    if (!creator || !geometry || !face) return;
 
     // That importer doesn't know all surfaces. A face on another kind would be lost, so it takes the usual road.
     VORNTolmBRepImporter* const importer = creator->GetBRepImporter();
     VORNTolmGeometryImporter* const converter =
         importer && optionValue(Ko_OptionDoc::UseDefaultGeomImporter) ? importer->GetGeometryImporter() : nullptr;
-    if (!convertSurface(face, GetSource(), *source, converter)) {
+    if (!convertSurface(face, GetSource(), *source, *geometry, converter)) {
         Ko_FaceTag::of(face)->attachSurface(GetSource(), source, creator->GetMorph());
         if (converter && face->geometry()) converter->KeepParameters(*face->geometry());
     }

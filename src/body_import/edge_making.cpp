@@ -65,9 +65,9 @@ bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source
     CURVE* curve = nullptr;
     if (!converter || !source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
     if (!converter->ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
+    edge->set_geometry(curve); // before the source can throw
     bool sameSense = true;
     source.GetEdgeCurveOrientation(id, sameSense);
-    edge->set_geometry(curve);
     edge->set_sense(sameSense ? 0 : 1);
     completeEdge(edge, {});
     return true;

@@ -1,5 +1,6 @@
 #include "body_import/ko_contourcntl.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -13,29 +14,70 @@
 #include "model/ko_pcurvetag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/numbers.h"
 
 Ko_ContourCntl::Ko_ContourCntl(Ko_TrimImportContext* context) : _context(context) {}
 
-bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) {
-    bool const isAlone = countParts(*source, SourceParts::coedgesOfLoop, loop) == 1;
-    forEachPart(*source, SourceParts::coedgesOfLoop, loop, [&](VORNIdentifier const& coedge) {
-        Ko_JordonCntlHandle const trim(new Ko_JordonCntl(_context));
+namespace {
+
+using Trims = VORNDynamicArray<Ko_JordonCntlHandle>;
+
+Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimImportContext* context) {
+    Trims trims;
+    bool const isAlone = countParts(source, SourceParts::coedgesOfLoop, loop) == 1;
+    forEachPart(source, SourceParts::coedgesOfLoop, loop, [&](VORNIdentifier const& coedge) {
+        Ko_JordonCntlHandle const trim(new Ko_JordonCntl(context));
         trim->setOwner(true); // until an edge has its curves: so none are left behind, whatever happens
         trim->setAlone(isAlone);
-        bool const hasCurve = trim->seed(coedge, source);
+        bool const hasCurve = trim->seed(coedge, &source);
         Gk_ErrMgr::checkAbort();
-        if (!hasCurve) {
+        if (hasCurve)
+            trims.add(trim);
+        else
             ko_report_assertion("ko_trimfacecntl", __LINE__);
-            return;
-        }
-        for (Ko_JordonCntlHandle const& piece : trim->repair()) _trims.add(piece);
     });
+    return trims;
+}
+
+bool meet(VORNPoint3D const& a, VORNPoint3D const& b) { return a.IsWithinTolerance(b, Gk_Def::FuzzPos); }
+
+// Whether the source gave the trim the wrong way round: the next one goes on where it starts.
+bool isBackwards(Ko_JordonCntl const& trim, Ko_JordonCntl const& next) {
+    auto const meetsNext = [&](VORNPoint3D const& end) {
+        return meet(end, next.start(false)) || meet(end, next.end(false));
+    };
+    return meetsNext(trim.start(false)) && !meetsNext(trim.end(false));
+}
+
+// Whether one of the only two trims is given the wrong way round, whichever it is.
+bool runSideBySide(Ko_JordonCntl const& a, Ko_JordonCntl const& b) {
+    VORNPoint3D const start = a.start(false), end = a.end(false);
+    return !meet(start, end) && meet(start, b.start(false)) && meet(end, b.end(false));
+}
+
+} // namespace
+
+bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) {
+    Trims const whole = seededTrims(loop, *source, _context);
     source->IsLoopOuter(loop, _isOuter);
+
+    _isGuess = whole.count() == 2 && runSideBySide(*whole[0], *whole[1]);
+    if (_isGuess) whole[1]->reverse();
+    std::vector<bool> backwards; // before repair cuts the trims
+    for (int i = 0; i < whole.count(); ++i)
+        backwards.push_back(isBackwards(*whole[i], *whole[(i + 1) % whole.count()]));
+    for (std::size_t i = 0; i < backwards.size(); ++i) {
+        Trims pieces = whole[int(i)]->repair();
+        if (backwards[i]) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
+        for (Ko_JordonCntlHandle const& piece : pieces) _trims.add(piece);
+    }
     return _trims.count() > 0;
 }
 
@@ -48,8 +90,6 @@ bool Ko_ContourCntl::isVertexLoop() const {
 bool Ko_ContourCntl::makeOriented() { return true; }
 
 namespace {
-
-using Trims = VORNDynamicArray<Ko_JordonCntlHandle>;
 
 // Too small for an edge. One that kept only its parameter curve is still a piece of the boundary, unless it is a pole.
 bool isPoint(Ko_JordonCntl const& trim) { return trim.cur() ? trim.isDegenerate(false, QEBresabs) : trim.isPole(); }
@@ -128,6 +168,14 @@ void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
     }
 }
 
+// A loop of two trims that ran against each other may have the direction of the wrong one. The side of the face tells.
+void settleDirection(LOOP* loop, bool isOuter, VORNMorph3D const& morph) {
+    bool const isPeriphery =
+        isOuter != bool(QEBtransf(Ko_Morph(morph)).mirrors()); // where the face turns it round later
+    loop_type const type = get_loop_type(loop);
+    if (type == (isPeriphery ? 2 : 1)) reverse_loop(loop);
+}
+
 } // namespace
 
 LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
@@ -138,5 +186,7 @@ LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
     if (!loop) return nullptr;
     loop->set_face(face);
     transferFromSource(loop, *source);
-    return postProcess(loop);
+    LOOP* const fitted = postProcess(loop);
+    if (fitted && _isGuess) settleDirection(fitted, _isOuter, _context->_importContext->unitMorph);
+    return fitted;
 }

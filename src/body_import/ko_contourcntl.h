@@ -23,6 +23,7 @@ public:
 
 private:
     Ko_TrimImportContext*                 _context;
-    bool                                  _isOuter = false;
+    bool                                  _isOuter = true;     // also when the source doesn't tell
+    bool                                  _isGuess = false;    // one of two trims was turned round, maybe the wrong one
     VORNDynamicArray<Ko_JordonCntlHandle> _trims;              // in loop order
 };

@@ -81,6 +81,9 @@ Kind const kinds[] = {
          source.GetDocument()->SetTranslatorName("XTolm");
          for (int i = 0; i < 2; ++i) source.bodies.push_back(idOf(make_cube()));
      }},
+    {"solid by the default geometry importer",
+     [](ScriptedBody& source) { source.solid({source.shell(wedge(source))}); },
+     [] { Ko_OptionDoc::UseDefaultGeomImporter->SetValue(true); }},
 };
 
 // A source that answers less than the truth gets the body that it describes. All others are whole, or not there.

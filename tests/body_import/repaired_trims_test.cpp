@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <utility>
 
 #include "body_import/ko_trimfacecntl.h"
@@ -51,6 +50,12 @@ BODY* sheetOf(VORNBRepExporter& source, VORNIdentifier const& face, VORNMorph3D 
     BODY* body = nullptr;
     api_mk_by_faces(nullptr, 1, &made, body);
     return body;
+}
+
+VORNMorph3D mirror() {
+    VORNAffine3D turn;
+    turn.SetRow(0, std::array{-1.0, 0.0, 0.0}.data());
+    return {turn, {}};
 }
 
 // The library's own bodies, with less or with other advice than it gives.
@@ -122,29 +127,63 @@ TEST_F(RepairedTrimsTest, EachFaceOfABodyBecomesASoundSheet) {
             }
 }
 
-TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
-    for (unsigned turned = 0; turned < 16; ++turned) {
-        SCOPED_TRACE(turned);
-        ScriptedBody source;
-        auto const face = source.polygon(
-            {source.vertex(4, 0, 0), source.vertex(4, 3, 0), source.vertex(0, 3, 0), source.vertex(0, 0, 0)});
-        auto const coedges = source[source[face].loops[0]].coedges;
-        for (std::size_t i = 0; i < coedges.size(); ++i) {
-            if (!(turned >> i & 1)) continue;
-            ScriptedEntity& coedge = source[coedges[i]];
-            coedge.sameSense = !coedge.sameSense;
-            coedge.domain[0] = -std::exchange(coedge.domain[1], -coedge.domain[0]);
-        }
-        BODY* const sheet = sheetOf(source, face);
-        ASSERT_TRUE(sheet);
-        EXPECT_EQ(faultsOf(sheet), "");
-        EXPECT_NEAR(areaOf(sheet), 12, 1e-9);
-        ENTITY_LIST edges;
-        api_get_edges(sheet, edges);
-        int against = 0;
-        for (ENTITY* const edge : edges) against += static_cast<EDGE*>(edge)->sense();
-        EXPECT_EQ(against, std::popcount(turned));
+// One coedge more: a polyline through the corners.
+VORNIdentifier bentCoedge(ScriptedBody& source, std::vector<VORNPoint3D> const& corners) {
+    int const last = static_cast<int>(corners.size()) - 1;
+    std::vector<Gk_BreakPt> knots;
+    VORNPolygonWeight3D net;
+    for (int i = 0; i <= last; ++i) {
+        knots.emplace_back(i, i == 0 || i == last ? 2 : 1);
+        net.emplace_back(corners[std::size_t(i)], 1.0);
     }
+    auto const curve = source.geometry.curve(VORNBSplineDef3D({1, knots}, net, false));
+    return source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = curve, .domain = {0, double(last)}}));
+}
+
+TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
+    VORNPoint3D const a(0, 0, 0), b(4, 0, 0), c(4, 3, 0), d(0, 3, 0);
+    struct {
+        char const* name;
+        std::vector<std::vector<VORNPoint3D>> trims;
+        bool isHole;
+    } const cases[] = {
+        {"four lines", {{a, b}, {b, c}, {c, d}, {d, a}}, false},
+        {"two lines and a bent one", {{a, b}, {b, c, d}, {d, a}}, false},
+        {"two bent lines", {{a, b, c}, {c, d, a}}, false},
+        {"hole of two bent lines", {{a, d, c}, {c, b, a}}, true},
+    };
+    for (auto const& row : cases)
+        for (unsigned turned = 0; turned < 1u << row.trims.size(); ++turned) {
+            bool const isPair = row.trims.size() == 2;
+            if (isPair && turned == 3) continue; // a sound loop the other way
+            ScriptedBody source;
+            ScriptedBody::Ids coedges;
+            int against = 0;
+            for (std::size_t i = 0; i < row.trims.size(); ++i) {
+                auto corners = row.trims[i];
+                if (turned >> i & 1) {
+                    std::reverse(corners.begin(), corners.end());
+                    against += isPair ? 0 : int(corners.size()) - 1; // of a pair the curve itself is turned round
+                }
+                coedges.push_back(bentCoedge(source, corners));
+            }
+            auto const face = source.polygon(
+                {source.vertex(-1, -1, 0), source.vertex(9, -1, 0), source.vertex(9, 9, 0), source.vertex(-1, 9, 0)});
+            auto const loop = source.loop(coedges);
+            source[loop].isOuter = !row.isHole;
+            if (!row.isHole) source[face].loops.clear();
+            source[face].loops.push_back(loop);
+            for (VORNMorph3D const& morph : {VORNMorph3D(), mirror()}) {
+                SCOPED_TRACE(testing::Message() << row.name << ", turned " << turned);
+                BODY* const sheet = sheetOf(source, face, morph);
+                ASSERT_TRUE(sheet);
+                EXPECT_EQ(faultsOf(sheet), "");
+                EXPECT_NEAR(areaOf(sheet), row.isHole ? 88 : 12, 1e-9);
+                int found = 0;
+                for (ENTITY* const edge : edgesOf(sheet)) found += static_cast<EDGE*>(edge)->sense();
+                EXPECT_EQ(found, against);
+            }
+        }
 }
 
 // A rectangle whose boundary is one curve. Whatever becomes of that, an edge bears its name.
@@ -348,8 +387,6 @@ TEST_F(RepairedTrimsTest, ASphereNeedsNoLoops) {
 }
 
 TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
-    VORNAffine3D mirror;
-    mirror.SetRow(0, std::array{-1.0, 0.0, 0.0}.data());
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
         if (!liesOnItsFaces(sample)) continue;
@@ -359,7 +396,7 @@ TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
         api_get_faces(body, faces);
         double area = 0;
         auto const use = [&](VORNIdentifier const& face) {
-            BODY* const sheet = sheetOf(*exported.exporter, face, VORNMorph3D(mirror, {}));
+            BODY* const sheet = sheetOf(*exported.exporter, face, mirror());
             ASSERT_TRUE(sheet);
             EXPECT_EQ(faultsOf(sheet), "");
             area += areaOf(sheet);
