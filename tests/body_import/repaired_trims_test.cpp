@@ -186,9 +186,9 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
         }
 }
 
-// A rectangle whose boundary is one curve. Whatever becomes of that, an edge bears its name.
+// A rectangle whose boundary is one curve. Whatever becomes of that, an edge bears its number.
 TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
-    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    Ko_OptionDoc::TransferAttributePID->SetValue(2);
     using Source = VORNBRepExporter;
     std::vector<Gk_BreakPt> const knots{{0, 2}, {1, 1}, {2, 1}, {3, 1}, {4, 2}};
     VORNPolygonWeight3D corners;
@@ -216,7 +216,7 @@ TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
         ScriptedBody source;
         double const start = row.start, end = start + 4;
         auto const curve = source.geometry.curve(VORNBSplineDef3D({1, knots}, corners, row.isPeriodic));
-        auto const edge = source.add(Source::VORNBRepTypeEdge, {.curve = curve, .domain = {start, end}, .name = "rim"});
+        auto const edge = source.add(Source::VORNBRepTypeEdge, {.curve = curve, .domain = {start, end}, .pid = 7});
         if (!row.hasCurve) source[edge].curve = {};
         auto const coedge = source.coedge(edge);
         if (row.prefersPCurve)
@@ -231,10 +231,9 @@ TEST_F(RepairedTrimsTest, EachSmoothStretchGetsAnEdge) {
         EXPECT_NEAR(areaOf(sheet), 12, 1e-6);
         ENTITY_LIST const edges = edgesOf(sheet);
         EXPECT_EQ(edges.count(), row.edges);
-        int named = 0;
-        VORNString name;
-        for (ENTITY* const made : edges) named += Ko_AttribTransfer::getLabel(made, name);
-        EXPECT_EQ(named, 1);
+        int numbered = 0;
+        for (ENTITY* const made : edges) numbered += Ko_AttribTransfer::IsAttribPresent(made, "ATTRIB_XTOLM_PID");
+        EXPECT_EQ(numbered, 1);
     }
 }
 

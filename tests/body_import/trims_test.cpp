@@ -84,7 +84,11 @@ TEST_F(TrimsTest, BothCurvesRunAlongTheCoedge) {
                 VORNIdentifier const coedge = arc(scale, shift, first, last, withEdge, edgeWithCurve);
                 double const* const ends = source_[coedge].domain;
                 ASSERT_LT(ends[0], ends[1]);
+                source_[coedge].pcurve = trace(-ends[1], -ends[0], {{0, last}, {0, first}});
+                source_[coedge].pcurveSense = false;
+                EXPECT_TRUE(seeded(coedge)->doMatch());
                 source_[coedge].pcurve = trace(ends[0], ends[1], {{0, first}, {0, last}});
+                source_[coedge].pcurveSense = true;
 
                 Ko_JordonCntlHandle const trim = seeded(coedge);
                 ASSERT_TRUE(trim->cur() && trim->pcur());
@@ -239,12 +243,14 @@ TEST_F(TrimsTest, CurvesComeApartWhereTheyTurnSharply) {
         trim->setPcur(Ko_PCurveTag::of(new PCURVE));
         trim->setDomain(Gk_Domain(row.low, row.high, 1e-9));
         trim->setAlone(row.isAlone);
+        trim->setOwner(true);
         VORNPoint3D const end = trim->end(false);
         auto const pieces = Ko_JordonDiscontinuity(trim, 0.866).splitNonG1();
         EXPECT_EQ(domainsOf(pieces), row.domains);
         EXPECT_EQ(pieces[pieces.count() - 1], trim);
         EXPECT_EQ(trim->pcur() != nullptr, pieces.count() == 1);
         expectChain(pieces);
+        for (Ko_JordonCntlHandle const& piece : pieces) EXPECT_TRUE(piece->isOwner());
         bool const startMoved = trim->getDomain().high() != row.high;
         EXPECT_TRUE(startMoved || trim->end(false).IsWithinTolerance(end, 1e-6));
     }
@@ -261,7 +267,7 @@ TEST_F(TrimsTest, ParameterCurvesComeApartToo) {
         {"smooth", 2, {{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {3, 1, 0}}, {0, 0, 0, 1, 2, 2, 2}, {}},
         {"corner between arcs",
          2,
-         {{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {1, 1, 0}, {0, 2, 0}},
+         {{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {1, 2, 0}, {0, 2, 0}},
          {0, 0, 0, 1, 1, 2, 2, 2},
          {1}},
         {"speed jumps", 2, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {5, 0, 0}, {6, 1, 0}}, {0, 0, 0, 1, 1, 2, 2, 2}, {1}},
