@@ -92,6 +92,7 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
     fixAll(edges_,
            {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, Edge, Ko_OptionDoc::ImportCurvePhase},
            layer);
+    faces_.forEachPair([](VORNTolmFacePair const& face) { face.giveMissingCurves(); });
     faces_.forEachPair([](VORNTolmFacePair const& face) { face.fixEntity2(); });
     Ko_OptionDoc::ImportCurvePhase.setOver();
 }

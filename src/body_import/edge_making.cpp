@@ -1,18 +1,24 @@
 #include "body_import/edge_making.h"
 
 #include "body_import/VORNTolmBRepImporter.h"
+#include "body_import/ko_trimgeometry.h"
 #include "foundation/conversions.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/ko_edgefit.h"
+#include "geometry_import/ko_edgeutl.h"
 #include "geometry_import/source_numbers.h"
+#include "model/walks.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
 
 namespace {
 
@@ -71,6 +77,24 @@ bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source
     edge->set_sense(sameSense ? 0 : 1);
     completeEdge(edge, {});
     return true;
+}
+
+void curveFromCoedge(COEDGE* coedge, QEBinterval const& domain) {
+    EDGE* const edge = coedge->edge();
+    if (!edge || edge->geometry() || !coedge->geometry()) return;
+    pcurve const trace = coedge->geometry()->equation();
+    QEBinterval const whole = trace.param_range();
+    QEBinterval const range = domain.length() > QEBresabs && whole >> domain ? domain : whole;
+
+    std::unique_ptr<intcurve> made;
+    api_block([&] { made = curveInSpace(trace, range); });
+    if (!made) return;
+    if (coedge->sense()) made->negate();
+    edge->set_geometry(make_curve(*made));
+    edge->set_sense(0);
+    completeEdge(edge, Ko_Domain(coedge->sense() ? -range : range));
+    Ko_FixPCurve::FixPCurveOnParametricSurface(edge);
+    for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) keepPace(side);
 }
 
 void completeEdge(EDGE* edge, Gk_Domain const& domain) {

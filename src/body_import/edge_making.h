@@ -2,6 +2,7 @@
 
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/parameters.h"
+#include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/geometry/position.h"
 
 class BODY;
@@ -29,6 +30,10 @@ BODY* makePointBody(VERTEX* at);
 
 // Gives the edge its source's curve to the letter, by the importer that all edges share. False: that made no curve.
 bool convertCurve(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter, VORNTolmBRepImporter* importer);
+
+// For an edge whose source names no curve: takes it from the coedge's parameter curve, over the domain that the source gives
+// the coedge, or over all of it. At a pole the edge stays without one, as the kernel wants it.
+void curveFromCoedge(COEDGE* coedge, QEBinterval const& domain = {});
 
 // For an edge that has just got its curve, with the domain that the curve importer tells: its range, and a vertex wherever
 // the source names none. A closed curve gets one for both ends.

@@ -64,12 +64,9 @@ bool leavesSurface(Ko_JordonCntl const& trim) {
 }
 
 void rebuildCurve(Ko_JordonCntl& trim) {
-    if (trim.cur() || trim.isPole() || trim.isDegenerate(true, QEBresabs)) return;
-    pcurve const trace = trim.pcur()->getDef()->equation();
-    intcurve made(Ko_ParIntCurve(trace, 5).make_int_cur());
-    if (!made.cur_present()) return;
-    made.limit(Ko_Domain(trim.getDomain()));
-    trim.setCur(Ko_CurveTag::of(make_curve(made)));
+    if (trim.cur() || trim.isDegenerate(true, QEBresabs)) return;
+    if (auto const made = curveInSpace(trim.pcur()->getDef()->equation(), Ko_Domain(trim.getDomain())))
+        trim.setCur(Ko_CurveTag::of(make_curve(*made)));
 }
 
 } // namespace

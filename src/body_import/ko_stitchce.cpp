@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "geometry_import/ko_edgefit.h"
-#include "geometry_import/ko_edgeutl.h"
 #include "model/ko_coedgetag.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
@@ -58,24 +57,6 @@ void moveOnto(EDGE* edge, COEDGE* coedge, QEBinterval const& edgeRangeBefore, bo
     carryPCurve(coedge, seenFrom(edgeRangeBefore, coedge->sense()), seenFrom(edge->param_range(), sense));
     coedge->set_sense(sense);
     coedge->set_edge(edge);
-}
-
-// The old edge may have run at another pace. Then the parameter curve is made anew, or it would lead beside the edge.
-void keepPace(COEDGE* coedge) {
-    surface const* const ground = detail::surface_of(coedge);
-    if (!ground || !coedge->geometry()) return;
-    pcurve const trace = coedge->geometry()->equation();
-    if (!trace.cur()) return;
-    QEBinterval const range = coedge->param_range();
-    auto const keeps = [&](double share) {
-        double const t = range.interpolate(share);
-        QEBposition const inSpace = coedge->edge()->position_at(coedge->sense() ? -t : t);
-        return ground->eval_position(trace.eval_position(t)).distance_to_point(inSpace) <= QEBresfit;
-    };
-    if (keeps(0.3) && keeps(0.7)) return;
-    coedge->set_geometry(nullptr);
-    Ko_FixPCurve::addPCurve(coedge);
-    if (!coedge->geometry() && ground->parametric()) coedge->set_geometry(new PCURVE(trace));
 }
 
 } // namespace

@@ -232,6 +232,22 @@ QEBposition Ko_ParIntCurve::eval(double t, QEBvector* derivative, int side) cons
     return point;
 }
 
+std::unique_ptr<intcurve> curveInSpace(pcurve const& trace, QEBinterval const& range) {
+    if (!trace.cur() || !trace.surf()) return nullptr;
+    auto const placeAt = [&](double share) {
+        return trace.surf()->eval_position(trace.eval_position(range.interpolate(share)));
+    };
+    auto const isAtStart = [&](double share) {
+        return placeAt(share).distance_to_point(placeAt(0.0)) <= Gk_Def::FuzzPos;
+    };
+    if (isAtStart(0.5) && isAtStart(1.0)) return nullptr;
+
+    auto made = std::make_unique<intcurve>(Ko_ParIntCurve(trace, 5).make_int_cur());
+    if (!made->cur_present()) return nullptr;
+    made->limit(range);
+    return made;
+}
+
 Gk_Partition ko_bs2_curve_knots(bs2_curve_def* bs2) {
     bs_curve_data const* const data = bs2 ? bs2->get_cur() : nullptr;
     return data ? knotsOf(*data) : Gk_Partition();

@@ -6,8 +6,10 @@
 
 class curve;
 class int_cur;
+class intcurve;
 class pcurve;
 class surface;
+struct QEBinterval;
 struct QEBposition;
 struct QEBvector;
 struct bs2_curve_def;
@@ -43,5 +45,8 @@ private:
     pcurve const&                  equation_;                  // the caller's
     std::unique_ptr<bs3_curve_def> curve_;                     // until make_int_cur hands it on
 };
+
+// That curve over a stretch of the parameter curve. Null: there is none, or it has no length in space, as at a pole.
+std::unique_ptr<intcurve> curveInSpace(pcurve const& trace, QEBinterval const& range);
 
 Gk_Partition ko_bs2_curve_knots(bs2_curve_def* bs2);          // in the framework's terms

@@ -236,6 +236,23 @@ void addPCurves(EDGE* edge) {
     }
 }
 
+void keepPace(COEDGE* coedge) {
+    surface const* const ground = detail::surface_of(coedge);
+    if (!ground || !coedge->geometry()) return;
+    pcurve const trace = coedge->geometry()->equation();
+    if (!trace.cur()) return;
+    QEBinterval const range = coedge->param_range();
+    auto const keeps = [&](double share) {
+        double const t = range.interpolate(share);
+        QEBposition const inSpace = coedge->edge()->position_at(coedge->sense() ? -t : t);
+        return ground->eval_position(trace.eval_position(t)).distance_to_point(inSpace) <= QEBresfit;
+    };
+    if (keeps(0.3) && keeps(0.7)) return;
+    coedge->set_geometry(nullptr);
+    Ko_FixPCurve::addPCurve(coedge);
+    if (!coedge->geometry() && ground->parametric()) coedge->set_geometry(new PCURVE(trace));
+}
+
 std::unique_ptr<intcurve> curveOnFaces(bs3_curve_def const* whole, QEBinterval const& range, COEDGE const* first,
                                        COEDGE const* second) {
     // Whatever create_intcurve leaves here goes with them.

@@ -61,6 +61,7 @@ QEBinterval rangeOnCurve(EDGE const* edge);                    // empty when the
 std::unique_ptr<bs3_curve_def> splineAlong(EDGE const* edge);  // its stretch of the curve; null: there is none, or a point
 void        snapClosedEdge(EDGE* edge, double t);              // vertices that nearly lie on the curve at t go there
 void        addPCurves(EDGE* edge);                            // to coedges without one; on request, anew on scars
+void        keepPace(COEDGE* coedge);                          // its parameter curve is made anew if it runs unlike the edge
 // Vertices of a closed curve don't say which of its two arcs is meant. When the range is the one beside the domain, limits
 // and a stored range are in the way: the edge loses them, and `range` is what the vertices say without.
 void        resetOtherArc(EDGE* edge, Gk_Domain const& domain, QEBinterval& range);

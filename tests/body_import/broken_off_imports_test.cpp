@@ -70,6 +70,13 @@ Kind const kinds[] = {
          Id const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
          source.sheets({source.shell({source.face(plane, {source.loop({coedge})})})});
      }},
+    {"sheet without curves in space",
+     [](ScriptedBody& source) {
+         Id const a = source.vertex(0, 0, 0), b = source.vertex(4, 0, 0);
+         Id const face = source.tracedPolygon({a, b, source.vertex(0, 3, 0)});
+         source.sheets({source.shell({face, source.tracedPolygon({b, a, source.vertex(0, 0, 2)})})});
+     },
+     [] { Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(false); }},
     {"model of free geometry",
      [](ScriptedBody& source) {
          source.freePoints = {source.geometry.point(1, 2, 3)};

@@ -148,6 +148,29 @@ public:
                                                              normal[0], normal[1], normal[2]});
         return face(plane, {polyline(corners)});
     }
+    // Its edges have no curves but in the plane. Those go on beyond the corners, and every other one runs backwards.
+    Id tracedPolygon(Ids const& corners) {
+        Id const made = polygon(corners);
+        VORNPoint3D const at = place(corners[0]), along = (place(corners[1]) - at).Normalize();
+        VORNPoint3D const across = cross(cross(along, place(corners.back()) - at).Normalize(), along);
+        for (std::size_t i = 0; i < corners.size(); ++i) {
+            ScriptedEntity& use = (*this)[(*this)[(*this)[made].loops[0]].coedges[i]];
+            VORNPoint3D const start = place(corners[i]) - at, end = place(corners[(i + 1) % corners.size()]) - at;
+            VORNPoint3D const beyond = (end - start).Normalize();
+            VORNPolygonWeight2D poles;
+            for (VORNPoint3D const& pole : {start - beyond, end + beyond})
+                poles.emplace_back(VORNPoint2D(dot(pole, along), dot(pole, across)), 1.0);
+            std::vector<Gk_BreakPt> knots{{use.domain[0] - 1, 2}, {use.domain[1] + 1, 2}};
+            use.pcurveSense = i % 2 == 0;
+            if (!use.pcurveSense) {
+                std::swap(poles[0], poles[1]);
+                knots = {{-knots[1].value, 2}, {-knots[0].value, 2}};
+            }
+            use.pcurve = geometry.pcurve(VORNBSplineDef2D({1, knots}, poles, false));
+            (*this)[use.edge].curve = {};
+        }
+        return made;
+    }
     Id shell(Ids const& faces) { return add(VORNBRepTypeShell, {.faces = faces}); }
     Id shellOfBlock(VORNPoint3D const& low, VORNPoint3D const& high) {
         Ids corner;

@@ -1,0 +1,80 @@
+// A source that gives parameter curves only: its edges get the curves that those mean in space.
+#include <gtest/gtest.h>
+
+#include "platform/framework/documents/probe_brep_exporter.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "tests/body_import/importing.h"
+#include "tests/model/exported.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/default_options.h"
+#include "tests/support/faults.h"
+#include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+class WithoutCurves : public VORNProbeBRepExporter {
+public:
+    using VORNProbeBRepExporter::VORNProbeBRepExporter;
+    QEBIResult GetEdgeCurve(Id const&, Id&) override { return VORN_E_FAIL; }
+};
+
+class CurvesFromTracesTest : public DefaultOptionsTest {};
+
+BODY* asMade(BODY* body) { return body; }
+BODY* asSplines(BODY* body) {
+    convert_to_spline(body);
+    return body;
+}
+
+void expectBack(BODY* body) {
+    if (!body->lump() || !body->lump()->shell()->face()) return;
+    for (ENTITY* const edge : edgesOf(body))
+        if (static_cast<EDGE*>(edge)->tolerance() > 0) return; // healing gives tolerances back
+    Exported const exported({withPCurves(body)});
+    exported.document->SetTranslatorName("Elsewhere"); // else the bodies would be copied
+    exported.document->SetUnit(VORNUnitMillimetre);
+    WithoutCurves source(exported.exporter);
+    Imported const target(source, {{"Healing", false}}, VORNUnitCentimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    BODY* const back = target.bodies()[0];
+    EXPECT_EQ(structureOf(back), structureOf(body));
+    EXPECT_NEAR(areaOf(back) * 100, areaOf(body), 1e-4 * areaOf(body));
+    EXPECT_EQ(faultsOf(back), faultsOf(body));
+}
+
+TEST_F(CurvesFromTracesTest, BodiesComeBackWhole) {
+    for (bool const isDefault : {false, true})
+        for (auto* const prepare : {asMade, asSplines})
+            for (auto* const turn : {asMade, withCurvesTurned, withEdgesTurned}) {
+                SCOPED_TRACE(testing::Message() << (isDefault ? "default importer" : "usual road")
+                                                << (prepare == asSplines ? ", splines" : "")
+                                                << (turn == asMade            ? ""
+                                                    : turn == withEdgesTurned ? ", edges turned"
+                                                                              : ", curves turned"));
+                Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+                for (sample_body const& sample : sample_bodies()) {
+                    SCOPED_TRACE(sample.name);
+                    expectBack(turn(prepare(sample.make())));
+                }
+            }
+}
+
+// Edges need not list their coedges, nor end where their parameter curves do.
+TEST_F(CurvesFromTracesTest, ParameterCurvesAreCutToTheirCoedges) {
+    ScriptedBody source;
+    auto const a = source.vertex(0, 0, 1), b = source.vertex(4, 0, 1), c = source.vertex(0, 3, 1);
+    auto const face = source.tracedPolygon({a, b, c});
+    for (auto const& coedge : source[source[face].loops[0]].coedges) source[source[coedge].edge].coedges.clear();
+    source.looseFaces({face});
+    for (bool const isDefault : {false, true}) {
+        SCOPED_TRACE(isDefault);
+        Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+        Imported const target(source);
+        BODY* const body = target.bodies().at(0);
+        EXPECT_EQ(faultsOf(body), "");
+        EXPECT_NEAR(areaOf(body), 6, 1e-6);
+    }
+}
+
+} // namespace
