@@ -30,5 +30,9 @@ void VORNTolmCoedgePair::fixEntity() const {
     VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
     PCURVE* pcurve = nullptr;
     if (converter) converter->ConvertPCurve(pcurveId, *surface, pcurve);
-    if (pcurve) coedge->set_geometry(pcurve);
+    if (!pcurve) return;
+    coedge->set_geometry(pcurve); // before the source can throw
+    bool withCoedge = true;
+    source->GetCoedgePCurveOrientation(GetSource(), withCoedge);
+    if (!withCoedge) pcurve->negate();
 }
