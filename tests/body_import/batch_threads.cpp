@@ -54,6 +54,12 @@ struct Conversion {
         return texts;
     }
 
+    bool holds(int (*isSuch)(ENTITY const*)) const {
+        ENTITY_LIST* entities = nullptr;
+        target->GetNativeEntityList(entities);
+        return std::ranges::any_of(entries_of(*entities), isSuch);
+    }
+
     VORNHandleOf<VORNTolmDocument> source, target;
     std::unique_ptr<VORNConverter> context = std::make_unique<VORNConverter>();
 };
@@ -157,7 +163,7 @@ TEST_F(BatchThreads, EndAtAnyQuestionToTheUserWithoutALeak) {
         SCOPED_TRACE(answers);
         set_thread_count(answers % 2 ? 4 : 1);
         {
-            Conversion first(bodies["block"]), last(bodies["sphere"]);
+            Conversion first(bodies["point"]), last(bodies["sphere"]);
             VORNCallbackShared::RequestAbort(answers);
             isCancelled = false;
             for (Conversion* const each : {&first, &last}) try {
@@ -166,6 +172,11 @@ TEST_F(BatchThreads, EndAtAnyQuestionToTheUserWithoutALeak) {
                     isCancelled = true;
                 }
             VORNCallbackShared::ClearAbort();
+            EXPECT_FALSE(first.holds(is_BODY)); // a repaired one is a vertex
+            for (Conversion* const each : {&first, &last}) {
+                each->context.reset();
+                EXPECT_FALSE(each->holds([](ENTITY const* entity) -> int { return entity->dead(); }));
+            }
         }
         ASSERT_EQ(undoable::living(), before);
     }

@@ -6,11 +6,15 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
+#include "foundation/product_data.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/body_import/importing.h"
@@ -58,6 +62,88 @@ TEST_F(PostProcessTest, BodiesAndLayersReachTheDocumentInOrder) {
     EXPECT_EQ(static_cast<QEBGROUP*>(entities[3])->members().count(), 2);
 }
 
+TEST_F(PostProcessTest, ADocumentGetsSolidsThenLayersThenFiltersAndTheUnitOfItsSourceWhenAsked) {
+    set_sending_system_unit(VORNUnitInch);
+    for (bool const isNoted : {false, true}) {
+        Ko_OptionDoc::AttachSrcFileUnitAsAttrib->SetValue(isNoted);
+        BODY* const body = make_cube();
+        VERTEX* const point = vertex_at({0, 0, 0});
+        QEBGROUP *const layer = new QEBGROUP, *const filter = new QEBGROUP;
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+        VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+        Ko_DocumentTag made(document);
+        made.AddLayerFilter(filter);
+        made.AddLayer(layer);
+        for (ENTITY* const solid : std::initializer_list<ENTITY*>{body, point, body})
+            made.AddBody(Ko_BodyTag::ofEntity(solid));
+
+        Ko_DocumentTag* tag = &made;
+        EXPECT_EQ(importer->SetEntitiesToBaseDocFrom(tag), VORN_S_OK);
+        ENTITY_LIST* entities = nullptr;
+        document->GetNativeEntityList(entities);
+        EXPECT_EQ(entries_of(*entities), (std::vector<ENTITY*>{body, point, layer, filter}));
+        for (ENTITY* const entity : *entities)
+            EXPECT_EQ(find_named_attribute(entity, "ATTRIB_XTOLM_CONVFACT") != nullptr,
+                      isNoted && entity != layer && entity != filter);
+    }
+    clear_sending_system_unit();
+}
+
+// An importer that has made one body, in a conversion of its own.
+struct Delivery {
+    Delivery(BODY* body, bool inBatch, bool isLast) {
+        context.Begin(nullptr, document);
+        context.EnableUMBMultiThread(inBatch);
+        context.SetMultiThreadFlag(inBatch);
+        context.SetLastInstanceFlag(isLast);
+        importer->AddBody(body);
+    }
+    int arrived() const {
+        ENTITY_LIST* entities = nullptr;
+        document->GetNativeEntityList(entities);
+        return entities->count();
+    }
+
+    VORNHandleOf<VORNTolmDocument> document{new VORNTolmDocument};
+    VORNConverter context;
+    VORNHandleOf<VORNTolmBRepImporter> importer{new VORNTolmBRepImporter(document)};
+};
+
+TEST_F(PostProcessTest, HostAndSummaryHearOfTheDocumentInABatchAndAlone) {
+    static int told;
+    VORNTolmSetProductDataCallback(
+        [](ENTITY_LIST* entities, char const*, char const*, char const*, bool) { told += entities->count(); });
+    for (bool const inBatch : {false, true})
+        for (bool const isWanted : {false, true}) {
+            SCOPED_TRACE(testing::Message() << inBatch << isWanted);
+            Ko_OptionDoc::HealBodyPostProcessPell->SetValue(isWanted);
+            Delivery const cube(make_cube(), inBatch, true);
+            told = 0;
+            EXPECT_EQ(cube.importer->DoPostProcess(), VORN_S_OK);
+            EXPECT_EQ(told, isWanted ? 1 : 0);
+            EXPECT_TRUE(summaryOf(*cube.importer).starts_with("Mixed Bodies 0\nSolid Bodies 1\n"));
+        }
+    VORNTolmSetProductDataCallback(nullptr);
+}
+
+TEST_F(PostProcessTest, AnInterruptedHandOverCostsNoOtherDocument) {
+    long const before = undoable::living();
+    {
+        BODY* const point = make_point({1, 2, 3});
+        VORNString set("holes");
+        VORNTolmBRepAttribTransfer::SetPSETIndentifier(point, set);
+        Delivery const whole(make_cube(), true, false), interrupted(point, true, true);
+        interrupted.importer->SetOption("PsetToPolyline", false);
+        EXPECT_EQ(whole.importer->DoPostProcess(), VORN_S_OK);
+        kernel_test_plan plan;
+        plan.interrupt("api_ct_add_to_group");
+        EXPECT_EQ(interrupted.importer->DoPostProcess(), VORN_E_FAIL);
+        EXPECT_EQ(interrupted.arrived(), 0);
+        EXPECT_EQ(whole.arrived(), 1);
+    }
+    EXPECT_EQ(undoable::living(), before);
+}
+
 TEST_F(PostProcessTest, TheSummaryCountsEachKindOnce) {
     using Marks = VORNTolmBRepAttribTransfer;
     BODY *const surface = make_patch(), *const curve = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}),
@@ -65,13 +151,14 @@ TEST_F(PostProcessTest, TheSummaryCountsEachKindOnce) {
     Marks::SetFreeSurface(surface);
     Marks::SetFreeCurve(curve);
     Marks::SetFreePoint(point);
-    ENTITY_LIST const entities = list_of({make_cube(), make_sphere({0, 0, 0}, 1), make_grid(4), surface, curve, point,
-                                          make_patch(), make_point({1, 0, 0}), vertex_at({0, 0, 0}),
-                                          make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), new QEBGROUP});
+    ENTITY_LIST const entities =
+        list_of({make_cube(), make_sphere({0, 0, 0}, 1), make_grid(4), surface, curve, point, make_patch(),
+                 make_point({1, 0, 0}), vertex_at({0, 0, 0}), make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), loose_face(),
+                 line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0})), new QEBGROUP});
     VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(entities));
     VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
     importer->UpdateConversionSummary();
-    EXPECT_EQ(summaryOf(*importer), "Mixed Bodies 0\nSolid Bodies 2\nSheet Bodies 2\nWire Bodies 1\nAcorn Bodies 2\n"
+    EXPECT_EQ(summaryOf(*importer), "Mixed Bodies 0\nSolid Bodies 2\nSheet Bodies 3\nWire Bodies 2\nAcorn Bodies 2\n"
                                     "Free Surfaces 1\nFree Curves 1\nFree Points 1\n");
 }
 
@@ -111,8 +198,11 @@ TEST_F(PostProcessTest, QueuedDocumentsComeBackLatestFirst) {
         VORNTolmMTPostProcessWork work;
         Ko_DocumentTag first(nullptr), second(nullptr), gone(nullptr), third(nullptr);
         BODY* const point = make_point({0, 0, 0});
+        for (ENTITY* const entity : std::initializer_list<ENTITY*>{point, found(api_get_vertices, point).first()})
+            Ko_AttribTransfer::setLabel(entity, VORNString("origin")); // the point's name goes before the body's
         first.AddBody(point);
         Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true);
+        std::size_t const dead = get_default_stream(true)->dead_entities();
         for (Ko_DocumentTag* const each : {&first, &second, &gone, &third})
             work.add(new VORNTolmMTPostProcessDoc{.document = each});
         EXPECT_TRUE(work.withdraw(&gone));
@@ -122,6 +212,9 @@ TEST_F(PostProcessTest, QueuedDocumentsComeBackLatestFirst) {
         EXPECT_TRUE(work.complete(documents));
         EXPECT_EQ(std::vector(documents.begin(), documents.end()), (std::vector{&third, &second, &first}));
         EXPECT_TRUE(is_VERTEX(first.GetSolidAt(0)->getEntity()));
+        EXPECT_GT(get_default_stream(true)->dead_entities(), dead); // its history came along
+        interrupt_kernel();
+        EXPECT_THROW(work.add(new VORNTolmMTPostProcessDoc{.document = &gone}), tolm_exception);
         EXPECT_TRUE(work.complete(documents));
         EXPECT_EQ(documents.count(), 3);
     }
