@@ -26,8 +26,28 @@ void forEachEdge(VORNTolmWVertexPair const& pair, Use const& use) {
     if (!creator || !source || !vertex) return;
     forEachPart(*source, SourceParts::edgesOfVertex, pair.GetSource(), [&](VORNIdentifier const& id) {
         EDGE* const edge = creator->GetEdge(id, false);
-        if (edge && (edge->start() == vertex || edge->end() == vertex)) use(vertex, edge);
+        if (edge && edge->coedge() && (edge->start() == vertex || edge->end() == vertex)) use(vertex, edge);
     });
+}
+
+// An edge that closes at the vertex has both links there, and they lead the same way.
+COEDGE* following(COEDGE const* coedge, VERTEX const* vertex) {
+    return coedge->start() == vertex ? coedge->previous() : coedge->next();
+}
+void lead(COEDGE* coedge, VERTEX const* vertex, COEDGE* to) {
+    if (coedge->start() == vertex) coedge->set_previous(to);
+    if (coedge->end() == vertex) coedge->set_next(to);
+}
+
+// Takes a coedge into the ring at the vertex, behind another one. Null: it is the first.
+void joinRing(COEDGE* coedge, VERTEX const* vertex, COEDGE* behind) {
+    lead(coedge, vertex, behind ? following(behind, vertex) : coedge);
+    if (behind) lead(behind, vertex, coedge);
+}
+
+void standAlone(COEDGE* coedge) {
+    coedge->set_next(coedge);
+    coedge->set_previous(coedge);
 }
 
 } // namespace
@@ -37,31 +57,31 @@ void VORNTolmWVertexPair::fixEntity() const {
         FixForSingleEdgeWires();
         return;
     }
-    COEDGE *first = nullptr, *last = nullptr;
-    auto const linkLastTo = [&](COEDGE* coedge) {
-        if (last->start() == GetEntity()) last->set_previous(coedge);
-        if (last->end() == GetEntity()) last->set_next(coedge);
-    };
+    COEDGE* last = nullptr;
     forEachEdge(*this, [&](VERTEX* vertex, EDGE* edge) {
+        if (following(edge->coedge(), vertex)) return; // listed twice
+        joinRing(edge->coedge(), vertex, last);
+        last = edge->coedge();
         if (!vertex->edge()) vertex->set_edge(edge);
-        COEDGE* const coedge = edge->coedge();
-        if (!coedge || coedge == last) return;
-        if (coedge->start() == vertex ? coedge->previous() : coedge->next()) return; // listed twice
-        if (last)
-            linkLastTo(coedge);
-        else
-            first = coedge;
-        last = coedge;
     });
-    if (last) linkLastTo(first);
 }
 
 void VORNTolmWVertexPair::FixForSingleEdgeWires() const {
     forEachEdge(*this, [](VERTEX* vertex, EDGE* edge) {
         vertex->add_edge(edge);
-        COEDGE* const coedge = edge->coedge();
-        if (!coedge) return;
-        coedge->set_next(coedge);
-        coedge->set_previous(coedge);
+        standAlone(edge->coedge());
     });
+}
+
+void VORNTolmWVertexPair::FixUnlisted(EDGE* edge, bool connect) {
+    COEDGE* const coedge = edge->coedge();
+    if (!coedge) return;
+    if (!connect) standAlone(coedge);
+    for (VERTEX* const vertex : {edge->start(), edge->end()}) {
+        if (vertex && !connect) vertex->add_edge(edge);
+        if (following(coedge, vertex)) continue;
+        EDGE const* const last = vertex ? vertex->edge() : nullptr;
+        joinRing(coedge, vertex, last && last != edge ? last->coedge() : nullptr);
+        if (vertex) vertex->set_edge(edge); // the next one comes behind it
+    }
 }

@@ -14,5 +14,8 @@ public:
     void initSecond() override;                                // the point, in target units
     void fixEntity() const override;                           // the ring, when all edges have their coedges
     void FixForSingleEdgeWires() const;                        // in its place, when every edge is to be a wire of its own
+
+    // Afterwards, for every edge: a source may name an edge's vertices and not list the edge there.
+    static void FixUnlisted(EDGE* edge, bool connect);
 };
 using VORNTolmWVertexCatalogue = VORNTolmCatalogueOf<VORNTolmWVertexPair>;

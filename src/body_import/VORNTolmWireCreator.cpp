@@ -57,33 +57,6 @@ Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void(Keep const&)> 
 
 namespace {
 
-// Takes a coedge into the ring at a vertex, behind the last one that came this way. Answers its own link there.
-COEDGE* joinRing(COEDGE* coedge, VERTEX* vertex, bool connect) {
-    if (!vertex) return coedge;
-    EDGE* const last = vertex->edge();
-    if (!connect) {
-        vertex->add_edge(coedge->edge());
-        return coedge;
-    }
-    vertex->set_edge(coedge->edge());
-    COEDGE* const before = last ? last->coedge() : nullptr;
-    if (!before || before == coedge) return coedge;
-    bool const ends = before->end() == vertex;
-    COEDGE* const behind = ends ? before->next() : before->previous();
-    if (ends)
-        before->set_next(coedge);
-    else
-        before->set_previous(coedge);
-    return behind ? behind : before;
-}
-
-// A source may name an edge's vertices and not list the edge there: it joins the others then.
-void joinNeighbours(COEDGE* coedge, bool connect) {
-    if (!coedge) return;
-    if (!coedge->previous()) coedge->set_previous(joinRing(coedge, coedge->start(), connect));
-    if (!coedge->next()) coedge->set_next(joinRing(coedge, coedge->end(), connect));
-}
-
 // In place of one body, one for each set of edges that hang together; the body itself when there is nothing to part.
 std::vector<BODY*> partedByEdges(BODY* whole) {
     std::vector<EDGE*> edges;
@@ -113,7 +86,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportWire(Id const& body) {
         for (Id const& edge : edges) GetEdge(edge, true);
         FixAllWires();
         for (Id const& edge : edges)
-            if (EDGE const* const made = GetEdge(edge, false)) joinNeighbours(made->coedge(), connect);
+            if (EDGE* const made = GetEdge(edge, false)) VORNTolmWVertexPair::FixUnlisted(made, connect);
         BODY* const whole = bodyOf(ConstructWire(edges, connect));
         bool const isParted = optionValue(Ko_OptionDoc::CreateSeparateWireBodies);
         std::vector<BODY*> const bodies = isParted ? partedByEdges(whole) : std::vector{whole};

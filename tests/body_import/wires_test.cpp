@@ -73,7 +73,31 @@ TEST_F(WiresTest, OptionsTakeWiresApart) {
         Imported const target(source);
         ASSERT_EQ(target.bodies().size(), bodies);
         EXPECT_EQ(found(api_get_wires, target.bodies()[0]).count(), wires);
-        for (BODY* const made : target.bodies()) EXPECT_EQ(faultsOf(made), "");
+        int vertices = 0;
+        for (BODY* const made : target.bodies()) {
+            EXPECT_EQ(faultsOf(made), "");
+            vertices += found(api_get_vertices, made).count();
+        }
+        EXPECT_EQ(vertices, 6);
+    }
+}
+
+TEST_F(WiresTest, AnEdgeThatClosesMeetsTheOthersWhateverTheSourceLists) {
+    ScriptedEntity circle{.curve = source.geometry.curve(VORN3DCurveCircle, {2, -2, 0, 0, 1, 0, 0, 0, 0, 1}),
+                          .start = centre,
+                          .end = centre};
+    circle.domain[1] = 2 * std::numbers::pi;
+    VORNIdentifier const round = source.add(VORNBRepExporter::VORNBRepTypeEdge, circle);
+    source.bodies.clear();
+    VORNIdentifier const inward = source.line(d, centre);
+    source.wires({{round, inward, toA}});
+    for (auto const& listed : {ScriptedBody::Ids{}, {round}, {round, inward}, {toA, inward, round}}) {
+        SCOPED_TRACE(listed.size());
+        source[centre].edges = listed;
+        Imported const target(source);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_EQ(faultsOf(target.bodies()[0]), "");
+        EXPECT_EQ(found(api_get_wires, target.bodies()[0]).count(), 1);
     }
 }
 
