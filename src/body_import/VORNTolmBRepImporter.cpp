@@ -314,10 +314,13 @@ QEBIResult VORNTolmBRepImporter::ImportWire(VORNBRepExporter* source, Id const& 
     VORNTolmWireCreator creator(source, context, this);
     scope_exit const gather(
         [&] { absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->extractSolids()); }); });
-    creator.ImportWire(body);
-    creator.ImportFreeVertices(body);
-    VORNDynamicArray<Ko_BodyTag*> bodies = creator.DoImport()->extractSolids();
-    TagBodies(body, attributesOf(*source), bodies);
+    VORNAttributeExporter* const attributes = attributesOf(*source);
+    for (auto const import : {&VORNTolmWireCreator::ImportWire, &VORNTolmWireCreator::ImportFreeVertices}) {
+        Ko_CocoonTagHandle const made = (creator.*import)(body);
+        if (!made.IsValid()) continue;
+        VORNDynamicArray<Ko_BodyTag*> bodies = made->extractSolids();
+        TagBodies(body, attributes, bodies); // at once: the wires stay when the points fail
+    }
     return VORN_S_OK;
 }
 

@@ -9,12 +9,12 @@
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
-#include "model/walks.h"
+#include "model/ko_entitytag.h"
 #include "platform/connector/option_doc.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/scope.h"
 
 using Id = VORNIdentifier;
@@ -37,66 +37,61 @@ void VORNTolmWireCreator::FlushCatalogues() {
     wireVertices_.Clear();
 }
 
-Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void(Keep const&)> const& work) {
-    Ko_CocoonTagHandle const cocoon(new Ko_CocoonTag);
-    scope_exit const tidyUp([&] {
-        absorb_others<>([&] {
-            wireEdges_.DeleteLooseEntities();
-            wireVertices_.DeleteLooseEntities();
+Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void()> const& work) {
+    int const before = cocoon_->getSolids().count();
+    {
+        scope_exit const tidyUp([&] {
+            absorb_others<>([&] {
+                wireEdges_.DeleteLooseEntities();
+                wireVertices_.DeleteLooseEntities();
+            });
         });
-    });
-    outcome const result = api_block([&] {
-        work([&](BODY* made) {
-            cocoon_->insertSolids(Ko_BodyTag::of(made));
-            cocoon->insertSolids(Ko_BodyTag::of(made));
-        });
-    });
-    ko_pass_on_lack_of_memory(result);
-    return cocoon;
+        ko_pass_on_lack_of_memory(api_block(work));
+    }
+    Ko_CocoonTagHandle const made(new Ko_CocoonTag);
+    for (int i = before; i < cocoon_->getSolids().count(); ++i) made->insertSolids(cocoon_->getSolids()[i]);
+    return made;
 }
-
-namespace {
-
-// In place of one body, one for each set of edges that hang together; the body itself when there is nothing to part.
-std::vector<BODY*> partedByEdges(BODY* whole) {
-    std::vector<EDGE*> edges;
-    for (ENTITY* const edge : found(api_get_edges, whole)) edges.push_back(static_cast<EDGE*>(edge));
-    int count = 0;
-    BODY** made = nullptr;
-    if (edges.size() > 1) api_make_ewires(static_cast<int>(edges.size()), edges.data(), count, made);
-    if (count < 1) return {whole};
-    std::vector<BODY*> const bodies(made, made + count);
-    tolm_discard(made);
-    api_del_entity(whole);
-    return bodies;
-}
-
-} // namespace
 
 Ko_CocoonTagHandle VORNTolmWireCreator::ImportWire(Id const& body) {
     if (!GetBRep()) return {};
     VORNDynamicArray<Id> edges;
     forEachPart(*GetBRep(), SourceParts::wiresOfBody, body, [&](Id const& wire) {
-        forEachPart(*GetBRep(), SourceParts::edgesOfWire, wire, [&](Id const& edge) { edges.add(edge); });
+        forEachPart(*GetBRep(), SourceParts::edgesOfWire, wire, [&](Id const& edge) {
+            if (edge.IsValid()) edges.add(edge);
+        });
     });
     if (edges.count() == 0) return new Ko_CocoonTag;
 
-    return gather([&](Keep const& keep) {
+    return gather([&] {
         bool const connect = !optionValue(Ko_OptionDoc::CreateSingleEdgeWires);
         for (Id const& edge : edges) GetEdge(edge, true);
         FixAllWires();
         for (Id const& edge : edges)
             if (EDGE* const made = GetEdge(edge, false)) VORNTolmWVertexPair::FixUnlisted(made, connect);
-        BODY* const whole = bodyOf(ConstructWire(edges, connect));
-        bool const isParted = optionValue(Ko_OptionDoc::CreateSeparateWireBodies);
-        std::vector<BODY*> const bodies = isParted ? partedByEdges(whole) : std::vector{whole};
 
-        for (BODY* const made : bodies) keep(made);
+        std::vector<BODY*> bodies;
+        all_or_nothing([&] {
+            if (optionValue(Ko_OptionDoc::CreateSeparateWireBodies)) bodies = separateBodies(edges);
+            if (bodies.empty()) bodies.push_back(bodyOf(ConstructWire(edges, connect)));
+        });
+        for (BODY* const made : bodies) cocoon_->insertSolids(Ko_BodyTag::of(made));
         for (BODY* const made : bodies) TransferAliasAttributes(body, made);
         SetEntityCallback(layerOf(body));
         Gk_ObsWraper observer = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");
         for (BODY* const made : bodies) finishBody(made, body, observer);
     });
+}
+
+std::vector<BODY*> VORNTolmWireCreator::separateBodies(VORNDynamicArray<Id> const& ids) {
+    std::vector<EDGE*> edges;
+    for (Id const& id : ids)
+        if (EDGE* const edge = GetEdge(id, false); edge && edge->coedge()) edges.push_back(edge);
+    int count = 0;
+    BODY** made = nullptr;
+    if (edges.size() > 1) api_make_ewires(static_cast<int>(edges.size()), edges.data(), count, made);
+    tolm_array_ptr<BODY*> const bodies(made);
+    return {made, made + count};
 }
 
 void VORNTolmWireCreator::FixAllWires() {
@@ -169,12 +164,13 @@ void VORNTolmWireCreator::SetEntityCallback(int layer) {
     Gk_ObsWraper edgeObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireEdge");
     wireEdges_.forEachPair([&](VORNTolmWEdgePair const& pair) {
         Id const& id = pair.GetSource();
-        EDGE* const edge = pair.GetEntity();
-        transfer.transferAttributes(edge, id);
-        transfer.transferNames(edge, id, Ko_EntityTransfer::Faces); // the bit that users know for wire edges
-        placeOnLayer(edge, id, layer);
-        Ko_EntityTransfer::report(id, edge, Source::VORNBRepTypeEdge);
-        edgeObserver.setEntityCallback(id.GetNativeEntity(), edge);
+        if (EDGE* const edge = pair.GetEntity(); bodyFromEntity(edge)) {
+            transfer.transferAttributes(edge, id);
+            transfer.transferNames(edge, id, Ko_EntityTransfer::Faces); // the bit that users know for wire edges
+            placeOnLayer(edge, id, layer);
+            Ko_EntityTransfer::report(id, edge, Source::VORNBRepTypeEdge);
+            edgeObserver.setEntityCallback(id.GetNativeEntity(), edge);
+        }
         GetBRep()->ReleaseGeometryOfTopology(id, 1);
     });
 
@@ -182,10 +178,14 @@ void VORNTolmWireCreator::SetEntityCallback(int layer) {
     wireVertices_.forEachPair([&](VORNTolmWVertexPair const& pair) {
         Id const& id = pair.GetSource();
         VERTEX* const vertex = pair.GetEntity();
-        transfer.transferAttributes(vertex, id);
-        transfer.transferNames(vertex, id, Ko_EntityTransfer::Vertices);
-        Ko_EntityTransfer::report(id, vertex, Source::VORNBRepTypeVertex);
+        bool const isInBody = bodyFromEntity(vertex);
+        if (isInBody) {
+            transfer.transferAttributes(vertex, id);
+            transfer.transferNames(vertex, id, Ko_EntityTransfer::Vertices);
+            Ko_EntityTransfer::report(id, vertex, Source::VORNBRepTypeVertex);
+        }
         GetBRep()->ReleaseGeometryOfTopology(id, 0);
+        if (!isInBody) return;
         placeOnLayer(vertex, id, layer);
         vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);
     });

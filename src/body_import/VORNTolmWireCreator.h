@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
@@ -44,11 +45,11 @@ public:
     void FlushCatalogues();                                    // forgets edges and vertices; they stay in the model
 
 private:
-    using Keep = std::function<void(BODY* made)>;
-    Ko_CocoonTagHandle gather(std::function<void(Keep const& keep)> const& work);      // under the kernel's guard
+    Ko_CocoonTagHandle gather(std::function<void()> const& work);      // under the kernel's guard; what DoImport lists anew
+    std::vector<BODY*> separateBodies(VORNDynamicArray<VORNIdentifier> const& edges);  // of edges that hang together, or none
     static BODY* bodyOf(WIRE* first);                          // of a chain of wires, each in a shell of its own
     void finishBody(BODY* made, VORNIdentifier const& source, Gk_ObsWraper& observer, bool withLayers = true);
-    void finishPoints(BODY* made, VORNIdentifier const& source);       // what a body of points has beside that
+    void finishPoints(BODY* made, VORNIdentifier const& source, Gk_ObsWraper& observer, bool withLayers);
 
     VORNTolmWEdgeCatalogue   wireEdges_;
     VORNTolmWVertexCatalogue wireVertices_;

@@ -6,10 +6,12 @@
 #include "body_import/source_walk.h"
 #include "foundation/conversions.h"
 #include "foundation/options.h"
+#include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/attribute_exporter.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/blocks.h"
 
 using Id = VORNIdentifier;
 
@@ -45,22 +47,22 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
     Gk_ObsWraper bodyObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");
     bool const becomesVertex =
         optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX); // which gets the body's layers itself
-    return gather([&](Keep const& keep) {
+    return gather([&] {
         forEachPart(*source, SourceParts::acornsOfBody, body, [&](Id const& acorn) {
             forEachPart(*source, SourceParts::verticesOfAcorn, acorn, [&](Id id) {
                 QEBposition place;
-                bool const isTold = readVertex(*source, *geometry, id, GetMorph(), place);
-                VERTEX* const vertex = isTold ? new VERTEX(new APOINT(place)) : nullptr;
-                BODY* const made = vertex ? makePointBody(vertex) : nullptr;
+                VERTEX* vertex = nullptr;
+                BODY* made = nullptr;
+                if (readVertex(*source, *geometry, id, GetMorph(), place))
+                    all_or_nothing([&] { made = makePointBody(vertex = new VERTEX(new APOINT(place))); });
                 if (!made) {
                     source->ReleaseGeometryOfTopology(id, 0);
                     return;
                 }
-                keep(made);
+                cocoon_->insertSolids(Ko_BodyTag::of(made));
                 vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);
                 TransferAttribute(vertex, id, body);
-                finishBody(made, body, bodyObserver, !becomesVertex);
-                finishPoints(made, body);
+                finishPoints(made, body, bodyObserver, !becomesVertex);
             });
         });
     });
@@ -116,19 +118,23 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVerticesAsPolylines(Id const& 
     if (!geometry) return {};
     Gk_ObsWraper observer = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");
     VORNMorph3D const morph = GetMorph();
-    return gather([&](Keep const& keep) {
+    return gather([&] {
         forEachPart(*source, SourceParts::acornsOfBody, body, [&](Id const& acorn) {
             std::vector<SourcePoint> points;
             forEachPart(*source, SourceParts::verticesOfAcorn, acorn, [&](Id const& vertex) {
                 SourcePoint point{vertex, {}};
                 if (readVertex(*source, *geometry, vertex, {}, point.place)) points.push_back(point);
             });
-            Polyline line(points, morph);
-            BODY* const made = bodyOf(ConstructWire(line.edges, true));
-            keep(made);
-            for (auto& [vertex, id] : line.vertices) TransferAttribute(vertex, id, body);
-            finishBody(made, body, observer);
-            finishPoints(made, body);
+            std::vector<std::pair<VERTEX*, Id>> vertices;
+            BODY* made = nullptr;
+            all_or_nothing([&] {
+                Polyline line(points, morph);
+                vertices = std::move(line.vertices);
+                made = bodyOf(ConstructWire(line.edges, true));
+            });
+            cocoon_->insertSolids(Ko_BodyTag::of(made));
+            for (auto& [vertex, id] : vertices) TransferAttribute(vertex, id, body);
+            finishPoints(made, body, observer, true);
         });
     });
 }
@@ -156,7 +162,8 @@ void VORNTolmWireCreator::TransferAttribute(VERTEX* created, Id& vertex, Id cons
     if (GetBRep()) GetBRep()->ReleaseGeometryOfTopology(vertex, 0);
 }
 
-void VORNTolmWireCreator::finishPoints(BODY* made, Id const& source) {
+void VORNTolmWireCreator::finishPoints(BODY* made, Id const& source, Gk_ObsWraper& observer, bool withLayers) {
     if (optionValue(Ko_OptionDoc::TransferAttribute)) TransferAliasAttributes(source, made);
+    finishBody(made, source, observer, withLayers);
     Ko_EntityTransfer(GetAttributeExporter()).transferPointSet(made, source);
 }

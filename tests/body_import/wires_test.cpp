@@ -3,7 +3,9 @@
 
 #include <cmath>
 #include <numbers>
+#include <stdexcept>
 
+#include "model/ko_entitytag.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/events.h"
@@ -179,6 +181,34 @@ TEST_F(WiresTest, PointsFollowTheWiresAndEachKnowsItsSource) {
     EXPECT_EQ(ScriptedBody::Ids(sources.end() - 6, sources.end()), (ScriptedBody::Ids{a, body, b, body, a, body}));
     int const edges = 4, vertices = 6, points = 5;
     EXPECT_EQ(probe.calls("ReleaseGeometryOfTopology"), edges + vertices + points);
+}
+
+TEST_F(WiresTest, WiresKnowTheirSourceAlsoWhenThePointsFail) {
+    source[body].acorns = source[source.points({a})].acorns;
+    source.bodies.resize(1);
+    VORNProbeBRepExporter probe(&source);
+    probe.actNext("GetAcornFromBodyAt", [] { throw std::runtime_error("lost"); });
+    Imported const target(probe);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_NE(find_named_attribute(target.bodies()[0], "entity source"), nullptr);
+}
+
+// The kernel makes one vertex of two that lie together, and an edge whose geometry isn't told gets into no body.
+TEST_F(WiresTest, OnlyWhatStaysIsReported) {
+    Ko_OptionDoc::CreateSeparateWireBodies->SetValue(true);
+    source.bodies.clear();
+    source.wires({{toA, source.line(source.vertex(2, 0, 0), d), apart}});
+    VORNProbeBRepExporter whole(&source);
+    Imported const sound(whole);
+    for (int nth = 0; nth <= whole.calls("GetGeometryExporter"); ++nth) {
+        SCOPED_TRACE(nth);
+        VORNProbeBRepExporter probe(&source);
+        if (nth > 0) probe.failNext("GetGeometryExporter", VORN_E_FAIL, nth);
+        VORNEventRecorder const heard;
+        Imported const target(probe);
+        for (auto const& event : heard.GetEvents<VORNEndTranslateEntityEvent>())
+            EXPECT_NE(bodyFromEntity(static_cast<ENTITY*>(event.created[0].GetNativeEntity())), nullptr);
+    }
 }
 
 // What the vertices of an acorn become when they are the points of a set: a line through them.
