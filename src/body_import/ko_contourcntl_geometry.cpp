@@ -17,12 +17,6 @@
 
 namespace {
 
-bool isPointInPlane(COEDGE const* coedge) {
-    pcurve const trace = coedge->geometry() ? coedge->geometry()->equation() : pcurve();
-    QEBinterval const range = trace.param_range();
-    return trace.cur() && range.is_finite() && range.low() == range.high();
-}
-
 // A free curve becomes one on the face's surface, as long as the edge, with the coedge's parameter curve.
 void layOnSurface(COEDGE* coedge) {
     EDGE* const edge = coedge->edge();
@@ -32,12 +26,9 @@ void layOnSurface(COEDGE* coedge) {
     auto const& present = static_cast<intcurve const&>(*shape);
     if (!present.cur_present() || present.def().type() == par_int_cur::id()) return;
 
-    QEBinterval const range = rangeOnCurve(edge);
-    if (!(range.length() > QEBresabs && present.param_range().length() > QEBresabs)) return;
+    std::unique_ptr<bs3_curve_def> spline = splineAlong(edge);
     std::unique_ptr<bs2_curve_def> trace = pcurveAlongCurve(coedge);
-    std::unique_ptr<bs3_curve_def> spline(bs3_curve_make_cur(present, range.low(), range.high(), QEBresabs));
-    if (!trace || !spline) return;
-    bs2_curve_reparam(range.low(), range.high(), trace.get());
+    if (!spline || !trace) return;
     edge->set_geometry(
         make_curve(intcurve(spline.release(), 10.0 * QEBresfit, *face, NULL_REF, trace.release(), nullptr)));
 }
@@ -59,13 +50,9 @@ void takeForm(COEDGE* coedge) {
 
 void fitGeometry(COEDGE* coedge) {
     Ko_FixPCurve::FixPCurveOnParametricSurface(coedge);
-    if (isPointInPlane(coedge)) {
-        if (!is_intcurve(detail::curve_of(coedge->edge()))) coedge->set_geometry(nullptr);
-        return;
-    }
     limitToEdge(coedge->edge());
-    layOnSurface(coedge);
     takeForm(coedge);
+    layOnSurface(coedge);
 }
 
 } // namespace

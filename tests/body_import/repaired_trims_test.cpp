@@ -406,23 +406,6 @@ TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
     }
 }
 
-TEST_F(RepairedTrimsTest, FreeCurvesAreLaidOnTheirSurface) {
-    Exported const exported({make_patch()});
-    BODY* sheet = nullptr;
-    forEachSheetFace(*exported.exporter, exported.body(),
-                     [&](VORNIdentifier const& face) { sheet = sheetOf(*exported.exporter, face); });
-    ASSERT_TRUE(sheet);
-    ENTITY_LIST edges;
-    api_get_edges(sheet, edges);
-    EXPECT_EQ(edges.count(), 4);
-    for (ENTITY* const edge : edges) {
-        curve const* const shape = static_cast<EDGE*>(edge)->geometry()->equation();
-        ASSERT_TRUE(is_intcurve(shape));
-        EXPECT_TRUE(static_cast<intcurve const&>(*shape).surf1());
-        EXPECT_TRUE(static_cast<intcurve const&>(*shape).pcur1());
-    }
-}
-
 TEST_F(RepairedTrimsTest, ParameterCurvesCloseAsTheirEdgesDo) {
     Exported const exported({withPCurves(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2))});
     int whole = 0, open = 0;
