@@ -89,7 +89,8 @@ std::vector<BODY*> VORNTolmWireCreator::separateBodies(VORNDynamicArray<Id> cons
         if (EDGE* const edge = GetEdge(id, false); edge && edge->coedge()) edges.push_back(edge);
     int count = 0;
     BODY** made = nullptr;
-    if (edges.size() > 1) api_make_ewires(static_cast<int>(edges.size()), edges.data(), count, made);
+    if (edges.size() > 1)
+        ko_pass_on_lack_of_memory(api_make_ewires(static_cast<int>(edges.size()), edges.data(), count, made));
     tolm_array_ptr<BODY*> const bodies(made);
     return {made, made + count};
 }

@@ -3,6 +3,7 @@
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_trimgeometry.h"
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/ko_edgefit.h"
 #include "geometry_import/ko_edgeutl.h"
@@ -61,7 +62,9 @@ COEDGE* makePointCoedge(VERTEX* at) {
 BODY* makePointBody(VERTEX* at) {
     EDGE* edge = new EDGE(at, at, nullptr, 1);
     BODY* body = nullptr;
-    if (!api_make_ewire(1, &edge, body).ok()) api_del_entity(edge);
+    outcome const result = api_make_ewire(1, &edge, body);
+    if (!result.ok()) api_del_entity(edge);
+    ko_pass_on_lack_of_memory(result);
     return body;
 }
 

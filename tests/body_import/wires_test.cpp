@@ -8,10 +8,12 @@
 #include "model/ko_entitytag.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
+#include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/scope.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
@@ -208,6 +210,17 @@ TEST_F(WiresTest, OnlyWhatStaysIsReported) {
         Imported const target(probe);
         for (auto const& event : heard.GetEvents<VORNEndTranslateEntityEvent>())
             EXPECT_NE(bodyFromEntity(static_cast<ENTITY*>(event.created[0].GetNativeEntity())), nullptr);
+    }
+}
+
+// The kernel answers with a failure then, as for a shape that it can't make. But such a point may be left out.
+TEST_F(WiresTest, ALackOfMemoryEndsTheImport) {
+    source.points({a});
+    Ko_OptionDoc::CreateSeparateWireBodies->SetValue(true);
+    for (char const* const function : {"api_make_ewire", "api_make_ewires"}) {
+        kernel_test_plan plan;
+        plan.fail(function, qebtolm_mmgr_errmod.message_code(8));
+        EXPECT_THROW(Imported{source}, VORNAllocException) << function;
     }
 }
 
