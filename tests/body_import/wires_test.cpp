@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 #include <numbers>
+#include <set>
 #include <stdexcept>
 
 #include "model/ko_entitytag.h"
@@ -10,9 +12,13 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/base/options.h"
+#include "platform/framework/documents/import_machine.h"
 #include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
+#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/scope.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -26,6 +32,8 @@ namespace {
 
 class WiresTest : public DefaultOptionsTest {
 protected:
+    ~WiresTest() override { Gk_ImportMachine::Reset(); }
+
     // A star of three lines, which the source puts in two wires, and a line apart.
     ScriptedBody source;
     VORNIdentifier const centre = source.vertex(0, 0, 0), a = source.vertex(2, 0, 0), b = source.vertex(0, 3, 0),
@@ -136,12 +144,13 @@ TEST_F(WiresTest, ClosedEdgesWithoutVerticesGetOne) {
     }
 }
 
-TEST_F(WiresTest, EdgesAndVerticesBearTheNamesThatTheOptionsAskFor) {
-    for (auto const& id : {toA, centre, body}) source[id].name = "named", source[id].pid = 7;
-    auto const count = [](BODY* made, decltype(&api_get_edges) query, char const* attribute) {
-        int named = 0;
-        for (ENTITY* const entity : found(query, made)) named += find_named_attribute(entity, attribute) ? 1 : 0;
-        return named;
+TEST_F(WiresTest, TheMaskOfPidsTellsEdgesFromVertices) {
+    for (auto const& id : {toA, centre, body}) source[id].pid = 7;
+    auto const count = [](BODY* made, decltype(&api_get_edges) query) {
+        int marked = 0;
+        for (ENTITY* const entity : found(query, made))
+            marked += find_named_attribute(entity, "ATTRIB_XTOLM_PID") != nullptr;
+        return marked;
     };
     struct {
         int mask, edges, vertices;
@@ -149,15 +158,82 @@ TEST_F(WiresTest, EdgesAndVerticesBearTheNamesThatTheOptionsAskFor) {
     for (auto const& [mask, edges, vertices] : cases) {
         SCOPED_TRACE(mask);
         Ko_OptionDoc::TransferAttributePID->SetValue(mask);
-        Ko_OptionDoc::TransferAttribute->SetValue(mask == 0);
         Imported const target(source);
-        BODY* const made = target.bodies().at(0);
-        EXPECT_EQ(count(made, api_get_edges, "ATTRIB_XTOLM_PID"), edges);
-        EXPECT_EQ(count(made, api_get_vertices, "ATTRIB_XTOLM_PID"), vertices);
-        VORNString name;
-        EXPECT_EQ(Ko_AttribTransfer::getLabel(made, name), mask == 0);
-        EXPECT_EQ(Ko_AttribTransfer::getLabel(coedgeTo(made, {2, 0, 0})->edge(), name), mask == 0);
-        EXPECT_EQ(Ko_AttribTransfer::getLabel(coedgeTo(made, {2, 0, 0})->start(), name), mask == 0);
+        EXPECT_EQ(count(target.bodies().at(0), api_get_edges), edges);
+        EXPECT_EQ(count(target.bodies().at(0), api_get_vertices), vertices);
+    }
+}
+
+TEST_F(WiresTest, AllThatIsMadeIsReportedAndObserved) {
+    using Pairs = std::set<std::pair<void*, void*>>; // source and kernel entity
+    struct Observer : Gk_Observer {
+        void setEntityCallback(void* from, ENTITY* created) override { seen.emplace(from, created); }
+        Pairs seen;
+    };
+    auto const observer = std::make_shared<Observer>();
+    for (char const* const kind : {"WireBody", "WireEdge", "WireVertex"})
+        Gk_ImportMachine::SetObserver(kind, "XTolm", "Scripted", {kind, observer});
+    source[body].acorns = source[source.points({a})].acorns;
+    source.bodies.resize(1);
+    VORNEventRecorder const heard;
+    Imported const target(source);
+
+    Pairs reported;
+    for (auto const& event : heard.GetEvents<VORNEndTranslateEntityEvent>())
+        reported.emplace(event.source.GetNativeEntity(), event.created[0].GetNativeEntity());
+    int const wire = 1 + 4 + 6, point = 1 + 1;
+    EXPECT_EQ(reported.size(), wire + point);
+    EXPECT_EQ(observer->seen, reported);
+
+    std::vector<int> progress, counts;
+    for (auto const& event : heard.GetEvents<VORNStartTranslateEntityEvent>())
+        if (event.kind == "WireEdge") progress.push_back(event.number);
+    for (auto const& stage : heard.GetEvents<VORNConversionStageEvent>())
+        if (stage.name == "WireEdge") counts.push_back(stage.count);
+    EXPECT_EQ(progress, (std::vector{1, 2, 3, 4}));
+    EXPECT_EQ(counts, (std::vector{4, 4})); // open, finished
+}
+
+// What a kernel entity bears: name, alias, PID, and a letter L for each layer.
+std::string marksOf(ENTITY* entity) {
+    VORNString name;
+    ENTITY_LIST layers;
+    api_ct_return_groups(entity, layers);
+    std::string marks = Ko_AttribTransfer::getLabel(entity, name) ? "N" : "";
+    if (find_named_attribute(entity, "ATTRIB_XTOLM_ALIAS")) marks += 'A';
+    if (find_named_attribute(entity, "ATTRIB_XTOLM_PID")) marks += 'P';
+    return marks.append(static_cast<std::size_t>(layers.count()), 'L');
+}
+
+// Each kind has rules of its own for what comes along.
+TEST_F(WiresTest, NamesAliasesAndLayersComeAlong) {
+    for (auto const& [id, layer] : {std::pair(body, 1), {toA, 1}, {toB, 2}, {centre, 3}, {a, 4}}) {
+        ScriptedEntity& entity = source[id];
+        entity.name = "named", entity.aliases = {"also"}, entity.pid = 7, entity.layer = layer;
+    }
+    source[body].acorns = source[source.points({a})].acorns;
+    source.bodies.resize(1);
+    char const* const useAliases = VORNOptionName::XTolm_UseAttributeImporter;
+    VORNInternalOptionManager::SetOption(useAliases, true);
+    scope_exit const forget([&] { VORNInternalOptionManager::RemoveOption(useAliases); });
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    Ko_OptionDoc::TransferAttributePID->SetValue(5);
+    Ko_OptionDoc::TransferLayer->SetValue(true);
+    for (bool const asVertex : {false, true}) {
+        SCOPED_TRACE(asVertex);
+        Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(asVertex);
+        Imported const target(source);
+        BODY* const wires = target.bodies().at(0);
+        EDGE* const onLayerOfBody = coedgeTo(wires, {2, 0, 0})->edge();
+        EXPECT_EQ(marksOf(wires), "NAL");
+        EXPECT_EQ(marksOf(onLayerOfBody), "NAP");
+        EXPECT_EQ(marksOf(coedgeTo(wires, {0, 3, 0})->edge()), "NAPL");
+        EXPECT_EQ(marksOf(onLayerOfBody->start()), "NPL");
+        ENTITY* const point = target.entities()[1];
+        EXPECT_EQ(marksOf(point), asVertex ? "NAPLL" : "NAL");
+        if (is_BODY(point)) {
+            EXPECT_EQ(marksOf(found(api_get_vertices, point)[0]), "NAPL");
+        }
     }
 }
 
@@ -231,15 +307,17 @@ TEST_F(WiresTest, PointSetsBecomePolylines) {
         char const* what;
         Places points;
         char const* structure;
+        double length = 0; // of each edge
     } const cases[] = {
-        {"a corner", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n"},
-        {"a point twice", {{0, 0, 0}, {1, 0, 0}, {1, 0, 0}, {2, 0, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n"},
-        {"a closed way stays open", {{0, 0, 0}, {1, 0, 0}, {0, 0, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n"},
+        {"a corner", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n", 10},
+        {"a point twice", {{0, 0, 0}, {1, 0, 0}, {1, 0, 0}, {2, 0, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n", 10},
+        {"a closed way stays open", {{0, 0, 0}, {1, 0, 0}, {0, 0, 0}}, "lump\n shell\nwire 0(0,1) 1(1,2)\n", 10},
+        {"just not one point", {{0, 0, 0}, {QEBresabs, 0, 0}}, "lump\n shell\nwire 0(0,1)\n", 10 * QEBresabs},
         {"one point", {{1, 2, 3}}, "lump\n shell\nwire 0(0,0)\n"},
         {"one point all over", {{1, 2, 3}, {1, 2, 3}}, "lump\n shell\nwire 0(0,0)\n"},
         {"nothing", {}, "lump\n"},
     };
-    for (auto const& [what, points, structure] : cases) {
+    for (auto const& [what, points, structure, length] : cases) {
         SCOPED_TRACE(what);
         ScriptedBody set("Scripted", VORNUnitCentimetre);
         ScriptedBody::Ids vertices;
@@ -252,8 +330,11 @@ TEST_F(WiresTest, PointSetsBecomePolylines) {
         EXPECT_EQ(faultsOf(made), "");
         EXPECT_NE(find_named_attribute(made, "PSET"), nullptr);
         for (ENTITY* const edge : found(api_get_edges, made))
-            EXPECT_NEAR(static_cast<EDGE*>(edge)->length(), points.size() > 2 ? 10.0 : 0.0, 1e-9);
+            EXPECT_NEAR(static_cast<EDGE*>(edge)->length(), length, 1e-9);
     }
+    source.bodies.clear();
+    source.points({a, b}); // of no set
+    EXPECT_TRUE(Imported(source, {{"PsetToPolyline", true}}).bodies().empty());
 }
 
 } // namespace
