@@ -1,7 +1,6 @@
 #include "body_import/ko_contourcntl.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "body_import/edge_making.h"
@@ -47,13 +46,14 @@ Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimI
 }
 
 bool meet(VORNPoint3D const& a, VORNPoint3D const& b) { return a.IsWithinTolerance(b, Gk_Def::FuzzPos); }
+bool areNear(VORNPoint3D const& a, VORNPoint3D const& b) { return a.IsWithinTolerance(b, 1e-4); }
 
-// Whether the source gave the trim the wrong way round: the next one goes on where it starts.
+// Whether the source gave the trim the wrong way round: the next one goes on where it starts, and not even near its
+// end.
 bool isBackwards(Ko_JordonCntl const& trim, Ko_JordonCntl const& next) {
-    auto const meetsNext = [&](VORNPoint3D const& end) {
-        return meet(end, next.start(false)) || meet(end, next.end(false));
-    };
-    return meetsNext(trim.start(false)) && !meetsNext(trim.end(false));
+    VORNPoint3D const start = trim.start(false), end = trim.end(false);
+    VORNPoint3D const nextStart = next.start(false), nextEnd = next.end(false);
+    return (meet(start, nextStart) || meet(start, nextEnd)) && !areNear(end, nextStart) && !areNear(end, nextEnd);
 }
 
 // Whether one of the only two trims is given the wrong way round, whichever it is.
@@ -98,31 +98,17 @@ VERTEX* makeVertex(VORNPoint3D const& place) { return new VERTEX(new APOINT(Ko_P
 
 struct EdgeEnd {
     VORNPoint3D place;
-    bool isAgainstCurve = false; // the source gave this trim the wrong way round
+    bool isAgainstCurve = false;
 };
 
-// Where the trim ends in the loop's direction. Not all trims need run that way: the next one tells, and the end before.
+// Where the trim ends in the loop's direction. One given backwards ends at its start, unless the one before came there.
 EdgeEnd endOf(Trims const& trims, int i, EdgeEnd const* before) {
-    Ko_JordonCntl const& trim = *trims[i];
+    Ko_JordonCntl const &trim = *trims[i], &next = *trims[(i + 1) % trims.count()];
     VORNPoint3D const start = trim.start(false), end = trim.end(false);
-    if (start.IsWithinTolerance(end, Gk_Def::FuzzReal)) return {end};
-
+    if (meet(start, end)) return {end};
     // Of two trims each end touches the other, so they don't tell.
-    Ko_JordonCntl const& next = *trims[(i + 1) % trims.count()];
-    if (isPoint(next) || trims.count() <= 2) return {trim.end(true)};
-    VORNPoint3D const nextStart = next.start(false), nextEnd = next.end(false);
-    if (nextStart.IsWithinTolerance(nextEnd, Gk_Def::FuzzReal)) return {nextStart};
-
-    double const length = (start - end).Length();
-    auto const startsAt = [&](VORNPoint3D const& place) { // and doesn't end there as well
-        double const gap = (start - place).Length();
-        return gap < Gk_Def::FuzzPos && std::abs(gap - length) > Gk_Def::FuzzReal;
-    };
-    if (startsAt(nextStart)) return {nextStart, true};
-    constexpr double near = 1e-4;
-    bool const goesOn =
-        end.IsWithinTolerance(nextStart, near) || (before && before->place.IsWithinTolerance(start, near));
-    if (startsAt(nextEnd) && !goesOn) return {nextEnd, true};
+    bool const isTold = trims.count() > 2 && !(before && areNear(before->place, start));
+    if (isTold && isBackwards(trim, next)) return {start, true};
     return {trim.end(true)};
 }
 

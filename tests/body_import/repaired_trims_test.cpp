@@ -141,7 +141,7 @@ VORNIdentifier bentCoedge(ScriptedBody& source, std::vector<VORNPoint3D> const& 
 }
 
 TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
-    VORNPoint3D const a(0, 0, 0), b(4, 0, 0), c(4, 3, 0), d(0, 3, 0);
+    VORNPoint3D const a(0, 0, 0), b(4, 0, 0), c(4, 3, 0), atC(4 - 1e-7, 3, 0), d(0, 3, 0);
     struct {
         char const* name;
         std::vector<std::vector<VORNPoint3D>> trims;
@@ -149,6 +149,7 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
     } const cases[] = {
         {"four lines", {{a, b}, {b, c}, {c, d}, {d, a}}, false},
         {"two lines and a bent one", {{a, b}, {b, c, d}, {d, a}}, false},
+        {"four lines and a speck", {{a, b}, {b, c}, {c, atC}, {atC, d}, {d, a}}, false},
         {"two bent lines", {{a, b, c}, {c, d, a}}, false},
         {"hole of two bent lines", {{a, d, c}, {c, b, a}}, true},
     };
@@ -163,7 +164,8 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
                 auto corners = row.trims[i];
                 if (turned >> i & 1) {
                     std::reverse(corners.begin(), corners.end());
-                    against += isPair ? 0 : int(corners.size()) - 1; // of a pair the curve itself is turned round
+                    bool const isSpeck = corners[0].IsWithinTolerance(corners[1], 1e-6);
+                    against += isPair || isSpeck ? 0 : int(corners.size()) - 1; // a pair's curve itself is turned round
                 }
                 coedges.push_back(bentCoedge(source, corners));
             }
@@ -178,7 +180,7 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
                 BODY* const sheet = sheetOf(source, face, morph);
                 ASSERT_TRUE(sheet);
                 EXPECT_EQ(faultsOf(sheet), "");
-                EXPECT_NEAR(areaOf(sheet), row.isHole ? 88 : 12, 1e-9);
+                EXPECT_NEAR(areaOf(sheet), row.isHole ? 88 : 12, 1e-6);
                 int found = 0;
                 for (ENTITY* const edge : edgesOf(sheet)) found += static_cast<EDGE*>(edge)->sense();
                 EXPECT_EQ(found, against);
@@ -315,6 +317,16 @@ TEST_F(RepairedTrimsTest, ALoopThatCantBeBuiltIsLeftOut) {
     EXPECT_EQ(std::count(lines.begin(), lines.end(), "VORNWarningEvent \"Ignoring face with invalid loop\""), 2);
 }
 
+TEST_F(RepairedTrimsTest, AFaceNeedsATargetASurfaceAndAClosedBoundary) {
+    ScriptedBody source;
+    auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
+    EXPECT_FALSE(Ko_TrimFaceCntl(nullptr).seed(face, &source));
+    source[source[face].loops[0]].coedges.resize(1);
+    EXPECT_FALSE(sheetOf(source, face));
+    source[face].surface = {};
+    EXPECT_FALSE(sheetOf(source, face));
+}
+
 TEST_F(RepairedTrimsTest, AClosedCurveIsCutToItsEdge) {
     ScriptedBody source;
     auto const a = source.vertex(2, 0, 0), b = source.vertex(-2, 0, 0);
@@ -447,40 +459,57 @@ TEST_F(RepairedTrimsTest, ALoopOfAPoleIsAPoint) {
     EXPECT_NEAR(point->start()->start_position().distance_to_point({0, 0, 2}), 0, 1e-9);
 }
 
-// Its coedges run the other way, while its loops still list them in the right order.
+// Its coedges run the other way, or only the straight ones, while its loops still list them in the right order.
 class TurnedSource : public VORNProbeBRepExporter {
 public:
-    using VORNProbeBRepExporter::VORNProbeBRepExporter;
+    TurnedSource(VORNBRepExporter* source, bool onlyLines) : VORNProbeBRepExporter(source), onlyLines_(onlyLines) {}
 
     QEBIResult GetCoedgeEdgeOrientation(Id const& coedge, bool& same) override {
         QEBIResult const result = VORNProbeBRepExporter::GetCoedgeEdgeOrientation(coedge, same);
-        return same = !same, result;
+        return same = same != turns(coedge), result;
     }
-    QEBIResult GetCoedgePCurveOrientation(Id const&, bool& same) override { return same = false, VORN_S_OK; }
+    QEBIResult GetCoedgePCurveOrientation(Id const& coedge, bool& same) override {
+        return same = !turns(coedge), VORN_S_OK;
+    }
     QEBIResult GetCoedgeDomain(Id const& coedge, double* ends) override {
         QEBIResult const result = VORNProbeBRepExporter::GetCoedgeDomain(coedge, ends);
-        ends[0] = -std::exchange(ends[1], -ends[0]);
+        if (turns(coedge)) ends[0] = -std::exchange(ends[1], -ends[0]);
         return result;
     }
+
+private:
+    bool turns(Id const& coedge) const {
+        return !onlyLines_ || is_STRAIGHT(static_cast<COEDGE*>(coedge.GetNativeEntity())->edge()->geometry());
+    }
+
+    bool onlyLines_;
 };
 
 TEST_F(RepairedTrimsTest, ParameterCurvesAreTurnedRoundWithTheirTrims) {
-    BODY* const patch = make_patch();
-    Exported const exported({patch});
-    TurnedSource source(exported.exporter);
-    forEachSheetFace(source, exported.body(), [&](VORNIdentifier const& face) {
-        BODY* const sheet = sheetOf(source, face);
-        ASSERT_TRUE(sheet);
-        EXPECT_EQ(faultsOf(sheet), "");
-        EXPECT_NEAR(areaOf(sheet), areaOf(patch), 1e-4 * areaOf(patch));
-        for (COEDGE const* const coedge : detail::ring(first_face(sheet)->loop())) {
-            EXPECT_EQ(coedge->edge()->sense(), 1);
-            pcurve const trace = coedge->geometry()->equation();
-            QEBposition const start =
-                detail::surface_of(coedge)->eval_position(trace.eval(coedge->param_range().low()));
-            EXPECT_NEAR(start.distance_to_point(coedge->start_position()), 0, 1e-6);
-        }
-    });
+    BODY* const tube = withPCurves(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2));
+    for (auto const& [body, onlyLines] : {std::pair(make_patch(), false), {tube, true}}) {
+        Exported const exported({body});
+        TurnedSource source(exported.exporter, onlyLines);
+        double area = 0;
+        int against = 0;
+        auto const use = [&](VORNIdentifier const& face) {
+            BODY* const sheet = sheetOf(source, face);
+            ASSERT_TRUE(sheet);
+            EXPECT_EQ(faultsOf(sheet), "");
+            area += areaOf(sheet);
+            for (COEDGE const* const coedge : detail::ring(first_face(sheet)->loop())) {
+                against += coedge->edge()->sense();
+                pcurve const trace = coedge->geometry()->equation();
+                QEBposition const start =
+                    detail::surface_of(coedge)->eval_position(trace.eval(coedge->param_range().low()));
+                EXPECT_NEAR(start.distance_to_point(coedge->start_position()), 0, 1e-6);
+            }
+        };
+        forEachSolidFace(source, exported.body(), use);
+        forEachSheetFace(source, exported.body(), use);
+        EXPECT_NEAR(area, areaOf(body), 1e-4 * areaOf(body));
+        EXPECT_EQ(against, onlyLines ? 2 : 4); // both sides of the seam; all round the patch
+    }
 }
 
 } // namespace
