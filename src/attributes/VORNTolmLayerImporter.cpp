@@ -30,7 +30,6 @@ QEBIResult VORNTolmLayerImporter::transferLayer(ENTITY* entity, VORNIdentifier c
     }
     layer = makeLayer(entity, number);
     AttachLayerAttributes(source, layer, exporter, -1);
-    complete_.Add(layer, true);
     return VORN_S_OK;
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "attributes/VORNTolmAliasAttributeImporter.h"
@@ -21,9 +22,10 @@ public:
         object = id.GetNativeEntity();
         return VORN_S_OK;
     }
-    QEBIResult GetAlias(VORNIdentifier const& id, VORNIdentifier&, VORNIdentifier&, int& count,
+    QEBIResult GetAlias(VORNIdentifier const& id, VORNIdentifier& publisher, VORNIdentifier& context, int& count,
                         VORNString*& names) override {
         askedFor.push_back(id.GetClassName());
+        askedAs = {publisher.GetNativeEntity(), context.GetNativeEntity()};
         if (id.GetNativeEntity() != this) return VORN_E_FAIL;
         count = static_cast<int>(aliases.size());
         names = aliases.data();
@@ -37,6 +39,7 @@ public:
 
     std::vector<VORNString> aliases{"first", "", "second"};
     Names askedFor;
+    std::pair<void*, void*> askedAs;
     int lent = 0;
 };
 
@@ -73,8 +76,11 @@ TEST_F(AliasImporterTest, GivesAnEntityTheSourcesOtherNamesForIt) {
     EXPECT_EQ(aliasesOf(body), (Names{"first", "second"}));
 
     VORNIdentifier face = idOf(first_face(body));
+    importer.SetPublisher(created);
+    importer.SetContext(face);
     EXPECT_EQ(importer.TransferAlias(idOf(&source), face), VORN_S_OK);
     EXPECT_EQ(source.askedFor, (Names{"body", ""}));
+    EXPECT_EQ(source.askedAs, std::pair(created.GetNativeEntity(), face.GetNativeEntity()));
     EXPECT_EQ(source.lent, 0);
 }
 
@@ -109,6 +115,9 @@ TEST_F(AliasImporterTest, WithoutTheOptionCopiesOnlyWhatATagLeadsTo) {
     importer.CheckEnabled();
     EXPECT_TRUE(importer.IsEnabled());
     EXPECT_FALSE(VORNTolmAliasAttributeImporter(importer).IsEnabled());
+    VORNInternalOptionManager::RemoveOption(option);
+    importer.CheckEnabled();
+    EXPECT_TRUE(importer.IsEnabled()); // nothing says otherwise
 }
 
 } // namespace

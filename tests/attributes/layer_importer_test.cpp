@@ -27,6 +27,9 @@ public:
     using VORNUMBAttributeExporter::GetLayerName;
 
     std::map<void*, int> layers;
+    bool IsCorvaneExporter() override { return isOurs; }
+
+    bool isOurs = true;
     bool isCurrent = true;
     mutable int questions = 0;
 
@@ -107,6 +110,18 @@ TEST_F(LayerImporterTest, LayersOfTheDocumentAreTakenUpAndCompletedOnce) {
     EXPECT_EQ(importer.getLayerList().count(), 3);
 }
 
+TEST_F(LayerImporterTest, AnotherFamilysSourceKnowsNumbersOnly) {
+    source.isOurs = false;
+    importer.addLayer(new QEBGROUP, 8, &source);
+    transfer(a, 9);
+    EXPECT_EQ(membersOf(9).count(), 1);
+    EXPECT_EQ(source.questions, 0);
+    source.isOurs = true;
+    transfer(b, 8); // a layer made by number is still to be completed, one made for an entity is not
+    transfer(b, 9);
+    EXPECT_EQ(source.questions, 1);
+}
+
 TEST_F(LayerImporterTest, LayersAreMadeByNumberAndOneIsCurrent) {
     int current = 0;
     EXPECT_EQ(importer.GetCurrentLayer(current), VORN_E_NOTHING_DONE);
@@ -123,6 +138,9 @@ TEST_F(LayerImporterTest, LayersAreMadeByNumberAndOneIsCurrent) {
     EXPECT_EQ(importer.GetIthLayer(1, layer), VORN_S_OK);
     EXPECT_EQ(importer.GetIthLayer(2, layer), VORN_E_FAIL);
     EXPECT_EQ(layer, nullptr);
+    EXPECT_EQ(importer.AttachLayerAttributes({a, "", nullptr, "", {}}, importer.getLayerList()[2], &source, 10),
+              VORN_S_OK);
+    EXPECT_EQ(importer.GetLayer(10, layer), VORN_S_OK);
 
     Ko_AttribTransfer::setLayer(a, 8);
     Ko_AttribTransfer::setLayer(b, 12);

@@ -144,6 +144,22 @@ TEST_F(PostProcessTest, AnInterruptedHandOverCostsNoOtherDocument) {
     EXPECT_EQ(undoable::living(), before);
 }
 
+TEST_F(PostProcessTest, AnImporterThatLeavesItsBatchTakesItsBodiesAlong) {
+    Ko_OptionDoc::TransferLayer->SetValue(true);
+    ScriptedBody source;
+    source[source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})})].layer = 4;
+    BODY* const body = make_cube();
+    Delivery early(body, true, false);
+    EXPECT_EQ(early.importer->DoImport(&source), VORN_S_OK);
+    EXPECT_EQ(early.importer->DoPostProcess(), VORN_S_OK);
+    early.importer = {};
+    EXPECT_TRUE(body->dead());
+    ENTITY_LIST* entities = nullptr;
+    early.document->GetNativeEntityList(entities);
+    ASSERT_EQ(entities->count(), 1); // the document has the layer already
+    EXPECT_FALSE(entities->first()->dead());
+}
+
 TEST_F(PostProcessTest, TheSummaryCountsEachKindOnce) {
     using Marks = VORNTolmBRepAttribTransfer;
     BODY *const surface = make_patch(), *const curve = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}),
@@ -175,13 +191,14 @@ TEST_F(PostProcessTest, PointsOfASetAreGroupedUnlessTheyAreToBePolylines) {
 }
 
 // The check of a body asks the user whether to go on.
-TEST_F(PostProcessTest, ACancellationDuringTheRepairLeavesNoBodies) {
+TEST_F(PostProcessTest, ACancellationDuringTheRepairLeavesTheDocumentAsItWas) {
     Ko_OptionDoc::CheckBody->SetValue(true);
+    QEBGROUP* const layer = decorate({make_cube()}, {.layer = 3}).front();
     long const before = undoable::living();
     {
         ScriptedBody source;
         source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})});
-        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(list_of({layer})));
         VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
         EXPECT_EQ(importer->DoImport(&source), VORN_S_OK);
         EXPECT_EQ(importer->GetNumberOfBodies(), 1);
@@ -189,6 +206,7 @@ TEST_F(PostProcessTest, ACancellationDuringTheRepairLeavesNoBodies) {
         EXPECT_THROW(importer->DoPostProcess(), VORNAbortException);
         EXPECT_EQ(importer->DoPostProcess(), VORN_E_FAIL);
     }
+    EXPECT_FALSE(layer->dead());
     EXPECT_EQ(undoable::living(), before);
 }
 
@@ -217,6 +235,11 @@ TEST_F(PostProcessTest, QueuedDocumentsComeBackLatestFirst) {
         EXPECT_THROW(work.add(new VORNTolmMTPostProcessDoc{.document = &gone}), tolm_exception);
         EXPECT_TRUE(work.complete(documents));
         EXPECT_EQ(documents.count(), 3);
+
+        HISTORY_STREAM *const own = get_default_stream(true), other;
+        VORNTolmMTPostProcessDoc item{.stream = &other, .document = &gone};
+        work.process(&item);
+        EXPECT_EQ(get_default_stream(false), own);
     }
     set_thread_count(1);
 }

@@ -43,6 +43,7 @@ TEST(PointSetTest, PointsOfASetGiveWayToAGroupOfVertices) {
     EXPECT_EQ(left[1], single);
     ASSERT_EQ(static_cast<QEBGROUP*>(left[2])->members().count(), 2);
     ASSERT_EQ(static_cast<QEBGROUP*>(left[3])->members().count(), 1);
+    EXPECT_EQ(static_cast<QEBGROUP*>(left[3])->get_collection_save_behavior(), 1); // goes into a file with any member
     EXPECT_TRUE(directed->dead());
 
     auto const* const direction =
