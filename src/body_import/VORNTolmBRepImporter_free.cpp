@@ -75,11 +75,10 @@ QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometr
     Ko_EntityTransfer const transfer(attributes);
     Ko_BaseStitchCreator creator(Ko_CocoonTagHandle(new Ko_CocoonTag), context, this);
     outcome const result = api_block([&] {
-        FACE* face = creator.CreateFaceFromFreeSurface(geometry, item);
-        BODY* body = nullptr;
-        if (face) api_mk_by_faces(nullptr, 1, &face, body);
-        if (body) cocoon_->insertSolids(Ko_BodyTag::of(body));
-        if (face) {
+        FACE* const face = creator.CreateFaceFromFreeSurface(geometry, item);
+        BODY* const body = face ? makeSheetBody(face) : nullptr;
+        if (body) {
+            cocoon_->insertSolids(Ko_BodyTag::of(body));
             bool const isPlane = is_PLANE(face->geometry());
             if (isPlane) VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(face);
             if (isPlane || is_SPLINE(face->geometry())) {
@@ -111,9 +110,8 @@ QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry,
     if (shape && !shape->param_range().is_finite())
         shape->limit(QEBinterval(0.0, 1.0)); // a line that the source calls endless
     EDGE* edge = nullptr;
-    BODY* body = nullptr;
-    if (shape) api_make_edge_from_curve(shape, edge);
-    if (edge) api_make_ewire(1, &edge, body);
+    if (shape) ko_pass_on_lack_of_memory(api_make_edge_from_curve(shape, edge));
+    BODY* const body = edge ? makeWireBody(edge) : nullptr;
     if (!body) return VORN_S_OK;
 
     cocoon_->insertSolids(Ko_BodyTag::of(body));
@@ -140,10 +138,10 @@ QEBIResult VORNTolmBRepImporter::ImportFreePoint(VORNGeometryExporter* geometry,
     VORNTolmBRepAttribTransfer::SetFreePoint(body);
     VORNAttributeExporter* const attributes = attributesOf(*geometry);
     Ko_EntityTransfer const transfer(attributes);
-    transfer.transferNames(vertex, item, Ko_EntityTransfer::Vertices);
-    if (!attributes) return VORN_S_OK;
     transfer.transferAttributes(vertex, item);
     transfer.transferAttributes(body, item);
+    transfer.transferNames(vertex, item, Ko_EntityTransfer::Vertices);
+    if (!attributes) return VORN_S_OK;
     TransferLayers(vertex, item, attributes);
     if (!optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX)) TransferLayers(body, item, attributes);
     transfer.transferPointSet(body, item);

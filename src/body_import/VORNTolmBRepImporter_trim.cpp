@@ -17,6 +17,7 @@
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
 using Id = VORNIdentifier;
 using Source = VORNBRepExporter;
@@ -35,9 +36,7 @@ public:
         : importer_(importer), source_(source), body_(body), context_(context), ofSolid_(ofSolid),
           attributes_(attributesOf(source)), transfer_(attributes_) {}
 
-    // Null where the kernel made no body of a face.
-    VORNDynamicArray<Ko_BodyTag*> makeSheets() {
-        Ko_CocoonTagHandle const sheets(new Ko_CocoonTag);
+    void makeSheets(Ko_CocoonTagHandle const& sheets) {
         Ko_BaseStitchCreator creator(sheets, context_, &importer_);
         outcome const result = api_block([&] {
             importFaces(creator);
@@ -45,11 +44,10 @@ public:
         });
         ko_pass_on_lack_of_memory(result);
         if (!result.ok() && sheets->getSolids().count() == 0) VORNWarningEvent::Fire("1 sheet body failed to create");
-        return sheets->extractSolids();
     }
 
-    // What the source says of the faces' layers and of the body as a whole.
-    void finish(VORNDynamicArray<Ko_BodyTag*>& sheets) {
+    // What the source says of the faces' layers and of the body as a whole. Null stands for a face without a sheet.
+    void finish(VORNDynamicArray<Ko_BodyTag*> sheets) {
         Gk_ObsWraper observer = VORNTolmTrimBodyCallback(context_);
         placeFacesOnLayers();
         if (!ofSolid_) nameShells(sheets);
@@ -190,15 +188,20 @@ QEBIResult VORNTolmBRepImporter::ImportSolidTopolAsTrim(VORNBRepExporter* source
     return importTrimmed(source, body, context, true);
 }
 
-// The sheets are sound as soon as they are made, so they stay when a later step fails.
 QEBIResult VORNTolmBRepImporter::importTrimmed(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context,
                                                bool ofSolid) {
     if (!source) return VORN_E_FAIL;
+    Ko_CocoonTagHandle const sheets(new Ko_CocoonTag);
+    // Sheets are sound as soon as they are made: to be delivered when a later step fails, or deleted with the import.
+    scope_exit const gather([&] {
+        absorb_others<>([&] {
+            for (Ko_BodyTag* const sheet : sheets->getSolids())
+                if (sheet) cocoon_->insertSolids(sheet);
+        });
+    });
     TrimmedFaces faces(*this, *source, body, context, ofSolid);
-    VORNDynamicArray<Ko_BodyTag*> sheets = faces.makeSheets();
-    for (Ko_BodyTag* const sheet : sheets)
-        if (sheet) cocoon_->insertSolids(sheet);
-    faces.finish(sheets);
+    faces.makeSheets(sheets);
+    faces.finish(sheets->extractSolids());
     return VORN_S_OK;
 }
 

@@ -1,5 +1,8 @@
 #include "body_import/edge_making.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_trimgeometry.h"
 #include "foundation/conversions.h"
@@ -9,6 +12,7 @@
 #include "geometry_import/ko_edgeutl.h"
 #include "geometry_import/source_numbers.h"
 #include "model/walks.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
@@ -16,6 +20,7 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -59,14 +64,29 @@ COEDGE* makePointCoedge(VERTEX* at) {
     return coedge;
 }
 
-BODY* makePointBody(VERTEX* at) {
-    EDGE* edge = new EDGE(at, at, nullptr, 1);
-    BODY* body = nullptr;
-    outcome const result = api_make_ewire(1, &edge, body);
-    if (!result.ok()) api_del_entity(edge);
+namespace {
+
+// Without its body, the piece would be in nobody's hands.
+void settle(ENTITY* piece, outcome const& result) {
+    if (!result.ok()) api_del_entity(piece);
     ko_pass_on_lack_of_memory(result);
+}
+
+} // namespace
+
+BODY* makeSheetBody(FACE* face) {
+    BODY* body = nullptr;
+    settle(face, api_mk_by_faces(nullptr, 1, &face, body));
     return body;
 }
+
+BODY* makeWireBody(EDGE* edge) {
+    BODY* body = nullptr;
+    settle(edge, api_make_ewire(1, &edge, body));
+    return body;
+}
+
+BODY* makePointBody(VERTEX* at) { return makeWireBody(new EDGE(at, at, nullptr, 1)); }
 
 bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepImporter* importer) {
     VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
@@ -121,4 +141,24 @@ void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph) {
         for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
 }
 
-bool mayLackLoops(FACE const* face) { return is_SPHERE(face->geometry()) || is_TORUS(face->geometry()); }
+namespace {
+
+bool isBounded(FACE const* face, int loopsOfSource) {
+    if (is_SPHERE(face->geometry()) || is_TORUS(face->geometry())) return true;
+    std::vector<LOOP*> const loops = detail::chain(face->loop());
+    auto const isRim = [](LOOP* loop) {
+        int external = 0;
+        return !api_loop_external(loop, external).ok() || external;
+    };
+    bool const isWhole = static_cast<int>(loops.size()) >= loopsOfSource;
+    return !loops.empty() && (isWhole || std::any_of(loops.begin(), loops.end(), isRim));
+}
+
+} // namespace
+
+FACE* keepBounded(FACE* face, int loopsOfSource) {
+    if (isBounded(face, loopsOfSource)) return face;
+    VORNWarningEvent::Fire("Ignoring face with invalid loop");
+    api_delent(face);
+    return nullptr;
+}

@@ -25,7 +25,9 @@ QEBposition placeOfVertex(VORNBRepExporter& source, VORNGeometryExporter& geomet
 // A single point in a loop: a coedge alone in its ring, on an edge without a curve.
 COEDGE* makePointCoedge(VERTEX* at);
 
-// A single point as a body: a wire of one such edge. Null: the kernel made none, and the vertex is gone as well.
+// One piece as a body of its own; for a point, a wire of one such edge. Null: the kernel made none, and the piece is gone.
+BODY* makeSheetBody(FACE* face);
+BODY* makeWireBody(EDGE* edge);
 BODY* makePointBody(VERTEX* at);
 
 // Gives the edge its source's curve to the letter, by the importer that all edges share. False: that made no curve.
@@ -45,5 +47,6 @@ void limitToEdge(EDGE* edge);
 // For a face with the loops of the source: seen in a mirror, they run the other way round.
 void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph);
 
-// Whether the face is whole without loops: its surface closes round.
-bool mayLackLoops(FACE const* face);
+// The face, if it has an end: its surface closes round, or its loops run round it. One that lost loops on the way may be
+// left with nothing but holes. It is deleted with a warning: null.
+FACE* keepBounded(FACE* face, int loopsOfSource);

@@ -6,6 +6,7 @@
 #include "body_import/ko_trimfacecntl.h"
 #include "body_import/source_walk.h"
 #include "foundation/hash_map.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
 #include "geometry_import/source_numbers.h"
@@ -167,13 +168,17 @@ FACE* Ko_BaseStitchCreator::CreateFace(Id const& id, VORNBRepExporter* source) {
         face->set_cont(0);
         Gk_SurfApproxInfoHandle approximation;
         Gk_BiLinMap map;
-        if (Ko_FaceTag::of(face)->addSurface(id, source, _context->unitMorph, &approximation, &map))
-            LoopMaker(*source, *geometry, _context->unitMorph).giveLoops(face, id, map);
-        if (face->loop() || mayLackLoops(face))
-            made = face;
-        else
+        if (!Ko_FaceTag::of(face)->addSurface(id, source, _context->unitMorph, &approximation, &map)) {
             face->lose();
+            return;
+        }
+        LoopMaker(*source, *geometry, _context->unitMorph).giveLoops(face, id, map);
+        made = keepBounded(face, countParts(*source, SourceParts::loopsOfFace, id));
     });
+    return keep(made);
+}
+
+FACE* Ko_BaseStitchCreator::keep(FACE* made) {
     if (made) _faces.add(made);
     return made;
 }
@@ -181,7 +186,7 @@ FACE* Ko_BaseStitchCreator::CreateFace(Id const& id, VORNBRepExporter* source) {
 VORNDynamicArray<FACE*> Ko_BaseStitchCreator::CreateSheets(Id const& face, VORNBRepExporter* source) {
     Ko_TrimFaceCntl control(_context);
     if (!control.seed(face, source)) return {};
-    for (FACE* const made : control.getFaces()) _faces.add(made);
+    for (FACE* const made : control.getFaces()) keep(made);
     return control.getFaces();
 }
 
@@ -209,7 +214,7 @@ void Ko_BaseStitchCreator::MakeSheets() {
     } else {
         for (FACE* face : _faces) {
             BODY* sheet = nullptr;
-            api_mk_by_faces(nullptr, 1, &face, sheet);
+            ko_pass_on_lack_of_memory(api_mk_by_faces(nullptr, 1, &face, sheet));
             _cocoon->insertSolids(Ko_BodyTag::of(sheet));
         }
     }

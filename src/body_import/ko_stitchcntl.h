@@ -44,6 +44,8 @@ public:
     Ko_CocoonTagHandle getCocoon() const { return _cocoon; }
 
 private:
+    FACE* keep(FACE* made);                                    // for the sheets; null: nothing
+
     Ko_CocoonTagHandle      _cocoon;
     Gk_ImportContext*       _context;                          // not owned, may be null
     VORNDynamicArray<FACE*> _faces;                            // in the order of making

@@ -7,6 +7,7 @@
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/edge_making.h"
 #include "body_import/source_walk.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/VORNTolmSurfaceImporter.h"
@@ -36,7 +37,7 @@ LOOP* apexLoops(torus const& shape) {
 
 FACE* squareOn(plane const& shape, double size) {
     FACE* made = nullptr;
-    api_face_plane(shape.root, size, size, &shape.normal, made);
+    ko_pass_on_lack_of_memory(api_face_plane(shape.root, size, size, &shape.normal, made));
     return made;
 }
 
@@ -87,9 +88,7 @@ FACE* Ko_BaseStitchCreator::CreateFaceFromSurface(surface const* shape, double s
 }
 
 FACE* Ko_BaseStitchCreator::CreateFaceFromPlane(SURFACE* ground, double size) {
-    FACE* const made = squareOn(static_cast<plane const&>(*ground->equation()), size);
-    if (made) _faces.add(made);
-    return made;
+    return is_PLANE(ground) ? keep(CreateFaceFromSurface(ground->equation(), size)) : nullptr;
 }
 
 FACE* Ko_BaseStitchCreator::CreateFaceFromFreeSurface(VORNGeometryExporter* geometry, Id const& id) {
@@ -118,16 +117,10 @@ FACE* Ko_BaseStitchCreator::CreateFaceFromFreeFaceSurface(Id const& face, VORNBR
     geometry->GetSurfaceType(surfaceId, type);
     if (type != VORNSurfacePlane) return CreateFace(face, source); // which makes it where the surface closes round
 
-    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
-        SURFACE* const ground = convertSurface(surfaceId, _importer);
-        return is_PLANE(ground) ? CreateFaceFromPlane(ground, 1.0) : nullptr;
-    }
+    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter))
+        return CreateFaceFromPlane(convertSurface(surfaceId, _importer), 1.0);
     bool sameSense = true;
     source->GetFaceSurfaceOrientation(face, sameSense);
     std::unique_ptr<surface> const shape = importSurface(geometry, surfaceId, sameSense, _context);
-    if (!is_plane(shape.get())) return nullptr;
-    SURFACE* const ground = make_surface(*shape);
-    FACE* const made = CreateFaceFromPlane(ground, std::max(scaleOf(_context), 1.0));
-    ground->lose(); // the face has its own
-    return made;
+    return is_plane(shape.get()) ? keep(CreateFaceFromSurface(shape.get(), std::max(scaleOf(_context), 1.0))) : nullptr;
 }

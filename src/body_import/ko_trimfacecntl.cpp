@@ -1,6 +1,5 @@
 #include "body_import/ko_trimfacecntl.h"
 
-#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -16,7 +15,6 @@
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/runtime/blocks.h"
 
 thread_local VORNHashMap<CURVE*, VORNIdentifier> Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap;
@@ -71,18 +69,6 @@ void giveLoops(FACE* face, std::vector<Contour> const& contours, VORNBRepExporte
     detail::set_parts(face, loops);
 }
 
-// A face that lost loops may be left with nothing but holes, and would have no end.
-bool isBounded(FACE const* face, int loopsOfSource) {
-    if (mayLackLoops(face)) return true;
-    std::vector<LOOP*> const loops = detail::chain(face->loop());
-    auto const isRim = [](LOOP* loop) {
-        int external = 0;
-        return !api_loop_external(loop, external).ok() || external;
-    };
-    bool const isWhole = static_cast<int>(loops.size()) >= loopsOfSource;
-    return !loops.empty() && (isWhole || std::any_of(loops.begin(), loops.end(), isRim));
-}
-
 } // namespace
 
 bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
@@ -99,12 +85,7 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         }
         giveLoops(face, contoursOf(id, *source, shared), *source);
         turnLoopsInMirror(face, _context->unitMorph);
-        if (!isBounded(face, countParts(*source, SourceParts::loopsOfFace, id))) {
-            VORNWarningEvent::Fire("Ignoring face with invalid loop");
-            api_delent(face);
-            return;
-        }
-        made = face;
+        made = keepBounded(face, countParts(*source, SourceParts::loopsOfFace, id));
     });
     if (made && _faces.count() == 0) _faces.add(made);
     return made != nullptr;

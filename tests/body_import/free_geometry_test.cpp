@@ -8,8 +8,11 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
@@ -118,6 +121,26 @@ TEST_F(FreeGeometryTest, SurfacesBecomeFacesWithTheirApexes) {
             EXPECT_NEAR(loops[i]->start()->start_position().z, each.apexes[i], 1e-9);
         }
         EXPECT_EQ(faultsOf(sheet), "");
+    }
+}
+
+TEST_F(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {
+    source.freeSurfaces = {source.geometry.surface(VORNSurfaceSphere, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1})};
+    source.freeCurves = {source.geometry.curve(VORN3DCurveLine, {1, 0, 0, 0, 1, 0})};
+    source.freePoints = {source.geometry.point(1, 2, 3)};
+    long const living = undoable::living();
+    {
+        kernel_test_plan plan;
+        for (char const* const function : {"api_mk_by_faces", "api_make_ewire"}) plan.fail(function, 1, 0);
+        EXPECT_EQ(Imported(source).result, VORN_S_NO_ENTITIES);
+    }
+    EXPECT_EQ(undoable::living(), living);
+    for (char const* const function : {"api_mk_by_faces", "api_make_edge_from_curve", "api_make_ewire"}) {
+        SCOPED_TRACE(function);
+        kernel_test_plan plan;
+        plan.fail(function, qebtolm_mmgr_errmod.message_code(8));
+        EXPECT_THROW(Imported{source}, VORNAllocException);
+        EXPECT_EQ(undoable::living(), living);
     }
 }
 

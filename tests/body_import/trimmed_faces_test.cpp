@@ -11,12 +11,14 @@
 #include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
@@ -187,6 +189,15 @@ TEST_F(TrimmedFacesTest, AKernelErrorCostsTheBodyAndIsTold) {
     EXPECT_EQ(warnings[0].text, "1 sheet body failed to create");
 }
 
+TEST_F(TrimmedFacesTest, SheetsThatAreMadeWhenMemoryRunsOutGoWithTheImport) {
+    source.sheets({shellOfThree()});
+    long const living = undoable::living();
+    kernel_test_plan plan;
+    plan.fail("api_mk_by_faces", qebtolm_mmgr_errmod.message_code(8), 2);
+    EXPECT_THROW(Imported(source, plain), VORNAllocException);
+    EXPECT_EQ(undoable::living(), living);
+}
+
 // The curve is a full circle, whatever the edge takes of it.
 TEST_F(TrimmedFacesTest, AnEdgeTakesItsShareOfAClosedCurve) {
     for (double const from : {0.0, 1.0, 5.0})
@@ -261,9 +272,27 @@ TEST_F(TrimmedFacesTest, FacesWithoutLoopsAreWhole) {
             double const scale = unit == VORNUnitInch ? 25.4 : 1;
             EXPECT_EQ(target.bodies().size(), each.area > 0 ? 1u : 0u);
             EXPECT_NEAR(areaOf(target.bodies()), each.area * scale * scale, 1e-3 * scale * scale);
-            for (BODY* const sheet : target.bodies()) EXPECT_EQ(faultsOf(sheet), "");
+            for (BODY* const sheet : target.bodies()) {
+                EXPECT_EQ(faultsOf(sheet), "");
+                EXPECT_EQ(first_face(sheet)->sides(), 1); // a sheet has no inside
+            }
         }
     }
+}
+
+// What is left of such a face has no end.
+TEST_F(TrimmedFacesTest, AFaceThatKeepsNothingButHolesIsLeftOut) {
+    Id const face = source.polygon({source.vertex(0, 0, 0), source.vertex(9, 0, 0), source.vertex(0, 9, 0)});
+    Id const hole = source.polygon({source.vertex(1, 1, 0), source.vertex(1, 2, 0), source.vertex(2, 1, 0)});
+    source[face].loops.push_back(source[hole].loops[0]);
+    source.sheets({source.shell({face})});
+    VORNProbeBRepExporter probe(&source);
+    probe.failNext("GetNumberOfCoedgesFromLoop", VORN_E_FAIL);
+    VORNEventRecorder const events;
+    EXPECT_TRUE(Imported(probe, plain).bodies().empty());
+    auto const warnings = events.GetEvents<VORNWarningEvent>();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(warnings[0].text, "Ignoring face with invalid loop");
 }
 
 } // namespace
