@@ -11,6 +11,7 @@
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/options.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
@@ -144,7 +145,46 @@ TEST_F(ImporterTest, ShellsTakeTheRoadThatTheirFacesAndTheOptionsSay) {
     }
 }
 
-TEST_F(ImporterTest, FiltersKeepKindsOfBodiesOut) {
+// The bodies that came, by kind.
+std::string kindsOf(VORNTolmBRepImporter const& importer) {
+    std::string kinds;
+    for (int i = 0; i < importer.GetNumberOfBodies(); ++i) {
+        Ko_BodyTag const* const body = importer.GetBodyAt(i);
+        kinds += body->getFaces().count() == 6 ? "solid "
+                 : body->isSolidBody()         ? "sheet "
+                 : body->isVertexBody()        ? "point "
+                                               : "wire ";
+    }
+    return kinds;
+}
+
+TEST_F(ImporterTest, EachFilterKeepsOneKindOut) {
+    ScriptedBody source;
+    auto const at = [&](double x, double y) { return source.vertex(x, y, 0); };
+    source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})});
+    VORNIdentifier const corner = at(0, 0), face = source.polygon({corner, at(1, 0), at(0, 1)});
+    VORNIdentifier const other = source.polygon({corner, at(-1, 0), at(0, -1)});
+    source[source.sheets({source.shell({face, other})})].faces = {face, other}; // told twice
+    source.wires({{source.line(at(5, 5), at(6, 6))}});
+    source.points({at(7, 7)});
+    struct {
+        Gk_ImportMachine::Answers answers;
+        char const* kinds;
+    } const cases[] = {
+        {{}, "solid sheet wire point "},         {{.tplgy = false}, "sheet wire point "},
+        {{.trim = false}, "solid wire point "},  {{.wire = false}, "solid sheet point "},
+        {{.point = false}, "solid sheet wire "},
+    };
+    for (auto const& [answers, kinds] : cases) {
+        Gk_ImportMachine::SetAnswers("XTolm", "Scripted", answers);
+        VORNProbeBRepExporter probe(&source);
+        EXPECT_EQ(kindsOf(*Imported(probe, {{"Healing", false}}).importer), kinds);
+        EXPECT_EQ(probe.calls("PreProcessBody"), 4);
+        EXPECT_EQ(probe.calls("PostProcessBody"), 4);
+    }
+}
+
+TEST_F(ImporterTest, SolidsThatAreKeptOutMayComeAsTheirFaces) {
     ScriptedBody source;
     source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})});
     Gk_ImportMachine::SetAnswers("XTolm", "Scripted", {.tplgy = false});
@@ -162,7 +202,11 @@ TEST_F(ImporterTest, BodiesJoinTheLayersThatTheDocumentHas) {
         Ko_AttribTransfer::setID(made, number);
         return made;
     };
-    for (char const* const translator : {"XTolm", "Elsewhere"}) {
+    struct {
+        char const* translator;
+        bool isCopied;
+    } const cases[] = {{"XTolm", true}, {"Tavisk", true}, {"Elsewhere", false}};
+    for (auto const& [translator, isCopied] : cases) {
         SCOPED_TRACE(translator);
         BODY* const cubes[] = {make_cube(), make_cube(), make_cube(), make_cube()};
         QEBGROUP* const layers[] = {group(Ko_AttribTransfer::LayerGroup, Existing),
@@ -171,10 +215,15 @@ TEST_F(ImporterTest, BodiesJoinTheLayersThatTheDocumentHas) {
         Exported const source({cubes[0], cubes[1], cubes[2], cubes[3], layers[0], layers[1]});
         source.document->SetTranslatorName(translator);
 
+        Imported const unasked(*source.exporter, {{Name::TranslateLayersAndFilters, false}});
+        EXPECT_EQ(unasked.entities().count(), 4);
+
+        VORNEventRecorder const heard;
         QEBGROUP* const set = group(Ko_AttribTransfer::SelectionSetGroup, Existing);
         QEBGROUP* const layer = group(Ko_AttribTransfer::LayerGroup, Existing);
         Imported const target(*source.exporter, {{Name::TranslateLayersAndFilters, true}}, VORNUnitMillimetre,
                               list_of({set, layer}));
+        EXPECT_NE(hasStage(heard, "Face"), isCopied);
         EXPECT_EQ(set->members().count(), 0);
         EXPECT_EQ(layer->members().count(), 2);
         ASSERT_EQ(target.entities().count(), 7); // 4 bodies, the set and 2 layers
@@ -202,6 +251,44 @@ TEST_F(ImporterTest, KernelBodiesAreCopiedAndScaled) {
     EXPECT_EQ(linked[0].GetNativeEntity(), first_face(copy));
 }
 
+TEST_F(ImporterTest, CopiesAreCountedUnlessTheProductIs) {
+    struct Watch : Gk_Observer {
+        void setMax(int total) override { log += "of " + std::to_string(total) + ": "; }
+        void setDone(int done) override { log += std::to_string(done) + " "; }
+        void setOver() override { log += "over"; }
+        std::string log;
+    };
+    Exported const source({make_cube(), make_cube()});
+    for (bool const ofProduct : {false, true}) {
+        auto const watch = std::make_shared<Watch>();
+        Gk_ObserverUtil::CoreTplgyBodyTransPhase = {"bodies", watch};
+        VORNInternalOptionManager::SetOption(Name::Lumet_Import_CallAtProductLevel, ofProduct);
+        Imported const target(*source.exporter);
+        EXPECT_EQ(watch->log, ofProduct ? "" : "of 2: 1 2 over");
+    }
+    VORNInternalOptionManager::RemoveOption(Name::Lumet_Import_CallAtProductLevel);
+    Gk_ObserverUtil::CoreTplgyBodyTransPhase = {};
+}
+
+TEST_F(ImporterTest, SourceAndKernelLearnWhatTheImportNeeds) {
+    ScriptedBody source;
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    document->SetUnit(VORNUnitInch);
+    VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+    VORNOptions required, *ofSource = nullptr;
+    for (bool const wanted : {true, false}) {
+        required.AddOption("UseNewPCurve", wanted);
+        importer->SetRequiredOptions(required);
+        EXPECT_EQ(find_option("new_pcurve")->as_int(), wanted);
+    }
+    importer->SetExporterOptions(&source);
+    source.GetOptions(ofSource);
+    EXPECT_GT(ofSource->GetCount(), 0);
+    importer->DoImport(&source);
+    ASSERT_NE(save_info, nullptr);
+    EXPECT_DOUBLE_EQ(save_info->units(), 25.4);
+}
+
 TEST_F(ImporterTest, UserOptionsReachTheirReaders) {
     VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
     auto const importerWith = [&](char const* name, VORNValue const& value) {
@@ -219,6 +306,13 @@ TEST_F(ImporterTest, UserOptionsReachTheirReaders) {
         EXPECT_EQ(valueOf(importer, Name::Import_Mode_Solid_Tplgy), !asSheets);
         EXPECT_EQ(valueOf(importer, Name::Import_Mode_Solid_Tplgy_false_Trim), asSheets);
     }
+    auto const resurfacing = importerWith(Name::DoSplineResurface, true); // a number, to its readers
+    VORNOption* option = nullptr;
+    int number = 0;
+    VORNValue value;
+    resurfacing->GetOption(Name::DoSplineResurface, option);
+    option->GetValue(value);
+    EXPECT_TRUE(value.GetValue(number).IsSuccess() && number == 1);
     importerWith("Healing", true);
     EXPECT_TRUE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::HealBody));
     importerWith(Name::TranslateAttributePID, 5);
