@@ -63,7 +63,10 @@ VORNTolmBRepImporter::VORNTolmBRepImporter(VORNDocument* document)
 
 VORNTolmBRepImporter::~VORNTolmBRepImporter() {
     bool const isForgotten = _multiThreadPostProcessWork.withdraw(document_.get());
-    if (!brokenOff_ && !isForgotten) return;
+    if (brokenOff_ || isForgotten) absorb_others<>([&] { deleteAll(); }); // memory may have run out
+}
+
+void VORNTolmBRepImporter::deleteAll() {
     ENTITY_LIST lost;
     document_->GetSolidEntityList(lost);
     for (Ko_BodyTag* const body : cocoon_->getSolids())
@@ -188,7 +191,7 @@ void VORNTolmBRepImporter::handOverLayers() {
 }
 
 // Bodies first, then what belongs to none. Together they are 0.6 of the conversion, the repair is the rest.
-QEBIResult VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportContext* context) {
+void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportContext* context) {
     struct Stage {
         char const* name;
         QEBIResult (VORNBRepExporter::*ask)(int&);
@@ -206,13 +209,11 @@ QEBIResult VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_Impor
         contain([&] { (source->*stage.ask)(stage.count); });
         total += std::max(stage.count, 0);
     }
-    QEBIResult result;
     for (Stage const& stage : stages) {
         if (stage.count <= 0) continue;
         Ko_StageScope const scope(stage.name, stage.count, 0.6 * stage.count / total, false);
-        result &= (this->*stage.import)(source, context);
+        (this->*stage.import)(source, context);
     }
-    return result;
 }
 
 void VORNTolmBRepImporter::contain(std::function<void()> const& work) {
@@ -300,11 +301,14 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
                                                 void (VORNTolmBRepCreator::*build)(Id const&)) {
     if (!source) return VORN_E_FAIL;
     creator_ = std::make_unique<VORNTolmBRepCreator>(source, context, this);
-    // Also a body that broke off behind its assembly is ours: to be delivered, or deleted with a cancelled import.
-    scope_exit const gather(
-        [&] { absorb_others<>([&] { cocoon_->appendSolids(creator_->DoImport()->extractSolids()); }); });
+    scope_exit const gather([&] { gatherFrom(*creator_); });
     (creator_.get()->*build)(body);
     return VORN_S_OK;
+}
+
+// Also a body that broke off behind its assembly is ours: to be delivered, or deleted with a cancelled import.
+void VORNTolmBRepImporter::gatherFrom(VORNTolmBRepCreator& creator) noexcept {
+    absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
 }
 
 // Wires and points
@@ -312,8 +316,7 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
 QEBIResult VORNTolmBRepImporter::ImportWire(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context) {
     if (!source) return VORN_E_FAIL;
     VORNTolmWireCreator creator(source, context, this);
-    scope_exit const gather(
-        [&] { absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->extractSolids()); }); });
+    scope_exit const gather([&] { gatherFrom(creator); });
     VORNAttributeExporter* const attributes = attributesOf(*source);
     for (auto const import : {&VORNTolmWireCreator::ImportWire, &VORNTolmWireCreator::ImportFreeVertices}) {
         Ko_CocoonTagHandle const made = (creator.*import)(body);

@@ -101,9 +101,11 @@ private:
     QEBIResult importTrimmed(VORNBRepExporter* source, VORNIdentifier const& body, Gk_ImportContext* context, bool ofSolid);
     struct FreeKind;                                           // in which surfaces, curves and points differ
     QEBIResult importFree(VORNBRepExporter* source, Gk_ImportContext* context, FreeKind const& kind);
-    QEBIResult importStages(VORNBRepExporter* source, Gk_ImportContext* context);
+    void       gatherFrom(VORNTolmBRepCreator& creator) noexcept;      // its bodies
+    void       importStages(VORNBRepExporter* source, Gk_ImportContext* context);
     void       handOverLayers();                               // to the layer importer
     void       keepLayers(BODY* copy);
+    void       deleteAll();                                    // that was made so far
     QEBIResult unlessBrokenOff(std::function<QEBIResult()> const& work);
     QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
     QEBIResult finishBatch();                                  // waits for all documents and hands them over
