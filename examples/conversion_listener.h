@@ -74,7 +74,8 @@ private:
         for (Stage const& stage : stages_)
             text += "  " + stage.name + ' ' + std::to_string(stage.done) + '/' + std::to_string(stage.count);
         std::string const bar(static_cast<std::size_t>(20 * std::clamp(done_, 0.0, 1.0)), '#');
-        std::fprintf(stderr, "\r\033[K%3.0f %% [%-20s]%.48s", 100 * done_, bar.c_str(), text.c_str());
+        constexpr char const* cutAtTheEdge = "\r\033[K\033[?7l%3.0f %% [%-20s]%s\033[?7h"; // no second line
+        std::fprintf(stderr, cutAtTheEdge, 100 * done_, bar.c_str(), text.c_str());
     }
 
     bool const                 isTerminal_ = isatty(STDERR_FILENO);

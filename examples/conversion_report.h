@@ -3,7 +3,11 @@
 #include <algorithm>
 #include <cstdio>
 #include <iomanip>
+#include <iterator>
+#include <map>
+#include <memory>
 #include <ostream>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -14,9 +18,12 @@
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/colour_attrib.h"
+#include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/options.h"
 
 // What a conversion came to, for people: a table of the bodies, then a line for each thing to know.
 class ConversionReport {
@@ -28,24 +35,26 @@ public:
     void bodies(ENTITY_LIST const& entities) {
         constexpr int most = 20;
         int count = 0, sound = 0;
+        std::map<std::string, int> faults;
         row("body", "layer", "colour", "faces", "edges", "vertices", "area");
         out_ << '\n';
         for (ENTITY* const body : entities) {
             if (!is_BODY(body)) continue;
             VORNCallbackShared::IsAborted();                   // throws
-            ENTITY_LIST problems;
-            bool const isSound = api_check_entity(body, problems).ok() && problems.count() == 0;
-            sound += isSound;
+            std::vector<std::string> const found = faultsOf(body);
+            for (std::string const& fault : found) ++faults[fault];
+            sound += found.empty();
             if (++count > most) continue;
             double area = 0.0, accuracy = 0.0;
             api_ent_area(body, 1e-3, area, accuracy);
             row(nameOf(body), layerOf(body, entities), colourOf(body), partsOf(body, api_get_faces).count(),
                 partsOf(body, api_get_edges).count(), partsOf(body, api_get_vertices).count(), area);
-            out_ << (isSound ? "\n" : "  has faults\n");
+            out_ << (found.empty() ? "\n" : "  has faults\n");
         }
         if (count > most) out_ << "and " << count - most << " more\n";
         out_ << '\n';
         line("checked") << counted(count, "body", "bodies") << ", " << sound << " sound\n";
+        tally("fault", faults);
     }
 
     void summary(VORNImportRepresentation& importer) {
@@ -59,8 +68,9 @@ public:
         line("built") << joined(items) << '\n';
     }
 
-    // Source entities that the conversion's link table knows no counterpart of. Layers are made anew and not linked.
-    void losses(VORNTolmDocument& source) {
+    // Source entities that the conversion's link table knows no counterpart of, and attributes of which there are none in
+    // the result. Layers are made anew and not linked.
+    void losses(VORNTolmDocument& source, ENTITY_LIST const& result) {
         VORNRepLinker* links = nullptr;
         source.GetRepLinker(links, true);
         auto const countLinked = [&](ENTITY_LIST const& entities) {
@@ -76,6 +86,9 @@ public:
         source.GetNativeEntityList(entities);
         std::vector<std::string> bodies;
         int parts = 0, others = 0;
+        std::set<std::string> const kept = attributesOf(result);
+        std::vector<std::string> attributes;
+        std::ranges::set_difference(attributesOf(*entities), kept, std::back_inserter(attributes));
         for (ENTITY* const entity : *entities) {
             ENTITY_LIST all = partsOf(entity, api_get_faces);
             api_get_vertices(entity, all);
@@ -92,14 +105,14 @@ public:
         if (!bodies.empty()) line("lost") << counted(bodies.size(), "body", "bodies") << ": " << joined(bodies) << '\n';
         if (parts > 0) line("lost") << counted(parts, "face, edge or vertex", "faces, edges and vertices") << '\n';
         if (others > 0) line("lost") << counted(others, "entity that is no body", "entities that are no bodies") << '\n';
-        if (bodies.empty() && parts + others == 0) line("lost") << "nothing\n";
+        if (!attributes.empty()) line("lost") << "all attributes named " << joined(attributes) << '\n';
+        if (bodies.empty() && parts + others == 0) line("kept") << "all bodies, faces, edges and vertices\n";
     }
 
     // Repairs and warnings.
     void remarks(ConversionListener const& listener) {
         if (listener.replaced() > 0) line("repaired") << counted(listener.replaced(), "entity", "entities") << '\n';
-        for (auto const& [text, count] : listener.warnings())
-            line("warning") << text << (count > 1 ? ", " + std::to_string(count) + " times" : "") << '\n';
+        tally("warning", listener.warnings());
         if (std::vector<Gk_ErrMgr::Report> const failed = Gk_ErrMgr::GetReports(); !failed.empty())
             line("warning") << counted(Gk_ErrMgr::GetReportCount(), "step", "steps") << " failed in the library, first "
                             << failed[0].source << ':' << failed[0].line << '\n';
@@ -110,6 +123,11 @@ private:
     void row(std::string const& name, Cells const&... cells) {
         out_ << std::left << std::setw(20) << name << std::right << std::setprecision(3);
         ((out_ << ' ' << std::setw(8) << cells), ...);
+    }
+
+    void tally(char const* title, std::map<std::string, int> const& texts) {
+        for (auto const& [text, count] : texts)
+            line(title) << text << (count > 1 ? ", " + std::to_string(count) + " times" : "") << '\n';
     }
 
     static std::string counted(long count, char const* one, char const* many) {
@@ -127,6 +145,33 @@ private:
         ENTITY_LIST parts;
         query(entity, parts, 0, nullptr);
         return parts;
+    }
+
+    static std::vector<std::string> faultsOf(ENTITY* body) {
+        pushed_option const thorough("check_level", 30);
+        insanity_list* found = nullptr;
+        outcome const checked = api_check_entity(body, found);
+        std::unique_ptr<insanity_list> const owner(found);
+        std::vector<std::string> texts;
+        if (!checked.ok()) texts.push_back(message_text(checked.error_number()));
+        for (insanity_list const* each = found; each && each->data(); each = each->next())
+            texts.push_back(message_text(each->data()->get_insane_id()));
+        return texts;
+    }
+
+    static std::set<std::string> attributesOf(ENTITY_LIST const& entities) {
+        std::set<std::string> names;
+        for (ENTITY* const entity : entities) {
+            ENTITY_LIST all = partsOf(entity, api_get_faces);
+            api_get_edges(entity, all);
+            api_get_vertices(entity, all);
+            all.add(entity);
+            for (ENTITY* const owner : all)
+                for (ATTRIB const* each = owner->first_attribute(); each; each = each->next())
+                    if (auto const* const named = dynamic_cast<ATTRIB_GEN_NAME const*>(each); named && named->name())
+                        names.insert(named->name());
+        }
+        return names;
     }
 
     static std::string nameOf(ENTITY* entity) {

@@ -117,7 +117,7 @@ void expectRoomFor(fs::path const& result) {
     if (fs::exists(fs::symlink_status(result, error))) fail(result, "exists already, nothing is written over it");
     if (!result.has_filename()) fail(result, "names no file");
     fs::path const folder = result.has_parent_path() ? result.parent_path() : ".";
-    if (access(folder.c_str(), W_OK | X_OK) != 0) fail(folder, std::strerror(errno));
+    if (access((folder / "").c_str(), W_OK | X_OK) != 0) fail(folder, std::strerror(errno));
 }
 
 // Writes another file beside it and renames that once it is whole, if the name is still free.
@@ -148,7 +148,7 @@ private:
     std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
 
-// The conversion; answers what there is to tell.
+// The conversion; answers what there is to tell, up to the time that it took.
 std::string convert(char const* libraryFile, char const* modelFile, fs::path const& result) {
     expectRoomFor(result);
     Stopwatch watch;
@@ -177,21 +177,21 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     target->GetNativeEntityList(entities);
     report.bodies(*entities);
     report.summary(*made.importer);
-    report.losses(*source);
+    report.losses(*source, *entities);
     report.remarks(listener);
     double const checking = watch.lap();
     save(*entities, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << '\n';
-    report.line("time") << std::setprecision(2) << reading + converting + checking + writing << " s: reading "
-                        << reading << ", converting " << converting << ", checking " << checking << ", writing "
-                        << writing << '\n';
+    report.line("time") << std::setprecision(2) << "reading " << reading << " s, converting " << converting
+                        << ", checking " << checking << ", writing " << writing;
     return text.str();
 }
 
 volatile std::sig_atomic_t cancelledBy = 0;
 
 void cancelOn(int signal) {
+    if (std::signal(signal, SIG_IGN) == SIG_IGN) return; // as `nohup` wants it
     struct sigaction action {};
     action.sa_handler = [](int received) {
         cancelledBy = received;
@@ -207,11 +207,13 @@ int main(int argumentCount, char** arguments) {
         std::cerr << "Usage: convert LIBRARY [MODEL] RESULT\n";
         return 2;
     }
-    cancelOn(SIGINT);
-    cancelOn(SIGTERM);
+    for (int const signal : {SIGHUP, SIGINT, SIGTERM}) cancelOn(signal);
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow is an error like a full disk
     try {
-        std::cout << convert(arguments[1], argumentCount == 4 ? arguments[2] : nullptr, arguments[argumentCount - 1]);
+        Stopwatch whole;
+        std::string const report =
+            convert(arguments[1], argumentCount == 4 ? arguments[2] : nullptr, arguments[argumentCount - 1]);
+        std::cout << report << ", in all " << std::fixed << std::setprecision(2) << whole.lap() << '\n';
         return 0;
     } catch (std::exception const& error) {
         std::cerr << "convert: " << (cancelledBy ? "cancelled, nothing was written" : error.what()) << '\n';

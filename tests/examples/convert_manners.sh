@@ -28,7 +28,10 @@ judge() { # CODE WORDS GOT CALL
 }
 
 "$convert" "$library" sample.tmx >/dev/null || complain "no sample"
-"$convert" "$library" sample.tmx again.tmx >/dev/null || complain "the result is no model"
+sed 's/"ATTRIB_XTOLM_NAME" "block"/"OWN" "block"/' sample.tmx >own.tmx
+"$convert" "$library" own.tmx again.tmx >out || complain "the result is no model"
+grep -q "lost .* OWN$" out || complain "an attribute got lost in silence: $(cat out)"
+rm out
 echo precious >other
 echo precious >wanted
 ln -s nowhere link
@@ -43,6 +46,7 @@ expect 1 "missing.so" missing.so result
 expect 1 "missing.tmx: No such file" "$library" missing.tmx result
 expect 1 "empty: " "$library" empty result
 expect 1 "other: .*no model file" "$library" other result
+expect 1 "zero: .*no model file" "$library" /dev/zero result
 expect 1 "cut.tmx: " "$library" cut.tmx result
 expect 1 "nothing to convert" "$library" nothing.tmx result
 expect 1 "exists already" "$library" sample.tmx other
@@ -50,6 +54,7 @@ expect 1 "exists already" "$library" sample.tmx sample.tmx
 expect 1 "exists already" "$library" sample.tmx link
 expect 1 "exists already" "$library" sample.tmx empty
 expect 1 "No such file" "$library" sample.tmx missing/result
+expect 1 "other: Not a directory" "$library" sample.tmx other/result
 (ulimit -f 8 && expect 1 "result: File too large" "$library" sample.tmx result; exit $failures) || complain "full disk"
 
 # A pipe holds the program while it reads.
@@ -59,10 +64,10 @@ start() {
     exec 3>pipe
 }
 start result
-kill -INT $!
+kill -TERM $!
 exec 3>&-
 wait $!
-judge 130 "cancelled" $? "interrupted"
+judge 143 "cancelled" $? "interrupted"
 
 rm wanted
 start wanted
