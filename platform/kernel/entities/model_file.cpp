@@ -332,13 +332,15 @@ outcome restore_model_text(std::string_view text, ENTITY_LIST& entities) {
     return api_call("restore_model", [&] { read_model(text, entities); });
 }
 
-// Reads up to the end of this model: another one may follow.
+// Reads up to the end of this model: another one may follow. Of what begins like no model only the beginning is read,
+// for it may have neither lines nor an end.
 static std::string next_model(std::FILE* file) {
-    std::string text;
+    std::string text(4, '\0');
+    text.resize(std::fread(text.data(), 1, text.size(), file));
     char* line = nullptr;
     std::size_t room = 0;
     scope_exit const give_back([&] { std::free(line); });
-    for (ssize_t length; (length = getline(&line, &room, file)) >= 0;) {
+    for (ssize_t length; text.starts_with("tmx ") && (length = getline(&line, &room, file)) >= 0;) {
         text.append(line, length);
         if (first_word(std::string_view(line, length)) == "end") break;
     }
