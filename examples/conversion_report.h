@@ -47,8 +47,8 @@ public:
             if (++count > most) continue;
             double area = 0.0, accuracy = 0.0;
             api_ent_area(body, 1e-3, area, accuracy);
-            row(nameOf(body), layerOf(body, entities), colourOf(body), partsOf(body, api_get_faces).count(),
-                partsOf(body, api_get_edges).count(), partsOf(body, api_get_vertices).count(), area);
+            row(nameOf(body), layerOf(body, entities), colourOf(body), countOf(body, api_get_faces),
+                countOf(body, api_get_edges), countOf(body, api_get_vertices), area);
             out_ << (found.empty() ? "\n" : "  has faults\n");
         }
         if (count > most) out_ << "and " << count - most << " more\n";
@@ -68,45 +68,41 @@ public:
         line("built") << joined(items) << '\n';
     }
 
-    // Source entities that the conversion's link table knows no counterpart of, and attributes of which there are none in
-    // the result. Layers are made anew and not linked.
+    // What the result lacks: source entities whose counterparts in the conversion's link table aren't there, or not any more,
+    // and attributes. Layers are made anew and not linked.
     void losses(VORNTolmDocument& source, ENTITY_LIST const& result) {
         VORNRepLinker* links = nullptr;
         source.GetRepLinker(links, true);
-        auto const countLinked = [&](ENTITY_LIST const& entities) {
-            int count = 0;
-            for (ENTITY* const entity : entities) {
-                VORNIdentifiers counterparts;
-                links->GetLinkedEntities({entity, "", nullptr, "", {}}, counterparts);
-                count += counterparts.count() > 0;
-            }
-            return count;
+        ENTITY_LIST const made = withParts(result);
+        auto const isKept = [&](ENTITY* entity) {
+            VORNIdentifiers counterparts;
+            links->GetLinkedEntities({entity, "", nullptr, "", {}}, counterparts);
+            bool isThere = false;
+            for (int i = 0; i < counterparts.count(); ++i)
+                isThere |= made.lookup(static_cast<ENTITY*>(counterparts[i].GetNativeEntity())) >= 0;
+            return isThere;
         };
         ENTITY_LIST* entities = nullptr;
         source.GetNativeEntityList(entities);
-        std::vector<std::string> bodies;
+        std::vector<std::string> bodies, attributes;
         int parts = 0, others = 0;
-        std::set<std::string> const kept = attributesOf(result);
-        std::vector<std::string> attributes;
-        std::ranges::set_difference(attributesOf(*entities), kept, std::back_inserter(attributes));
         for (ENTITY* const entity : *entities) {
-            ENTITY_LIST all = partsOf(entity, api_get_faces);
-            api_get_vertices(entity, all);
-            for (ENTITY* const edge : partsOf(entity, api_get_edges))
-                if (static_cast<EDGE*>(edge)->geometry()) all.add(edge); // without a curve it is nothing but its vertex
-            int const linked = countLinked(all);
-            if (linked > 0)
-                parts += all.count() - linked;
+            ENTITY_LIST const all = partsOf(entity);
+            int kept = 0;
+            for (ENTITY* const part : all) kept += isKept(part);
+            if (kept > 0)
+                parts += all.count() - kept;
             else if (is_BODY(entity))
                 bodies.push_back(nameOf(entity));
             else
                 others += !Ko_AttribTransfer::isLayer(entity);
         }
+        std::ranges::set_difference(attributesOf(*entities), attributesOf(result), std::back_inserter(attributes));
         if (!bodies.empty()) line("lost") << counted(bodies.size(), "body", "bodies") << ": " << joined(bodies) << '\n';
         if (parts > 0) line("lost") << counted(parts, "face, edge or vertex", "faces, edges and vertices") << '\n';
         if (others > 0) line("lost") << counted(others, "entity that is no body", "entities that are no bodies") << '\n';
         if (!attributes.empty()) line("lost") << "all attributes named " << joined(attributes) << '\n';
-        if (bodies.empty() && parts + others == 0) line("kept") << "all bodies, faces, edges and vertices\n";
+        if (bodies.empty() && parts == 0) line("kept") << "all bodies, faces, edges and vertices\n";
     }
 
     // Repairs and warnings.
@@ -141,10 +137,29 @@ private:
         return items.size() > most ? text + " and " + std::to_string(items.size() - most) + " more" : text;
     }
 
-    static ENTITY_LIST partsOf(ENTITY* entity, decltype(&api_get_faces) query) {
+    static int countOf(ENTITY* entity, decltype(&api_get_faces) query) {
         ENTITY_LIST parts;
         query(entity, parts, 0, nullptr);
+        return parts.count();
+    }
+
+    // Faces, edges and vertices. An edge without a curve between its ends is nothing but its vertex.
+    static ENTITY_LIST partsOf(ENTITY* entity) {
+        ENTITY_LIST parts, edges;
+        api_get_faces(entity, parts);
+        api_get_vertices(entity, parts);
+        api_get_edges(entity, edges);
+        for (ENTITY* const part : edges)
+            if (auto const* const edge = static_cast<EDGE*>(part); edge->geometry() || edge->start() != edge->end())
+                parts.add(part);
         return parts;
+    }
+
+    static ENTITY_LIST withParts(ENTITY_LIST const& entities) {
+        ENTITY_LIST all = entities;
+        for (ENTITY* const entity : entities)
+            for (ENTITY* const part : partsOf(entity)) all.add(part);
+        return all;
     }
 
     static std::vector<std::string> faultsOf(ENTITY* body) {
@@ -161,16 +176,10 @@ private:
 
     static std::set<std::string> attributesOf(ENTITY_LIST const& entities) {
         std::set<std::string> names;
-        for (ENTITY* const entity : entities) {
-            ENTITY_LIST all = partsOf(entity, api_get_faces);
-            api_get_edges(entity, all);
-            api_get_vertices(entity, all);
-            all.add(entity);
-            for (ENTITY* const owner : all)
-                for (ATTRIB const* each = owner->first_attribute(); each; each = each->next())
-                    if (auto const* const named = dynamic_cast<ATTRIB_GEN_NAME const*>(each); named && named->name())
-                        names.insert(named->name());
-        }
+        for (ENTITY* const owner : withParts(entities))
+            for (ATTRIB const* each = owner->first_attribute(); each; each = each->next())
+                if (auto const* const named = dynamic_cast<ATTRIB_GEN_NAME const*>(each); named && named->name())
+                    names.insert(named->name());
         return names;
     }
 

@@ -28,9 +28,11 @@ judge() { # CODE WORDS GOT CALL
 }
 
 "$convert" "$library" sample.tmx >/dev/null || complain "no sample"
-sed 's/"ATTRIB_XTOLM_NAME" "block"/"OWN" "block"/' sample.tmx >own.tmx
-"$convert" "$library" own.tmx again.tmx >out || complain "the result is no model"
-grep -q "lost .* OWN$" out || complain "an attribute got lost in silence: $(cat out)"
+# A model whose first face has no surface, and a name that no other format knows.
+sed -e 's/"ATTRIB_XTOLM_NAME" "block"/"OWN" "block"/' -e '0,/^@face/s/^\(@face:1 [^ ]* [^ ]* [^ ]*\) [^ ]*/\1 #-/' \
+    sample.tmx >poor.tmx
+"$convert" "$library" poor.tmx again.tmx >out || complain "the result is no model"
+grep -q "lost *1 face" out && grep -q "lost .* OWN$" out || complain "lost in silence: $(cat out)"
 rm out
 echo precious >other
 echo precious >wanted
