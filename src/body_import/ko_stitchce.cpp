@@ -37,7 +37,7 @@ FACE* faceOf(COEDGE const* coedge) { return coedge && coedge->loop() ? coedge->l
 
 // The parameter curve follows its coedge from the old range to the new one. Others may use the old curve, too.
 void carryPCurve(COEDGE* coedge, QEBinterval const& from, QEBinterval const& to) {
-    if (!coedge->geometry()) return;
+    if (!coedge->geometry() || !coedge->edge()) return;
     if (!(from.length() >= Gk_Def::FuzzReal)) {
         Gk_ErrMgr::doAssert("ko_stitchce", 204); // without a poll: half of the ring may have moved
         return;

@@ -33,8 +33,9 @@ private:
 // Sews loose faces into shared edges, in place.
 //
 // A patch grows from the first face that has free coedges, in up to five sweeps with a tolerance that rises from
-// 0.0001 to 0.0625. Faces that never meet the patch are left out; shells and bodies stay as they were. The cost
-// grows with the number of faces.
+// 0.0001 to 0.0625. Each sweep tries every face once, in the order given: list neighbours one after the other. A row of
+// faces that comes far end first gains one face a sweep, and what five sweeps don't reach stays loose, as do faces that
+// never meet the patch. Shells and bodies stay as they were. The cost grows with the number of faces.
 //
 //     Ko_StEnvelope(faces).doMerge();
 class VORN_TOLM_EXPORT Ko_StEnvelope {

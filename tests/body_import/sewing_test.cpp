@@ -1,6 +1,7 @@
 // Faces that stand apart are sewn into a patch with shared edges.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
 
 #include "body_import/ko_stitchce.h"
@@ -140,6 +141,16 @@ TEST_F(SewingTest, ReachesAcrossSmallGapsOnly) {
     for (auto const& [gap, closes] : {std::pair(0.0, true), {0.00005, true}, {0.05, true}, {0.2, false}}) {
         SCOPED_TRACE(gap);
         EXPECT_EQ(edgesOf(sewn(neighbours(gap))).count(), closes ? 7 : 8);
+    }
+}
+
+// Faces are only ever sewn to the first one's patch, and each is tried once a sweep.
+TEST_F(SewingTest, ARowThatComesFarEndFirstGainsOneFaceASweep) {
+    for (bool const farEndFirst : {false, true}) {
+        Faces row;
+        for (int i = 0; i < 8; ++i) row.push_back(rectangle(plane({4.0 * i, 0, 0}, {0, 0, 1}), 4, 4));
+        if (farEndFirst) std::reverse(row.begin() + 1, row.end());
+        EXPECT_EQ(edgesOf(sewn(row)).count(), 8 * 4 - (farEndFirst ? 5 : 7));
     }
 }
 
