@@ -69,6 +69,12 @@ TEST_F(WiresTest, EdgesThatMeetLieInOneWire) {
     }
 }
 
+TEST_F(WiresTest, WiresThatNameNoEdgeMakeNoBody) {
+    source.bodies.clear();
+    source.wires({{VORNIdentifier()}, {}});
+    EXPECT_TRUE(Imported(source).bodies().empty());
+}
+
 TEST_F(WiresTest, OptionsTakeWiresApart) {
     struct {
         char const* what;
