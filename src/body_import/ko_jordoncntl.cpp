@@ -81,8 +81,8 @@ Ko_JordonCntl::~Ko_JordonCntl() { cleanUp(); }
 bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporter) {
     VORNGeometryExporter* const geometry = exporter ? geometryOf(*exporter) : nullptr;
     if (!geometry) return false;
-    double ends[2] = {0.0, 0.0};
-    exporter->GetCoedgeDomain(coedge, ends);
+    double ends[2];
+    readCoedgeDomain(*exporter, coedge, ends);
     if (!isFinite(ends[0]) || !isFinite(ends[1]) || ends[1] < ends[0]) return false;
     _domain = Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot);
     importPCurve(coedge, *exporter, *geometry);

@@ -118,8 +118,8 @@ private:
     }
 
     void giveGeometry(Use const& use, Gk_BiLinMap const& map) {
-        double ends[2] = {};
-        source_.GetCoedgeDomain(use.source, ends);
+        double ends[2];
+        readCoedgeDomain(source_, use.source, ends);
         if (!isFinite(ends[0]) || !isFinite(ends[1])) ends[0] = ends[1] = 0.0; // no limits: the vertices tell
         Ko_CoedgeTag::of(use.coedge)->attachPCurve(use.source, &source_, map);
         source_.ReleaseGeometryOfTopology(use.source, Coedge);

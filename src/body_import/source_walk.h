@@ -48,6 +48,22 @@ inline VORNAttributeExporter* attributesOf(VORNExportRepresentation& source)
     return attributes;
 }
 
+// Low and high end, in the coedge's own direction. A source that doesn't tell may still know its edge's. Two zeros: nothing.
+inline void readCoedgeDomain(VORNBRepExporter& source, VORNIdentifier const& coedge, double (&ends)[2])
+{
+    ends[0] = ends[1] = 0.0;
+    source.GetCoedgeDomain(coedge, ends);
+    if (ends[0] != 0.0 || ends[1] != 0.0) return;
+    VORNIdentifier edge;
+    bool withEdge = true;
+    double ofEdge[2] = {};
+    source.GetEdgeFromCoedge(coedge, edge);
+    if (edge.IsValid()) source.GetEdgeDomain(edge, ofEdge);
+    source.GetCoedgeEdgeOrientation(coedge, withEdge);
+    ends[0] = withEdge ? ofEdge[0] : -ofEdge[1];
+    ends[1] = withEdge ? ofEdge[1] : -ofEdge[0];
+}
+
 template <class Kind>
 int countParts(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner)
 {

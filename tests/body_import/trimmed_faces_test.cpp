@@ -14,6 +14,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
+#include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/groups.h"
@@ -196,6 +197,59 @@ TEST_F(TrimmedFacesTest, SheetsThatAreMadeWhenMemoryRunsOutGoWithTheImport) {
     plan.fail("api_mk_by_faces", qebtolm_mmgr_errmod.message_code(8), 2);
     EXPECT_THROW(Imported(source, plain), VORNAllocException);
     EXPECT_EQ(undoable::living(), living);
+}
+
+TEST_F(TrimmedFacesTest, ACoedgeOfNoDomainTakesItsEdges) {
+    struct Silent : ScriptedBody {
+        QEBIResult GetCoedgeDomain(Id const&, double*) override { return VORN_E_FAIL; }
+    } silent;
+    silent.sheets({silent.shellOfBlock({1, 1, 1}, {2, 3, 4})}); // half of the coedges run against their edges
+    for (bool const repairs : {false, true}) {
+        SCOPED_TRACE(repairs ? "repaired" : "plain");
+        Ko_OptionDoc::RepairTrim->SetValue(repairs);
+        Imported const target(silent, plain);
+        EXPECT_NEAR(areaOf(target.bodies()), 22, 1e-9);
+        for (BODY* const sheet : target.bodies()) EXPECT_EQ(faultsOf(sheet), "");
+    }
+}
+
+// What the source says of a face and its body beside the shapes: names, layers and whom it tells.
+TEST_F(TrimmedFacesTest, SheetsBringAlongWhatTheSourceSaysOfThem) {
+    Id const face = source.polygon({source.vertex(0, 0, 0), source.vertex(1, 0, 0), source.vertex(0, 1, 0)});
+    Id const body = source.sheets({source.shell({face})});
+    source[face].name = "skin";
+    source[face].pid = 5;
+    source[face].layer = 3;
+    source[body].name = "part";
+    source[body].layer = 7;
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    Ko_OptionDoc::TransferLayer->SetValue(true);
+    Ko_OptionDoc::TransferAttributePID->SetValue(4);
+    for (bool const repairs : {false, true}) {
+        SCOPED_TRACE(repairs ? "repaired" : "plain");
+        Ko_OptionDoc::RepairTrim->SetValue(repairs);
+        VORNEventRecorder const events;
+        Imported const target(source, plain);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        BODY* const sheet = target.bodies()[0];
+        FACE* const made = first_face(sheet);
+        VORNString ofFace, ofBody;
+        Ko_AttribTransfer::getLabel(made, ofFace);
+        Ko_AttribTransfer::getLabel(sheet, ofBody);
+        EXPECT_STREQ(VORNStringAsciiCharUtil(ofFace), "skin");
+        EXPECT_STREQ(VORNStringAsciiCharUtil(ofBody), "part");
+        EXPECT_TRUE(Ko_AttribTransfer::IsAttribPresent(made, "ATTRIB_XTOLM_PID"));
+        ENTITY_LIST layersOfFace, layersOfBody;
+        api_ct_return_groups(made, layersOfFace);
+        api_ct_return_groups(sheet, layersOfBody);
+        EXPECT_EQ(layersOfFace.count(), repairs ? 1 : 0); // the other road leaves faces on their body's layer
+        EXPECT_EQ(layersOfBody.count(), 1);
+        int told = 0;
+        for (auto const& event : events.GetEvents<VORNEndTranslateEntityEvent>())
+            told += event.source.GetNativeEntity() == face.GetNativeEntity() ||
+                    event.source.GetNativeEntity() == body.GetNativeEntity();
+        EXPECT_EQ(told, 2);
+    }
 }
 
 // The curve is a full circle, whatever the edge takes of it.
