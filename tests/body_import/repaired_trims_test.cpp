@@ -16,6 +16,7 @@
 #include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
@@ -349,13 +350,19 @@ TEST_F(RepairedTrimsTest, AClosedCurveIsCutToItsEdge) {
 
 TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
     Ko_OptionDoc::TransferAttribute->SetValue(true);
+    Ko_OptionDoc::TransferAttributePID->SetValue(2); // of edges
     ScriptedBody source;
     auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
     ScriptedEntity& loop = source[source[face].loops[0]];
     loop.name = "rim";
     std::vector<std::wstring> const names{L"south", L"slope", L"west"};
-    for (std::size_t i = 0; i < names.size(); ++i) source[source[loop.coedges[i]].edge].name = names[i].c_str();
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        ScriptedEntity& edge = source[source[loop.coedges[i]].edge];
+        edge.name = names[i].c_str();
+        edge.pid = i + 1;
+    }
 
+    VORNEventRecorder heard;
     BODY* const sheet = sheetOf(source, face);
     ASSERT_TRUE(sheet);
     auto const nameOf = [](ENTITY* entity) {
@@ -366,9 +373,13 @@ TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
     LOOP* const made = first_face(sheet)->loop();
     EXPECT_EQ(nameOf(made), L"rim");
     std::vector<std::wstring> found;
-    for (COEDGE const* const coedge : detail::ring(made)) found.push_back(nameOf(coedge->edge()));
+    for (COEDGE const* const coedge : detail::ring(made)) {
+        found.push_back(nameOf(coedge->edge()));
+        EXPECT_TRUE(find_named_attribute(coedge->edge(), "ATTRIB_XTOLM_PID"));
+    }
     EXPECT_EQ(found, names);
-    EXPECT_EQ(Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.GetCount(), 0); // nothing reaches the next face
+    EXPECT_EQ(heard.GetEvents<VORNEndTranslateEntityEvent>().size(), names.size() + 1); // and the loop's
+    EXPECT_EQ(Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.GetCount(), 0);                  // nothing reaches the next face
 }
 
 TEST_F(RepairedTrimsTest, ParameterCurvesWinOnlyWhereTheSourceSaysSo) {
