@@ -48,8 +48,7 @@ Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimI
 bool meet(VORNPoint3D const& a, VORNPoint3D const& b) { return a.IsWithinTolerance(b, Gk_Def::FuzzPos); }
 bool areNear(VORNPoint3D const& a, VORNPoint3D const& b) { return a.IsWithinTolerance(b, 1e-4); }
 
-// Whether the source gave the trim the wrong way round: the next one goes on where it starts, and not even near its
-// end.
+// Whether the source gave the trim the wrong way round: the next one is at its start, and not even near its end.
 bool isBackwards(Ko_JordonCntl const& trim, Ko_JordonCntl const& next) {
     VORNPoint3D const start = trim.start(false), end = trim.end(false);
     VORNPoint3D const nextStart = next.start(false), nextEnd = next.end(false);
@@ -156,10 +155,9 @@ void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
 
 // A loop of two trims that ran against each other may have the direction of the wrong one. The side of the face tells.
 void settleDirection(LOOP* loop, bool isOuter, VORNMorph3D const& morph) {
-    bool const isPeriphery =
-        isOuter != bool(QEBtransf(Ko_Morph(morph)).mirrors()); // where the face turns it round later
-    loop_type const type = get_loop_type(loop);
-    if (type == (isPeriphery ? 2 : 1)) reverse_loop(loop);
+    bool const isTurnedLater = QEBtransf(Ko_Morph(morph)).mirrors(); // with all loops of its face
+    loop_type const wrong = isOuter != isTurnedLater ? 2 : 1;        // a hole, or a periphery
+    if (get_loop_type(loop) == wrong) reverse_loop(loop);
 }
 
 } // namespace
