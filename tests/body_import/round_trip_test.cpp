@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include <list>
+#include <span>
 
 #include "model/ko_bodytag.h"
 #include "platform/framework/documents/import_machine.h"
@@ -16,6 +17,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
+#include "tests/support/same_bodies.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -34,17 +36,7 @@ void comesBack(BODY* body, VORNUnit unit, double scale) {
     source.document->SetUnit(VORNUnitMillimetre);
     Imported const target(*source.exporter, {}, unit);
     ASSERT_EQ(target.bodies().size(), 1u);
-    BODY* const back = target.bodies()[0];
-    EXPECT_EQ(structureOf(back), structureOf(body));
-    EXPECT_NEAR(areaOf(back), areaOf(body) * scale * scale, 1e-4 * areaOf(body) * scale * scale);
-    QEBtransf const grown = scale_transf(scale, scale, scale);
-    auto const [low, high] = boxOf(body);
-    auto const [lowNow, highNow] = boxOf(back);
-    double const tolerance =
-        0.01 * scale * (high - low).len() + QEBresabs; // a spline has a wider box than what it follows
-    EXPECT_LE((lowNow - low * grown).len(), tolerance);
-    EXPECT_LE((highNow - high * grown).len(), tolerance);
-    EXPECT_TRUE(isTolerant(body) || faultsOf(back) == "") << faultsOf(back);
+    expectSameBody(body, target.bodies()[0], scale);
 }
 
 // Wires that close, cross themselves or branch in a vertex of many edges.
@@ -110,12 +102,33 @@ TEST_F(RoundTripTest, AMixedBodyComesBackInItsParts) {
     }
 }
 
-TEST_F(RoundTripTest, BodiesComeBackAsTheyWere) {
-    forEachBody(sample_bodies(), [](BODY* body) { comesBack(body, VORNUnitMillimetre, 1.0); });
+using Samples = std::span<sample_body const>;
+std::vector<Samples> allSamples() { return {sample_bodies(), furtherShapes, furtherBodies}; }
+
+void allComeBack(VORNUnit unit, double scale) {
+    for (Samples const& samples : allSamples()) forEachBody(samples, [&](BODY* body) { comesBack(body, unit, scale); });
 }
 
-TEST_F(RoundTripTest, BodiesComeBackInAnotherUnit) {
-    forEachBody(sample_bodies(), [](BODY* body) { comesBack(body, VORNUnitCentimetre, 0.1); });
+TEST_F(RoundTripTest, BodiesComeBackAsTheyWere) { allComeBack(VORNUnitMillimetre, 1.0); }
+TEST_F(RoundTripTest, BodiesComeBackInAnotherUnit) { allComeBack(VORNUnitCentimetre, 0.1); }
+
+TEST_F(RoundTripTest, BodiesOfAllSizesComeBackFromEverywhere) {
+    struct Row {
+        char const* name;
+        BODY* (*prepare)(BODY*);
+    };
+    for (Row const& row : {Row{"tiny", [](BODY* body) { return moved(body, scale_transf(1e-3, 1e-3, 1e-3)); }},
+                           Row{"huge", [](BODY* body) { return moved(body, scale_transf(1e4, 1e4, 1e4)); }},
+                           Row{"far away", [](BODY* body) {
+                                   return moved(body, translate_transf({1e4, -2e4, 1e4}));
+                               }}}) {
+        SCOPED_TRACE(row.name);
+        for (Samples const& samples : allSamples())
+            for (sample_body const& sample : samples) {
+                SCOPED_TRACE(sample.name);
+                comesBack(row.prepare(sample.make()), VORNUnitInch, 1 / 25.4);
+            }
+    }
 }
 
 // Not even in the last digits: models go to and fro for years.

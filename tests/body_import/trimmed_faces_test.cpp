@@ -85,7 +85,7 @@ TEST_F(TrimmedFacesTest, EveryBodyBecomesSoundSheets) {
     for (bool const isMirrored : {false, true})
         for (bool const repairs : {false, true}) {
             SCOPED_TRACE(testing::Message() << (repairs ? "repaired" : "plain") << (isMirrored ? ", in a mirror" : ""));
-            forEachBody(sample_bodies(), [&](BODY* body) {
+            auto const becomesSheets = [&](BODY* body) {
                 if (!isPrecise(body)) return;
                 Exported const source({body});
                 Ko_OptionDoc::RepairTrim->SetValue(repairs);
@@ -94,7 +94,10 @@ TEST_F(TrimmedFacesTest, EveryBodyBecomesSoundSheets) {
                 EXPECT_EQ(sheets.size(), found(api_get_faces, body).count());
                 EXPECT_NEAR(areaOf(sheets), areaOf(body), 1e-4 * areaOf(body));
                 for (BODY* const sheet : sheets) EXPECT_EQ(faultsOf(sheet), "");
-            });
+            };
+            forEachBody(sample_bodies(), becomesSheets);
+            forEachBody(furtherShapes, becomesSheets);
+            forEachBody(furtherBodies, becomesSheets);
         }
 }
 

@@ -219,35 +219,6 @@ private:
     ExportedDocument document_;
 };
 
-// The structures that no sample body has.
-sample_body const furtherBodies[] = {
-    {"hollow block",
-     [] {
-         BODY *const body = make_block({0, 0, 0}, {9, 9, 9}), *const hollow = make_block({3, 3, 3}, {6, 6, 6});
-         api_reverse_body(hollow);
-         SHELL* const inner = hollow->lump()->shell();
-         detail::detach(inner);
-         detail::set_parts(body->lump(), {body->lump()->shell(), inner});
-         return body;
-     }},
-    {"two blocks in one body",
-     [] {
-         BODY *const body = make_cube(), *const other = make_block({3, 3, 3}, {6, 6, 6});
-         LUMP* const second = other->lump();
-         detail::detach(second);
-         detail::append(body, second);
-         return body;
-     }},
-    {"point in a face",
-     [] {
-         BODY* const body = make_cube();
-         VERTEX* const vertex = vertex_at({0.5, 0.5, 0});
-         FACE* const face = first_face(body);
-         detail::set_parts(face, {face->loop(), detail::make_loop({{new EDGE(vertex, vertex, nullptr, 0), 0}})});
-         return body;
-     }},
-};
-
 TEST(ExportedTopologyTest, IsTheKernelsDownToTheVerticesAndBack) {
     forEachBody(sample_bodies(), [](BODY* body) { Comparison{body}; });
     forEachBody(furtherBodies, [](BODY* body) { Comparison{body}; });

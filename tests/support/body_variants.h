@@ -129,7 +129,8 @@ inline sample_body const furtherShapes[] = {
      }},
     {"lemon",
      [] {
-         return make_sheet(torus({1, 2, 3}, leaning, -1.0, 3.0, QEBunit_vector(1, 0, 0)), region);
+         QEBpar_box const betweenTips(region.u_range(), QEBinterval(-1.0, 1.0));
+         return make_sheet(torus({1, 2, 3}, leaning, -1.0, 3.0, QEBunit_vector(1, 0, 0)), betweenTips);
      }},
     {"sum along an arc",
      [] {
@@ -148,6 +149,48 @@ inline sample_body const furtherShapes[] = {
          std::unique_ptr<curve> const line(first_face(make_patch())->geometry()->equation()->u_param_line(0.3));
          return wireOf(*line);
      }},
+};
+
+inline BODY* wholeOf(surface const& closed) { // a face without loops
+    return detail::body_of(new SHELL(new FACE(nullptr, nullptr, make_surface(closed), 0)));
+}
+
+// The structures that no sample body has.
+inline sample_body const furtherBodies[] = {
+    {"hollow block",
+     [] {
+         BODY *const body = make_block({0, 0, 0}, {9, 9, 9}), *const hollow = make_block({3, 3, 3}, {6, 6, 6});
+         api_reverse_body(hollow);
+         SHELL* const inner = hollow->lump()->shell();
+         detail::detach(inner);
+         detail::set_parts(body->lump(), {body->lump()->shell(), inner});
+         return body;
+     }},
+    {"two blocks in one body",
+     [] {
+         BODY *const body = make_cube(), *const other = make_block({3, 3, 3}, {6, 6, 6});
+         LUMP* const second = other->lump();
+         detail::detach(second);
+         detail::append(body, second);
+         return body;
+     }},
+    {"point in a face",
+     [] {
+         BODY* const body = make_cube();
+         VERTEX* const vertex = vertex_at({0.5, 0.5, 0});
+         FACE* const face = first_face(body);
+         detail::set_parts(face, {face->loop(), detail::make_loop({{new EDGE(vertex, vertex, nullptr, 0), 0}})});
+         return body;
+     }},
+    {"three faces at an edge",
+     [] {
+         BODY* const body = make_polyhedron({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {-1, 1, 0}, {-1, 1, 1}, {-1, -1, 0}, {-1, -1, 1}},
+                                            {{0, 2, 3, 1}, {0, 4, 5, 1}, {0, 6, 7, 1}});
+         for (FACE* const face : detail::chain(body->lump()->shell()->face())) face->set_sides(1);
+         return body;
+     }},
+    {"whole sphere", [] { return wholeOf(sphere({1, 2, 3}, 2.0)); }},
+    {"whole torus", [] { return wholeOf(torus({1, 2, 3}, leaning, 3.0, 1.0)); }},
 };
 
 // Every variant of every body, and what tells them apart.

@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/runtime/numbers.h"
 #include "tests/support/faults.h"
 #include "tests/support/structure.h"
 
@@ -30,18 +32,20 @@ inline void expectSameBody(BODY* was, BODY* is, double scale = 1.0, double toler
     bool isTolerant = false;                                   // what lies apart there does so without its tolerances, too
     for (ENTITY* const edge : edges) isTolerant |= is_TEDGE(edge);
     EXPECT_TRUE(isTolerant || faultsOf(is) == faultsOf(scaledCopy(was, scale))) << faultsOf(is);
-    EXPECT_NEAR(areaOf(is), areaOf(was) * scale * scale, 1e-5 * areaOf(was) * scale * scale);
+    double const area = areaOf(was) * scale * scale;
+    EXPECT_NEAR(areaOf(is), area, 1e-5 * area + QEBresabs * std::sqrt(area)); // a tiny body's outline may move as far as any
     double worst = 0;
     auto const compare = [&](QEBposition const& a, QEBposition const& b) { // as far as the source has a placement
         worst = std::max(worst, ((b - QEBposition()) - (a - QEBposition()) * scale).len());
     };
     QEBtransf const placed = get_owner_transf(was);
-    ENTITY_LIST from, to;
-    api_get_vertices(was, from);
-    api_get_vertices(is, to);
-    for (int i = 0; i < std::min(from.count(), to.count()); ++i)
-        compare(static_cast<VERTEX*>(from[i])->geometry()->coords() * placed,
-                static_cast<VERTEX*>(to[i])->geometry()->coords());
+    ENTITY_LIST newEdges;                                      // a wire may list its vertices from the other end
+    api_get_edges(is, newEdges);
+    for (int i = 0; i < std::min(edges.count(), newEdges.count()); ++i) {
+        auto *const a = static_cast<EDGE*>(edges[i]), *const b = static_cast<EDGE*>(newEdges[i]);
+        compare(a->start_position() * placed, b->start_position());
+        compare(a->end_position() * placed, b->end_position());
+    }
     EXPECT_LE(worst, tolerance) << "a vertex has moved";
     worst = 0;
     ENTITY_LIST uses, newUses;
