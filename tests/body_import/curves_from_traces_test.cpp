@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/framework/documents/probe_brep_exporter.h"
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
@@ -10,6 +11,7 @@
 #include "tests/support/faults.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/structure.h"
+#include "tests/support/traces.h"
 
 namespace {
 
@@ -58,6 +60,30 @@ TEST_F(CurvesFromTracesTest, BodiesComeBackWhole) {
                     expectBack(turn(prepare(sample.make())));
                 }
             }
+}
+
+// Both sides of an edge tell its course, but one of them hurries towards its end.
+TEST_F(CurvesFromTracesTest, ParameterCurvesKeepPaceWithTheCurve) {
+    BODY* const cube = asSplines(make_cube());
+    for (ENTITY* const edge : edgesOf(cube)) {
+        COEDGE* const hasty = static_cast<EDGE*>(edge)->coedge()->partner();
+        pcurve const even = hasty->geometry()->equation();
+        QEBinterval const range = even.param_range();
+        QEBposition poles[3];
+        for (int i = 0; i < 3; ++i) {
+            QEBpar_pos const uv = even.eval_position(range.interpolate(i == 1 ? 0.2 : i / 2));
+            poles[i] = {uv.u, uv.v, 0};
+        }
+        double const a = range.low(), b = range.high(), knots[] = {a, a, a, b, b, b};
+        hasty->set_geometry(
+            new PCURVE(pcurve(bs2_curve_from_ctrlpts(2, 0, 0, 0, 3, poles, nullptr, QEBresabs, 6, knots, QEBresnor),
+                              QEBresfit, *even.surf())));
+    }
+    Exported const exported({cube});
+    exported.document->SetTranslatorName("Elsewhere");
+    WithoutCurves source(exported.exporter);
+    Imported const target(source, {{"Healing", false}});
+    expectTracesAlongEdges(target.bodies().at(0));
 }
 
 // Edges need not list their coedges, nor end where their parameter curves do.

@@ -11,6 +11,7 @@
 #include "model/ko_facetag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/conversion.h"
@@ -18,6 +19,7 @@
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
 #include "tests/support/structure.h"
+#include "tests/support/traces.h"
 
 namespace {
 
@@ -117,14 +119,19 @@ TEST_F(SewingTest, ParameterCurvesFollowTheEdgeThatIsKept) {
     for (int const first : {0, 1}) {
         Faces const faces = takenApart(asSplines(make_cube()));
         for (int i = first; i < 6; i += 2) changePace(faces[i]);
-        EXPECT_EQ(edgesOf(sewn(faces)).count(), 12);
-        for (FACE const* const face : faces)
-            for (COEDGE const* const coedge : detail::ring(face->loop())) {
-                double const t = coedge->param_range().interpolate(0.3);
-                QEBpar_pos const uv = coedge->geometry()->equation().eval_position(t);
-                QEBposition const onEdge = coedge->edge()->position_at(coedge->sense() ? -t : t);
-                EXPECT_LT(onEdge.distance_to_point(face->geometry()->equation()->eval_position(uv)), QEBresfit);
-            }
+        BODY* const cube = sewn(faces);
+        EXPECT_EQ(edgesOf(cube).count(), 12);
+        expectTracesAlongEdges(cube);
+    }
+}
+
+TEST_F(SewingTest, CurvesBecomeTheIntersectionOfTheFacesThatMeet) {
+    Ko_OptionDoc::CreateIntCurve->SetValue(true);
+    Faces const faces = takenApart(asSplines(make_cube()));
+    for (FACE* const face : faces) changePace(face);
+    for (ENTITY* const edge : edgesOf(sewn(faces))) {
+        auto const& along = static_cast<intcurve const&>(*static_cast<EDGE*>(edge)->geometry()->equation());
+        EXPECT_TRUE(along.surf1() && along.surf2());
     }
 }
 
@@ -142,6 +149,27 @@ TEST_F(SewingTest, ReachesAcrossSmallGapsOnly) {
         SCOPED_TRACE(gap);
         EXPECT_EQ(edgesOf(sewn(neighbours(gap))).count(), closes ? 7 : 8);
     }
+}
+
+// The first face gives up its edge and two vertices, but nothing that hangs on them.
+TEST_F(SewingTest, AttributesMoveToWhatIsKept) {
+    Faces const faces = neighbours(0);
+    for (COEDGE const* const coedge : detail::ring(faces[0]->loop()))
+        for (ENTITY* const part : {static_cast<ENTITY*>(coedge->edge()), static_cast<ENTITY*>(coedge->start())})
+            new ATTRIB_GEN_NAME(part, "first");
+    BODY* const patch = sewn(faces);
+    ENTITY_LIST parts = edgesOf(patch);
+    api_get_vertices(patch, parts);
+    int named = 0;
+    for (ENTITY* const part : parts) named += find_attrib(part, ATTRIB_GEN_NAME_TYPE) != nullptr;
+    EXPECT_EQ(named, 8);
+}
+
+// Flat faces would not get new ones.
+TEST_F(SewingTest, ParameterCurvesOfFlatFacesAreCarriedAlong) {
+    Faces const faces = neighbours(0);
+    for (FACE* const face : faces) withPCurves(face->shell()->lump()->body());
+    expectTracesAlongEdges(sewn(faces));
 }
 
 // Faces are only ever sewn to the first one's patch, and each is tried once a sweep.
