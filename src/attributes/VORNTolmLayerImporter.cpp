@@ -1,7 +1,5 @@
 #include "attributes/VORNTolmLayerImporter.h"
 
-#include <cmath>
-
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/modelling/groups.h"
 
@@ -136,8 +134,6 @@ QEBIResult VORNTolmLayerImporter::GetCurrentLayer(int& number) const {
 
 namespace {
 
-double portion(double value) { return std::fmin(std::fmax(value, 0.0), 1.0); } // 0 for what is no number
-
 // `layer` is the layer's number, or an entity that is on it. False when the source told nothing.
 template <class Layer>
 bool attachAttributes(QEBGROUP* group, VORNAttributeExporter* exporter, Layer const& layer) {
@@ -148,8 +144,7 @@ bool attachAttributes(QEBGROUP* group, VORNAttributeExporter* exporter, Layer co
 
     double colour[4] = {};
     bool const hasColour = exporter->GetLayerColor(layer, colour).IsSuccess();
-    if (hasColour)
-        Ko_AttribTransfer::setColor(group, {portion(colour[0]), portion(colour[1]), portion(colour[2])}, false, false);
+    if (hasColour) Ko_AttribTransfer::setColor(group, {colour[0], colour[1], colour[2]}, false, false);
 
     bool isCurrent = false;
     bool const hasState = exporter->GetLayerState(layer, isCurrent).IsSuccess();

@@ -15,20 +15,21 @@ struct VORNTolmMTPostProcessDoc {
     VORNTolmMTPostProcessDoc* next     = nullptr;
     HISTORY_STREAM*           stream   = nullptr;              // made by add: records the changes; null: one thread
     Ko_DocumentTag*           document = nullptr;              // not owned
-    bool                      done     = false;                // false at the end: failed, or broken off and its bodies deleted
+    bool                      done     = false;                // false at the end: it failed, or was broken off
+                                                               // and its bodies deleted
 };
 
 // Post-processes documents on the kernel's threads, several at once.
 //
-// All imports of the process share one, and one batch of them at a time uses it: the importing thread adds documents and
-// completes them; in between nobody else may touch them. With more than one thread, each records its changes in a history
-// of its own. Importers outside the batch may ask on any thread whether their document is here.
+// All imports of the process share one, and one batch of them at a time uses it: the importing thread adds documents
+// and completes them; in between nobody else may touch them. With more than one thread, each records its changes in a
+// history of its own. Importers outside the batch may ask on any thread whether their document is here.
 class VORNTolmMTPostProcessWork : public VORNTolmThreadWorkBase {
 public:
     void add(VORNTolmMTPostProcessDoc* item);                  // takes it over
-    bool complete(VORNDynamicArray<Ko_DocumentTag*>& documents);       // waits for all, then appends them, latest first.
+    bool complete(VORNDynamicArray<Ko_DocumentTag*>& documents);   // waits for all, then appends them, latest first.
                                                                // False: one failed or was broken off
-    bool withdraw(Ko_DocumentTag* document);                   // before it goes: waits, and forgets it. False: it isn't here
+    bool withdraw(Ko_DocumentTag* document);                   // before it goes: waits, and forgets it. False: not here
 
     void    process(void* item) override;                      // on a kernel thread
     outcome merge_child_state(HISTORY_STREAM* child);          // into the calling thread's stream
