@@ -17,11 +17,7 @@ void VORNTolmEdgePair::initSecond() {
     EDGE* const edge = GetEntity();
     if (!creator || !source || !edge) return;
 
-    VORNIdentifier start, end;
-    source->GetEdgeStartVertex(GetSource(), start);
-    edge->set_start(creator->GetVertex(start));
-    source->GetEdgeEndVertex(GetSource(), end);
-    edge->set_end(creator->GetVertex(end));
+    takeVertices(edge, GetSource(), *source, *creator);
 
     // Whoever shares an edge is partnered, whether or not the source names the partners too: the kernel finds the users
     // of an edge by their ring alone, and would delete it under those that stand outside.

@@ -14,11 +14,7 @@ void VORNTolmWEdgePair::initSecond() {
     VORNBRepExporter* const source = GetBRep();
     EDGE* const edge = GetEntity();
     if (!creator || !source || !edge) return;
-    VORNIdentifier start, end;
-    source->GetEdgeStartVertex(GetSource(), start);
-    edge->set_start(creator->GetVertex(start));
-    source->GetEdgeEndVertex(GetSource(), end);
-    edge->set_end(creator->GetVertex(end));
+    takeVertices(edge, GetSource(), *source, *creator);
     creator->TransferAliasAttributes(GetSource(), edge);
 }
 

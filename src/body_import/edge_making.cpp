@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "body_import/VORNTolmBRepCreator.h"
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_trimgeometry.h"
 #include "foundation/conversions.h"
@@ -87,6 +88,14 @@ BODY* makeWireBody(EDGE* edge) {
 }
 
 BODY* makePointBody(VERTEX* at) { return makeWireBody(new EDGE(at, at, nullptr, 1)); }
+
+void takeVertices(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepCreator& creator) {
+    VORNIdentifier start, end;
+    source.GetEdgeStartVertex(id, start);
+    edge->set_start(creator.GetVertex(start));
+    source.GetEdgeEndVertex(id, end);
+    edge->set_end(creator.GetVertex(end));
+}
 
 bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepImporter* importer) {
     VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;

@@ -13,6 +13,7 @@ class VERTEX;
 class VORNBRepExporter;
 class VORNGeometryExporter;
 class VORNIdentifier;
+class VORNTolmBRepCreator;
 class VORNTolmBRepImporter;
 
 // Points and edges as every road of the import makes them, whatever the source left out.
@@ -29,6 +30,9 @@ COEDGE* makePointCoedge(VERTEX* at);
 BODY* makeSheetBody(FACE* face);
 BODY* makeWireBody(EDGE* edge);
 BODY* makePointBody(VERTEX* at);
+
+// Puts a new edge between the vertices that the source names; an end stays empty where it names none.
+void takeVertices(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter, VORNTolmBRepCreator& creator);
 
 // Gives the edge its source's curve to the letter, by the importer that all edges share. False: that made no curve.
 bool convertCurve(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter, VORNTolmBRepImporter* importer);
