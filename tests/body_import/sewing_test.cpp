@@ -168,7 +168,16 @@ TEST_F(SewingTest, AttributesMoveToWhatIsKept) {
 // Flat faces would not get new ones.
 TEST_F(SewingTest, ParameterCurvesOfFlatFacesAreCarriedAlong) {
     Faces const faces = neighbours(0);
-    for (FACE* const face : faces) withPCurves(face->shell()->lump()->body());
+    withPCurves(faces[0]->shell()->lump()->body());
+    for (COEDGE* const coedge : detail::ring(faces[1]->loop())) { // other parameters for the same line
+        EDGE* const edge = coedge->edge();
+        QEBposition const start = edge->start_position();
+        QEBunit_vector const way = normalise(edge->end_position() - start);
+        edge->set_geometry(make_curve(straight(start - way * 7.0, way)));
+        edge->set_sense(0);
+        coedge->set_geometry(nullptr);
+    }
+    withPCurves(faces[1]->shell()->lump()->body());
     expectTracesAlongEdges(sewn(faces));
 }
 
