@@ -1,9 +1,13 @@
 #include "body_import/VORNTolmBRepCreator.h"
 
+#include <vector>
+
 #include "attributes/VORNTolmAliasAttributeImporter.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
 
 VORNTolmBRepCreator::VORNTolmBRepCreator(VORNBRepExporter* source, Gk_ImportContext* context,
                                          VORNTolmBRepImporter* importer)
@@ -34,8 +38,19 @@ EDGE* VORNTolmBRepCreator::GetEdge(VORNIdentifier const& edge, bool create) {
     return edge.IsValid() ? edges_.GetEntity(edge, create) : nullptr;
 }
 
-// From above: what a deletion takes along need not be deleted again.
+// From above: what a deletion takes along need not be deleted again. The faces go together, as one shell: one by one,
+// each would mend the links of neighbours that go next.
 void VORNTolmBRepCreator::DeleteLooseEntities() {
+    std::vector<FACE*> loose;
+    faces_.forEachPair([&](VORNTolmFacePair const& pair) {
+        FACE* const face = pair.GetEntity();
+        if (face && !face->dead() && !face->shell()) loose.push_back(face);
+    });
+    if (!loose.empty()) {
+        SHELL* const shell = new SHELL;
+        detail::set_parts(shell, loose);
+        api_del_entity(shell);
+    }
     faces_.DeleteLooseEntities();
     loops_.DeleteLooseEntities();
     coedges_.DeleteLooseEntities();

@@ -9,6 +9,7 @@
 #include "model/ko_facetag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -136,6 +137,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
 bool VORNTolmBRepCreator::createFaces(Way const& way) {
     bool any = false;
     way.forEachFace([&](Id const& face) {
+        Gk_ErrMgr::checkAbort();
         GetFace(face);
         any = true;
     });
@@ -146,6 +148,7 @@ bool VORNTolmBRepCreator::createFaces(Way const& way) {
 // coedge with the edge: it joins the others then. One without an edge leads nowhere: better a gap in the loop.
 void VORNTolmBRepCreator::createEdges(Way const& way) {
     way.forEachFace([&](Id const& face) {
+        Gk_ErrMgr::checkAbort();
         forEachCoedge(*source_, face, [&](Id const& coedgeId) {
             Id edgeId;
             source_->GetEdgeFromCoedge(coedgeId, edgeId);

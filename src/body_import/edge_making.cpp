@@ -1,6 +1,7 @@
 #include "body_import/edge_making.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "body_import/VORNTolmBRepCreator.h"
@@ -135,7 +136,11 @@ void completeEdge(EDGE* edge, Gk_Domain const& domain) {
     if (!range.is_finite()) return; // a line without ends has no vertices either
     if (!edge->start()) edge->set_start(vertexAt(edge, range.low(), edge->end()));
     if (!edge->end()) edge->set_end(vertexAt(edge, range.high(), edge->start()));
-    if (domain.isFinite()) edge->set_param_range(range);
+    if (!domain.isFinite()) return;
+    double const byVertices = edge->start_param();
+    edge->set_param_range(range);
+    // Vertices don't tell the turn of a periodic curve. The parameter curves were laid by them, and follow now.
+    if (std::fabs(byVertices - range.low()) > QEBresabs) Ko_FixPCurve::FixPCurveOnParametricSurface(edge);
 }
 
 void limitToEdge(EDGE* edge) {

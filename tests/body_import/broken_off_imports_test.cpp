@@ -1,6 +1,7 @@
 // Sources that fail, throw or are cancelled in the middle of a body.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <stdexcept>
 
@@ -9,6 +10,7 @@
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 #include "tests/body_import/importing.h"
+#include "tests/model/exported.h"
 #include "tests/support/brep_reader.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
@@ -156,6 +158,21 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWheneverTheUserCancels) {
             EXPECT_THROW(importOnce(body, true), VORNAbortException);
             EXPECT_EQ(undoable::living(), living);
         }
+    }
+}
+
+// However large the body is.
+TEST_F(BrokenOffImportsTest, NoFurtherFaceIsMadeOnceTheUserHasCancelled) {
+    Exported const exported({make_grid(100)});
+    exported.document->SetTranslatorName("Elsewhere"); // else the body would be copied
+    for (char const* const query : {"GetNumberOfLoopsFromFace", "GetNumberOfCoedgesFromEdge"}) {
+        SCOPED_TRACE(query);
+        VORNCallbackShared::ClearAbort();
+        VORNProbeBRepExporter source(exported.exporter);
+        source.actNext(
+            query, [] { VORNCallbackShared::RequestAbort(); }, 10);
+        EXPECT_THROW(importOnce(source, false), VORNAbortException);
+        EXPECT_LE(std::ranges::count(source.log(), std::string(query)), 13); // a face has four edges
     }
 }
 

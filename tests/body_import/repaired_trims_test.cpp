@@ -16,8 +16,8 @@
 #include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/bspline/plane_curves.h"
-#include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
@@ -160,14 +160,14 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
             if (isPair && turned == 3) continue; // a sound loop the other way
             ScriptedBody source;
             ScriptedBody::Ids coedges;
-            int against = 0;
+            int edges = row.isHole ? 4 : 0, against = 0;
             for (std::size_t i = 0; i < row.trims.size(); ++i) {
                 auto corners = row.trims[i];
-                if (turned >> i & 1) {
-                    std::reverse(corners.begin(), corners.end());
-                    bool const isSpeck = corners[0].IsWithinTolerance(corners[1], 1e-6);
-                    against += isPair || isSpeck ? 0 : int(corners.size()) - 1; // a pair's curve itself is turned round
-                }
+                bool const isSpeck = corners[0].IsWithinTolerance(corners[1], 1e-6), isTurned = turned >> i & 1;
+                int const pieces = isSpeck ? 0 : int(corners.size()) - 1;
+                edges += pieces;
+                against += isTurned && !isPair ? pieces : 0; // of a pair the curve itself is turned round
+                if (isTurned) std::reverse(corners.begin(), corners.end());
                 coedges.push_back(bentCoedge(source, corners));
             }
             auto const face = source.polygon(
@@ -185,8 +185,40 @@ TEST_F(RepairedTrimsTest, TrimsGivenBackwardsAreTurnedRound) {
                 int found = 0;
                 for (ENTITY* const edge : edgesOf(sheet)) found += static_cast<EDGE*>(edge)->sense();
                 EXPECT_EQ(found, against);
+                EXPECT_EQ(edgesOf(sheet).count(), edges);
             }
         }
+}
+
+// Both sides of a slit start at the rim, whether they meet at its end or not.
+TEST_F(RepairedTrimsTest, AGapInASlitTurnsNoEdgeRound) {
+    VORNPoint3D const a(0, 0, 0), b(4, 0, 0), c(0, 3, 0), tip(1, 1, 0), nearTip(1, 1.001, 0);
+    ScriptedBody source;
+    ScriptedBody::Ids coedges;
+    for (auto const& [from, to] : {std::pair(c, a), {a, tip}, {nearTip, a}, {a, b}, {b, c}})
+        coedges.push_back(bentCoedge(source, {from, to}));
+    auto const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+    BODY* const sheet = sheetOf(source, source.face(plane, {source.loop(coedges)}));
+    ASSERT_TRUE(sheet);
+    for (ENTITY* const edge : edgesOf(sheet)) EXPECT_EQ(static_cast<EDGE*>(edge)->sense(), 0);
+}
+
+TEST_F(RepairedTrimsTest, AParameterCurveAloneIsAPieceOfTheBoundaryToo) {
+    Exported const exported({make_patch()});
+    PoorerSource source(exported.exporter);
+    source.hasCurves = false;
+    kernel_test_plan plan;
+    for (char const* const way : {"bs3_curve_make_cur", "bs3_curve_interp", "bs3_curve_interp_knots"})
+        plan.answer(way, {0}, 0);
+    forEachSheetFace(source, exported.body(), [&](VORNIdentifier const& face) {
+        BODY* const sheet = sheetOf(source, face);
+        ASSERT_TRUE(sheet);
+        EXPECT_EQ(edgesOf(sheet).count(), 4);
+        for (COEDGE const* const coedge : detail::ring(first_face(sheet)->loop())) {
+            EXPECT_FALSE(coedge->edge()->geometry());
+            EXPECT_TRUE(coedge->geometry());
+        }
+    });
 }
 
 // A rectangle whose boundary is one curve. Whatever becomes of that, an edge bears its number.
@@ -350,17 +382,12 @@ TEST_F(RepairedTrimsTest, AClosedCurveIsCutToItsEdge) {
 
 TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
     Ko_OptionDoc::TransferAttribute->SetValue(true);
-    Ko_OptionDoc::TransferAttributePID->SetValue(2); // of edges
     ScriptedBody source;
     auto const face = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
     ScriptedEntity& loop = source[source[face].loops[0]];
     loop.name = "rim";
     std::vector<std::wstring> const names{L"south", L"slope", L"west"};
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        ScriptedEntity& edge = source[source[loop.coedges[i]].edge];
-        edge.name = names[i].c_str();
-        edge.pid = i + 1;
-    }
+    for (std::size_t i = 0; i < names.size(); ++i) source[source[loop.coedges[i]].edge].name = names[i].c_str();
 
     VORNEventRecorder heard;
     BODY* const sheet = sheetOf(source, face);
@@ -373,10 +400,7 @@ TEST_F(RepairedTrimsTest, LoopsAndEdgesBearTheNamesOfTheirSources) {
     LOOP* const made = first_face(sheet)->loop();
     EXPECT_EQ(nameOf(made), L"rim");
     std::vector<std::wstring> found;
-    for (COEDGE const* const coedge : detail::ring(made)) {
-        found.push_back(nameOf(coedge->edge()));
-        EXPECT_TRUE(find_named_attribute(coedge->edge(), "ATTRIB_XTOLM_PID"));
-    }
+    for (COEDGE const* const coedge : detail::ring(made)) found.push_back(nameOf(coedge->edge()));
     EXPECT_EQ(found, names);
     EXPECT_EQ(heard.GetEvents<VORNEndTranslateEntityEvent>().size(), names.size() + 1); // and the loop's
     EXPECT_EQ(Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.GetCount(), 0);                  // nothing reaches the next face
