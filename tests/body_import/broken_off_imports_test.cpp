@@ -3,12 +3,17 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
+#include <optional>
 #include <stdexcept>
+#include <utility>
+#include <vector>
 
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/options.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
 #include "tests/support/brep_reader.h"
@@ -16,6 +21,7 @@
 #include "tests/support/faults.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/scripted_body.h"
+#include "tests/support/structure.h"
 
 namespace {
 
@@ -101,6 +107,13 @@ void importOnce(VORNBRepExporter& source, bool isTruthful) {
     for (BODY* const made : target.bodies()) EXPECT_TRUE(!isTruthful || faultsOf(made) == "");
 }
 
+// What an import that broke off must leave as it was: the number of living entities, and the kernel's options.
+auto kernelState() {
+    std::vector<std::optional<option_value>> values;
+    for (option_header const& option : detail::all_options()) values.push_back(option.value());
+    return std::pair(undoable::living(), values);
+}
+
 // Whatever the source does at its nth call, nothing stays behind but the bodies that the document holds.
 TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
     struct Way {
@@ -133,12 +146,12 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
                     source.actNext(query, way.act, nth);
                 else
                     source.failNext(query, VORN_E_FAIL, nth);
-                long const living = undoable::living();
+                auto const before = kernelState();
                 if (way.endsAll)
                     EXPECT_THROW(importOnce(source, bool(way.act)), VORNStopException);
                 else
                     EXPECT_NO_THROW(importOnce(source, bool(way.act)));
-                EXPECT_EQ(undoable::living(), living);
+                EXPECT_TRUE(kernelState() == before);
             }
         }
     }
@@ -153,11 +166,34 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWheneverTheUserCancels) {
         importOnce(body, true);
         for (long polls = VORNCallbackShared::GetPollCount(); polls-- > 0;) {
             SCOPED_TRACE(testing::Message() << "a " << kind.name << ", cancelled after " << polls << " polls");
-            long const living = undoable::living();
+            auto const before = kernelState();
             VORNCallbackShared::RequestAbort(polls);
             EXPECT_THROW(importOnce(body, true), VORNAbortException);
-            EXPECT_EQ(undoable::living(), living);
+            EXPECT_TRUE(kernelState() == before);
         }
+    }
+}
+
+TEST_F(BrokenOffImportsTest, ABodyThatBreaksOffCostsNoOther) {
+    ScriptedBody body;
+    for (double const at : {0, 10}) body.solid({body.shellOfBlock({at, 0, 0}, {at + 1, 1, 1})});
+    VORNProbeBRepExporter whole(&body);
+    Imported const both(whole);
+    ASSERT_EQ(both.bodies().size(), 2u);
+    std::map<std::string, int> calls;
+    for (std::string const& query : whole.log()) {
+        int const nth = ++calls[query], begun = calls["GetBodyAt"];
+        if (begun == 0) continue; // asks about the source as a whole
+        SCOPED_TRACE(testing::Message() << query << " no. " << nth << ", in body " << begun);
+        VORNProbeBRepExporter source(&body);
+        source.actNext(
+            query, [] { throw std::runtime_error("lost"); }, nth);
+        Imported const target(source);
+        BODY* const other = both.bodies()[begun == 1 ? 1 : 0];
+        EXPECT_TRUE(std::ranges::any_of(target.bodies(), [&](BODY* made) {
+            return structureOf(made) == structureOf(other) && (boxOf(made).first - boxOf(other).first).len() < 1e-6 &&
+                   faultsOf(made) == "";
+        }));
     }
 }
 

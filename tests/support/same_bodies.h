@@ -31,7 +31,12 @@ inline void expectSameBody(BODY* was, BODY* is, double scale = 1.0, double toler
     api_get_edges(was, edges);
     bool isTolerant = false;                                   // what lies apart there does so without its tolerances, too
     for (ENTITY* const edge : edges) isTolerant |= is_TEDGE(edge);
-    EXPECT_TRUE(isTolerant || faultsOf(is) == faultsOf(scaledCopy(was, scale))) << faultsOf(is);
+    BODY* const want = scaledCopy(was, scale);
+    EXPECT_TRUE(isTolerant || faultsOf(is) == faultsOf(want)) << faultsOf(is);
+    auto const [low, high] = boxOf(want);
+    auto const [newLow, newHigh] = boxOf(is);
+    double const margin = 2e-3 + 1e-3 * (high - low).len();    // boxes of approximated surfaces have some
+    EXPECT_LE(std::max((newLow - low).len(), (newHigh - high).len()), margin) << "the box has changed";
     double const area = areaOf(was) * scale * scale;
     EXPECT_NEAR(areaOf(is), area, 1e-5 * area + QEBresabs * std::sqrt(area)); // a tiny body's outline may move as far as any
     double worst = 0;
@@ -67,6 +72,6 @@ inline void expectSameBody(BODY* was, BODY* is, double scale = 1.0, double toler
         QEBvector const before = outwards(a, middle) * placed, now = outwards(b, newMiddle);
         agreement = std::min(agreement, dot(before, now) / before.len());
     }
-    EXPECT_LE(worst, std::max(tolerance, 1e-3 * scale)) << "an edge has moved";
+    EXPECT_LE(worst, tolerance) << "an edge has moved";
     EXPECT_GT(agreement, 0.99) << "a face looks elsewhere";
 }
