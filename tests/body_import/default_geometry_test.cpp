@@ -22,7 +22,11 @@ class DefaultGeometryTest : public DefaultOptionsTest {
 protected:
     DefaultGeometryTest() { Ko_OptionDoc::UseDefaultGeomImporter->SetValue(true); }
 
-    void expectAllBack(BODY* (*prepare)(BODY*) = nullptr) { forEachBody(sample_bodies(), expectBack, prepare); }
+    void expectAllBack(BODY* (*prepare)(BODY*) = nullptr) {
+        forEachBody(sample_bodies(), expectBack, prepare);
+        forEachBody(furtherShapes, expectBack, prepare);
+        forEachBody(furtherBodies, expectBack, prepare);
+    }
 
 private:
     static void expectBack(BODY* body) {

@@ -184,8 +184,9 @@ inline sample_body const furtherBodies[] = {
      }},
     {"three faces at an edge",
      [] {
-         BODY* const body = make_polyhedron({{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {-1, 1, 0}, {-1, 1, 1}, {-1, -1, 0}, {-1, -1, 1}},
-                                            {{0, 2, 3, 1}, {0, 4, 5, 1}, {0, 6, 7, 1}});
+         std::vector<QEBposition> const points{{0, 0, 0},  {0, 0, 1},  {1, 0, 0},   {1, 0, 1},
+                                               {-1, 1, 0}, {-1, 1, 1}, {-1, -1, 0}, {-1, -1, 1}};
+         BODY* const body = make_polyhedron(points, {{0, 2, 3, 1}, {0, 4, 5, 1}, {0, 6, 7, 1}});
          for (FACE* const face : detail::chain(body->lump()->shell()->face())) face->set_sides(1);
          return body;
      }},
