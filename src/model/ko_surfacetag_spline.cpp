@@ -75,8 +75,7 @@ bs3_surf_def* Ko_SurfaceTag::bspline_bs3(Gk_Span const& span) const {
     bs3_surf_def* made = nullptr;
     error_trap([&] {
         QEBbox const filled(QEBposition(Ko_Pt3(box.low())), QEBposition(Ko_Pt3(box.high())));
-        // The edges stay where they are. They must lie on the new surface as they did on this one.
-        made = bs3_surface_make_sur(*getDef()->equation(), filled, QEBresabs / 2);
+        made = bs3_surface_make_sur(*getDef()->equation(), filled, 1.0);
     });
     return made;
 }

@@ -112,6 +112,17 @@ void allComeBack(VORNUnit unit, double scale) {
 TEST_F(RoundTripTest, BodiesComeBackAsTheyWere) { allComeBack(VORNUnitMillimetre, 1.0); }
 TEST_F(RoundTripTest, BodiesComeBackInAnotherUnit) { allComeBack(VORNUnitCentimetre, 0.1); }
 
+TEST_F(RoundTripTest, FittedSurfacesComeBackInOnePiece) {
+    forEachBody(fittedShapes, [](BODY* body) {
+        Exported const source({body});
+        source.document->SetTranslatorName("Elsewhere");
+        Imported const target(*source.exporter);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_EQ(structureOf(target.bodies()[0]), structureOf(body));
+        EXPECT_NEAR(areaOf(target.bodies()[0]), areaOf(body), 2e-3 * areaOf(body));
+    });
+}
+
 TEST_F(RoundTripTest, BodiesOfAllSizesComeBackFromEverywhere) {
     struct Row {
         char const* name;

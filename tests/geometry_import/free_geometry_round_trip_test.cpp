@@ -92,6 +92,7 @@ TEST(FreeGeometryRoundTripTest, ShapesLieWhereTheyWere) {
     };
     forEachBody(sample_bodies(), bring);
     forEachBody(furtherShapes, bring);
+    forEachBody(fittedShapes, bring);
     EXPECT_GT(surfaces, 100);
     EXPECT_GT(pcurves, 50);
 }

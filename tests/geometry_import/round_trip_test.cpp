@@ -108,6 +108,7 @@ private:
 void bringAll(VORNMorph3D const& morph) {
     forEachBody(sample_bodies(), [&](BODY* body) { RoundTrip{body, morph}; });
     forEachBody(furtherShapes, [&](BODY* body) { RoundTrip{body, morph}; });
+    forEachBody(fittedShapes, [&](BODY* body) { RoundTrip{body, morph}; });
     forEachBody(
         sample_bodies(),
         [&](BODY* body) {

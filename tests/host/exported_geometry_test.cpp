@@ -129,6 +129,7 @@ public:
 TEST(ExportedGeometryTest, LiesOnTheKernels) {
     forEachBody(sample_bodies(), [](BODY* body) { Comparison{body}; });
     forEachBody(furtherShapes, [](BODY* body) { Comparison{body}; });
+    forEachBody(fittedShapes, [](BODY* body) { Comparison{body}; });
 }
 
 TEST(ExportedGeometryTest, ParameterCurvesLieOnTheImportedSurfaces) {

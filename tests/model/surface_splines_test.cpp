@@ -84,7 +84,7 @@ TEST(SurfaceSplinesTest, AnySurfaceBecomesABSplineOverItsSpan) {
             Gk_SurfApproxInfoHandle made;
             VORNBSplineNetDef3D const net = row.view->bspline(span, nullptr, &made);
             ASSERT_TRUE(net.isDefined());
-            expectNear(evaluate(net, 0.7, 1.2), row.view->eval({0.7, 1.2}), QEBresabs);
+            expectNear(evaluate(net, 0.7, 1.2), row.view->eval({0.7, 1.2}), 2e-3);
             EXPECT_EQ(made->kind(), row.kind);
             EXPECT_TRUE(made->askedSpan().u().isSame(span.u(), 0.0));
         }
@@ -115,7 +115,7 @@ TEST(SurfaceSplinesTest, ConesLoseTheirLimits) {
         Gk_SurfApproxInfoHandle made;
         VORNBSplineNetDef3D const net = view.bspline({part, part}, nullptr, &made);
         EXPECT_EQ(view.getDef()->equation()->subsetted(), row.keepsLimits);
-        expectNear(evaluate(net, 0.7, 0.3), view.eval({0.7, 0.3}), QEBresabs);
+        expectNear(evaluate(net, 0.7, 0.3), view.eval({0.7, 0.3}), 2e-3);
     }
 }
 

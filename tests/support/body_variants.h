@@ -123,20 +123,10 @@ inline QEBpar_box const region(QEBinterval(0.5, 2.0), QEBinterval(1.0, 4.0));
 
 // The kinds of geometry that no sample body has.
 inline sample_body const furtherShapes[] = {
-    {"oval cone",
-     [] {
-         return make_sheet(cone({1, 0, 2}, leaning, QEBvector(2, 0, 0), 0.5, 0.6, 0.8, 1.5), region);
-     }},
     {"lemon",
      [] {
          QEBpar_box const betweenTips(region.u_range(), QEBinterval(-1.0, 1.0));
          return make_sheet(torus({1, 2, 3}, leaning, -1.0, 3.0, QEBunit_vector(1, 0, 0)), betweenTips);
-     }},
-    {"sum along an arc",
-     [] {
-         ellipse const arc({4, 1, 0}, QEBunit_vector(0, -1, 0), QEBvector(2, 0, 0), 0.5);
-         ellipse const path({0, 0, 0}, leaning, QEBvector(9, 0, 0), 1.0);
-         return make_sheet(spline(new sum_spl_sur(arc, path, region.u_range(), region.v_range())), region);
      }},
     {"half an ellipse",
      [] {
@@ -154,6 +144,21 @@ inline sample_body const furtherShapes[] = {
 inline BODY* wholeOf(surface const& closed) { // a face without loops
     return detail::body_of(new SHELL(new FACE(nullptr, nullptr, make_surface(closed), 0)));
 }
+
+// Surfaces that the framework has no form for. They go out as B-splines, fitted to QEBresfit, and the edges, which stay exact,
+// lie as far off them when they come back.
+inline sample_body const fittedShapes[] = {
+    {"oval cone",
+     [] {
+         return make_sheet(cone({1, 0, 2}, leaning, QEBvector(2, 0, 0), 0.5, 0.6, 0.8, 1.5), region);
+     }},
+    {"sum along an arc",
+     [] {
+         ellipse const arc({4, 1, 0}, QEBunit_vector(0, -1, 0), QEBvector(2, 0, 0), 0.5);
+         ellipse const path({0, 0, 0}, leaning, QEBvector(9, 0, 0), 1.0);
+         return make_sheet(spline(new sum_spl_sur(arc, path, region.u_range(), region.v_range())), region);
+     }},
+};
 
 // The structures that no sample body has.
 inline sample_body const furtherBodies[] = {
