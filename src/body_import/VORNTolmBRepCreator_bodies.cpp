@@ -4,7 +4,6 @@
 #include <memory>
 
 #include "body_import/source_walk.h"
-#include "foundation/kernel_check.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
@@ -116,7 +115,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
         });
         absorb_others<>([&] { DeleteLooseEntities(); });
     });
-    outcome const result = api_block([&](api_block_state& block) {
+    api_block([&](api_block_state& block) {
         if (!createFaces(way)) {
             block.early_exit = true;
         } else {
@@ -131,7 +130,6 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
         }
         Ko_OptionDoc::ImportPhase.setOver();
     });
-    ko_pass_on_lack_of_memory(result);
 }
 
 bool VORNTolmBRepCreator::createFaces(Way const& way) {

@@ -128,7 +128,8 @@ QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
 
 QEBIResult VORNTolmBRepImporter::unlessBrokenOff(std::function<QEBIResult()> const& work) {
     brokenOff_ = true;
-    QEBIResult const result = work();
+    QEBIResult result;
+    ko_need_memory([&] { result = work(); });
     brokenOff_ = false;
     return result;
 }
@@ -217,9 +218,7 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
 }
 
 void VORNTolmBRepImporter::contain(std::function<void()> const& work) {
-    outcome result;
-    absorb_others<VORNStopException>([&] { result = error_trap(work); });
-    ko_pass_on_lack_of_memory(result);
+    ko_need_memory([&] { absorb_others<VORNStopException>([&] { error_trap(work); }); });
 }
 
 QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {

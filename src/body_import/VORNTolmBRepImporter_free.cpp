@@ -5,7 +5,6 @@
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
-#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
 #include "geometry_import/source_numbers.h"
@@ -74,7 +73,7 @@ QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometr
     VORNAttributeExporter* const attributes = attributesOf(*geometry);
     Ko_EntityTransfer const transfer(attributes);
     Ko_BaseStitchCreator creator(Ko_CocoonTagHandle(new Ko_CocoonTag), context, this);
-    outcome const result = api_block([&] {
+    api_block([&] {
         FACE* const face = creator.CreateFaceFromFreeSurface(geometry, item);
         BODY* const body = face ? makeSheetBody(face) : nullptr;
         if (body) {
@@ -93,7 +92,6 @@ QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometr
         transfer.transferAttributes(body, item);
         TransferLayers(body, item, attributes);
     });
-    ko_pass_on_lack_of_memory(result);
     return VORN_S_OK;
 }
 
@@ -110,7 +108,7 @@ QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry,
     if (shape && !shape->param_range().is_finite())
         shape->limit(QEBinterval(0.0, 1.0)); // a line that the source calls endless
     EDGE* edge = nullptr;
-    if (shape) ko_pass_on_lack_of_memory(api_make_edge_from_curve(shape, edge));
+    if (shape) api_make_edge_from_curve(shape, edge);
     BODY* const body = edge ? makeWireBody(edge) : nullptr;
     if (!body) return VORN_S_OK;
 
@@ -130,8 +128,9 @@ QEBIResult VORNTolmBRepImporter::ImportFreePoint(VORNGeometryExporter* geometry,
     if (!geometry) return VORN_E_FAIL;
     QEBposition place;
     if (!readPoint(*geometry, item, morphOf(context), place)) return VORN_S_OK;
-    VERTEX* const vertex = new VERTEX(new APOINT(place));
-    BODY* const body = makePointBody(vertex);
+    VERTEX* vertex = nullptr;
+    BODY* body = nullptr;
+    all_or_nothing([&] { body = makePointBody(vertex = new VERTEX(new APOINT(place))); });
     if (!body) return VORN_S_OK;
 
     cocoon_->insertSolids(Ko_BodyTag::of(body));

@@ -7,7 +7,6 @@
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
-#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -42,7 +41,6 @@ public:
             importFaces(creator);
             creator.MakeSheets();
         });
-        ko_pass_on_lack_of_memory(result);
         if (!result.ok() && sheets->getSolids().count() == 0) VORNWarningEvent::Fire("1 sheet body failed to create");
     }
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "foundation/groups.h"
+#include "foundation/kernel_check.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/documents/links.h"
@@ -29,7 +30,11 @@ void VORNTolmMTPostProcessWork::process(void* queued) {
     if (item.stream) set_default_stream(item.stream);
     scope_exit const putBack([&] { set_default_stream(before); });
 
-    bool const isThrough = absorb_others<>([&] { item.done = api_block([&] { item.document->PostProcess(); }).ok(); });
+    bool const isThrough = absorb_others<>([&] {
+        outcome result;
+        ko_need_memory([&] { result = api_block([&] { item.document->PostProcess(); }); });
+        item.done = result.ok();
+    });
     if (!isThrough) discardSolids(*item.document);
     VORNRepLinker* links = nullptr;
     if (VORNDocument* const target = item.document->GetBaseDoc()) target->GetRepLinker(links, false);

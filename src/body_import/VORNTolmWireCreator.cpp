@@ -5,7 +5,6 @@
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
-#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -46,7 +45,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void()> const& work
                 wireVertices_.DeleteLooseEntities();
             });
         });
-        ko_pass_on_lack_of_memory(api_block(work));
+        api_block(work);
     }
     Ko_CocoonTagHandle const made(new Ko_CocoonTag);
     for (int i = before; i < cocoon_->getSolids().count(); ++i) made->insertSolids(cocoon_->getSolids()[i]);
@@ -89,8 +88,7 @@ std::vector<BODY*> VORNTolmWireCreator::separateBodies(VORNDynamicArray<Id> cons
         if (EDGE* const edge = GetEdge(id, false); edge && edge->coedge()) edges.push_back(edge);
     int count = 0;
     BODY** made = nullptr;
-    if (edges.size() > 1)
-        ko_pass_on_lack_of_memory(api_make_ewires(static_cast<int>(edges.size()), edges.data(), count, made));
+    if (edges.size() > 1) api_make_ewires(static_cast<int>(edges.size()), edges.data(), count, made);
     tolm_array_ptr<BODY*> const bodies(made);
     return {made, made + count};
 }

@@ -8,7 +8,6 @@
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_trimgeometry.h"
 #include "foundation/conversions.h"
-#include "foundation/kernel_check.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/ko_edgefit.h"
 #include "geometry_import/ko_edgeutl.h"
@@ -71,7 +70,6 @@ namespace {
 // Without its body, the piece would be in nobody's hands.
 void settle(ENTITY* piece, outcome const& result) {
     if (!result.ok()) api_del_entity(piece);
-    ko_pass_on_lack_of_memory(result);
 }
 
 } // namespace

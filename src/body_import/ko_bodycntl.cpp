@@ -49,9 +49,8 @@ std::vector<FACE*> connectedFaces(FACE* seed, SHELL* shell) {
     return faces;
 }
 
-} // namespace
-
-void Ko_BodyCntl::createFromFaceData(VORNDynamicArray<Ko_FaceTag*> const& faces, bool separate) {
+// Null: none of the faces is free.
+BODY* makeBody(VORNDynamicArray<Ko_FaceTag*> const& faces) {
     std::vector<SHELL*> shells;
     for (Ko_FaceTag* const view : faces) {
         if (!view || view->getDef()->shell()) continue;
@@ -59,12 +58,21 @@ void Ko_BodyCntl::createFromFaceData(VORNDynamicArray<Ko_FaceTag*> const& faces,
         detail::set_parts(shell, connectedFaces(view->getDef(), shell));
         shells.push_back(shell);
     }
-    if (shells.empty()) return;
+    if (shells.empty()) return nullptr;
 
     BODY* const body = new BODY;
     LUMP* const lump = new LUMP;
     detail::set_parts(lump, shells);
     detail::set_parts(body, {lump});
+    return body;
+}
+
+} // namespace
+
+void Ko_BodyCntl::createFromFaceData(VORNDynamicArray<Ko_FaceTag*> const& faces, bool separate) {
+    BODY* body = nullptr;
+    all_or_nothing([&] { body = makeBody(faces); }); // a shell without a body would keep its faces for ever
+    if (!body) return;
     if (separate)
         api_block(
             [&] {

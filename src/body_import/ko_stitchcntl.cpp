@@ -6,7 +6,6 @@
 #include "body_import/ko_trimfacecntl.h"
 #include "body_import/source_walk.h"
 #include "foundation/hash_map.h"
-#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmCurveImporter.h"
 #include "geometry_import/source_numbers.h"
@@ -214,7 +213,7 @@ void Ko_BaseStitchCreator::MakeSheets() {
     } else {
         for (FACE* face : _faces) {
             BODY* sheet = nullptr;
-            ko_pass_on_lack_of_memory(api_mk_by_faces(nullptr, 1, &face, sheet));
+            api_mk_by_faces(nullptr, 1, &face, sheet);
             _cocoon->insertSolids(Ko_BodyTag::of(sheet));
         }
     }

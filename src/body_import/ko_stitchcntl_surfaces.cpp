@@ -7,7 +7,6 @@
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/edge_making.h"
 #include "body_import/source_walk.h"
-#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/VORNTolmSurfaceImporter.h"
@@ -37,7 +36,7 @@ LOOP* apexLoops(torus const& shape) {
 
 FACE* squareOn(plane const& shape, double size) {
     FACE* made = nullptr;
-    ko_pass_on_lack_of_memory(api_face_plane(shape.root, size, size, &shape.normal, made));
+    api_face_plane(shape.root, size, size, &shape.normal, made);
     return made;
 }
 

@@ -242,10 +242,10 @@ std::unique_ptr<intcurve> curveInSpace(pcurve const& trace, QEBinterval const& r
     };
     if (isAtStart(0.5) && isAtStart(1.0)) return nullptr;
 
-    auto made = std::make_unique<intcurve>(Ko_ParIntCurve(trace, 5).make_int_cur());
-    if (!made->cur_present()) return nullptr;
-    made->limit(range);
-    return made;
+    intcurve made(Ko_ParIntCurve(trace, 5).make_int_cur());
+    if (!made.cur_present()) return nullptr;
+    made.limit(range);
+    return std::make_unique<intcurve>(made);
 }
 
 Gk_Partition ko_bs2_curve_knots(bs2_curve_def* bs2) {

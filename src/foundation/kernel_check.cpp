@@ -1,8 +1,7 @@
 #include "foundation/kernel_check.h"
 
 #include "platform/framework/base/errors.h"
-#include "platform/kernel/runtime/errors.h"
-#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/blocks.h"
 
 void ko_report_assertion(char const* source, int line) {
     Gk_ErrMgr::checkAbort();
@@ -16,6 +15,8 @@ bool ko_check_outcome(outcome const& result, char const* source, int line) {
     return false;
 }
 
-void ko_pass_on_lack_of_memory(outcome const& result) {
-    if (result.error_number() == qebtolm_mmgr_errmod.message_code(8)) throw VORNAllocException();
+void ko_need_memory(std::function<void()> const& work) {
+    long const before = memory_shortages();
+    work();
+    if (memory_shortages() != before) throw VORNAllocException();
 }

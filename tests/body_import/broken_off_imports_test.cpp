@@ -14,6 +14,7 @@
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/options.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
 #include "tests/support/brep_reader.h"
@@ -194,6 +195,29 @@ TEST_F(BrokenOffImportsTest, ABodyThatBreaksOffCostsNoOther) {
             return structureOf(made) == structureOf(other) && (boxOf(made).first - boxOf(other).first).len() < 1e-6 &&
                    faultsOf(made) == "";
         }));
+    }
+}
+
+TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverMemoryEnds) {
+    for (Kind const& kind : kinds) {
+        ScriptedBody body;
+        kind.make(body);
+        kind.choose();
+        bool hasEnded = true;
+        for (int nth = 1; hasEnded; ++nth) {
+            SCOPED_TRACE(testing::Message() << "a " << kind.name << ", allocation no. " << nth);
+            auto const before = kernelState();
+            hasEnded = false;
+            kernel_test_plan plan;
+            plan.act(
+                "tolm_allocate", [&] { hasEnded = true, throw std::bad_alloc(); }, nth);
+            try {
+                importOnce(body, false);
+                EXPECT_FALSE(hasEnded);
+            } catch (VORNAllocException const&) {
+            }
+            EXPECT_TRUE(kernelState() == before);
+        }
     }
 }
 

@@ -7,6 +7,7 @@ namespace {
 constinit std::atomic<bool> interrupted{false};
 thread_local bool logging = false;
 thread_local int depth = 0;
+thread_local long shortages = 0;
 } // namespace
 
 bool tolm_interrupted() { return interrupted; }
@@ -14,6 +15,20 @@ void interrupt_kernel(bool pending) { interrupted = pending; }
 bool logging_opt_on() { return logging; }
 void set_logging(int on) { logging = on != 0; }
 int trap_depth() { return depth; }
+long memory_shortages() { return shortages; }
+
+outcome detail::caught(outcome const& result) {
+    if (result.error_number() == qebtolm_mmgr_errmod.message_code(8)) ++shortages;
+    return result;
+}
+
+void detail::count_dropped() noexcept {
+    outcome result;
+    try {
+        trap(result, [] { throw; });
+    } catch (...) { // of another kind
+    }
+}
 
 detail::trap_frame::trap_frame() { ++depth; }
 detail::trap_frame::~trap_frame() { --depth; }

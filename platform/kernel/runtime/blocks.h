@@ -33,6 +33,7 @@ void interrupt_kernel(bool pending = true);
 bool logging_opt_on();
 void set_logging(int on);
 int  trap_depth();                                 // blocks and traps open on this thread
+long memory_shortages();                           // how often this thread's wrappers caught a lack of memory so far
 
 struct api_block_state {
     outcome result;                                // set to a failure by the work: the block is undone
@@ -59,14 +60,17 @@ public:
     trap_frame& operator=(trap_frame const&) = delete;
 };
 
+outcome caught(outcome const& result);              // counts it if it is a lack of memory
+void    count_dropped() noexcept;                  // the same for the exception in the air
+
 template<class Work>
 void trap(outcome& result, Work&& work)
 {
     try { work(); }
-    catch (tolm_exception const& error) { result = error.result(); }
+    catch (tolm_exception const& error) { result = caught(error.result()); }
     catch (std::bad_alloc const& error) {
         if (typeid(error) != typeid(std::bad_alloc)) throw;
-        result = outcome(qebtolm_mmgr_errmod.message_code(8));
+        result = caught(outcome(qebtolm_mmgr_errmod.message_code(8)));
     }
 }
 void pass_on_interruption(outcome const& result);
@@ -124,7 +128,11 @@ template<class... Passing, class Work>
 bool absorb_others(Work&& work)                    // false: an exception of no Passing type was dropped
 {
     try { work(); return true; }
-    catch (...) { (detail::pass_on<Passing>(), ...); return false; }
+    catch (...) {
+        (detail::pass_on<Passing>(), ...);
+        detail::count_dropped();
+        return false;
+    }
 }
 
 // Work that is undone whole when an error leaves it, whatever the error. What it made is deleted.
