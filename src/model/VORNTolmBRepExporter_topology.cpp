@@ -485,13 +485,21 @@ bool isClosed(FACE const* face) {
     return true;
 }
 
+bool isClosed(WIRE* wire) {
+    for (ENTITY* const edge : found(api_get_edges, wire))
+        if (isOpen(static_cast<EDGE*>(edge))) return false;
+    return true;
+}
+
 } // namespace
 
-// Wires have no say: a solid stays one when a line hangs on it.
 bool is_closed_lump(LUMP const* lump) {
-    for (SHELL const* const shell : linked(lump->shell()))
+    for (SHELL const* const shell : linked(lump->shell())) {
         for (FACE const* const face : linked(shell->face()))
             if (!isClosed(face)) return false;
+        for (WIRE* const wire : linked(shell->wire()))
+            if (!isClosed(wire)) return false;
+    }
     return true;
 }
 

@@ -77,10 +77,12 @@ TEST_F(RoundTripTest, WiresKeepTheirOrderAtEachVertex) {
     forEachBody(wires, [](BODY* body) { comesBack(body, VORNUnitInch, 1 / 25.4); });
 }
 
-// The importer knows faces, wires and points as bodies of their own, whatever they share.
+// The importer knows faces, wires and points as bodies of their own, whatever they share. A line in its shell opens a
+// solid.
 TEST_F(RoundTripTest, AMixedBodyComesBackInItsParts) {
     BODY* const mixed = make_block({0, 0, 0}, {3, 4, 5});
     BODY* const alone = make_block({0, 0, 0}, {3, 4, 5});
+    for (FACE* const face : detail::chain(first_face(alone))) face->set_sides(1);
     VERTEX* const corner = first_face(mixed)->loop()->start()->start();
     BODY* const antenna =
         wireOf({line_between(corner, vertex_at({-1, -1, -1})), line_between(vertex_at({9, 9, 9}), corner)});
