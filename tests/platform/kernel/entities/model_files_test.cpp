@@ -201,6 +201,16 @@ TEST_F(ModelFiles, FollowOneAnotherInAFile) {
     EXPECT_FALSE(api_save_entity_list(full.get(), 1, list_of({new VERTEX})).ok());
 }
 
+// They may be of any length, and without a line's end.
+TEST_F(ModelFiles, OfAnotherKindAreNotReadThrough) {
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::tmpfile(), std::fclose);
+    std::fputs(std::string(1000, 'x').c_str(), file.get());
+    std::rewind(file.get());
+    ENTITY_LIST entities;
+    EXPECT_FALSE(restore_model(file.get(), entities).ok());
+    EXPECT_LT(std::ftell(file.get()), 10);
+}
+
 TEST_F(ModelFiles, WriteItemsThatReadBackTheSame) {
     char const* const records[] = {
         "@attrib_gen_real:4 @attrib_gen_name:3 @attrib_generic:2 @attrib:1 #- 1 1 1 2 1 \"\" 0.1",

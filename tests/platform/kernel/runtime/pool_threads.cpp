@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <atomic>
 #include <stdexcept>
 
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/threads.h"
 
@@ -49,4 +51,22 @@ TEST(ThreadsTest, EveryItemIsDoneWithOneThreadOrSeveral) {
         EXPECT_EQ(work.failures, 60);
         EXPECT_EQ(documents[0].stream.finished_blocks(), 3);
     }
+}
+
+TEST(ThreadsTest, TheCallerDoesWhatNoThreadCanBeHadFor) {
+    kernel_test_plan const plan;
+    pthread_attr_t usual;
+    pthread_getattr_default_np(&usual);
+    scope_exit const put_back([&] { pthread_setattr_default_np(&usual); });
+    pthread_attr_t boundless = usual;
+    pthread_attr_setstacksize(&boundless, std::size_t(1) << 50); // no thread gets such a stack
+    pthread_setattr_default_np(&boundless);
+
+    set_thread_count(4);
+    doubling work;
+    document each;
+    each.value = 3;
+    work.run(&each);
+    EXPECT_EQ(each.value, 6);
+    work.sync();
 }
