@@ -75,10 +75,10 @@ struct KernelPoles {
 std::unique_ptr<curve> makeLine(QEBposition const& root, QEBvector const& direction, Gk_LinMap const& map,
                                 VORNMorph3D const& morph) {
     QEBvector const speed = map.scale * direction;
-    // A direction that the kernel takes for a unit vector counts as one here, too: else a line would change a little
-    // each time it goes out and comes back.
-    double const length = speed.len(), rate = std::fabs(length - 1.0) < 1e-15 ? 1.0 : length;
-    return moved(std::make_unique<straight>(root + map.shift * direction, normalise(speed), rate), morph);
+    QEBunit_vector const along = normalise(speed);
+    // Its own length counts: one that is off in the last digit would change a line a little on each way out and back.
+    double const rate = speed.len() / along.len();
+    return moved(std::make_unique<straight>(root + map.shift * direction, along, rate), morph);
 }
 
 std::unique_ptr<curve> makeEllipse(QEBposition const& centre, QEBvector const& normal, QEBvector const& major,

@@ -146,18 +146,18 @@ TEST_F(RoundTripTest, BodiesOfAllSizesComeBackFromEverywhere) {
 
 // Not even in the last digits: models go to and fro for years.
 TEST_F(RoundTripTest, ASecondTripChangesNothingMore) {
-    std::vector<std::string> lines[2];
-    BODY* body = make_cube();
-    api_apply_transf(body, rotation_transf(0.7, {1, 0, 0}, QEBunit_vector(1, 2, 2)));
-    api_flatten_body(body);
-    std::list<Imported> trips;
-    for (std::vector<std::string>& trip : lines) {
-        Exported const source({body});
-        source.document->SetTranslatorName("Elsewhere");
-        body = trips.emplace_back(*source.exporter).bodies()[0];
-        for (ENTITY* const edge : edgesOf(body)) trip.push_back(text_of(static_cast<EDGE*>(edge)->geometry()));
+    for (double const angle : {0.7, 1.0, 2.0}) {
+        std::vector<std::string> lines[2];
+        BODY* body = moved(make_cube(), rotation_transf(angle, {1, 0, 0}, QEBunit_vector(1, 2, 2)));
+        std::list<Imported> trips;
+        for (std::vector<std::string>& trip : lines) {
+            Exported const source({body});
+            source.document->SetTranslatorName("Elsewhere");
+            body = trips.emplace_back(*source.exporter).bodies()[0];
+            for (ENTITY* const edge : edgesOf(body)) trip.push_back(text_of(static_cast<EDGE*>(edge)->geometry()));
+        }
+        EXPECT_EQ(lines[0], lines[1]) << angle;
     }
-    EXPECT_EQ(lines[0], lines[1]);
 }
 
 // A host's own context may hold any motion.

@@ -49,7 +49,8 @@ void straight::negate() {
 curve& straight::operator*=(QEBtransf const& t) {
     QEBvector const step = static_cast<QEBvector const&>(direction) * t;
     root = root * t;
-    scale *= step.len();
+    // What a unit vector lacks in its last digit must not add up.
+    if (double const length = direction.len(); length > 0.0) scale *= step.len() / length;
     direction = normalise(step);
     return *this;
 }
