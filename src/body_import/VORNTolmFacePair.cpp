@@ -53,12 +53,16 @@ bool hasKernelNormal(VORNGeometryExporter& geometry, VORNIdentifier const& surfa
     return sense != isTurned;
 }
 
-// To the letter, by the importer that all faces share. False: no surface.
+// To the letter, by the importer that all faces share. False: no surface. Its spheres stand upright, but the seam of a
+// face runs between the source's poles.
 bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& source, VORNGeometryExporter& geometry,
                     VORNTolmGeometryImporter* converter) {
     VORNIdentifier surfaceId;
     SURFACE* surface = nullptr;
     if (!converter || !source.GetFaceSurface(id, surfaceId).IsSuccess()) return false;
+    int type = VORNSurfaceNone;
+    geometry.GetSurfaceType(surfaceId, type);
+    if (type == VORNSurfaceSphere) return false;
     if (!converter->ConvertSurface(surfaceId, surface).IsSuccess() || !surface) return false;
     face->set_geometry(surface); // before the source can throw
     bool sameSense = true;
@@ -76,7 +80,7 @@ void VORNTolmFacePair::fixEntity() const {
     VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
     if (!creator || !geometry || !face) return;
 
-    // That importer doesn't know all surfaces. A face on another kind would be lost, so it takes the usual road.
+    // That importer can't serve faces on all kinds of surfaces. The others would be lost, so they take the usual road.
     VORNTolmBRepImporter* const importer = creator->GetBRepImporter();
     VORNTolmGeometryImporter* const converter =
         importer && optionValue(Ko_OptionDoc::UseDefaultGeomImporter) ? importer->GetGeometryImporter() : nullptr;

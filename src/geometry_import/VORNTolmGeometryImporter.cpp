@@ -134,7 +134,7 @@ QEBIResult VORNTolmGeometryImporter::convertNewSurface(int type, VORNIdentifier 
     }
 }
 
-// Without a parameter map some surfaces don't: u of a plane counts lengths, and a cone
+// Without a parameter map some surfaces don't: a sphere stands upright here, u of a plane counts lengths, and a cone
 // given by its apex starts elsewhere. A source that can't evaluate its surfaces is taken at its word.
 bool VORNTolmGeometryImporter::runsLikeSource(surface const& made, VORNIdentifier const& id) const {
     double const near = made.parametric() ? 10.0 * QEBresfit : QEBresabs; // splines may be fitted, and are smoothed
@@ -324,17 +324,10 @@ QEBIResult VORNTolmGeometryImporter::ConvertCone(VORNIdentifier const& id, cone&
 
 QEBIResult VORNTolmGeometryImporter::ConvertSphere(VORNIdentifier const& id, sphere& value) const {
     double radius = 0.0;
-    SourceTriple centre, uOrigin, pole;
+    SourceTriple centre, uOrigin, pole; // the kernel's sphere stands upright, wherever the source's poles are
     QEBIResult const asked = checked(m_exporter->GetSphere(id, radius, centre, uOrigin, pole), radius, centre);
-    if (!(asked == VORN_S_OK)) return asked;
-    value = sphere(centre.point(), radius);
-    // A face that is closed by a seam needs the poles where the seam ends. A source that names none gets an upright
-    // one.
-    if (isFinite(uOrigin) && isFinite(pole) && (uOrigin.vector() * pole.vector()).len() > QEBresnor) {
-        value.origin = uOrigin.direction();
-        value.pole = pole.direction();
-    }
-    return VORN_S_OK;
+    if (asked == VORN_S_OK) value = sphere(centre.point(), radius);
+    return asked;
 }
 
 QEBIResult VORNTolmGeometryImporter::ConvertTorus(VORNIdentifier const& id, torus& value) const {

@@ -215,7 +215,7 @@ TEST(GeometryImporterTest, NoParameterCurveIsBetterThanOneThatMisses) {
         {"cone given by its apex", source.surface(VORNSurfaceCone, {0, M_PI / 4, tilt, 0, 0, 0, 1, 0, 0, 0, 0, 1}),
          false},
         {"sphere", source.surface(VORNSurfaceSphere, {5, 1, 2, 3, 1, 0, 0, 0, 0, 1}), true},
-        {"lying sphere", source.surface(VORNSurfaceSphere, {5, 1, 2, 3, 0, 1, 0, 1, 0, 0}), true},
+        {"lying sphere", source.surface(VORNSurfaceSphere, {5, 1, 2, 3, 0, 1, 0, 1, 0, 0}), false},
         {"spline", source.surface(wave()), true},
         {"spline with parameters of its own", source.surface(wave(), {{{0.5, 0}, true}, {{1, 0}, false}}), false},
     };
