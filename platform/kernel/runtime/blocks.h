@@ -60,7 +60,7 @@ public:
     trap_frame& operator=(trap_frame const&) = delete;
 };
 
-outcome caught(outcome const& result);              // counts it if it is a lack of memory
+outcome caught(outcome const& result);             // counts it if it is a lack of memory
 void    count_dropped() noexcept;                  // the same for the exception in the air
 
 template<class Work>
