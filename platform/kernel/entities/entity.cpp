@@ -6,6 +6,7 @@
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/entity_class.h"
 #include "platform/kernel/entities/foreign_part.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/printing.h"
 
@@ -28,10 +29,16 @@ ENTITY::~ENTITY() {
 bool ENTITY::deleted_alive() const { return m_object.original && !dead(); }
 
 void ENTITY::roll_notify(roll_event event) {
-    if (event == roll_event::given_back)
-        undone.fetch_add(1, std::memory_order_relaxed);
-    else if (m_first_attribute && m_first_attribute->owner() != this)
-        m_first_attribute = nullptr; // back at its old owner
+    switch (event) {
+    case roll_event::given_back: undone.fetch_add(1, std::memory_order_relaxed); break;
+    case roll_event::left_over:
+        if (m_first_attribute && m_first_attribute->owner() != this)
+            m_first_attribute = nullptr; // back at its old owner
+        break;
+    case roll_event::settled: // the last pin may have gone in the failed block, and comes back with no undo
+        if (m_object.pinned && is_use_counted() && use_count() == 0) absorb_others<>([&] { lose(); });
+        break;
+    }
 }
 
 int ENTITY::identity(int level) const { return level == 0 ? ENTITY_TYPE : -1; }
@@ -77,7 +84,10 @@ void ENTITY::remove(int lose_unused) {
 
 int ENTITY::use_count() const { return m_uses + m_object.pins; }
 
-void ENTITY::pin() { ++m_object.pins; }
+void ENTITY::pin() {
+    m_object.pinned = true;
+    ++m_object.pins;
+}
 
 void ENTITY::unpin() {
     if (m_object.pins > 0) --m_object.pins;

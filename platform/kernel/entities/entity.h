@@ -89,6 +89,7 @@ private:
     // What belongs to the object and not to its state. A saved state starts without, and an undo leaves it as it is.
     struct object_part {
         bool original = true;
+        bool pinned   = false;                              // once, if not now
         int  pins     = 0;
         object_part() = default;
         object_part(object_part const&) : original(false) {}

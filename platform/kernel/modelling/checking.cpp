@@ -171,11 +171,9 @@ insanity_data* insanity_list::data() const { return m_data; }
 insanity_list* insanity_list::next() const { return m_next; }
 
 void insanity_list::add(ENTITY* entity, int code) {
-    auto* const data = new insanity_data(entity, code);
-    if (!m_data)
-        m_data = data;
-    else
-        m_last = m_last->m_next = new insanity_list(data);
+    auto data = std::make_unique<insanity_data>(entity, code);
+    insanity_list* const place = m_data ? m_last = m_last->m_next = new insanity_list : this;
+    place->m_data = data.release();
 }
 
 bool insanity_list::exist(int code) const {

@@ -196,4 +196,5 @@ void BULLETIN_BOARD::undo(detail::left_overs made) {
         entity->roll_notify(roll_event::left_over);
     }
     for (undoable* const entity : given_back) entity->m_state &= ~undoable::given_back_bit;
+    for (undoable* const entity : given_back) entity->roll_notify(roll_event::settled);
 }

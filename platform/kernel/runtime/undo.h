@@ -13,7 +13,8 @@
 
 enum class roll_event {
     given_back,                                    // this entity has its state from before the failed block again
-    left_over                                      // this entity was made in the failed block and lives on
+    left_over,                                     // this entity was made in the failed block and lives on
+    settled                                        // one that was given back; all others have been told
 };
 
 namespace detail { class scratch_scope; }

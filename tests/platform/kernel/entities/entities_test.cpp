@@ -87,6 +87,13 @@ TEST_F(SharedGeometry, LivesAsLongAsSomebodyUsesIt) {
     EXPECT_TRUE(curve->equation()) << "values stay readable";
 }
 
+TEST_F(SharedGeometry, GoesWithItsLastPinAlsoInAFailedBlock) {
+    CURVE* const curve = make_curve(x_axis);
+    curve->pin();
+    in_failed_block([&] { curve->unpin(); });
+    EXPECT_TRUE(curve->dead());
+}
+
 TEST_F(SharedGeometry, OutlivesAHolderThatAFailedBlockMade) {
     auto* const face = new FACE(nullptr, nullptr, make_surface(plane({0, 0, 0}, {0, 0, 1})), 0);
     FACE* left_over = nullptr;
