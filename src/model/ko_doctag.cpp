@@ -18,6 +18,7 @@
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/options.h"
@@ -157,7 +158,8 @@ void Ko_DocumentTag::Clear() {
     assemblies_.clear();
     ClearLayerAndLayerFilters();
     preprocessDone_ = false;
-    for (ENTITY* const entity : disposal_) api_del_entity(entity);
+    for (ENTITY* const entity : disposal_)
+        absorb_others<>([&] { entity->lose(); }); // needs no memory, as a block would
     disposal_.clear();
 }
 

@@ -68,13 +68,15 @@ void keepOwnAnswers(VERTEX* vertex, BODY* body) {
 // A free vertex that takes over the place and the attributes of a point body; null when the kernel fails.
 VERTEX* makeFreeVertex(BODY* body, VERTEX* point) {
     VERTEX* vertex = nullptr;
-    outcome const result = api_block([&] {
-        QEBposition place = point->geometry()->coords();
-        if (TRANSFORM const* const transform = body->transform()) place = place * transform->value();
-        vertex = new VERTEX(new APOINT(place));
-        copy_attrib(point, vertex);
-        keepOwnAnswers(vertex, body);
-        copy_attrib(body, vertex);
+    outcome const result = error_trap([&] {
+        all_or_nothing([&] {
+            QEBposition place = point->geometry()->coords();
+            if (TRANSFORM const* const transform = body->transform()) place = place * transform->value();
+            vertex = new VERTEX(new APOINT(place));
+            copy_attrib(point, vertex);
+            keepOwnAnswers(vertex, body);
+            copy_attrib(body, vertex);
+        });
     });
     return result.ok() ? vertex : nullptr;
 }

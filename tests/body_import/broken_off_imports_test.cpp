@@ -100,6 +100,8 @@ Kind const kinds[] = {
     {"solid by the default geometry importer",
      [](ScriptedBody& source) { source.solid({source.shell(wedge(source))}); },
      [] { Ko_OptionDoc::UseDefaultGeomImporter->SetValue(true); }},
+    {"point that becomes a vertex", [](ScriptedBody& source) { source.points({source.vertex(0, 0, 0)}); },
+     [] { Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true); }},
 };
 
 // A source that answers less than the truth gets the body that it describes. All others are whole, or not there.
