@@ -29,8 +29,8 @@
 
 namespace {
 
-constexpr char const* source = "ko_trimfacecntl";
-constexpr Ko_EdgeFit::Door door = {source, 1, 2};
+constexpr char const* reportedFile = "ko_trimfacecntl"; // in failed assertions
+constexpr Ko_EdgeFit::Door door = {reportedFile, 1, 2};
 
 surface const* shapeOf(Ko_SurfaceTag const* tag) { return tag ? tag->getDef()->equation() : nullptr; }
 
@@ -73,7 +73,7 @@ void rebuildCurve(Ko_JordonCntl& trim) {
 
 Ko_JordonCntl::Ko_JordonCntl(Ko_TrimImportContext* context)
     : _surface(context ? context->_surface : nullptr), _context(context) {
-    if (!_surface) ko_report_assertion(source, __LINE__);
+    if (!_surface) ko_report_assertion(reportedFile, __LINE__);
 }
 
 Ko_JordonCntl::~Ko_JordonCntl() { cleanUp(); }
@@ -184,9 +184,9 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
                                     ? !isDegenerate(true, QEBresabs) && !(_cur && leavesSurface(*this))
                                     : isDegenerate(false, QEBresabs) && !isPole();
         if (pcurveWins)
-            discard(_cur);
+            discardCur();
         else if (_cur)
-            discard(_pcur);
+            discardPcur();
     }
     double const cosineOfTurn = 0.866; // 30 degrees
     Ko_JordonDiscontinuity const corners(this, cosineOfTurn);
@@ -199,7 +199,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
 VORNPoint3D Ko_JordonCntl::eval(double t, bool preferPCurve) const {
     if (_pcur && _surface && (preferPCurve || !_cur)) return _surface->eval(_pcur->eval(t));
     if (_cur) return _cur->eval(t);
-    ko_report_assertion(source, __LINE__);
+    ko_report_assertion(reportedFile, __LINE__);
     return {};
 }
 
@@ -232,8 +232,11 @@ void Ko_JordonCntl::reverse() {
     _domain = -_domain;
 }
 
+void Ko_JordonCntl::discardCur() { discard(_cur); }
+void Ko_JordonCntl::discardPcur() { discard(_pcur); }
+
 void Ko_JordonCntl::cleanUp() {
     if (!_owner) return;
-    discard(_pcur);
-    discard(_cur);
+    discardPcur();
+    discardCur();
 }

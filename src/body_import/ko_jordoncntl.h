@@ -63,6 +63,8 @@ public:
     Ko_PCurveTag*         pcur() const { return _pcur; }
     Gk_Domain const&      getDomain() const { return _domain; }
     Ko_TrimImportContext* getContext() const { return _context; }
+    void discardCur();                                         // whoever the owner is, and so does the next
+    void discardPcur();
     void setCur(Ko_CurveTag* cur) { _cur = cur; }              // setting discards nothing
     void setPcur(Ko_PCurveTag* pcur) { _pcur = pcur; }
     void setDomain(Gk_Domain const& domain) { _domain = domain; }

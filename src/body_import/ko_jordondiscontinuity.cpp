@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr char const* source = "ko_trimfacecntl";
+constexpr char const* reportedFile = "ko_trimfacecntl"; // in failed assertions
 
 template <class Vector>
 bool turnsSharply(Vector const& before, Vector const& after, double cosTol) {
@@ -74,7 +74,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> cutAt(VORNDynamicArray<double> const& brea
         Ko_JordonCntlHandle const piece(new Ko_JordonCntl(trim->getContext()));
         piece->setOwner(trim->isOwner());
         if (!cutOff(t, *piece)) {
-            ko_report_assertion(source, __LINE__);
+            ko_report_assertion(reportedFile, __LINE__);
             continue;
         }
         piece->setDomain(Gk_Domain(whole.low(), t, Gk_Def::FuzzKnot));
@@ -89,7 +89,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> cutAt(VORNDynamicArray<double> const& brea
 
 Ko_JordonDiscontinuity::Ko_JordonDiscontinuity(Ko_JordonCntlHandle trim, double cosTol)
     : _cosTol(cosTol), _trim(std::move(trim)) {
-    if (!_trim.IsValid()) ko_report_assertion(source, __LINE__);
+    if (!_trim.IsValid()) ko_report_assertion(reportedFile, __LINE__);
 }
 
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1() const {
@@ -99,10 +99,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1() const
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1Crv() const {
     VORNDynamicArray<double> const breaks = crvDiscontinuities();
     if (breaks.count() == 0) return {1, _trim};
-    if (Ko_PCurveTag* const pcur = _trim->pcur()) {
-        _trim->setPcur(nullptr);
-        pcur->getDef()->lose();
-    }
+    _trim->discardPcur();
 
     // An arc of a periodic curve is cut out of it first. A whole turn is opened where it starts, which is at the first
     // break unless a neighbour waits at the old place.
@@ -124,10 +121,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1Crv() co
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1PCrv() const {
     VORNDynamicArray<double> const breaks = pcrvDiscontinuities();
     if (breaks.count() == 0) return {1, _trim};
-    if (Ko_CurveTag* const cur = _trim->cur()) {
-        _trim->setCur(nullptr);
-        cur->getDef()->lose();
-    }
+    _trim->discardCur();
     if (!optionValue(Ko_OptionDoc::SplitAtG1Disc)) return {1, _trim};
 
     PCURVE& entity = *_trim->pcur()->getDef();
