@@ -23,7 +23,6 @@
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
-#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/queries.h"
@@ -262,9 +261,9 @@ QEBIResult VORNTolmBRepImporter::ImportBody(VORNBRepExporter* source, Id const& 
     int const shells = countOf(SourceParts::shellsOfBody);
     if (shells != 0 && Machine::filterForTrim(to, from)) {
         int const faces = VORNBRepExporterUtils::GetNumberOfFacesIn2DShellsFromBody(source, body);
-        bool const asTrim = faces == shells  ? !optionValue(Ko_OptionDoc::ImportSingleFace2DShellAsTopology)
-                            : faces > shells ? optionValue(Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim)
-                                             : false;
+        bool const asTrim = faces == shells
+                                ? !optionValue(Ko_OptionDoc::ImportSingleFace2DShellAsTopology)
+                                : faces > shells && optionValue(Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim);
         result = asTrim ? ImportTrim(source, body, context, Machine::flagForTrimStitch(to, from))
                         : ImportSheetTopology(source, body, context);
     }

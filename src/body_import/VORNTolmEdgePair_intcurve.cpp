@@ -1,7 +1,8 @@
+#include "body_import/VORNTolmEdgePair.h"
+
 #include <memory>
 #include <utility>
 
-#include "body_import/VORNTolmEdgePair.h"
 #include "geometry_import/curve_making.h"
 #include "geometry_import/ko_edgefit.h"
 #include "geometry_import/ko_edgeutl.h"

@@ -22,9 +22,10 @@ public:
     VORNTolmWireCreator(VORNBRepExporter* source, Gk_ImportContext* context, VORNTolmBRepImporter* importer);
 
     // Each answers a container of its own; an empty handle when the source can't be read. DoImport lists the bodies of all
-    // calls, also of one that an exception ended.
+    // calls, also of one that an exception ended. With PsetToPolyline on, free vertices come in only if they are a point set,
+    // and as polylines.
     Ko_CocoonTagHandle ImportWire(VORNIdentifier const& body);         // one body, with a shell for each wire
-    Ko_CocoonTagHandle ImportFreeVertices(VORNIdentifier const& body); // a body for each; PsetToPolyline on: as the next
+    Ko_CocoonTagHandle ImportFreeVertices(VORNIdentifier const& body); // a body for each
     Ko_CocoonTagHandle ImportFreeVerticesAsPolylines(VORNIdentifier const& body);      // an open one for each acorn
 
     VERTEX* GetVertex(VORNIdentifier const& vertex) override;

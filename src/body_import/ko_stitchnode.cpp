@@ -88,7 +88,8 @@ private:
     }
 
     // The cells of a grid that lie within the reach of the middle: up to two each way.
-    void forEachCell(COEDGE const* coedge, double reach, std::function<void(std::size_t)> const& use) const {
+    template <class Use>
+    void forEachCell(COEDGE const* coedge, double reach, Use const& use) const {
         QEBposition const a = coedge->start_position(), b = coedge->end_position();
         double const size = 4.0 * m_tolerance;
         auto const cellsAt = [&](double sum) {

@@ -12,7 +12,7 @@ class ENTITY;
 
 class Gk_ImportContext {                                             // plain record; destroying it touches no document
 public:
-    Gk_ImportContext(VORNDocument* target, VORNDocument* source);    // defined beside the assembly import
+    Gk_ImportContext(VORNDocument* target, VORNDocument* source);    // defined with the body importer
     VORNDocument* targetDoc;
     VORNDocument* sourceDoc;
     VORNMorph3D   unitMorph;                                         // source lengths into target lengths
