@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "attributes/VORNTolmAliasAttributeImporter.h"
-#include "platform/framework/documents/brep_exporter.h"
-#include "platform/framework/documents/import_machine.h"
+#include "body_import/edge_making.h"
+#include "body_import/source_walk.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -13,14 +13,14 @@ VORNTolmBRepCreator::VORNTolmBRepCreator(VORNBRepExporter* source, Gk_ImportCont
                                          VORNTolmBRepImporter* importer)
     : faces_(this), loops_(this), coedges_(this), edges_(this), vertices_(this), source_(source), context_(context),
       importer_(importer) {
-    if (source_) source_->GetAttributeExporter(attributes_);
+    if (source_) attributes_ = attributesOf(*source_);
 }
 
 VORNTolmBRepCreator::~VORNTolmBRepCreator() = default;
 
 Ko_CocoonTagHandle VORNTolmBRepCreator::DoImport() { return cocoon_; }
 
-VORNMorph3D VORNTolmBRepCreator::GetMorph() const { return context_ ? context_->unitMorph : VORNMorph3D(); }
+VORNMorph3D VORNTolmBRepCreator::GetMorph() const { return morphOf(context_); }
 
 FACE* VORNTolmBRepCreator::GetFace(VORNIdentifier const& face) { return faces_.GetEntity(face, true); }
 FACE* VORNTolmBRepCreator::FindFace(VORNIdentifier const& face) { return faces_.GetEntity(face, false); }
@@ -74,10 +74,9 @@ void VORNTolmBRepCreator::TransferAliasAttributes(VORNIdentifier const& source, 
 }
 
 void VORNTolmBRepCreator::transferAliases(VORNIdentifier const& source, ENTITY* created) {
-    VORNAttributeExporter* attributes = nullptr;
-    if (!source_ || !source_->GetAttributeExporter(attributes).IsSuccess() || !attributes) return;
+    if (!attributes_) return;
     if (!aliases_) aliases_ = std::make_unique<VORNTolmAliasAttributeImporter>();
-    aliases_->SetAttributeExporter(attributes);
+    aliases_->SetAttributeExporter(attributes_);
     VORNIdentifier target;
     target.SetNativeEntity(created);
     aliases_->TransferAlias(source, target);

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "body_import/edge_making.h"
 #include "body_import/source_walk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
@@ -177,10 +178,7 @@ void VORNTolmBRepCreator::PopulateShell(Id const& shell, SHELL* made, bool solid
     forEachPart(*source_, SourceParts::facesOfShell, shell, [&](Id const& id) {
         FACE* const face = GetFace(id);
         if (!face || face->shell()) return; // a source may list it twice
-        if (!solid) {
-            face->set_sides(1);
-            face->set_cont(0);
-        }
+        if (!solid) makeTwoSided(face);
         face->set_shell(made);
         if (last)
             last->set_next(face);

@@ -14,18 +14,12 @@
 using Id = VORNIdentifier;
 using Source = VORNBRepExporter;
 
-namespace {
-
-enum Topology { Edge = 1, Coedge = 2, Loop = 3, Face = 4 }; // as sources count them when they may forget geometry
-
-} // namespace
-
 struct VORNTolmBRepCreator::Pass {
     char const* kind; // of the stage, the observer and the progress events
     double weight;    // in the building of one body
     char const* typeTag;
     Ko_EntityTransfer::Kind names;
-    Topology topology;
+    SourceTopology::Kind topology;
     Gk_ObsWraper& progress;
 };
 
@@ -68,14 +62,15 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
     if (!source_ || !context_) return;
     int const layer = layerOf(body);
     fixAll(faces_,
-           {"Face", 0.8, Source::VORNBRepTypeFace, Ko_EntityTransfer::Faces, Face, Ko_OptionDoc::ImportSurfacePhase},
+           {"Face", 0.8, Source::VORNBRepTypeFace, Ko_EntityTransfer::Faces, SourceTopology::Face,
+            Ko_OptionDoc::ImportSurfacePhase},
            layer);
     VORNGeometryExporter* geometry = nullptr;
     bool const isServed = source_->GetGeometryExporter(geometry).IsSuccess() && geometry;
     if (isServed && optionValue(Ko_OptionDoc::UseDefaultGeomImporter))
         coedges_.forEachPair([&](VORNTolmCoedgePair const& coedge) {
             coedge.fixEntity();
-            source_->ReleaseGeometryOfTopology(coedge.GetSource(), Coedge);
+            source_->ReleaseGeometryOfTopology(coedge.GetSource(), SourceTopology::Coedge);
         });
     Ko_OptionDoc::ImportSurfacePhase.setOver();
 
@@ -86,11 +81,12 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
         transfer.transferAttributes(loop.GetEntity(), loop.GetSource(), false);
         observer.setEntityCallback(loop.GetSource().GetNativeEntity(), loop.GetEntity());
         Ko_EntityTransfer::report(loop.GetSource(), loop.GetEntity(), Source::VORNBRepTypeLoop);
-        source_->ReleaseGeometryOfTopology(loop.GetSource(), Loop);
+        source_->ReleaseGeometryOfTopology(loop.GetSource(), SourceTopology::Loop);
     });
 
     fixAll(edges_,
-           {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, Edge, Ko_OptionDoc::ImportCurvePhase},
+           {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, SourceTopology::Edge,
+            Ko_OptionDoc::ImportCurvePhase},
            layer);
     faces_.forEachPair([](VORNTolmFacePair const& face) { face.giveMissingCurves(); });
     faces_.forEachPair([](VORNTolmFacePair const& face) { face.fixEntity2(); });

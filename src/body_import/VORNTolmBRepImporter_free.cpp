@@ -19,12 +19,6 @@
 
 using Id = VORNIdentifier;
 
-namespace {
-
-VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context->unitMorph : VORNMorph3D(); }
-
-} // namespace
-
 struct VORNTolmBRepImporter::FreeKind {
     char const* name;
     QEBIResult (VORNBRepExporter::*count)(int& count);

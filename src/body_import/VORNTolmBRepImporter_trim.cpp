@@ -23,8 +23,6 @@ using Source = VORNBRepExporter;
 
 namespace {
 
-enum Topology { Vertex = 0, Edge = 1, Coedge = 2, Face = 4 }; // as sources count them when they may forget geometry
-
 // Brings the faces of one source body in as sheets, each face by itself.
 //
 // A solid's faces count their progress and are forgotten by the source one by one, those of sheets all together.
@@ -94,12 +92,12 @@ private:
         if (!face) return;
         VORNEndTranslateEntityEvent::Fire(VORN_S_OK, id, identify(face));
         describe(face, id);
-        if (ofSolid_) source_.ReleaseGeometryOfTopology(id, Face);
+        if (ofSolid_) source_.ReleaseGeometryOfTopology(id, SourceTopology::Face);
     }
 
     void importRepaired(Ko_BaseStitchCreator& creator, Id const& id) {
         VORNDynamicArray<FACE*> const faces = creator.CreateSheets(id, &source_);
-        if (ofSolid_) source_.ReleaseGeometryOfTopology(id, Face);
+        if (ofSolid_) source_.ReleaseGeometryOfTopology(id, SourceTopology::Face);
         if (faces.count() == 0) return;
         VORNIdentifiers created;
         for (FACE* const face : faces) {
@@ -108,7 +106,7 @@ private:
                 created.add(identify(face));
             }
             describe(face, id);
-            source_.ReleaseGeometryOfTopology(id, Face);
+            source_.ReleaseGeometryOfTopology(id, SourceTopology::Face);
         }
         VORNEndTranslateEntityEvent::Fire(VORN_S_OK, id, created);
     }
@@ -130,13 +128,13 @@ private:
         forEachSolidFace(source_, body_, [&](Id const& face) {
             forEachCoedge(source_, face, [&](Id const& coedge) {
                 Id edge, start, end;
-                source_.ReleaseGeometryOfTopology(coedge, Coedge);
+                source_.ReleaseGeometryOfTopology(coedge, SourceTopology::Coedge);
                 source_.GetEdgeFromCoedge(coedge, edge);
-                source_.ReleaseGeometryOfTopology(edge, Edge);
+                source_.ReleaseGeometryOfTopology(edge, SourceTopology::Edge);
                 source_.GetEdgeStartVertex(edge, start);
                 source_.GetEdgeEndVertex(edge, end);
-                source_.ReleaseGeometryOfTopology(start, Vertex);
-                source_.ReleaseGeometryOfTopology(end, Vertex);
+                source_.ReleaseGeometryOfTopology(start, SourceTopology::Vertex);
+                source_.ReleaseGeometryOfTopology(end, SourceTopology::Vertex);
             });
         });
     }

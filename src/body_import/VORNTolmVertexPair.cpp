@@ -4,13 +4,18 @@
 #include "body_import/edge_making.h"
 #include "body_import/source_walk.h"
 
-void VORNTolmVertexPair::initSecond() {
-    VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
-    VERTEX* const vertex = GetEntity();
+bool placeVertex(VORNTolmPairOf<VERTEX> const& pair) {
+    VORNTolmBRepCreator* const creator = pair.GetBRepCreator();
+    VORNBRepExporter* const source = pair.GetBRep();
+    VERTEX* const vertex = pair.GetEntity();
     VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
-    if (!creator || !geometry || !vertex) return;
-    vertex->set_geometry(new APOINT(placeOfVertex(*source, *geometry, GetSource(), creator->GetMorph())));
-    creator->TransferAliasAttributes(GetSource(), vertex);
-    source->ReleaseGeometryOfTopology(GetSource(), 0);
+    if (!creator || !geometry || !vertex) return false;
+    vertex->set_geometry(new APOINT(placeOfVertex(*source, *geometry, pair.GetSource(), creator->GetMorph())));
+    return true;
+}
+
+void VORNTolmVertexPair::initSecond() {
+    if (!placeVertex(*this)) return;
+    GetBRepCreator()->TransferAliasAttributes(GetSource(), GetEntity());
+    GetBRep()->ReleaseGeometryOfTopology(GetSource(), SourceTopology::Vertex);
 }

@@ -11,3 +11,6 @@ public:
     void initSecond() override;                                // the point, in target units, and the aliases
 };
 using VORNTolmVertexCatalogue = VORNTolmCatalogueOf<VORNTolmVertexPair>;
+
+// Gives a vertex of any kind its point, in target units. False: there is no geometry to take it from.
+bool placeVertex(VORNTolmPairOf<VERTEX> const& pair);

@@ -170,7 +170,7 @@ void VORNTolmWireCreator::SetEntityCallback(int layer) {
             Ko_EntityTransfer::report(id, edge, Source::VORNBRepTypeEdge);
             edgeObserver.setEntityCallback(id.GetNativeEntity(), edge);
         }
-        GetBRep()->ReleaseGeometryOfTopology(id, 1);
+        GetBRep()->ReleaseGeometryOfTopology(id, SourceTopology::Edge);
     });
 
     Gk_ObsWraper vertexObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireVertex");
@@ -183,7 +183,7 @@ void VORNTolmWireCreator::SetEntityCallback(int layer) {
             transfer.transferNames(vertex, id, Ko_EntityTransfer::Vertices);
             Ko_EntityTransfer::report(id, vertex, Source::VORNBRepTypeVertex);
         }
-        GetBRep()->ReleaseGeometryOfTopology(id, 0);
+        GetBRep()->ReleaseGeometryOfTopology(id, SourceTopology::Vertex);
         if (!isInBody) return;
         placeOnLayer(vertex, id, layer);
         vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);

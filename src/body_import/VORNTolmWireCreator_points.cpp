@@ -8,7 +8,6 @@
 #include "foundation/options.h"
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
-#include "platform/framework/documents/attribute_exporter.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -45,8 +44,8 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
 
     Gk_ObsWraper vertexObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireVertex");
     Gk_ObsWraper bodyObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireBody");
-    bool const becomesVertex =
-        optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX); // which gets the body's layers itself
+    // Then the vertex gets the body's layers itself.
+    bool const becomesVertex = optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX);
     return gather([&] {
         forEachPart(*source, SourceParts::acornsOfBody, body, [&](Id const& acorn) {
             forEachPart(*source, SourceParts::verticesOfAcorn, acorn, [&](Id id) {
@@ -56,7 +55,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
                 if (readVertex(*source, *geometry, id, GetMorph(), place))
                     all_or_nothing([&] { made = makePointBody(vertex = new VERTEX(new APOINT(place))); });
                 if (!made) {
-                    source->ReleaseGeometryOfTopology(id, 0);
+                    source->ReleaseGeometryOfTopology(id, SourceTopology::Vertex);
                     return;
                 }
                 cocoon_->insertSolids(Ko_BodyTag::of(made));
@@ -159,7 +158,7 @@ void VORNTolmWireCreator::TransferAttribute(VERTEX* created, Id& vertex, Id cons
         if (optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX))
             importer->TransferLayers(created, body, GetAttributeExporter());
     }
-    if (GetBRep()) GetBRep()->ReleaseGeometryOfTopology(vertex, 0);
+    if (GetBRep()) GetBRep()->ReleaseGeometryOfTopology(vertex, SourceTopology::Vertex);
 }
 
 void VORNTolmWireCreator::finishPoints(BODY* made, Id const& source, Gk_ObsWraper& observer, bool withLayers) {

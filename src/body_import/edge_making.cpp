@@ -17,6 +17,7 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
+#include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/editing.h"
@@ -39,6 +40,8 @@ VERTEX* vertexAt(EDGE* edge, double t, VERTEX* other) {
 }
 
 } // namespace
+
+VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context->unitMorph : VORNMorph3D(); }
 
 bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORNMorph3D const& morph,
                QEBposition& place) {
@@ -146,6 +149,11 @@ void limitToEdge(EDGE* edge) {
     if (!shape || !shape->closed() || edge->start() == edge->end()) return;
     QEBinterval const range = rangeOnCurve(edge);
     if (!range.is_empty() && !(range == shape->param_range())) edge->geometry()->change_equation()->limit(range);
+}
+
+void makeTwoSided(FACE* face) {
+    face->set_sides(1);
+    face->set_cont(0);
 }
 
 void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph) {

@@ -9,6 +9,7 @@ class BODY;
 class COEDGE;
 class EDGE;
 class FACE;
+class Gk_ImportContext;
 class VERTEX;
 class VORNBRepExporter;
 class VORNGeometryExporter;
@@ -16,7 +17,10 @@ class VORNIdentifier;
 class VORNTolmBRepCreator;
 class VORNTolmBRepImporter;
 
-// Points and edges as every road of the import makes them, whatever the source left out.
+// Points, edges and the outlines of faces as every road of the import makes them, whatever the source left out.
+
+// From the source into the target; the identity without a context.
+VORNMorph3D morphOf(Gk_ImportContext const* context);
 
 // Where a point of the source lies, moved by the morph. False: the source doesn't tell, and the place is the moved origin.
 bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORNMorph3D const& morph, QEBposition& place);
@@ -47,6 +51,9 @@ void completeEdge(EDGE* edge, Gk_Domain const& domain);
 
 // Cuts a closed curve down to an edge between two vertices. The kernel could not tell its two arcs apart later.
 void limitToEdge(EDGE* edge);
+
+// As faces of sheets are: material lies on neither side.
+void makeTwoSided(FACE* face);
 
 // For a face with the loops of the source: seen in a mirror, they run the other way round.
 void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph);

@@ -149,7 +149,7 @@ void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
         if (!id) continue; // made here, not by the source
         transfer.transferAttributes(edge, *id, false);
         transfer.transferNames(edge, *id, Ko_EntityTransfer::Edges);
-        Ko_EntityTransfer::report(*id, edge, "VORNBRepTypeEdge");
+        Ko_EntityTransfer::report(*id, edge, VORNBRepExporter::VORNBRepTypeEdge);
     }
 }
 

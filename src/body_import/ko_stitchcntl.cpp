@@ -38,7 +38,7 @@ Ko_BaseStitchCreator::~Ko_BaseStitchCreator() {
 
 namespace {
 
-enum Topology { Edge = 1, Coedge = 2, Vertex = 5 }; // as sources count them when they may forget geometry
+constexpr int cornerOfTrim = 5; // the kind by which a source is told of the vertices of trims
 
 // Gives a face that has its surface the loops of its source. Every edge runs along its only coedge.
 class LoopMaker {
@@ -111,7 +111,7 @@ private:
         if (!vertex.IsValid()) return nullptr;
         if (VERTEX** const known = corners_.Find(vertex)) return *known;
         VERTEX* const made = new VERTEX(new APOINT(placeOfVertex(source_, geometry_, vertex, morph_)));
-        source_.ReleaseGeometryOfTopology(vertex, Vertex);
+        source_.ReleaseGeometryOfTopology(vertex, cornerOfTrim);
         corners_.Add(vertex, made);
         return made;
     }
@@ -121,7 +121,7 @@ private:
         readCoedgeDomain(source_, use.source, ends);
         if (!isFinite(ends[0]) || !isFinite(ends[1])) ends[0] = ends[1] = 0.0; // no limits: the vertices tell
         Ko_CoedgeTag::of(use.coedge)->attachPCurve(use.source, &source_, map);
-        source_.ReleaseGeometryOfTopology(use.source, Coedge);
+        source_.ReleaseGeometryOfTopology(use.source, SourceTopology::Coedge);
 
         Id const edge = edgeOf(use.source);
         Id curve, partner;
@@ -133,7 +133,7 @@ private:
             giveCurve(use.coedge, curve, withEdge == edgeWithCurve, {ends[0], ends[1], Gk_Def::FuzzKnot});
         }
         source_.GetCoedgePartner(use.source, partner);
-        if (!partner.IsValid()) source_.ReleaseGeometryOfTopology(edge, Edge); // nobody else needs it
+        if (!partner.IsValid()) source_.ReleaseGeometryOfTopology(edge, SourceTopology::Edge); // nobody else needs it
     }
 
     void giveCurve(COEDGE* coedge, Id const& curve, bool sameSense, Gk_Domain const& domain) {
@@ -163,8 +163,7 @@ FACE* Ko_BaseStitchCreator::CreateFace(Id const& id, VORNBRepExporter* source) {
     // When the user cancels or the kernel fails, the half-made face is in nobody's hands.
     all_or_nothing([&] {
         FACE* const face = new FACE;
-        face->set_sides(1);
-        face->set_cont(0);
+        makeTwoSided(face);
         Gk_SurfApproxInfoHandle approximation;
         Gk_BiLinMap map;
         if (!Ko_FaceTag::of(face)->addSurface(id, source, _context->unitMorph, &approximation, &map)) {

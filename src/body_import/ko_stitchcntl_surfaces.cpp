@@ -59,14 +59,11 @@ FACE* wholeFace(surface const& shape, double size) {
 
 std::unique_ptr<surface> importSurface(VORNGeometryExporter* geometry, Id const& id, bool sameSense,
                                        Gk_ImportContext const* context) {
-    VORNMorph3D const morph = context ? context->unitMorph : VORNMorph3D();
-    VORNTolmSurfaceImporter importer(geometry, id, sameSense, new Gk_Span, morph, 1e-4,
+    VORNTolmSurfaceImporter importer(geometry, id, sameSense, new Gk_Span, morphOf(context), 1e-4,
                                      VORNTolmSurfaceImporter::RepairDefault);
     importer.CreateSurface();
     return std::unique_ptr<surface>(importer.GetSurface());
 }
-
-double scaleOf(Gk_ImportContext const* context) { return context ? context->unitMorph.scaleFactor() : 1.0; }
 
 // By the importer that all roads share. It keeps the surface; null: none.
 SURFACE* convertSurface(Id id, VORNTolmBRepImporter const* importer) {
@@ -80,9 +77,7 @@ SURFACE* convertSurface(Id id, VORNTolmBRepImporter const* importer) {
 
 FACE* Ko_BaseStitchCreator::CreateFaceFromSurface(surface const* shape, double size) {
     FACE* const made = shape ? wholeFace(*shape, size) : nullptr;
-    if (!made) return nullptr;
-    made->set_sides(1);
-    made->set_cont(0);
+    if (made) makeTwoSided(made);
     return made;
 }
 
@@ -99,7 +94,8 @@ FACE* Ko_BaseStitchCreator::CreateFaceFromFreeSurface(VORNGeometryExporter* geom
             SURFACE* const shape = convertSurface(id, _importer);
             if (is_PLANE(shape) || is_SPLINE(shape)) made = CreateFaceFromSurface(shape->equation(), 1.0);
         } else {
-            made = CreateFaceFromSurface(importSurface(geometry, id, true, _context).get(), scaleOf(_context));
+            made = CreateFaceFromSurface(importSurface(geometry, id, true, _context).get(),
+                                         morphOf(_context).scaleFactor());
         }
         VORNEndTranslateEntityEvent::Fire(VORN_S_OK, id,
                                           {made, VORNBRepExporter::VORNBRepTypeFace, nullptr, "FACE", {}});
@@ -121,5 +117,7 @@ FACE* Ko_BaseStitchCreator::CreateFaceFromFreeFaceSurface(Id const& face, VORNBR
     bool sameSense = true;
     source->GetFaceSurfaceOrientation(face, sameSense);
     std::unique_ptr<surface> const shape = importSurface(geometry, surfaceId, sameSense, _context);
-    return is_plane(shape.get()) ? keep(CreateFaceFromSurface(shape.get(), std::max(scaleOf(_context), 1.0))) : nullptr;
+    return is_plane(shape.get())
+               ? keep(CreateFaceFromSurface(shape.get(), std::max(morphOf(_context).scaleFactor(), 1.0)))
+               : nullptr;
 }

@@ -13,7 +13,6 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/face.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -63,7 +62,7 @@ void giveLoops(FACE* face, std::vector<Contour> const& contours, VORNBRepExporte
         LOOP* const loop = contour.makeLoop(face, &source);
         if (!loop) continue;
         transfer.transferAttributes(loop, id, false);
-        Ko_EntityTransfer::report(id, loop, "VORNBRepTypeLoop");
+        Ko_EntityTransfer::report(id, loop, VORNBRepExporter::VORNBRepTypeLoop);
         loops.push_back(loop);
     }
     detail::set_parts(face, loops);
@@ -76,8 +75,7 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
     // When the user cancels or the kernel fails, the half-made face is in nobody's hands.
     all_or_nothing([&] {
         FACE* const face = new FACE;
-        face->set_sides(1);
-        face->set_cont(0);
+        makeTwoSided(face);
         Ko_TrimImportContext shared = addSurface(face, id, source);
         if (!shared._surface) {
             face->lose();

@@ -32,6 +32,11 @@ inline constexpr Kind<int&> coedgesOfEdge  {&Exporter::GetNumberOfCoedgesFromEdg
 inline constexpr Kind<int&> edgesOfVertex  {&Exporter::GetNumberOfEdgesFromVertex,   &Exporter::GetEdgeFromVertexAt};
 }
 
+// What a source may forget the geometry of: the kinds of ReleaseGeometryOfTopology.
+namespace SourceTopology {
+enum Kind { Vertex = 0, Edge = 1, Coedge = 2, Loop = 3, Face = 4 };
+}
+
 // Null: it tells no geometry. What the call answers doesn't count.
 inline VORNGeometryExporter* geometryOf(VORNBRepExporter& source)
 {
