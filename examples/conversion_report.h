@@ -28,7 +28,7 @@
 // What a conversion came to, for people: a table of the bodies, then a line for each thing to know.
 class ConversionReport {
 public:
-    explicit ConversionReport(std::ostream& out) : out_(out) { out_ << std::fixed; }
+    explicit ConversionReport(std::ostream& out) : out_(out) {}
 
     std::ostream& line(char const* title) { return out_ << std::left << std::setw(10) << title; }
 
@@ -46,7 +46,7 @@ public:
             sound += found.empty();
             if (++count > most) continue;
             double area = 0.0, accuracy = 0.0;
-            api_ent_area(body, 1e-3, area, accuracy);
+            api_ent_area(body, 1e-6, area, accuracy);          // all digits that are shown
             row(nameOf(body), layerOf(body, entities), colourOf(body), countOf(body, api_get_faces),
                 countOf(body, api_get_edges), countOf(body, api_get_vertices), area);
             out_ << (found.empty() ? "\n" : "  has faults\n");
@@ -117,7 +117,7 @@ public:
 private:
     template <class... Cells>
     void row(std::string const& name, Cells const&... cells) {
-        out_ << std::left << std::setw(20) << name << std::right << std::setprecision(3);
+        out_ << std::left << std::setw(20) << name << std::right;
         ((out_ << ' ' << std::setw(8) << cells), ...);
     }
 

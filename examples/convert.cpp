@@ -183,8 +183,8 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     save(*entities, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << '\n';
-    report.line("time") << std::setprecision(2) << "reading " << reading << " s, converting " << converting
-                        << ", checking " << checking << ", writing " << writing;
+    report.line("time") << std::fixed << std::setprecision(2) << "reading " << reading << " s, converting "
+                        << converting << ", checking " << checking << ", writing " << writing;
     return text.str();
 }
 
