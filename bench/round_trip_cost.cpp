@@ -4,6 +4,7 @@
 // thousand faces as well as at a hundred thousand. `times_source` compares the memory that the whole trip takes at its
 // peak with that of the source body: 4 is the limit.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <cmath>
@@ -19,6 +20,12 @@
 
 namespace {
 
+// Kilobytes that live on the heap.
+double allocated() {
+    struct mallinfo2 const heap = mallinfo2();
+    return static_cast<double>(heap.uordblks + heap.hblkhd) / 1024;
+}
+
 // Kilobytes that the process has in memory, now or at the most since the last forgetPeak().
 double memory(char const* kind) {
     std::ifstream status("/proc/self/status");
@@ -26,14 +33,17 @@ double memory(char const* kind) {
         if (double kilobytes = 0; word == kind && status >> kilobytes) return kilobytes;
     return 0;
 }
-void forgetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
+void forgetPeak() {
+    malloc_trim(0); // what lies unused on the heap would hide what is taken anew
+    std::ofstream("/proc/self/clear_refs") << 5;
+}
 
 void roundTrip(benchmark::State& state, BODY* (*make)(int faces)) {
     HISTORY_STREAM models;
     set_default_stream(&models);
-    double const before = memory("VmRSS:");
+    double const before = allocated();
     BODY* const body = make(static_cast<int>(state.range(0)));
-    double const ofSource = memory("VmRSS:") - before;
+    double const ofSource = allocated() - before;
     double fastest = HUGE_VAL, copying = HUGE_VAL, peak = 0;
     for (auto _ : state) {
         HISTORY_STREAM history;
