@@ -15,6 +15,7 @@
 #include "tests/support/faults.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/structure.h"
+#include "tests/support/watched_body.h"
 
 namespace {
 
@@ -282,17 +283,7 @@ TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
 
 // Faces are counted on their way, and the source may forget each as soon as it is there.
 TEST_F(TopologyBodiesTest, ProgressIsToldFaceByFace) {
-    struct Watched : ScriptedBody, Gk_Observer {
-        QEBIResult ReleaseGeometryOfTopology(Id const&, int kind) override {
-            if (kind == 4) log += "release ";
-            return VORN_S_OK;
-        }
-        void setMax(int total) override { log += "of " + std::to_string(total) + ": "; }
-        void setDone(int done) override { log += std::to_string(done) + " "; }
-        void setOver() override { log += "over"; }
-        std::string log;
-    };
-    auto const watched = std::make_shared<Watched>();
+    auto const watched = std::make_shared<WatchedBody>();
     std::vector<Id> faces;
     for (int i = 0; i < 3; ++i)
         faces.push_back(watched->polygon(

@@ -27,6 +27,7 @@
 #include "tests/support/faults.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/structure.h"
+#include "tests/support/watched_body.h"
 
 namespace {
 
@@ -150,17 +151,8 @@ TEST_F(TrimmedFacesTest, SheetsKnowTheirSourceAndShareNothing) {
 
 // A solid's faces are counted, and the source may forget each as soon as it is there.
 TEST_F(TrimmedFacesTest, ProgressIsToldFaceByFace) {
-    struct Watched : ScriptedBody, Gk_Observer {
-        QEBIResult ReleaseGeometryOfTopology(Id const&, int kind) override {
-            if (kind == 4) log += "release ";
-            return VORN_S_OK;
-        }
-        void setMax(int total) override { log += "of " + std::to_string(total) + ": "; }
-        void setDone(int done) override { log += std::to_string(done) + " "; }
-        std::string log;
-    };
     for (bool const isSolid : {true, false}) {
-        auto const watched = std::make_shared<Watched>();
+        auto const watched = std::make_shared<WatchedBody>();
         Id const a = watched->vertex(0, 0, 0), b = watched->vertex(1, 0, 0);
         Id const shell = watched->shell(
             {watched->polygon({a, b, watched->vertex(0, 1, 0)}), watched->polygon({b, a, watched->vertex(0, 0, 1)})});
