@@ -53,7 +53,7 @@ bool runsPast(COEDGE const* coedge, pcurve const& trace, QEBinterval const& rang
 void Ko_FixPCurve::addPCurve(COEDGE* coedge) {
     surface const* const shape = detail::surface_of(coedge);
     if (!shape || !shape->parametric()) return;
-    if (error_trap([&] { all_or_nothing([&] { sg_add_pcurve_to_coedge(coedge, 0, 0, 0, 1); }); }).ok()) return;
+    if (api_block([&] { all_or_nothing([&] { sg_add_pcurve_to_coedge(coedge, 0, 0, 0, 1); }); }).ok()) return;
 
     if (!is_spline(shape)) return;
     std::unique_ptr<bs2_curve_def> projected = projectEdge(coedge->edge(), static_cast<spline const&>(*shape));

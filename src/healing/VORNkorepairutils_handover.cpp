@@ -51,7 +51,7 @@ QEBGROUP* makeGroup() {
 // The body gives way to a vertex in the set's group, which comes with the first point. False: the kernel failed, and
 // the body stays.
 bool regroup(BODY* body, VERTEX* point, QEBGROUP*& group) {
-    outcome const result = error_trap([&] {
+    outcome const result = api_block([&] {
         all_or_nothing([&] {
             QEBGROUP* const joined = group ? group : makeGroup();
             check_outcome(api_ct_add_to_group(makeMember(body, point), joined));

@@ -68,7 +68,7 @@ void keepOwnAnswers(VERTEX* vertex, BODY* body) {
 // A free vertex that takes over the place and the attributes of a point body; null when the kernel fails.
 VERTEX* makeFreeVertex(BODY* body, VERTEX* point) {
     VERTEX* vertex = nullptr;
-    outcome const result = error_trap([&] {
+    outcome const result = api_block([&] {
         all_or_nothing([&] {
             QEBposition place = point->geometry()->coords();
             if (TRANSFORM const* const transform = body->transform()) place = place * transform->value();

@@ -9,6 +9,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
 
@@ -68,7 +69,9 @@ TEST(PointSetTest, NoPointIsLostWhenTheKernelFailsOrIsInterrupted) {
     }
     kernel_test_plan plan;
     plan.fail("api_ct_add_to_group");
+    std::size_t const problems = problems_list_prop::problems().size();
     VORNKoRepairUtils::groupPSET(entities);
+    EXPECT_EQ(problems_list_prop::problems().size(), problems + 1);
     ASSERT_EQ(entities.iteration_count(), 2);
     EXPECT_EQ(entities.first(), first);
     EXPECT_FALSE(first->dead());
