@@ -17,7 +17,6 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/copying.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/memory.h"
