@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "attributes/VORNTolmAliasAttributeImporter.h"
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/editing.h"

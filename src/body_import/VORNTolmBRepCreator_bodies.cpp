@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"

@@ -1,7 +1,7 @@
 #include "body_import/VORNTolmVertexPair.h"
 
 #include "body_import/VORNTolmBRepCreator.h"
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
 
 bool placeVertex(VORNTolmPairOf<VERTEX> const& pair) {

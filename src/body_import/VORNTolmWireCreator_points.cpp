@@ -1,7 +1,7 @@
 #include "body_import/VORNTolmWireCreator.h"
 
 #include "body_import/VORNTolmBRepImporter.h"
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
 #include "foundation/conversions.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/ko_trimfacecntl.h"
 #include "body_import/source_walk.h"

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "geometry_import/ko_edgefit.h"
 #include "geometry_import/ko_edgeutl.h"
 #include "platform/kernel/bspline/conversion.h"

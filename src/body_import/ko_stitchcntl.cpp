@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/ko_trimfacecntl.h"
 #include "body_import/source_walk.h"
 #include "foundation/hash_map.h"

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "body_import/VORNTolmBRepImporter.h"
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"

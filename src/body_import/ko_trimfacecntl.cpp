@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 #include "body_import/ko_contourcntl.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/ko_trimgeometry.h"

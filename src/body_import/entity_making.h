@@ -17,7 +17,7 @@ class VORNIdentifier;
 class VORNTolmBRepCreator;
 class VORNTolmBRepImporter;
 
-// Points, edges and the outlines of faces as every road of the import makes them, whatever the source left out.
+// Points, edges, outlines and small bodies as every road of the import makes them, whatever the source left out.
 
 // From the source into the target; the identity without a context.
 VORNMorph3D morphOf(Gk_ImportContext const* context);

@@ -1,4 +1,4 @@
-#include "body_import/edge_making.h"
+#include "body_import/entity_making.h"
 
 #include <algorithm>
 #include <cmath>
