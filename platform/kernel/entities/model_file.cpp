@@ -324,6 +324,8 @@ void read_model(std::string_view text, ENTITY_LIST& entities) {
     detail::join_collections(array);
     put_into_save_info(header);
     for (int i = 0; i < header.listed; ++i) entities.add(array[i]);
+    for (int i = header.listed; i < count; ++i) // nobody would find geometry that nothing uses
+        if (array[i]->is_use_counted() && array[i]->use_count() == 0 && !array[i]->dead()) array[i]->lose();
 }
 
 } // namespace
