@@ -174,17 +174,11 @@ void VORNTolmBRepCreator::PopulateLump(Id const& lump, LUMP* made) {
 
 void VORNTolmBRepCreator::PopulateShell(Id const& shell, SHELL* made, bool solid) {
     if (!shell.IsValid() || !made || !source_) return;
-    FACE* last = nullptr;
     forEachPart(*source_, SourceParts::facesOfShell, shell, [&](Id const& id) {
         FACE* const face = GetFace(id);
         if (!face || face->shell()) return; // a source may list it twice
         if (!solid) makeTwoSided(face);
-        face->set_shell(made);
-        if (last)
-            last->set_next(face);
-        else
-            made->set_face(face);
-        last = face;
+        detail::attach_face(made, face);
     });
 }
 

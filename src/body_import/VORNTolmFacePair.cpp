@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "body_import/VORNTolmBRepCreator.h"
 #include "body_import/VORNTolmBRepImporter.h"
@@ -25,17 +26,14 @@ void VORNTolmFacePair::initSecond() {
     FACE* const face = GetEntity();
     if (!creator || !source || !face) return;
 
-    LOOP* last = nullptr;
+    std::vector<LOOP*> loops;
     forEachPart(*source, SourceParts::loopsOfFace, GetSource(), [&](VORNIdentifier const& id) {
         LOOP* const loop = creator->GetLoop(id);
         if (!loop || loop->face()) return; // a source may list it twice
         loop->set_face(face);
-        if (last)
-            last->set_next(loop);
-        else
-            face->set_loop(loop);
-        last = loop;
+        loops.push_back(loop);
     });
+    detail::set_parts(face, loops);
 }
 
 namespace {

@@ -28,16 +28,9 @@ EDGE* circle(QEBposition const& centre, QEBunit_vector const& normal, QEBvector 
 
 FACE* face_of(surface const& equation, std::vector<std::vector<detail::loop_side>> const& loops, int sense = 0) {
     FACE* const face = new FACE(nullptr, nullptr, make_surface(equation), sense);
-    LOOP* last = nullptr;
-    for (auto const& sides : loops) {
-        LOOP* const loop = detail::make_loop(sides);
-        loop->set_face(face);
-        if (last)
-            last->set_next(loop);
-        else
-            face->set_loop(loop);
-        last = loop;
-    }
+    std::vector<LOOP*> made;
+    for (auto const& sides : loops) made.push_back(detail::make_loop(sides));
+    detail::set_parts(face, made);
     return face;
 }
 
