@@ -9,7 +9,7 @@
 #include <cmath>
 
 #include "bench/large_bodies.h"
-#include "geometry_import/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/kernel/modelling/copying.h"

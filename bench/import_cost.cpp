@@ -11,7 +11,7 @@
 #include <numbers>
 #include <vector>
 
-#include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/geometry/surface.h"
 #include "platform/kernel/runtime/numbers.h"

@@ -5,8 +5,8 @@
 
 #include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
-#include "body_import/VORNTolmWireCreator.h"
 #include "body_import/source_walk.h"
+#include "body_import/wires/VORNTolmWireCreator.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"

@@ -5,7 +5,7 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_import/ko_entitytransfer.h"
-#include "body_import/ko_stitchcntl.h"
+#include "body_import/sewing/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"

@@ -4,13 +4,13 @@
 #include <cmath>
 #include <vector>
 
-#include "body_import/VORNTolmBRepCreator.h"
 #include "body_import/VORNTolmBRepImporter.h"
-#include "body_import/ko_trimgeometry.h"
+#include "body_import/topology/VORNTolmBRepCreator.h"
+#include "body_import/trims/ko_trimgeometry.h"
 #include "foundation/conversions.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
-#include "geometry_import/ko_edgefit.h"
-#include "geometry_import/ko_edgeutl.h"
+#include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/ko_edgeutl.h"
 #include "geometry_import/source_numbers.h"
 #include "model/walks.h"
 #include "platform/framework/base/events.h"

@@ -7,9 +7,9 @@
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
-#include "geometry_import/VORNTolmPCurveImporter.h"
-#include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "geometry_import/ko_surfutl.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/attrib_transfer.h"

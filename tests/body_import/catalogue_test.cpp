@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "body_import/VORNTolmBRepCreator.h"
+#include "body_import/topology/VORNTolmBRepCreator.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/modelling/links.h"
 #include "tests/support/scripted_body.h"

@@ -1,7 +1,7 @@
 // Loops whose geometry is fitted to edges that are new.
 #include <gtest/gtest.h>
 
-#include "body_import/ko_contourcntl.h"
+#include "body_import/trims/ko_contourcntl.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"

@@ -5,8 +5,8 @@
 #include <array>
 #include <utility>
 
-#include "body_import/ko_trimfacecntl.h"
 #include "body_import/source_walk.h"
+#include "body_import/trims/ko_trimfacecntl.h"
 #include "foundation/text.h"
 #include "model/ko_facetag.h"
 #include "model/ko_surfacetag.h"

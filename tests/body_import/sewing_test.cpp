@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <numbers>
 
-#include "body_import/ko_stitchce.h"
-#include "body_import/ko_stitchnode.h"
-#include "geometry_import/ko_edgeutl.h"
+#include "body_import/sewing/ko_stitchce.h"
+#include "body_import/sewing/ko_stitchnode.h"
+#include "geometry_import/curves/ko_edgeutl.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/framework/base/errors.h"

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "body_import/ko_jordoncntl.h"
-#include "body_import/ko_jordondiscontinuity.h"
-#include "body_import/ko_trimfacecntl.h"
+#include "body_import/trims/ko_jordoncntl.h"
+#include "body_import/trims/ko_jordondiscontinuity.h"
+#include "body_import/trims/ko_trimfacecntl.h"
 #include "foundation/conversions.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"

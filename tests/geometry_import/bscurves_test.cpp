@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "geometry_import/ko_bscurves.h"
+#include "geometry_import/curves/ko_bscurves.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"

@@ -11,9 +11,9 @@
 #include <utility>
 #include <vector>
 
-#include "geometry_import/VORNTolmCurveImporter.h"
-#include "geometry_import/curve_making.h"
-#include "geometry_import/ko_edgefit.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/curve_making.h"
+#include "geometry_import/curves/ko_edgefit.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/edge.h"

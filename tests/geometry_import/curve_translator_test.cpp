@@ -5,7 +5,7 @@
 
 #include "PrivateInterfaces/ko_curve.h"
 #include "foundation/conversions.h"
-#include "geometry_import/ko_curvexltr.h"
+#include "geometry_import/curves/ko_curvexltr.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"

@@ -11,12 +11,12 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/VORNTolmCurveImporter.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
-#include "geometry_import/VORNTolmPCurveImporter.h"
-#include "geometry_import/VORNTolmSurfaceImporter.h"
-#include "geometry_import/ko_curvexltr.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/VORNTolmPCurveImporter.h"
+#include "geometry_import/curves/ko_curvexltr.h"
 #include "geometry_import/source_splines.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/framework/base/errors.h"

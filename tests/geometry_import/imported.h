@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "foundation/conversions.h"
-#include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/kernel/geometry/curve.h"

@@ -5,9 +5,9 @@
 #include <numbers>
 #include <utility>
 
-#include "geometry_import/ko_bscurves.h"
-#include "geometry_import/ko_curvexltr.h"
-#include "geometry_import/ko_edgefit.h"
+#include "geometry_import/curves/ko_bscurves.h"
+#include "geometry_import/curves/ko_curvexltr.h"
+#include "geometry_import/curves/ko_edgefit.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/conversion.h"

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "geometry_import/VORNTolmCurveImporter.h"
-#include "geometry_import/ko_intersectsurfaces.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/ko_intersectsurfaces.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/VORNTolmPCurveImporter.h"
+#include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/edge.h"

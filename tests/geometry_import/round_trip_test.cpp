@@ -5,9 +5,9 @@
 #include <memory>
 
 #include "foundation/conversions.h"
-#include "geometry_import/VORNTolmCurveImporter.h"
-#include "geometry_import/VORNTolmPCurveImporter.h"
-#include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/VORNTolmPCurveImporter.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "model/ko_edgetag.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/surfaces.h"

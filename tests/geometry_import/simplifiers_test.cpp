@@ -4,9 +4,9 @@
 #include <memory>
 #include <string>
 
-#include "geometry_import/VORNTolmSpunSimplifier.h"
-#include "geometry_import/VORNTolmSweepSimplifier.h"
-#include "geometry_import/ko_surfapproxutil.h"
+#include "geometry_import/surfaces/VORNTolmSpunSimplifier.h"
+#include "geometry_import/surfaces/VORNTolmSweepSimplifier.h"
+#include "geometry_import/surfaces/ko_surfapproxutil.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/test_plan.h"

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "geometry_import/ko_surfapproxutil.h"
+#include "geometry_import/surfaces/ko_surfapproxutil.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/spline.h"

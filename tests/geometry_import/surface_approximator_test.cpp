@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "geometry_import/ko_surfaprx.h"
+#include "geometry_import/surfaces/ko_surfaprx.h"
 #include "platform/framework/geometry/approximation.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/entities/face.h"

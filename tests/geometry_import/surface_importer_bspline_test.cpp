@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "foundation/surface_check.h"
-#include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/nets.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/VORNTolmSurfaceImporter.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "tests/geometry_import/every_way.h"

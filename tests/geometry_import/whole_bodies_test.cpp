@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "foundation/conversions.h"
-#include "geometry_import/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/framework/base/options.h"

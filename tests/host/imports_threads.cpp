@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "geometry_import/VORNTolmCurveImporter.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
-#include "geometry_import/VORNTolmPCurveImporter.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/bspline/plane_curves.h"

@@ -1,0 +1,123 @@
+#include "body_import/sewing/ko_stitchcntl.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "body_import/VORNTolmBRepImporter.h"
+#include "body_import/entity_making.h"
+#include "body_import/source_walk.h"
+#include "foundation/options.h"
+#include "geometry_import/VORNTolmGeometryImporter.h"
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/documents/geometry_exporter.h"
+#include "platform/framework/documents/links.h"
+#include "platform/framework/geometry/kinds.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/runtime/blocks.h"
+
+using Id = VORNIdentifier;
+
+namespace {
+
+LOOP* apexLoop(QEBposition const& apex, LOOP* next = nullptr) {
+    return new LOOP(makePointCoedge(new VERTEX(new APOINT(apex))), next);
+}
+
+// A torus that meets itself does so at its apexes.
+LOOP* apexLoops(torus const& shape) {
+    if (shape.major_radius >= std::fabs(shape.minor_radius) + QEBresabs) return nullptr;
+    double const distance = shape.apex_dist();
+    if (distance < QEBresabs) return apexLoop(shape.centre);
+    QEBvector const way = distance * shape.normal;
+    return apexLoop(shape.centre + way, apexLoop(shape.centre - way));
+}
+
+FACE* squareOn(plane const& shape, double size) {
+    FACE* made = nullptr;
+    api_face_plane(shape.root, size, size, &shape.normal, made);
+    return made;
+}
+
+// Cylinders and cones have no end. The box keeps the kernel from looking for one.
+FACE* endlessFace(cone const& shape) {
+    FACE* const made = new FACE(shape.cylinder() ? nullptr : apexLoop(shape.apex()), nullptr, make_surface(shape), 0);
+    QEBinterval const side(-1.0, 1.0);
+    made->set_bound(new QEBbox(side, side, side)); // the face's
+    return made;
+}
+
+FACE* wholeFace(surface const& shape, double size) {
+    if (is_spline(&shape)) return make_face_spline(shape);
+    if (is_torus(&shape)) return new FACE(apexLoops(static_cast<torus const&>(shape)), nullptr, make_surface(shape), 0);
+    if (is_sphere(&shape)) return new FACE(nullptr, nullptr, make_surface(shape), 0);
+    if (is_plane(&shape)) return squareOn(static_cast<plane const&>(shape), size);
+    if (is_cone(&shape) || is_cylinder(&shape)) return endlessFace(static_cast<cone const&>(shape));
+    return nullptr;
+}
+
+std::unique_ptr<surface> importSurface(VORNGeometryExporter* geometry, Id const& id, bool sameSense,
+                                       Gk_ImportContext const* context) {
+    VORNTolmSurfaceImporter importer(geometry, id, sameSense, new Gk_Span, morphOf(context), 1e-4,
+                                     VORNTolmSurfaceImporter::RepairDefault);
+    importer.CreateSurface();
+    return std::unique_ptr<surface>(importer.GetSurface());
+}
+
+// By the importer that all roads share. It keeps the surface; null: none.
+SURFACE* convertSurface(Id id, VORNTolmBRepImporter const* importer) {
+    VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
+    SURFACE* made = nullptr;
+    if (converter) converter->ConvertSurface(id, made);
+    return made;
+}
+
+} // namespace
+
+FACE* Ko_BaseStitchCreator::CreateFaceFromSurface(surface const* shape, double size) {
+    FACE* const made = shape ? wholeFace(*shape, size) : nullptr;
+    if (made) makeTwoSided(made);
+    return made;
+}
+
+FACE* Ko_BaseStitchCreator::CreateFaceFromPlane(SURFACE* ground, double size) {
+    return is_PLANE(ground) ? keep(CreateFaceFromSurface(ground->equation(), size)) : nullptr;
+}
+
+FACE* Ko_BaseStitchCreator::CreateFaceFromFreeSurface(VORNGeometryExporter* geometry, Id const& id) {
+    if (!geometry || !id.IsValid()) return nullptr;
+    FACE* made = nullptr;
+    // When a listener breaks the import off, the face is in nobody's hands.
+    all_or_nothing([&] {
+        if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
+            SURFACE* const shape = convertSurface(id, _importer);
+            if (is_PLANE(shape) || is_SPLINE(shape)) made = CreateFaceFromSurface(shape->equation(), 1.0);
+        } else {
+            made = CreateFaceFromSurface(importSurface(geometry, id, true, _context).get(),
+                                         morphOf(_context).scaleFactor());
+        }
+        VORNEndTranslateEntityEvent::Fire(VORN_S_OK, id,
+                                          {made, VORNBRepExporter::VORNBRepTypeFace, nullptr, "FACE", {}});
+    });
+    return made;
+}
+
+FACE* Ko_BaseStitchCreator::CreateFaceFromFreeFaceSurface(Id const& face, VORNBRepExporter* source) {
+    VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
+    Id surfaceId;
+    if (geometry) source->GetFaceSurface(face, surfaceId);
+    if (!surfaceId.IsValid()) return nullptr;
+    int type = VORNSurfaceNone;
+    geometry->GetSurfaceType(surfaceId, type);
+    if (type != VORNSurfacePlane) return CreateFace(face, source); // which makes it where the surface closes round
+
+    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter))
+        return CreateFaceFromPlane(convertSurface(surfaceId, _importer), 1.0);
+    bool sameSense = true;
+    source->GetFaceSurfaceOrientation(face, sameSense);
+    std::unique_ptr<surface> const shape = importSurface(geometry, surfaceId, sameSense, _context);
+    return is_plane(shape.get())
+               ? keep(CreateFaceFromSurface(shape.get(), std::max(morphOf(_context).scaleFactor(), 1.0)))
+               : nullptr;
+}

@@ -1,0 +1,195 @@
+#include "body_import/topology/VORNTolmBRepCreator.h"
+
+#include <functional>
+#include <memory>
+
+#include "body_import/entity_making.h"
+#include "body_import/source_walk.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
+
+using Id = VORNIdentifier;
+
+struct VORNTolmBRepCreator::Way {
+    using UseFace = std::function<void(Id const& face)>;
+
+    std::function<void(UseFace const&)> forEachFace; // of the source, in its order
+    std::function<void()> assemble;                  // the faces, which have their geometry, become a body
+    char const* bareFace;                            // the warning for one that got none
+};
+
+namespace {
+
+// A body that goes again when the source fails or the user cancels before it is whole.
+struct DeleteBody {
+    void operator()(BODY* body) const { api_del_entity(body); }
+};
+using UnfinishedBody = std::unique_ptr<BODY, DeleteBody>;
+
+// A new lump, behind the last one.
+LUMP* addLump(BODY& body, LUMP* last) {
+    LUMP* const lump = new LUMP;
+    if (last)
+        last->set_next(lump);
+    else
+        body.set_lump(lump);
+    lump->set_body(&body);
+    return lump;
+}
+
+// A new shell, behind the last one.
+SHELL* addShell(LUMP& lump, SHELL* last) {
+    SHELL* const shell = new SHELL;
+    if (last)
+        last->set_next(shell);
+    else
+        lump.set_shell(shell);
+    shell->set_lump(&lump);
+    return shell;
+}
+
+} // namespace
+
+void VORNTolmBRepCreator::CreateBody(Id const& body) {
+    auto const assemble = [&] {
+        UnfinishedBody made(new BODY);
+        LUMP* last = nullptr;
+        forEachPart(*source_, SourceParts::lumpsOfBody, body, [&](Id const& lump) {
+            last = addLump(*made, last);
+            lumps_.Add(lump, last);
+            PopulateLump(lump, last);
+        });
+        keep(made.release(), body);
+    };
+    build(body, {[&](auto const& use) { forEachSolidFace(*source_, body, use); }, assemble,
+                 "FACE with NULL geometry found, removing it from body."});
+}
+
+void VORNTolmBRepCreator::CreateTopologyBodyFromSheet(Id const& body) {
+    auto const assemble = [&] {
+        UnfinishedBody made(new BODY);
+        LUMP* last = nullptr;
+        forEachPart(*source_, SourceParts::shellsOfBody, body, [&](Id const& shell) {
+            if (countParts(*source_, SourceParts::facesOfShell, shell) < 1) return;
+            last = addLump(*made, last);
+            PopulateShell(shell, addShell(*last, nullptr), false);
+        });
+        keep(made.release(), body);
+    };
+    build(body, {[&](auto const& use) { forEachSheetFace(*source_, body, use); }, assemble,
+                 "FACE with NULL geometry found. removing it from body it."});
+}
+
+void VORNTolmBRepCreator::CreateBodyFromFaces(Id const& body) {
+    auto const forEachFace = [&](auto const& use) { forEachPart(*source_, SourceParts::facesOfBody, body, use); };
+    auto const assemble = [&] {
+        if (countParts(*source_, SourceParts::lumpsOfBody, body) != 0) return;
+        VORNDynamicArray<Ko_FaceTag*> faces;
+        forEachFace([&](Id const& face) { faces.add(Ko_FaceTag::of(GetFace(face))); });
+        createFromFaceData(faces, false);
+        for (Ko_BodyTag* const made : cocoon_->getSolids())
+            if (made) TransferAliasAttributes(body, made->getDef());
+    };
+    build(body, {forEachFace, assemble, "FACE with NULL geometry found. removing it from body it."});
+}
+
+void VORNTolmBRepCreator::keep(BODY* made, Id const& source) {
+    cocoon_->insertSolids(Ko_BodyTag::of(made));
+    TransferAliasAttributes(source, made);
+}
+
+void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
+    if (!source_ || !context_) return;
+    Ko_OptionDoc::ImportPhase.setMax(-1);
+    bool isSwept = false; // else a later step failed, and the body stays without it
+    scope_exit const tidyUp([&] {
+        absorb_others<>([&] {
+            if (!isSwept) removeBareFaces(way.bareFace);
+        });
+        absorb_others<>([&] { DeleteLooseEntities(); });
+    });
+    api_block([&](api_block_state& block) {
+        if (!createFaces(way)) {
+            block.early_exit = true;
+        } else {
+            createEdges(way);
+            FixAllEntities(body);
+            FixVertices();
+            way.assemble();
+            SetAssociationData(body);
+            MinimizeVertexReferals();
+            removeBareFaces(way.bareFace);
+            isSwept = true;
+        }
+        Ko_OptionDoc::ImportPhase.setOver();
+    });
+}
+
+bool VORNTolmBRepCreator::createFaces(Way const& way) {
+    bool any = false;
+    way.forEachFace([&](Id const& face) {
+        Gk_ErrMgr::checkAbort();
+        GetFace(face);
+        any = true;
+    });
+    return any;
+}
+
+// All coedges are there by now, so each edge finds its own. A source may name the edge of a coedge and not list that
+// coedge with the edge: it joins the others then. One without an edge leads nowhere: better a gap in the loop.
+void VORNTolmBRepCreator::createEdges(Way const& way) {
+    way.forEachFace([&](Id const& face) {
+        Gk_ErrMgr::checkAbort();
+        forEachCoedge(*source_, face, [&](Id const& coedgeId) {
+            Id edgeId;
+            source_->GetEdgeFromCoedge(coedgeId, edgeId);
+            EDGE* const edge = GetEdge(edgeId, true);
+            COEDGE* const coedge = edge ? GetCoedge(coedgeId, false) : nullptr;
+            if (coedge && !coedge->edge()) detail::join_edge(coedge, edge, coedge->sense());
+        });
+    });
+    coedges_.forEachPair([](VORNTolmCoedgePair const& pair) {
+        if (!pair.GetEntity()->edge()) detail::unlink(pair.GetEntity());
+    });
+}
+
+void VORNTolmBRepCreator::PopulateLump(Id const& lump, LUMP* made) {
+    if (!lump.IsValid() || !made || !source_) return;
+    SHELL* last = nullptr;
+    forEachPart(*source_, SourceParts::volumesOfLump, lump, [&](Id const& volume) {
+        forEachPart(*source_, SourceParts::shellsOfVolume, volume, [&](Id const& shell) {
+            last = addShell(*made, last);
+            PopulateShell(shell, last, true);
+        });
+    });
+}
+
+void VORNTolmBRepCreator::PopulateShell(Id const& shell, SHELL* made, bool solid) {
+    if (!shell.IsValid() || !made || !source_) return;
+    forEachPart(*source_, SourceParts::facesOfShell, shell, [&](Id const& id) {
+        FACE* const face = GetFace(id);
+        if (!face || face->shell()) return; // a source may list it twice
+        if (!solid) makeTwoSided(face);
+        detail::attach_face(made, face);
+    });
+}
+
+void VORNTolmBRepCreator::removeBareFaces(char const* warning) {
+    for (Ko_BodyTag* const made : cocoon_->extractSolids())
+        for (ENTITY* const entity : found(api_get_faces, made->getEntity())) {
+            auto* const face = static_cast<FACE*>(entity);
+            if (face->geometry()) continue;
+            BODY* alone = nullptr;
+            api_unhook_face(face, alone);
+            api_delent(alone);
+            VORNWarningEvent::Fire("%s", warning);
+        }
+}

@@ -1,0 +1,150 @@
+#include "body_import/topology/VORNTolmBRepCreator.h"
+
+#include "body_import/VORNTolmBRepImporter.h"
+#include "body_import/ko_entitytransfer.h"
+#include "body_import/source_walk.h"
+#include "foundation/options.h"
+#include "foundation/progress.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_entitytag.h"
+#include "model/ko_vertextag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/documents/attribute_exporter.h"
+
+using Id = VORNIdentifier;
+using Source = VORNBRepExporter;
+
+struct VORNTolmBRepCreator::Pass {
+    char const* kind; // of the stage, the observer and the progress events
+    double weight;    // in the building of one body
+    char const* typeTag;
+    Ko_EntityTransfer::Kind names;
+    SourceTopology::Kind topology;
+    Gk_ObsWraper& progress;
+};
+
+int VORNTolmBRepCreator::layerOf(Id const& body) const {
+    int layer = -1;
+    if (attributes_) attributes_->GetLayer(body, layer);
+    return layer;
+}
+
+void VORNTolmBRepCreator::placeOnLayer(ENTITY* created, Id const& source, int bodyLayer) const {
+    if (importer_ && created)
+        importer_->TransferLayers(created, source, attributes_, bodyFromEntity(created), bodyLayer);
+}
+
+template <class Catalogue>
+void VORNTolmBRepCreator::fixAll(Catalogue& entities, Pass const& pass, int bodyLayer) {
+    Ko_EntityTransfer const transfer(attributes_);
+    int const count = entities.GetCount();
+    pass.progress.setMax(count);
+    Ko_StageScope const stage(pass.kind, count, pass.weight, true);
+    Gk_ObsWraper observer = Ko_EntityTransfer::fetchObserver(context_, pass.kind);
+    int done = 0;
+    entities.forEachPair([&](auto const& pair) {
+        pair.fixEntity();
+        Id const& id = pair.GetSource();
+        ENTITY* const made = pair.GetEntity();
+        transfer.transferAttributes(made, id);
+        transfer.transferNames(made, id, pass.names);
+        placeOnLayer(made, id, bodyLayer);
+        observer.setEntityCallback(id.GetNativeEntity(), made);
+        Ko_EntityTransfer::report(id, made, pass.typeTag);
+        source_->ReleaseGeometryOfTopology(id, pass.topology);
+        pass.progress.setDone(++done);
+        VORNStartTranslateEntityEvent::Fire(pass.kind, "BRep", done);
+    });
+}
+
+// Edges are laid on the surfaces of their faces, and faces are turned round when all else is done.
+void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
+    if (!source_ || !context_) return;
+    int const layer = layerOf(body);
+    fixAll(faces_,
+           {"Face", 0.8, Source::VORNBRepTypeFace, Ko_EntityTransfer::Faces, SourceTopology::Face,
+            Ko_OptionDoc::ImportSurfacePhase},
+           layer);
+    VORNGeometryExporter* geometry = nullptr;
+    bool const isServed = source_->GetGeometryExporter(geometry).IsSuccess() && geometry;
+    if (isServed && optionValue(Ko_OptionDoc::UseDefaultGeomImporter))
+        coedges_.forEachPair([&](VORNTolmCoedgePair const& coedge) {
+            coedge.fixEntity();
+            source_->ReleaseGeometryOfTopology(coedge.GetSource(), SourceTopology::Coedge);
+        });
+    Ko_OptionDoc::ImportSurfacePhase.setOver();
+
+    Ko_EntityTransfer const transfer(attributes_);
+    Gk_ObsWraper observer = Ko_EntityTransfer::fetchObserver(context_, "Loop");
+    loops_.forEachPair([&](VORNTolmLoopPair const& loop) {
+        loop.fixEntity();
+        transfer.transferAttributes(loop.GetEntity(), loop.GetSource(), false);
+        observer.setEntityCallback(loop.GetSource().GetNativeEntity(), loop.GetEntity());
+        Ko_EntityTransfer::report(loop.GetSource(), loop.GetEntity(), Source::VORNBRepTypeLoop);
+        source_->ReleaseGeometryOfTopology(loop.GetSource(), SourceTopology::Loop);
+    });
+
+    fixAll(edges_,
+           {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, SourceTopology::Edge,
+            Ko_OptionDoc::ImportCurvePhase},
+           layer);
+    faces_.forEachPair([](VORNTolmFacePair const& face) { face.giveMissingCurves(); });
+    faces_.forEachPair([](VORNTolmFacePair const& face) { face.fixEntity2(); });
+    Ko_OptionDoc::ImportCurvePhase.setOver();
+}
+
+// First the edges that the source lists, then those that end here though it lists them nowhere.
+void VORNTolmBRepCreator::FixVertices() {
+    auto const enter = [](VERTEX* vertex, EDGE* edge) {
+        if (vertex && edge && (edge->start() == vertex || edge->end() == vertex)) vertex->add_edge(edge);
+    };
+    vertices_.forEachPair([&](VORNTolmVertexPair const& vertex) {
+        forEachPart(*source_, SourceParts::edgesOfVertex, vertex.GetSource(),
+                    [&](Id const& edge) { enter(vertex.GetEntity(), GetEdge(edge, false)); });
+    });
+    edges_.forEachPair([&](VORNTolmEdgePair const& pair) {
+        EDGE* const edge = pair.GetEntity();
+        enter(edge->start(), edge);
+        enter(edge->end(), edge);
+    });
+}
+
+void VORNTolmBRepCreator::MinimizeVertexReferals() {
+    vertices_.forEachPair(
+        [&](VORNTolmVertexPair const& vertex) { minimizeVertexReferals(Ko_VertexTag::of(vertex.GetEntity())); });
+}
+
+void VORNTolmBRepCreator::SetAssociationData(Id const& body) {
+    if (!context_) return;
+    Ko_EntityTransfer const transfer(attributes_);
+    int const layer = layerOf(body);
+
+    Gk_ObsWraper vertexObserver = Ko_EntityTransfer::fetchObserver(context_, "Vertex");
+    vertices_.forEachPair([&](VORNTolmVertexPair const& pair) {
+        Id const& id = pair.GetSource();
+        VERTEX* const vertex = pair.GetEntity();
+        transfer.transferAttributes(vertex, id);
+        Ko_EntityTransfer::report(id, vertex, Source::VORNBRepTypeVertex);
+        transfer.transferNames(vertex, id, Ko_EntityTransfer::Vertices);
+        placeOnLayer(vertex, id, layer);
+        vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);
+    });
+
+    Gk_ObsWraper lumpObserver = Ko_EntityTransfer::fetchObserver(context_, "Lump");
+    Id id;
+    LUMP* lump = nullptr;
+    lumps_.ResetIterator();
+    while (lumps_.Next(id, lump)) {
+        transfer.transferAttributes(lump, id, false);
+        lumpObserver.setEntityCallback(id.GetNativeEntity(), lump);
+    }
+
+    Gk_ObsWraper bodyObserver = Ko_EntityTransfer::fetchObserver(context_, "TplgyBody");
+    for (Ko_BodyTag* const view : cocoon_->extractSolids()) {
+        BODY* const made = view->getDef();
+        transfer.transferAttributes(made, body);
+        if (importer_) importer_->TransferLayers(made, body, attributes_);
+        bodyObserver.setEntityCallback(body.GetNativeEntity(), made);
+        Ko_EntityTransfer::report(body, made, Source::VORNBRepTypeBody);
+    }
+}

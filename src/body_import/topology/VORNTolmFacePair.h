@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/kernel/entities/face.h"
+
+#include "body_import/topology/VORNTolmEntityCatalogue.h"
+
+// A source face and its kernel face.
+class VORNTolmFacePair : public VORNTolmPairOf<FACE> {
+public:
+    using VORNTolmPairOf::VORNTolmPairOf;
+    void initSecond() override;                                // the loops, in the source's order
+    void fixEntity() const override;                           // surface, sense and aliases
+    void giveMissingCurves() const;                            // to edges whose source names none
+    virtual void fixEntity2() const;                           // last of all: turned round when it lies against its shell
+};
+using VORNTolmFaceCatalogue = VORNTolmCatalogueOf<VORNTolmFacePair>;

@@ -1,0 +1,58 @@
+#include "body_import/topology/VORNTolmLoopPair.h"
+
+#include "body_import/entity_making.h"
+#include "body_import/source_walk.h"
+#include "body_import/topology/VORNTolmBRepCreator.h"
+#include "platform/kernel/modelling/links.h"
+
+void VORNTolmLoopPair::initSecond() {
+    VORNTolmBRepCreator* const creator = GetBRepCreator();
+    VORNBRepExporter* const source = GetBRep();
+    LOOP* const loop = GetEntity();
+    if (!creator || !source || !loop) return;
+
+    COEDGE* last = nullptr;
+    bool comesRound = false; // from a coedge that stands in a loop already, the source repeats itself
+    forEachPart(*source, SourceParts::coedgesOfLoop, GetSource(), [&](VORNIdentifier const& id) {
+        if (comesRound || !id.IsValid()) return; // those without a name would all be one
+        COEDGE* const coedge = creator->GetCoedge(id, true);
+        if (!coedge) return;
+        if (coedge->loop()) {
+            comesRound = true;
+            return;
+        }
+        coedge->set_owner(loop);
+        if (last) {
+            coedge->set_previous(last);
+            last->set_next(coedge);
+        } else {
+            loop->set_start(coedge);
+        }
+        last = coedge;
+    });
+    if (!last) return;
+    loop->start()->set_previous(last);
+    last->set_next(loop->start());
+}
+
+void VORNTolmLoopPair::fixEntity() const {
+    VORNTolmBRepCreator* const creator = GetBRepCreator();
+    VORNBRepExporter* const source = GetBRep();
+    LOOP* const loop = GetEntity();
+    if (!creator || !source || !loop) return;
+    bool isPoint = false;
+    source->IsLoopDegenerate(GetSource(), isPoint);
+    if (!isPoint) return;
+    VORNIdentifier vertexId;
+    source->GetVertexFromDegenerateLoop(GetSource(), vertexId);
+    VERTEX* const vertex = creator->GetVertex(vertexId);
+    if (!vertex) return;
+
+    std::vector<COEDGE*> const listed = detail::ring(loop);
+    bool const isListed = listed.size() == 1 && listed[0]->start() == vertex && listed[0]->end() == vertex;
+    if (isListed) return; // it may have a parameter curve
+    for (COEDGE* const coedge : listed) coedge->set_owner(nullptr);
+    COEDGE* const coedge = makePointCoedge(vertex);
+    loop->set_start(coedge);
+    coedge->set_loop(loop);
+}

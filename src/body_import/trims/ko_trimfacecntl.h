@@ -1,0 +1,34 @@
+#pragma once
+
+#include "foundation/dynamic_array.h"
+#include "foundation/export.h"
+#include "foundation/hash_map.h"
+
+#include "body_import/trims/ko_jordoncntl.h"
+
+class CURVE;
+class FACE;
+
+// Builds one face from boundary curves that need not fit together.
+//
+// Each source loop becomes a contour, each piece of it a trim; trims are repaired before edges are made of them.
+// Only on a sphere or a torus may the face have no loops.
+class VORN_TOLM_EXPORT Ko_TrimFaceCntl {
+public:
+    explicit Ko_TrimFaceCntl(Gk_ImportContext* context);       // not null; not owned
+    ~Ko_TrimFaceCntl();                                        // empties the map below; the face stays
+    Ko_TrimFaceCntl(Ko_TrimFaceCntl const&) = delete;
+    Ko_TrimFaceCntl& operator=(Ko_TrimFaceCntl const&) = delete;
+
+    bool seed(VORNIdentifier const& face, VORNBRepExporter* source);           // false: no face could be made
+    Ko_TrimImportContext addSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter* source);
+    VORNDynamicArray<FACE*> const& getFaces() const { return _faces; }         // one or none, in no shell yet
+
+    // The source edge of each 3-D curve of the face being built, from which its edges get their attributes. Each thread has
+    // one map, on which only one face is built at a time.
+    static thread_local VORNHashMap<CURVE*, VORNIdentifier> _tolmCurveSourceEdgeMap;
+
+private:
+    VORNDynamicArray<FACE*> _faces;
+    Gk_ImportContext*       _context;
+};

@@ -1,0 +1,326 @@
+#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/conversions.h"
+#include "foundation/options.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/ko_surfutl.h"
+#include "geometry_import/source_numbers.h"
+#include "geometry_import/surfaces/ko_surfapproxutil.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/framework/documents/geometry_exporter.h"
+#include "platform/framework/geometry/approximation.h"
+#include "platform/framework/geometry/kinds.h"
+#include "platform/kernel/bspline/blends.h"
+#include "platform/kernel/bspline/reshaping.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+// Null: no limits.
+Gk_Span spanThrough(Gk_BiLinMap const& map, Gk_Span const* told) {
+    Gk_Span span = told ? *told : Gk_Span();
+    span.apply(map);
+    return span;
+}
+
+// Boundless when the domain has no ends, or no length. Far from 0 more of it is lost to rounding.
+QEBinterval rangeOf(Gk_Domain const& domain) {
+    double const lost = QEBresmch * std::max(std::abs(domain.low()), std::abs(domain.high()));
+    bool const hasLength = std::isfinite(domain.length()) && domain.length() > std::max(Gk_Def::FuzzReal, lost);
+    return {domain.low(), domain.high(),
+            domain.isFinite() && hasLength ? QEBinterval::bounded : QEBinterval::boundless};
+}
+
+// For what can't do without ends.
+QEBinterval withEnds(QEBinterval const& range) {
+    constexpr double far = 10000.0;
+    return range.is_finite() ? range : QEBinterval(-far, far);
+}
+
+// The curve that sweeps out a surface.
+class Profile {
+public:
+    Profile(VORNGeometryExporter* exporter, VORNIdentifier const& id, Gk_Domain const& range, double tolerance,
+            VORNMorph3D const& morph)
+        : m_importer(exporter, id, range, tolerance, morph, false, false), m_range(range) {
+        m_importer.CreateCurve();
+    }
+    explicit operator bool() const { return m_importer.GetCurve(); }
+    curve const& shape() const { return *m_importer.GetCurve(); }
+    straight const* line() const {
+        return is_straight(m_importer.GetCurve()) ? static_cast<straight const*>(m_importer.GetCurve()) : nullptr;
+    }
+    // From the source's parameter to the kernel curve's. A line has taken the source's map up, and still shows it.
+    Gk_LinMap map() const { return line() ? Gk_LinMap() : m_importer.getMap(); }
+
+    // What the surface needs of it, in the kernel curve's parameter: never more than one turn, all if nobody says.
+    QEBinterval range() const {
+        Gk_Domain wanted = m_range;
+        wanted.apply(map());
+        QEBinterval const whole = shape().param_range(), range = rangeOf(wanted);
+        if (!range.is_finite()) return whole;
+        double const period = shape().param_period();
+        if (!shape().periodic() || range.length() <= period) return range;
+        double const start = std::max(whole.low(), range.low());
+        QEBinterval const turn = rangeOf({start, start + period, 0.0});
+        return turn.is_finite() ? turn : whole;
+    }
+
+private:
+    VORNTolmCurveImporter m_importer;
+    Gk_Domain m_range;
+};
+
+bool isDirection(QEBvector const& way) { return std::isfinite(way.len()) && way.len() > 0.0; }
+
+using Law = std::unique_ptr<law, decltype([](law const* one) { one->remove(); })>;
+
+// The caller's.
+spl_sur* sweepAlong(QEBvector const& way, curve const& profile, QEBinterval const& u, QEBinterval const& v) {
+    // The definition starts at the low end of v, the source's profile stands at 0.
+    std::unique_ptr<curve> const first(profile.copy_curve(translate_transf(v.low() * way)));
+    straight const path(profile.eval_position(u.low()), normalise(way), way.len());
+    Law const rail(new vector_law(Ko_Pt3(Ko_Pt3(way).Orthogonalize())));
+    Law const twist(new constant_law(0.0)), scale(new vector_law({1.0, 1.0, 1.0}));
+    return new sweep_spl_sur(*first, path, rail.get(), twist.get(), scale.get(), u, v);
+}
+
+QEBvector spokeTo(QEBposition const& point, straight const& axis) {
+    QEBposition foot;
+    axis.point_perp(point, foot);
+    return point - foot;
+}
+
+// The cone that a line sweeps out over the range, and how its u follows from the line's parameter. Null when there is
+// none: the line passes the axis by, is square to it, or runs through it.
+std::unique_ptr<surface> coneAround(straight const& axis, straight line, QEBinterval const& range, Gk_LinMap& map) {
+    double const middle = range.mid_pt(), climb = dot(line.direction, axis.direction);
+    if (Gk_Func::equal(climb, 0.0, Gk_Def::FuzzReal)) return nullptr;
+    QEBposition const ends[] = {line.eval_position(range.low()), line.eval_position(range.high())};
+    line.root = line.eval_position(middle); // its own may lie on the axis or beyond the apex
+    QEBvector const spoke = spokeTo(line.root, axis);
+    if (spoke.is_zero(QEBresabs)) return nullptr;
+    for (QEBposition const& end : ends) {
+        QEBvector const there = spokeTo(end, axis), out = normalise(spoke);
+        if (dot(there, out) < -QEBresabs || !(there * out).is_zero(QEBresabs)) return nullptr;
+    }
+
+    double normal[3];
+    VORNGetDoublesFromVORNPoint3D(Ko_Pt3(line.direction * (axis.direction * spoke)), normal);
+    std::unique_ptr<surface> made(Ko_SurfApproxUtil::makeCone(&axis, &line, Ko_Pt3(line.root), normal));
+    double const scale = climb < 0.0 ? -line.scale : line.scale;
+    map = Gk_LinMap(scale, -scale * middle);
+    return made;
+}
+
+// Turned about itself, a line sweeps out nothing.
+bool isOn(straight const& axis, straight const* line) {
+    return line && (line->direction * axis.direction).is_zero(Gk_Def::FuzzReal) &&
+           spokeTo(line->root, axis).is_zero(QEBresabs);
+}
+
+// Turned about an axis square to its plane it sweeps out the same flat region many times over.
+bool isFlatAcross(QEBunit_vector const& axis, curve const& profile) {
+    QEBvector normal;
+    return is_intcurve(&profile) &&
+           bs3_curve_planar(static_cast<intcurve const&>(profile).cur(-1.0, 0), normal, QEBresabs) &&
+           (normal * axis).is_zero(QEBresabs);
+}
+
+// Null: it is none.
+off_spl_sur const* asOffset(surface const& shape) {
+    if (!is_spline(&shape)) return nullptr;
+    spl_sur const& def = static_cast<spline const&>(shape).def();
+    return def.type() == off_spl_sur::id() ? static_cast<off_spl_sur const*>(&def) : nullptr;
+}
+
+// Null when it shrinks to nothing, or fails.
+std::unique_ptr<surface> offsetAnew(surface const& ground, double distance) {
+    std::unique_ptr<surface> made;
+    error_trap([&] {
+        int error = 0;
+        made.reset(offset_surface(ground, ground.bound(), distance, error));
+    });
+    return made;
+}
+
+} // namespace
+
+QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
+    if (!m_exporter) return VORN_E_FAIL;
+    SourceTriple vector;
+    VORNIdentifier profileId;
+    if (!(m_exporter->GetSweptSurface(m_surfaceId, vector, profileId) == VORN_S_OK)) return CreateBSpline();
+
+    Gk_Span const span = spanThrough(m_map, m_faceSpan.get());
+    Profile const profile(m_exporter, profileId, span.u(), m_tolerance, m_morph);
+    QEBvector const way = Ko_Pt3(movedVector(vector));
+    if (!profile || !isDirection(way)) return VORN_E_FAIL;
+
+    Gk_BiLinMap toKernel({profile.map(), true}, Gk_LinMapExt(false));
+    straight const* const line = profile.line();
+    double const lean = line ? dot(line->direction, normalise(way)) : 0.0;
+    if (Gk_Func::equal(std::fabs(lean), 1.0, Gk_Def::FuzzReal)) return VORN_E_FAIL; // moved along itself
+    // The parameters of a plane are square to each other: a line that leans against its way needs the general surface.
+    if (line && Gk_Func::equal(lean, 0.0, Gk_Def::FuzzReal) && optionValue(Ko_OptionDoc::ApproximateSurf)) {
+        auto made = std::make_unique<plane>(line->root, normalise(line->direction * way));
+        made->u_vector = line->scale * line->direction;
+        toKernel = {Gk_LinMapExt(true), {{way.len() / line->scale, 0.0}, false}};
+        m_surface = made.release();
+    } else {
+        QEBinterval const u = withEnds(profile.range()), v = withEnds(rangeOf(span.v()));
+        m_surface = new spline(sweepAlong(way, profile.shape(), u, v));
+    }
+    m_map.compose(toKernel, false);
+    if (!toKernel.isForward()) m_forward = !m_forward;
+    return VORN_S_OK;
+}
+
+// The face's share of the profile, unless that goes beyond the surface that the source tells of. Ellipses go on.
+Gk_Domain VORNTolmSurfaceImporter::spunRange(VORNIdentifier const& profileId) const {
+    double u[2] = {}, v[2] = {};
+    int profileType = VORN3DCurveNone;
+    m_exporter->GetSurfaceRange(m_surfaceId, u, v);
+    m_exporter->GetCurveType(profileId, profileType);
+    Gk_Span const all(u, v);
+    Gk_Domain const whole = spanThrough(m_map, &all).u(), face = spanThrough(m_map, m_faceSpan.get()).u();
+    bool const isInside = face.isFinite() && (whole.isContained(face) || profileType == VORN3DCurveEllipse);
+    return isInside || !rangeOf(whole).is_finite() ? face : whole;
+}
+
+QEBIResult VORNTolmSurfaceImporter::CreateSpun() {
+    if (!m_exporter) return VORN_E_FAIL;
+    if (!m_map.isForward()) m_forward = !m_forward; // as for tori, the source's sense speaks for its own parameters
+    SourceTriple root, direction, third;
+    VORNIdentifier profileId;
+    if (!(m_exporter->GetSpunSurface(m_surfaceId, root, direction, third, profileId) == VORN_S_OK))
+        return CreateBSpline();
+
+    Profile const profile(m_exporter, profileId, spunRange(profileId), m_tolerance, m_morph);
+    QEBvector const along = Ko_Pt3(movedVector(direction));
+    if (!profile || !isDirection(along) || !std::isfinite(movedPoint(root).Length())) return VORN_E_FAIL;
+    straight const axis(Ko_Pt3(movedPoint(root)), normalise(along));
+    if (isOn(axis, profile.line()) || isFlatAcross(axis.direction, profile.shape())) return VORN_E_FAIL;
+
+    Gk_LinMap toKernel = profile.map();
+    if (profile.line() && optionValue(Ko_OptionDoc::ApproximateSurf))
+        m_surface = coneAround(axis, *profile.line(), withEnds(profile.range()), toKernel).release();
+    if (!m_surface) {
+        m_surface = new spline(new rot_spl_sur(profile.shape(), axis.root, axis.direction, profile.range()));
+        if (toKernel.scale < 0.0) m_forward = !m_forward;
+    }
+    m_map.compose({{toKernel, true}, Gk_LinMapExt(false)}, false);
+    m_mirrored = Mirrored::V;
+    return VORN_S_OK;
+}
+
+// The face's span in the parameters that the source has for the base.
+Gk_Span VORNTolmSurfaceImporter::spanOnBase(VORNIdentifier const& baseId) const {
+    VORNTolmSurfaceImporter base(m_exporter, baseId, true, nullptr, m_morph, m_tolerance, RepairSupport);
+    base.CacheSourceParameterization();
+    Gk_Span span = spanThrough(m_map, m_faceSpan.get());
+    span.apply(base.m_sourceMap.inverse());
+    return span;
+}
+
+// Both have the same standard parameters and the same natural normal. What became of them on the way to the kernel
+// surface, also through a mirror, holds here too.
+void VORNTolmSurfaceImporter::followBase(VORNTolmSurfaceImporter const& base) {
+    m_map.compose(base.m_sourceMap.inverse(), false);
+    m_map.compose(base.m_map, false);
+    m_mirrored = Mirrored::Nothing;
+    bool const speaksForOwn = base.m_surfaceType == VORNSurfaceTorus || base.m_surfaceType == VORNSurfaceSpun;
+    bool const isNatural = base.m_sourceSense == (!speaksForOwn || base.m_sourceMap.isForward());
+    if (base.m_forward != isNatural) m_forward = !m_forward;
+}
+
+// A faulty source may have an offset stand on itself, or on more of them than the stack holds.
+bool VORNTolmSurfaceImporter::canStandOn(VORNIdentifier const& baseId) const {
+    constexpr int highest = 50;
+    int storeys = 0;
+    for (VORNTolmSurfaceImporter const* above = this; above; above = above->m_above)
+        if (above->m_surfaceId == baseId || ++storeys > highest) return false;
+    return true;
+}
+
+QEBIResult VORNTolmSurfaceImporter::CreateOffset() {
+    if (!m_exporter) return VORN_E_FAIL;
+    double distance = 0.0;
+    VORNIdentifier baseId;
+    if (!(m_exporter->GetOffsetSurface(m_surfaceId, distance, baseId) == VORN_S_OK)) return CreateBSpline();
+    if (!canStandOn(baseId)) return VORN_E_FAIL;
+
+    VORNTolmSurfaceImporter base(m_exporter, baseId, true, nullptr, m_morph, m_tolerance, RepairSupport);
+    base.m_above = this;
+    if (m_faceSpan) base.m_faceSpan = std::make_unique<Gk_Span>(spanOnBase(baseId));
+    base.CreateSurface();
+    std::unique_ptr<surface> const support(base.GetSurface());
+    m_approxInfo = base.getApproxInfo();
+    if (!support) return VORN_E_FAIL;
+
+    distance = movedLength(base.IsForward() ? distance : -distance);
+    // An offset of an offset is one of what lies beneath. The kernel works out each storey several times for the next,
+    // and a dozen of them would take longer than anybody waits.
+    surface const* ground = support.get();
+    if (off_spl_sur const* const lower = asOffset(*support)) {
+        ground = lower->base();
+        distance += lower->distance();
+    }
+    if (!std::isfinite(distance)) return VORN_E_FAIL;
+    std::unique_ptr<spline> made(new spline(new off_spl_sur(*ground, distance)));
+    if (!ko_has_points(*made)) return VORN_E_FAIL;
+    if (optionValue(Ko_OptionDoc::UseNewApi) && isSurfIrregularOrNonG0(made.get())) {
+        std::unique_ptr<surface> anew = offsetAnew(*ground, distance);
+        if (!anew) return VORN_E_FAIL;
+        if (is_spline(anew.get())) made.reset(static_cast<spline*>(anew.release()));
+    }
+    m_surface = made.release();
+    followBase(base);
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmSurfaceImporter::CreateBlend() {
+    if (!m_exporter) return VORN_E_FAIL;
+    VORNIdentifier supportIds[2], spineId;
+    double radii[2] = {};
+    bool flag = false;
+    QEBIResult const answer =
+        m_exporter->GetBlendSurface(m_surfaceId, supportIds[0], supportIds[1], spineId, radii[0], radii[1], flag);
+    if (!(answer == VORN_S_OK)) return answer;
+
+    // The ball rolls where the normals point to. A radius below 0 means the other side of the source's surface.
+    std::unique_ptr<surface> supports[2];
+    for (int i = 0; i < 2; ++i) {
+        VORNTolmSurfaceImporter importer(m_exporter, supportIds[i], true, nullptr, m_morph, m_tolerance, RepairSupport);
+        importer.CreateSurface();
+        supports[i].reset(importer.GetSurface());
+        if (!supports[i] || !std::isfinite(radii[i])) return VORN_E_FAIL;
+        if (importer.IsForward() == (radii[i] < 0.0)) supports[i]->negate();
+    }
+    VORNTolmCurveImporter spine(m_exporter, spineId, nullptr, true, Gk_Domain(), m_morph, false);
+    spine.CreateCurve();
+    if (!spine.GetCurve()) return VORN_E_FAIL;
+
+    constexpr double far = 2000.0;
+    blend_surface_create_options const where{spine.GetCurve()->eval_position(spine.GetCurve()->param_range().mid_pt()),
+                                             QEBbox({-far, -far, -far}, {far, far, far})};
+    support_surface const first(supports[0].get(), std::fabs(movedLength(radii[0])));
+    support_surface const second(supports[1].get(), std::fabs(movedLength(radii[1])));
+    pushed_option const evaluator("bl_3curve_evaluator", 0);
+    spline* made = nullptr;
+    outcome const result = api_make_blend_surface(first, second, made, where);
+    if (!result.ok() || !made) return VORN_E_FAIL;
+    made->negate();
+    m_surface = made;
+    return VORN_S_OK;
+}

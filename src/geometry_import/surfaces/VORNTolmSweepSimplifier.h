@@ -1,0 +1,13 @@
+#pragma once
+
+#include "geometry_import/surfaces/VORNTolmSimplifier.h"
+
+// A line moved along a line is a plane; an ellipse moved along its normal is a cylinder.
+class VORN_TOLM_EXPORT VORNTolmSweepSimplifier : public VORNTolmSimplifier {
+public:
+    using VORNTolmSimplifier::VORNTolmSimplifier;
+
+    int Simplify() override;                                   // 0 done, 2 neither of the two
+    int SimplifySweepAsPlane();
+    int SimplifySweepAsCylinder();
+};
