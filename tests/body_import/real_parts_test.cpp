@@ -7,6 +7,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -24,6 +25,7 @@ protected:
         BODY* const arrived = target.bodies()[0];
         double const area = part.area * scale * scale;
         EXPECT_NEAR(areaOf(arrived), area, 1e-5 * area);
+        EXPECT_EQ(flawsOf(arrived), "");
     }
 };
 
@@ -49,8 +51,8 @@ TEST_F(RealPartsTest, ArriveWithTheirAreaAndVolume) {
                 for (real_part const& part : real_parts()) {
                     SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines, " : ", ") << placement.name
                                                     << ", unit " << unit);
-                    BODY* const body = splines ? asSplines(part.make()) : part.make();
-                    comesIn(part, moved(body, placement.by), unit, placement.size);
+                    BODY* const body = moved(part.make(), placement.by);
+                    comesIn(part, splines ? asSplines(body) : body, unit, placement.size);
                 }
 }
 
