@@ -49,7 +49,7 @@ TEST(SurfaceViewTest, ARecordWithRoomGetsTheSecondDerivatives) {
         view->eval({u + step, v}, &high_u);
         view->eval({u, v - step}, &low_v);
         view->eval({u, v + step}, &high_v);
-        auto const slope = [&](VORNPoint3D const& low, VORNPoint3D const& high) { return (high - low) / (2 * step); };
+        auto const slope = [&](VORNPoint3D const& low, VORNPoint3D const& high) { return (high - low) * (0.5 / step); };
         expectNear(flat.elem(2, 0), slope(low_u.elem(1, 0), high_u.elem(1, 0)), 1e-4);
         expectNear(flat.elem(1, 1), slope(low_u.elem(0, 1), high_u.elem(0, 1)), 1e-4);
         expectNear(flat.elem(0, 2), slope(low_v.elem(0, 1), high_v.elem(0, 1)), 1e-4);
