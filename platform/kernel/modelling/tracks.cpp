@@ -136,6 +136,12 @@ std::vector<singular_line> singular_lines(surface const& surf) {
     return lines;
 }
 
+bool is_whole(surface const& surf) {
+    int u_ends = surf.closed_u() ? 2 : 0, v_ends = surf.closed_v() ? 2 : 0;
+    for (singular_line const& pole : singular_lines(surf)) ++(pole.of_u ? u_ends : v_ends);
+    return u_ends >= 2 && v_ends >= 2;
+}
+
 singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos const& uv, QEBposition const& point) {
     // Both ends of a torus that touches itself in one point lie there: the nearer parameter decides.
     singular_line const* found = nullptr;
