@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/limits.h"
 #include "platform/kernel/modelling/links.h"
 
 namespace detail {
@@ -93,6 +94,11 @@ QEBpar_vec periods_of(surface const& surf) {
 QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods) {
     return {periods.du > 0.0 ? periods.du * std::round(way.du / periods.du) : 0.0,
             periods.dv > 0.0 ? periods.dv * std::round(way.dv / periods.dv) : 0.0};
+}
+
+QEBpar_pos home_of(QEBpar_pos const& uv, surface const& surf) {
+    QEBpar_vec const periods = periods_of(surf);
+    return {home_copy(uv.u, surf.param_range_u(), periods.du), home_copy(uv.v, surf.param_range_v(), periods.dv)};
 }
 
 bool covers_turn(QEBinterval const& range, double period) {
