@@ -43,7 +43,7 @@ bool is_point(EDGE const* edge) {
 std::unique_ptr<curve> curve_along(COEDGE* coedge) {
     EDGE const* edge = coedge->edge();
     if (is_TCOEDGE(coedge))
-        if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation())
+        if (CURVE* own = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); own && own->equation())
             return std::unique_ptr<curve>(own->equation()->copy_curve());
     curve const* shape = shape_of(edge);
     return std::unique_ptr<curve>(shape ? shape->copy_curve(NULL_REF, edge->sense() != coedge->sense()) : nullptr);
@@ -158,7 +158,7 @@ coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<sing
     m_curve = shape_of(edge);
     m_against = m_curve && edge->sense() != coedge->sense();
     if (!m_curve || !is_TCOEDGE(coedge)) return;
-    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation()) {
+    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); own && own->equation()) {
         m_curve = own->equation();
         m_against = false;
     }
