@@ -267,8 +267,7 @@ std::vector<double> with_waves(std::vector<double> const& places, surface const&
     for (std::size_t i = 1; i < places.size(); ++i) {
         QEBpar_pos const from = feet.at(places[i - 1]), to = feet.at(places[i]);
         int const more = 3 * std::min(between(lines[0], from.u, to.u) + between(lines[1], from.v, to.v), most);
-        for (int k = 1; k <= more; ++k)
-            all.push_back(places[i - 1] + (places[i] - places[i - 1]) * k / (more + 1));
+        for (int k = 1; k <= more; ++k) all.push_back(places[i - 1] + (places[i] - places[i - 1]) * k / (more + 1));
         all.push_back(places[i]);
     }
     return all;

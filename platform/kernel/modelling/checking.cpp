@@ -45,7 +45,8 @@ QEBposition curve_end(COEDGE* coedge, bool at_end) {
 void check_end(COEDGE* coedge, bool at_end, bool tolerant, insanity_list& found) {
     VERTEX* const vertex = at_end ? coedge->end() : coedge->start();
     if (!vertex || !vertex->geometry() || (is_TVERTEX(vertex) != 0) != tolerant) return;
-    if (!detail::exceeds(vertex->geometry()->coords().distance_to_point(curve_end(coedge, at_end)), vertex->tolerance()))
+    if (!detail::exceeds(vertex->geometry()->coords().distance_to_point(curve_end(coedge, at_end)),
+                         vertex->tolerance()))
         return;
     if (tolerant)
         found.add(vertex, code_of(at_end ? end_tolerance_too_small : start_tolerance_too_small));
