@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <numbers>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/geometry/conic.h"
@@ -42,9 +43,10 @@ BODY* body_of(std::vector<FACE*> const& faces) {
 
 // A constructor enters each edge at its vertices; a sound vertex keeps one edge a fan.
 void settle_all(std::vector<EDGE*> const& edges) {
+    std::unordered_set<VERTEX*> settled;
     for (EDGE* edge : edges)
         for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex->edge(1)) detail::settle(vertex);
+            if (vertex->edge(1) && settled.insert(vertex).second) detail::settle(vertex);
 }
 
 QEBunit_vector normal_of(std::vector<QEBposition> const& points, std::vector<int> const& face) {
