@@ -7,6 +7,7 @@
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ TEST(Collapse, LeavesNothingWithoutExtent) {
         EXPECT_EQ(references(left), c.fans);
         EXPECT_EQ(model_parts(body).count(), c.left);
         EXPECT_NEAR(area_of(body), area, 10 * w);
-        expect_sound(body);
+        EXPECT_EQ(flawsOf(body), "");
     }
 }
 

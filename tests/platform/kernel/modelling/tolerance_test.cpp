@@ -10,6 +10,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -61,7 +62,7 @@ void expect_tolerant_once_moved(BODY* body, EDGE*& edge, QEBvector const& by) {
     EXPECT_LE(edge->tolerance(), 1.01 * off);
     int kind = -1;
     EXPECT_FALSE(stch_tti_error_present_in_tedge(static_cast<TEDGE*>(edge), kind)) << kind;
-    expect_sound(body);
+    EXPECT_EQ(flawsOf(body), "");
 }
 
 TEST(Tolerance, AnEdgeIsAsTolerantAsItLiesOffItsFaces) {
@@ -78,9 +79,9 @@ TEST(Tolerance, AnEdgeIsAsTolerantAsItLiesOffItsFaces) {
 
                 ENTITY_LIST restored;
                 ASSERT_TRUE(restore_model_text(text_of(body), restored).ok());
-                expect_sound(restored[0], "restored");
+                EXPECT_EQ(flawsOf(static_cast<BODY*>(restored[0])), "") << "restored";
                 double const tolerance = edge->tolerance();
-                expect_sound(scaled(body, 0.2), "smaller");
+                EXPECT_EQ(flawsOf(scaled(body, 0.2)), "") << "smaller";
                 EXPECT_NEAR(edge->tolerance(), 0.2 * tolerance, 1e-9 * tolerance);
             }
         }
