@@ -46,8 +46,18 @@ void make_tolerant(COEDGE* coedge) {
     detail::replace(coedge, now);
     now->set_param_range(range);
     if (along) now->set_3D_curve(make_curve(*along));
-    // Without one later checks report the pcurve as missing, which is no reason to refuse the tolerance.
-    if (!now->geometry()) error_trap([&] { sg_add_pcurve_to_coedge(now); });
+}
+
+// Without a pcurve later checks report it as missing, which is no reason to refuse the tolerance.
+void add_pcurves(TEDGE const* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    for (COEDGE* coedge : sides) {
+        LOOP* const loop = coedge->loop();
+        if (coedge->geometry() || !loop) continue;
+        // The two sides of a seam are told apart only by the whole loop.
+        bool const seam = std::count_if(sides.begin(), sides.end(), [&](COEDGE* c) { return c->loop() == loop; }) > 1;
+        error_trap([&] { seam ? sg_add_pcurves_to_entity(loop) : sg_add_pcurve_to_coedge(coedge); });
+    }
 }
 
 // Wide enough for what it is measured to need; never narrower than it was.
@@ -93,6 +103,7 @@ TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
         widen_end(now, now->start(), now->start_param());
         widen_end(now, now->end(), now->end_param());
     }
+    add_pcurves(now);
     detail::touch(now);
     return now;
 }

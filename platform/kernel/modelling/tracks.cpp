@@ -149,6 +149,10 @@ singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos
     return found;
 }
 
+QEBposition corner_point(VERTEX const* vertex, QEBposition const& curve_end) {
+    return is_TVERTEX(vertex) && vertex->geometry() ? vertex->geometry()->coords() : curve_end;
+}
+
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf) : coedge_track(coedge, surf, singular_lines(surf)) {}
 
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<singular_line> const& poles)

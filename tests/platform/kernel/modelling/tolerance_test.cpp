@@ -46,8 +46,8 @@ void expect_tolerant_once_moved(BODY* body, EDGE*& edge, QEBvector const& by) {
     for (COEDGE* coedge : detail::ring(edge)) {
         if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
         sg_rm_pcurves_from_entity(coedge);
-        sg_add_pcurve_to_coedge(coedge);
     }
+    sg_add_pcurves_to_entity(body);
     double const off = farthest(edge);
     ENTITY_LIST edges, vertices, bad, made;
     get_edges(body, edges);
