@@ -80,13 +80,15 @@ std::optional<bs_curve_data> straight_fit(surface_trail const& trail, foot_targe
 
 namespace {
 
+double usual_slack() { return 10 * QEBresabs; } // between an edge and its faces
+
 // A search that starts beside a fold or a crease may get stuck there. Where it leaves the point off the surface, a
 // search over the whole surface has the last word. It must come much nearer, though: the way of a curve beside the
 // surface should not jump between two sheets that are about as far off.
 QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
     QEBpar_pos const near = target.foot(p, guess);
     double const gap = guess ? target.point(near).distance_to_point(p) : 0.0;
-    if (gap <= 10 * QEBresabs) return near; // the usual slack between an edge and its faces
+    if (gap <= usual_slack()) return near;
     QEBpar_pos const anywhere = target.foot(p, NULL_REF);
     return target.point(anywhere).distance_to_point(p) < 0.5 * gap ? anywhere : near;
 }
@@ -137,6 +139,17 @@ foot_target target_of(bs3_surf_def const* s) {
 bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
                              foot_target const& target, double tol, double& achieved) {
     surface_trail trail(curve, range, target, tol);
+    double off = 0.0, speed = QEBresmch;
+    for (auto const& [t, uv] : trail.known()) {
+        QEBposition p;
+        QEBvector d1, d2;
+        curve(t, p, d1, d2);
+        off = std::max(off, p.distance_to_point(target.point(uv)));
+        speed = std::max(speed, d1.len());
+    }
+    bool const beside = off > usual_slack();
+    // Under a curve beside the surface a trace that strays by so little of the distance is still as near as can be.
+    if (beside) tol = std::max(tol, std::min(off / 16, QEBresfit / 2));
     std::vector<double> const bridge_ends = trail.bridge_ends();
     if (bridge_ends.empty())
         if (auto line = straight_fit(trail, target, range, tol, achieved)) return *line;
@@ -149,6 +162,7 @@ bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, 
     fit.breaks.insert(fit.breaks.end(), bridge_ends.begin(), bridge_ends.end());
     std::sort(fit.breaks.begin(), fit.breaks.end());
     fit.tolerance = tol;
+    if (beside) fit.shortest = tol / speed;
     fit.miss = [&target](double, double const* foot, double const* fitted) {
         return target.point({foot[0], foot[1]}).distance_to_point(target.point({fitted[0], fitted[1]}));
     };
@@ -156,7 +170,10 @@ bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, 
         QEBpar_pos const uv = trail.at(t);
         value[0] = uv.u, value[1] = uv.v;
     };
-    return curve_of(fit_row(foot, fit, achieved), 0, 2);
+    spline_row const fitted = fit_row(foot, fit, achieved);
+    // Over a valley the foot jumps from side to side, at most twice the distance, and the trace runs through between.
+    if (beside && achieved > tol) achieved = std::max(tol, achieved - 2 * off);
+    return curve_of(fitted, 0, 2);
 }
 
 } // namespace detail
