@@ -23,14 +23,16 @@ double greatest_value(std::vector<double> const& stations, double slight, NearVa
     for (double t : stations) places.push_back({t, near_value(t), false});
     double const shortest = 1e-9 * (stations.back() - stations.front());
 
+    double surely = 0.0; // the greatest value that is sure
     for (int rounds = 200;;) {
         auto const top = std::max_element(places.begin(), places.end(), [](place const& a, place const& b) { return a.value < b.value; });
-        if (!top->sure && top->value > slight) {
+        double highest = std::max(1.001 * surely, slight), where = 0.0;
+        if (!top->sure && top->value > highest) {
             top->value = std::min(top->value, value(top->t));
             top->sure = true;
+            surely = std::max(surely, top->value);
             continue;
         }
-        double highest = std::max(1.001 * top->value, slight), where = 0.0;
         std::size_t behind = 0;
         for (std::size_t i = 0; i + 1 < places.size(); ++i) {
             place const &a = places[i], &b = places[i + 1];
@@ -45,7 +47,7 @@ double greatest_value(std::vector<double> const& stations, double slight, NearVa
             where = a.t + std::clamp(along, 0.1 * width, 0.9 * width);
             behind = i + 1;
         }
-        if (behind == 0 || --rounds < 0) return top->value;
+        if (behind == 0 || --rounds < 0) return surely > 0.0 ? surely : top->value;
         places.insert(places.begin() + behind, {where, near_value(where), false});
     }
 }
