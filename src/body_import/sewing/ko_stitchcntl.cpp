@@ -6,6 +6,7 @@
 #include "body_import/source_walk.h"
 #include "body_import/trims/ko_trimfacecntl.h"
 #include "foundation/conversions.h"
+#include "foundation/hash_list.h"
 #include "foundation/hash_map.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
@@ -67,14 +68,19 @@ private:
 
     LOOP* makeLoop(Id const& loop) {
         std::vector<Id> coedges;
+        VORNHashList<Id> listed;
         forEachPart(source_, SourceParts::coedgesOfLoop, loop, [&](Id const& coedge) {
-            if (edgeOf(coedge).IsValid()) coedges.push_back(coedge);
+            if (edgeOf(coedge).IsValid() && listed.Add(coedge)) coedges.push_back(coedge); // a source may list it twice
         });
         corners_.Clear();
         if (coedges.empty()) return makePointLoop(loop);
 
         std::vector<VERTEX*> starts;
-        for (Id const& coedge : coedges) starts.push_back(cornerAt(startOf(coedge)));
+        for (std::size_t i = 0; i < coedges.size(); ++i) { // one of two neighbours may leave their corner out
+            Id const start = endOf(coedges[i], true),
+                     before = endOf(coedges[i > 0 ? i - 1 : coedges.size() - 1], false);
+            starts.push_back(cornerAt(start.IsValid() ? start : before));
+        }
         std::vector<detail::loop_side> sides;
         for (std::size_t i = 0; i < coedges.size(); ++i)
             sides.push_back({new EDGE(starts[i], starts[(i + 1) % starts.size()], nullptr, 0), 0});
@@ -99,12 +105,13 @@ private:
         return edge;
     }
 
-    Id startOf(Id const& coedge) {
+    // Where the coedge starts, or ends.
+    Id endOf(Id const& coedge, bool atStart) {
         bool withEdge = true;
         Id const edge = edgeOf(coedge);
         Id vertex;
         source_.GetCoedgeEdgeOrientation(coedge, withEdge);
-        withEdge ? source_.GetEdgeStartVertex(edge, vertex) : source_.GetEdgeEndVertex(edge, vertex);
+        withEdge == atStart ? source_.GetEdgeStartVertex(edge, vertex) : source_.GetEdgeEndVertex(edge, vertex);
         return vertex;
     }
 
@@ -133,11 +140,14 @@ private:
         source_.GetEdgeCurve(edge, curve);
         if (curve.IsValid()) {
             bool withEdge = true, edgeWithCurve = true;
+            double ends[2] = {0.0, 0.0}; // the edge's own: its coedges may count otherwise
             source_.GetCoedgeEdgeOrientation(use.source, withEdge);
             source_.GetEdgeCurveOrientation(edge, edgeWithCurve);
+            source_.GetEdgeDomain(edge, ends);
+            QEBinterval domain(ends[0], ends[1]);
+            if (!withEdge) domain.negate();
             auto const known = told_.find(use.coedge);
-            QEBinterval const domain =
-                known != told_.end() ? known->second : QEBinterval(0.0, 0.0); // the vertices tell
+            if (!(domain.length() > 0.0) && known != told_.end()) domain = known->second;
             VORNTolmCurveImporter importer(&geometry_, curve, Ko_EdgeTag::of(use.coedge->edge()),
                                            withEdge == edgeWithCurve, Ko_Domain(domain), morph_, true);
             importer.MakeCurve();
