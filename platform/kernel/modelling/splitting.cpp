@@ -71,7 +71,8 @@ EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new
     CURVE* const shape = make_curve(*edge->geometry()->equation());
     EDGE* const piece = is_TEDGE(edge) ? new TEDGE(vertex, end, shape, edge->sense(), 9, behind)
                                        : new EDGE(vertex, end, shape, edge->sense(), 9, behind);
-    if (is_TEDGE(edge)) static_cast<TEDGE*>(piece)->set_tolerance(edge->tolerance());
+    if (is_TEDGE(edge)) // each is measured when its tolerance is asked for
+        for (EDGE* part : {edge, piece}) static_cast<TEDGE*>(part)->set_update(1);
 
     for (COEDGE* coedge : detail::ring(edge)) {
         COEDGE* const added = split_coedge(coedge, edge, piece, edge_param);
