@@ -289,9 +289,10 @@ bs3_surf_def* bs3_surface_proc(QEBinterval const& u, QEBinterval const& v, bs3_p
         if (p_dv) dv(at_u, at_v, data, *p_dv);
         if (p_duv) duv(at_u, at_v, data, *p_duv);
     };
+    double const wanted = detail::tolerance_or(tol, QEBresabs);
     double achieved;
-    auto fitted = detail::fit_net(function, {u, v, {}, {}, detail::tolerance_or(tol, QEBresabs)}, achieved);
-    return std::isfinite(achieved) ? new bs3_surf_def(std::move(fitted)) : nullptr;
+    auto fitted = detail::fit_net(function, {u, v, {}, {}, wanted}, achieved);
+    return achieved <= wanted ? new bs3_surf_def(std::move(fitted)) : nullptr; // it gives up on what never comes near
 }
 
 bs3_surf_def* bs3_surface_interp_knots(int nu, int nv, QEBposition const* grid, double const* u, double const* v,

@@ -84,6 +84,8 @@ area_property ent_area_prop(ENTITY*, double accuracy, double& achieved, int = 0)
 outcome       api_ent_area(ENTITY*, double accuracy, double& area, double& achieved, TolmOptions const* = nullptr);
 
 namespace detail {
+double enclosed_volume(BODY*, double accuracy);              // below zero when its faces look inwards; as areas, without its transform
+
 std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const&);                     // loops of one surface, a group a face
 
 std::vector<ps_polygon> polygons_of(FACE*);                  // of its loops that have coedges; two rings as the band between them
