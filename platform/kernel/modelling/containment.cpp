@@ -30,9 +30,9 @@ double constexpr most_turns = 1000;
 QEBpar_pos between(QEBpar_pos const& a, QEBpar_pos const& b) { return {0.5 * (a.u + b.u), 0.5 * (a.v + b.v)}; }
 
 struct crossing {
-    double way;       // from the point along the line
-    int sense;        // 1: the material lies before it, -1: behind it
-    EDGE const* edge; // null for the way along a pole
+    double way;           // from the point along the line
+    int sense;            // 1: the material lies before it, -1: behind it
+    COEDGE const* coedge; // null for the way along a pole
 };
 
 // What a parameter line through a point meets of the loops, period copies included.
@@ -95,10 +95,14 @@ public:
     }
 
 private:
+    // Both coedges of one edge. A single coedge also comes and goes, where the line grazes the top of an arc.
     static bool holds_seam(std::vector<crossing> const& crossings) {
+        auto const other_side = [](crossing const& a, crossing const& b) {
+            return a.coedge != b.coedge && a.coedge->edge() == b.coedge->edge() && a.sense != b.sense;
+        };
         return std::any_of(crossings.begin(), crossings.end(), [&](crossing const& a) {
-            return a.edge && std::any_of(crossings.begin(), crossings.end(),
-                                         [&](crossing const& b) { return a.edge == b.edge && a.sense != b.sense; });
+            return a.coedge && std::any_of(crossings.begin(), crossings.end(),
+                                           [&](crossing const& b) { return b.coedge && other_side(a, b); });
         });
     }
 
@@ -134,17 +138,17 @@ private:
         double const place = along(a.uv) + (line - from) / (to - from) * (along(b.uv) - along(a.uv));
         int const sense = ((to > from) == m_along_u ? 1 : -1) * m_polygon->left();
 
-        EDGE const* edge = a.coedge == b.coedge ? a.coedge->edge() : nullptr;
+        COEDGE const* coedge = a.coedge == b.coedge ? a.coedge : nullptr;
         double const period = along(m_polygon->periods());
         double const way = place - along(m_point);
         if (!std::isfinite(way)) return; // damaged parameters
         if (period <= 0.0) {
-            m_crossings.push_back({way, sense, edge});
+            m_crossings.push_back({way, sense, coedge});
             return;
         }
         double const ahead = way - period * std::floor(way / period);
-        m_crossings.push_back({ahead, sense, edge});
-        m_crossings.push_back({ahead - period, sense, edge});
+        m_crossings.push_back({ahead, sense, coedge});
+        m_crossings.push_back({ahead - period, sense, coedge});
     }
 
     QEBpar_pos m_point;
