@@ -8,6 +8,7 @@
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/records.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/runtime/errors.h"
@@ -204,14 +205,9 @@ QEBvector spl_sur::first_by_differences(point_formula const& point, QEBpar_pos c
 }
 
 void spl_sur::second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const {
-    // Inside the range: beyond a pole a normal may point the other way.
-    auto const around = [](double t, QEBinterval const& range, double period) {
-        double const step = range.is_finite() && range.length() > 0.0 ? 1e-5 * range.length() : 1e-4;
-        QEBinterval const both(t - step, t + step);
-        return period > 0.0 || !(range >> t) ? both : detail::common_part(both, range);
-    };
     QEBpar_box const whole = range();
-    QEBinterval const u = around(uv.u, whole.u_range(), periods().du), v = around(uv.v, whole.v_range(), periods().dv);
+    QEBinterval const u = detail::beside(uv.u, whole.u_range(), periods().du),
+                      v = detail::beside(uv.v, whole.v_range(), periods().dv);
     QEBposition p;
     QEBvector low[2], high[2];
     eval({u.low(), uv.v}, p, low, nullptr, quadrant);

@@ -144,6 +144,40 @@ TEST(offset, is_sound_on_a_pole_and_far_out) {
     EXPECT_NEAR(tube.param(tube.eval_position({25000, 1})).u, 25000, 1e-6);
 }
 
+// Bases that come to a point on their axis: there the offset is a circle, and its seam must close like the others.
+TEST(offset, closes_over_the_seam_of_a_base_with_a_pole) {
+    cone const funnel({}, up, {2, 0, 0}, 1.0, -0.6, 0.8, 1.0);
+    double const apex = funnel.param_range_u().high();
+    QEBinterval const turn(0, 2 * pi);
+    struct {
+        char const* what;
+        std::unique_ptr<surface> base;
+        QEBpar_box range;
+    } const cases[] = {
+        {"cone to its apex", std::make_unique<cone>(funnel), {QEBinterval(apex - 3, apex), turn}},
+        {"lemon", std::make_unique<torus>(QEBposition(), up, -1, 2), torus({}, up, -1, 2).param_range()},
+        {"apple", std::make_unique<torus>(QEBposition(), up, 1, 2), torus({}, up, 1, 2).param_range()},
+        {"sphere", std::make_unique<sphere>(QEBposition(), 2), sphere({}, 2).param_range()},
+    };
+    for (auto const& each : cases)
+        for (double const distance : {-0.3, 0.5}) {
+            SCOPED_TRACE(each.what);
+            spline const offset(new off_spl_sur(*each.base, distance, each.range));
+            bs3_surf_def const* const net = offset.sur();
+            bool const round_in_u = each.base->periodic_u();
+            EXPECT_EQ(round_in_u ? bs3_surface_periodic_u(net) : bs3_surface_periodic_v(net), 1);
+            for (int i = 0; i <= 20; ++i)
+                for (int j = 0; j <= 20; ++j) {
+                    QEBpar_pos const uv{each.range.u_range().interpolate(i / 20.0),
+                                        each.range.v_range().interpolate(j / 20.0)};
+                    QEBposition const exact = each.base->eval_position(uv) + distance * each.base->unit_normal(uv);
+                    QEBposition fitted;
+                    bs3_surface_eval(uv, net, fitted);
+                    EXPECT_LT(fitted.distance_to_point(exact), 1.01 * offset.fitol());
+                }
+        }
+}
+
 TEST(spline, on_a_pole_has_a_normal_but_no_line) {
     QEBposition const poles[] = {{0, 0, 1}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
     double const knots[] = {0, 0, 1, 1};
