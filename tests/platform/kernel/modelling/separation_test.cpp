@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 
 #include "platform/kernel/entities/colour_attrib.h"
@@ -9,6 +10,8 @@
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/memory.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/shaping.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -78,6 +81,92 @@ TEST(Separation, OneBodyForEachConnectedPart) {
     ASSERT_TRUE(api_separate_body(make_touching_blocks(), count, bodies).ok());
     EXPECT_EQ(count, 1);
     EXPECT_EQ(bodies, nullptr);
+}
+
+// Two shells may share a corner; where the others lie tells what is a void.
+TEST(Separation, AVoidThatTouchesItsShellAtACornerStaysInIt) {
+    std::vector<QEBposition> const points{{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {9, 9, 0}, {0, 0, 9}, {9, 0, 9},
+                                          {0, 9, 9}, {9, 9, 9}, {4, 2, 2}, {2, 4, 2}, {2, 2, 4}};
+    index_lists faces = cube;
+    for (std::vector<int> const& hollow : index_lists{{0, 8, 9}, {0, 9, 10}, {0, 10, 8}, {8, 10, 9}})
+        faces.push_back(hollow);
+    BODY* const body = make_polyhedron(points, faces);
+    int count = 0;
+    BODY** bodies = nullptr;
+    ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
+    EXPECT_EQ(count, 1);
+    EXPECT_TRUE(body->lump()->shell()->next());
+}
+
+// Two cylinders of radius 1 and height 2 that share their seam, a line along which they touch.
+BODY* touching_cylinders() {
+    QEBunit_vector const up(0, 0, 1);
+    EDGE* const seam = line_between(vertex_at({0, 0, 0}), vertex_at({0, 0, 2}));
+    std::vector<EDGE*> edges{seam};
+    std::vector<FACE*> faces;
+    for (double const x : {-1.0, 1.0}) {
+        QEBvector const out(-x, 0, 0);
+        EDGE* rims[2];
+        for (int i : {0, 1}) {
+            rims[i] = make_circle({x, 0, 2.0 * i}, up, out);
+            VERTEX* const corner = i ? seam->end() : seam->start();
+            rims[i]->set_start(corner);
+            rims[i]->set_end(corner);
+            edges.push_back(rims[i]);
+        }
+        faces.push_back(make_face(cone(ellipse({x, 0, 0}, up, out, 1.0), 0.0, 1.0),
+                                  {{{rims[0], 0}, {seam, 0}, {rims[1], 1}, {seam, 1}}}));
+        faces.push_back(make_face(plane({x, 0, 0}, -up), {{{rims[0], 1}}}));
+        faces.push_back(make_face(plane({x, 0, 2}, up), {{{rims[1], 0}}}));
+    }
+    settle_ends(edges);
+    return make_body(faces);
+}
+
+// Boxes in a row or block whose neighbours share their wall.
+BODY* cells(int columns, int rows) {
+    auto const point = [&](int x, int y, int z) { return (z * (rows + 1) + y) * (columns + 1) + x; };
+    std::vector<QEBposition> points;
+    for (int z : {0, 1})
+        for (int y = 0; y <= rows; ++y)
+            for (int x = 0; x <= columns; ++x) points.emplace_back(x, y, z);
+    index_lists faces;
+    for (int x = 0; x < columns; ++x)
+        for (int y = 0; y < rows; ++y) {
+            int const at[] = {point(x, y, 0), point(x + 1, y, 0), point(x, y + 1, 0), point(x + 1, y + 1, 0),
+                              point(x, y, 1), point(x + 1, y, 1), point(x, y + 1, 1), point(x + 1, y + 1, 1)};
+            for (std::size_t side = 0; side < cube.size(); ++side) {
+                if ((side == 2 && y > 0) || (side == 5 && x > 0)) continue; // the neighbour's wall
+                faces.push_back(cube[side]);
+                for (int& corner : faces.back()) corner = at[corner];
+            }
+        }
+    return make_polyhedron(points, faces);
+}
+
+TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
+    double const pi = std::acos(-1.0);
+    struct {
+        char const* what;
+        BODY* body;
+        std::size_t solids;
+        double area; // of all
+    } const cases[] = {{"touching cylinders", touching_cylinders(), 2, 12 * pi},
+                       {"two cells", cells(2, 1), 2, 12},
+                       {"a row of cells", cells(4, 1), 4, 24},
+                       {"a block of cells", cells(3, 2), 6, 36}};
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.what);
+        BODY *solids = nullptr, *sheets = nullptr, *none = nullptr, *wires = nullptr;
+        ASSERT_TRUE(api_unstitch_nonmani(each.body, solids, sheets, none, wires, nullptr).ok());
+        EXPECT_FALSE(sheets);
+        ASSERT_TRUE(solids);
+        EXPECT_EQ(detail::chain(solids->lump()).size(), each.solids);
+        EXPECT_EQ(bad_parts(solids), std::pair(0, 0));
+        EXPECT_TRUE(is_closed_solid_body(solids));
+        EXPECT_EQ(flawsOf(solids), "");
+        EXPECT_NEAR(area_of(solids), each.area, 1e-3 * each.area);
+    }
 }
 
 // An edge drawn from a corner of a block belongs to the block, until what is not manifold is taken apart.
