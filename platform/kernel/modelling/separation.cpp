@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/box_tree.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/containment.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -75,6 +78,7 @@ struct region {
     SHELL* shell;
     std::vector<FACE*> faces;
     QEBbox box;
+    std::optional<detail::enclosure> inside; // of a closed one
     bool closed = false, inside_out = false;
 
     explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())) {
@@ -82,13 +86,14 @@ struct region {
         closed = shell->is_closed() && std::all_of(faces.begin(), faces.end(), has_surface);
         if (!closed) return; // such a shell may be endless, and nobody asks for its size
         for (FACE* face : faces) box |= get_face_box(face);
+        inside.emplace(faces);
         inside_out = holds(box.high() + (box.high() - box.low()) + QEBvector(1.0, 1.1, 1.2));
     }
 
     point_containment side_of(QEBposition const& point) const { // unknown where no ray can tell
         point_containment side = point_unknown;
         outcome untold;
-        detail::trap(untold, [&] { side = detail::point_in_faces(point, faces); });
+        detail::trap(untold, [&] { side = inside->side_of(point); });
         return side;
     }
     bool holds(QEBposition const& point) const { return side_of(point) == point_inside; }
@@ -116,10 +121,17 @@ struct region {
 // Each outer shell with the shells of its voids. A void belongs to the smallest region round it.
 std::vector<std::vector<SHELL*>> solids_among(std::vector<SHELL*> const& shells) {
     std::vector<region> const regions(shells.begin(), shells.end());
+    std::vector<QEBbox> boxes;
+    for (region const& each : regions) boxes.push_back(each.box);
+    detail::box_tree const places(std::move(boxes));
     auto const host_of = [&](region const& hollow) -> region const* {
         region const* nearest = nullptr;
-        for (region const& other : regions)
-            if (other.holds(hollow) && (!nearest || other.box.diagonal() < nearest->box.diagonal())) nearest = &other;
+        places.visit([&](QEBbox const& box) { return box >> hollow.box; },
+                     [&](std::size_t i) {
+                         region const& other = regions[i];
+                         if (nearest && other.box.diagonal() >= nearest->box.diagonal()) return;
+                         if (other.holds(hollow)) nearest = &other;
+                     });
         return nearest;
     };
 
