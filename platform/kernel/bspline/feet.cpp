@@ -10,6 +10,8 @@
 
 namespace detail {
 
+double pole_size() { return 2.0 * QEBresabs; }
+
 namespace {
 
 // One parameter's way back into its range: round a period, or no farther than the end.
@@ -362,7 +364,7 @@ private:
         parameter_way const &free = along_u ? m_u : m_v, &fixed = along_u ? m_v : m_u;
         double const border = along_u ? at.v : at.u;
         bool const low = border <= fixed.range().low(), high = border >= fixed.range().high();
-        if ((!low && !high) || m_first[along_u ? 0 : 1].len() * free.range().length() >= QEBresabs) return;
+        if ((!low && !high) || m_first[along_u ? 0 : 1].len() * free.range().length() > 4.0 * pole_size()) return;
         QEBposition const pole = m_here;
         auto const fall = [&] {
             double slope = dot(m_off, normalise(m_first[along_u ? 1 : 0]));
@@ -374,7 +376,7 @@ private:
             double const t = free.range().interpolate(i / 8.0);
             QEBpar_pos const meridian = along_u ? QEBpar_pos{t, at.v} : QEBpar_pos{at.u, t};
             look_at(meridian);
-            if (m_here.distance_to_point(pole) > QEBresabs) { // the border only stands still here
+            if (m_here.distance_to_point(pole) > pole_size()) { // the border only stands still here
                 best = at;
                 break;
             }
@@ -484,7 +486,7 @@ private:
         std::ptrdiff_t const column = i % m_row;
         auto const is_here = [&](std::ptrdiff_t other) {
             return other >= 0 && other < m_count &&
-                   m_samples[i].point.distance_to_point(m_samples[other].point) < QEBresabs;
+                   m_samples[i].point.distance_to_point(m_samples[other].point) <= pole_size();
         };
         if ((i < m_row || i >= m_count - m_row) && is_here(column > 0 ? i - 1 : i + 1)) return true;
         return (column == 0 || column == m_row - 1) && is_here(i >= m_row ? i - m_row : i + m_row);

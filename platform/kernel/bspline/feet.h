@@ -17,6 +17,11 @@ namespace detail {
 using curve_eval   = std::function<void(double t, QEBposition&, QEBvector& d1, QEBvector& d2)>;
 using surface_eval = std::function<void(QEBpar_pos const&, QEBposition&, QEBvector* first, QEBvector* second, int quadrant)>;
 
+// The one measure of poles. A border is one point when no place on it is farther than this from another: a profile may end
+// QEBresabs beside the axis that it is spun about. A point this near to a pole lies on it, and rounding decides about the
+// parameter that is free there.
+double     pole_size();
+
 // The nearest point of the range, good to 1e-9 of it. Of several feet equally near the one by the guess counts, else the
 // one with the lowest parameter. `starts`, ascending, should have one on each kink; where the curve bends much between
 // two, more are added. Period 0: not periodic.

@@ -266,7 +266,7 @@ bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form,
     close(record, along_v, point_tol, v_form);
     record.pole_u = u_pole;
     record.pole_v = v_pole;
-    detail::mark_poles(record, QEBresabs); // a short border is no pole, however coarse the points are
+    detail::mark_poles(record, detail::pole_size()); // a short border is no pole, however coarse the points are
     u_pole = record.pole_u;
     v_pole = record.pole_v;
     return new bs3_surf_def(std::move(record));

@@ -20,8 +20,6 @@ double unwrapped(double value, double period, double beside) {
 
 } // namespace
 
-double pole_size() { return 0.1 * QEBresabs; }
-
 surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol)
     : m_curve(curve), m_range(range), m_target(target), m_walker(target), m_poles(poles()) {
     std::vector<station> const stations = path();

@@ -34,6 +34,22 @@ void mix(std::size_t& hash, std::vector<double> const& values) {
     }
 }
 
+// A fit that nobody asked for by its tolerance may miss by this: less than `usual` on small shapes, which a model in
+// metres is full of. Boxes grow by it.
+double fit_for_size(spl_sur const& definition, double usual) {
+    QEBpar_box const range = definition.range();
+    QEBinterval const u = detail::finite_part(range.u_range()), v = detail::finite_part(range.v_range());
+    QEBbox around;
+    for (double const at_u : {0.0, 0.3, 0.7, 1.0})
+        for (double const at_v : {0.0, 0.3, 0.7, 1.0}) {
+            QEBposition p;
+            definition.eval({u.interpolate(at_u), v.interpolate(at_v)}, p, nullptr, nullptr, 0);
+            around |= p;
+        }
+    double const size = around.diagonal();
+    return size > 0.0 ? std::min(usual, std::max(1e-4 * size, QEBresabs)) : usual;
+}
+
 // The fitted net of a whole definition, with poles and forms as a spline over it answers them.
 std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
     QEBpar_box const range = definition.range();
@@ -54,7 +70,7 @@ std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
     };
     double achieved = 0.0;
     bs_surface_data net = detail::fit_net(point, wanted, achieved);
-    detail::mark_poles(net, QEBresabs);
+    detail::mark_poles(net, detail::pole_size());
     auto result = std::make_unique<bs3_surf_def>(std::move(net));
     bs3_surface_determine_form_u(result.get());
     bs3_surface_determine_form_v(result.get());
@@ -96,7 +112,7 @@ bs3_surf_def* spl_sur::sur(double fit) {
     std::lock_guard const guard(m_lazy);
     bool const tighter = fit > 0.0 && fit < m_fitol;
     if (!m_sur || tighter) {
-        double const wanted = fit > 0.0 ? fit : fitol();
+        double const wanted = fit > 0.0 ? fit : fit_for_size(*this, fitol());
         m_sur = approximation(*this, wanted);
         m_fitol = wanted;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
@@ -10,8 +11,9 @@
 namespace detail {
 namespace {
 
-// A vertex at a pole is placed no better than this, and so near to it the free coordinate means nothing.
-double pole_reach() { return 10.0 * QEBresabs; }
+// Vertices at a pole are placed less well than others, and so near to it the free coordinate means nothing. On a small
+// surface, as in a model that counts in metres, that would be too much of it.
+double pole_reach(double size) { return std::clamp(0.01 * size, pole_size(), 5.0 * pole_size()); }
 
 QEBposition vertex_point(EDGE const* edge) {
     VERTEX const* vertex = edge->start() ? edge->start() : edge->end();
@@ -120,17 +122,23 @@ std::vector<singular_line> singular_lines(surface const& surf) {
     if (is_plane(&surf) || is_cylinder(&surf)) return lines;
 
     QEBpar_box const range = surf.param_range();
-    auto const place = [](QEBinterval const& free) { return free.is_finite() ? free.mid_pt() : 0.0; };
+    auto const place = [](QEBinterval const& along) { return along.is_finite() ? along.mid_pt() : 0.0; };
     for (bool const of_u : {true, false}) {
         QEBinterval const fixed = of_u ? range.u_range() : range.v_range();
-        double const other = place(of_u ? range.v_range() : range.u_range());
+        QEBinterval const free = of_u ? range.v_range() : range.u_range();
+        auto const at = [&](double t, double other) {
+            return surf.eval_position(of_u ? QEBpar_pos{t, other} : QEBpar_pos{other, t});
+        };
         for (bool const high : {false, true}) {
             int const boundless_side = high ? QEBinterval::low_only : QEBinterval::high_only;
             if (fixed.type() == QEBinterval::boundless || fixed.type() == boundless_side) continue;
             double const value = high ? fixed.high() : fixed.low();
-            if (of_u ? surf.singular_at_u(value) : surf.singular_at_v(value))
-                lines.push_back({of_u, high, value,
-                                 surf.eval_position(of_u ? QEBpar_pos{value, other} : QEBpar_pos{other, value})});
+            if (!(of_u ? surf.singular_at_u(value) : surf.singular_at_v(value))) continue;
+            // The line may be a tiny circle: then the pole is its middle.
+            QEBposition const here = at(value, place(free));
+            QEBposition const point = here + 0.5 * (at(value, free.is_finite() ? free.low() : 0.0) - here);
+            lines.push_back(
+                {of_u, high, value, point, pole_reach(here.distance_to_point(at(place(fixed), place(free))))});
         }
     }
     return lines;
@@ -142,7 +150,7 @@ singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos
     double nearest = INFINITY;
     for (singular_line const& line : lines) {
         double const away = std::abs((line.of_u ? uv.u : uv.v) - line.value);
-        if (line.point.distance_to_point(point) > pole_reach() || away >= nearest) continue;
+        if (line.point.distance_to_point(point) > line.reach || away >= nearest) continue;
         found = &line;
         nearest = away;
     }

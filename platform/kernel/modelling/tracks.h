@@ -42,6 +42,7 @@ struct singular_line {                               // a parameter line that is
     bool        high;                                // the high end of the range
     double      value;
     QEBposition point;
+    double      reach;                               // a vertex this near lies on it: a share of what the surface measures
 };
 std::vector<singular_line> singular_lines(surface const&);
 singular_line const* line_at(std::vector<singular_line> const&, QEBpar_pos const&, QEBposition const&);     // null: none there

@@ -10,6 +10,7 @@
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/platform/kernel/geometry/free_form_samples.h"
 #include "tests/platform/kernel/geometry/numbers_in_memory.h"
@@ -176,6 +177,34 @@ TEST(offset, closes_over_the_seam_of_a_base_with_a_pole) {
                     EXPECT_LT(fitted.distance_to_point(exact), 1.01 * offset.fitol());
                 }
         }
+}
+
+TEST(spun, ends_on_its_axis_but_for_rounding) {
+    for (double const radius : {10.0, 1e-2})
+        for (double const beside : {0.0, 1e-9, 2e-7, 9e-7, 1e-5}) {
+            ellipse const arc({beside, 0, 0}, QEBunit_vector(0, -1, 0), {radius, 0, 0}, 1.0);
+            spline const dome(new rot_spl_sur(arc, {}, up, QEBinterval(0, pi / 2)));
+            bool const pole = beside < QEBresabs;
+            EXPECT_EQ(dome.singular_at_u(pi / 2), pole) << radius << " " << beside;
+            EXPECT_EQ(spline(bs3_surface_copy(dome.sur())).singular_at_u(pi / 2), pole) << radius << " " << beside;
+            EXPECT_FALSE(dome.singular_at_u(0));
+        }
+}
+
+// Also where a model counts in metres, and a whole part is smaller than the usual fit.
+TEST(spline, has_a_box_of_its_own_size) {
+    for (double const size : {100.0, 1.0, 1e-2, 1e-3}) {
+        ellipse const arc({}, QEBunit_vector(0, -1, 0), {size, 0, 0}, 1.0);
+        straight const up_by_one({}, up);
+        spline const shapes[] = {spline(new rot_spl_sur(arc, {}, up, QEBinterval(0, pi / 2))),
+                                 spline(new sum_spl_sur(arc, up_by_one, {0, pi / 2}, {0, size}))};
+        double const heights[] = {size, 2 * size};
+        for (int i = 0; i < 2; ++i) {
+            QEBinterval const z = shapes[i].bound().z_range();
+            EXPECT_NEAR(z.low(), 0, 2e-3 * size + QEBresabs) << size;
+            EXPECT_NEAR(z.high(), heights[i], 2e-3 * size + QEBresabs) << size;
+        }
+    }
 }
 
 TEST(spline, on_a_pole_has_a_normal_but_no_line) {
