@@ -6,6 +6,7 @@
 #include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/links.h"
 
 namespace detail {
@@ -18,6 +19,22 @@ double pole_reach(double size) { return std::clamp(0.01 * size, pole_size(), 5.0
 QEBposition vertex_point(EDGE const* edge) {
     VERTEX const* vertex = edge->start() ? edge->start() : edge->end();
     return vertex && vertex->geometry() ? vertex->geometry()->coords() : QEBposition();
+}
+
+// Where the curve as a whole comes nearer beyond these ends.
+double nearest_between(curve const& shape, QEBinterval const& range, QEBposition const& point) {
+    bool const even = is_straight(&shape) || (is_ellipse(&shape) && static_cast<ellipse const&>(shape).ratio == 1.0);
+    if (even) { // the distance grows all the way from the foot
+        auto const away = [&](double t) { return point.distance_to_point(shape.eval_position(t)); };
+        return away(range.low()) <= away(range.high()) ? range.low() : range.high();
+    }
+    int count = 0;
+    double const* const kinks = shape.discontinuities(count, 1);
+    std::vector<double> starts(kinks, kinks + count);
+    for (int i = 1; i < 16; ++i) starts.push_back(range.interpolate(i / 16.0));
+    std::sort(starts.begin(), starts.end());
+    auto const eval = [&](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { shape.eval(t, p, d1, d2); };
+    return nearest_on_curve(eval, range, 0.0, starts, point);
 }
 
 QEBpar_pos copy_near(QEBpar_pos const& uv, QEBpar_pos const& near, QEBpar_vec const& periods) {
@@ -61,17 +78,8 @@ edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
     shape->point_perp(point, foot, NULL_REF, NULL_REF, t);
     if (double const period = shape->param_period(); period > 0.0 && range.is_finite())
         t += period * std::ceil((range.low() - t) / period - QEBresnor);
-
-    edge_foot best{point.distance_to_point(shape->eval_position(t)), t};
-    if (range.is_finite() && !(range >> t)) {
-        best.distance = INFINITY;
-        for (double const end : {range.low(), range.high()}) {
-            double const distance = point.distance_to_point(shape->eval_position(end));
-            if (distance < best.distance) best = {distance, end};
-        }
-    }
-    if (edge->sense()) best.edge_param = -best.edge_param;
-    return best;
+    if (range.is_finite() && !(range >> t)) t = nearest_between(*shape, range, point);
+    return {point.distance_to_point(shape->eval_position(t)), edge->sense() ? -t : t};
 }
 
 curve const* curve_of(EDGE const* edge) { return edge && edge->geometry() ? edge->geometry()->equation() : nullptr; }
