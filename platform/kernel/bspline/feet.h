@@ -50,7 +50,7 @@ double     arc_length(curve_eval const&, std::vector<double> const& breaks, doub
 struct foot_target {                      // a surface as the walker sees it
     std::function<QEBpar_pos(QEBposition const&, optional_ref<QEBpar_pos const> guess)> foot;
     std::function<QEBposition(QEBpar_pos const&)> point;
-    std::function<int(QEBpar_pos const&)> free_direction;    // on a pole 1 = u is free, 2 = v is free; else 0
+    std::function<int(QEBpar_pos const&)> free_on_pole;    // on a pole 1 = u is free, 2 = v is free; else 0
     QEBpar_box range;
     QEBpar_vec periods;                   // 0: not periodic
 };

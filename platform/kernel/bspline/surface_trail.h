@@ -27,7 +27,7 @@ public:
 
 private:
     struct station { double t; QEBposition p; };
-    struct pole { int free_direction; double parameter; QEBposition point; };
+    struct pole { int free_on_pole; double parameter; QEBposition point; };
     struct passage { double t; pole where; };
     struct bridge { double from, to; };
 
