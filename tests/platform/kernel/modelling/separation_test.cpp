@@ -98,26 +98,55 @@ TEST(Separation, AVoidThatTouchesItsShellAtACornerStaysInIt) {
     EXPECT_TRUE(body->lump()->shell()->next());
 }
 
-// Two cylinders of radius 1 and height 2 that share their seam, a line along which they touch.
-BODY* touching_cylinders() {
-    QEBunit_vector const up(0, 0, 1);
-    EDGE* const seam = line_between(vertex_at({0, 0, 0}), vertex_at({0, 0, 2}));
-    std::vector<EDGE*> edges{seam};
-    std::vector<FACE*> faces;
-    for (double const x : {-1.0, 1.0}) {
-        QEBvector const out(-x, 0, 0);
-        EDGE* rims[2];
+// A round wall of height 2 that stands on this seam, with both of its rims. A hollow one faces its axis.
+struct round_wall {
+    EDGE* seam;
+    double radius, centre; // on the x axis
+    bool hollow = false;
+    EDGE* rims[2]{};
+
+    void build(std::vector<FACE*>& faces, std::vector<EDGE*>& edges) {
+        QEBvector const out(seam->start()->geometry()->coords().x - centre, 0, 0);
         for (int i : {0, 1}) {
-            rims[i] = make_circle({x, 0, 2.0 * i}, up, out);
             VERTEX* const corner = i ? seam->end() : seam->start();
+            rims[i] = make_circle({centre, 0, 2.0 * i}, QEBunit_vector(0, 0, 1), out);
             rims[i]->set_start(corner);
             rims[i]->set_end(corner);
             edges.push_back(rims[i]);
         }
-        faces.push_back(make_face(cone(ellipse({x, 0, 0}, up, out, 1.0), 0.0, 1.0),
-                                  {{{rims[0], 0}, {seam, 0}, {rims[1], 1}, {seam, 1}}}));
-        faces.push_back(make_face(plane({x, 0, 0}, -up), {{{rims[0], 1}}}));
-        faces.push_back(make_face(plane({x, 0, 2}, up), {{{rims[1], 0}}}));
+        std::vector<detail::loop_side> border{{rims[0], 0}, {seam, 0}, {rims[1], 1}, {seam, 1}};
+        if (hollow) border = {{seam, 0}, {rims[1], 0}, {seam, 1}, {rims[0], 1}};
+        cone const wall(ellipse({centre, 0, 0}, QEBunit_vector(0, 0, 1), out, 1.0), 0.0, 1.0);
+        faces.push_back(make_face(wall, {border}, hollow));
+    }
+};
+
+// Their bottom and top faces lie between the outer wall and the one inside it, if any.
+void cap(round_wall const& outer, round_wall const* inner, std::vector<FACE*>& faces) {
+    for (int i : {0, 1}) {
+        std::vector<std::vector<detail::loop_side>> loops{{{outer.rims[i], 1 - i}}};
+        if (inner) loops.push_back({{inner->rims[i], i}});
+        faces.push_back(make_face(plane({0, 0, 2.0 * i}, QEBunit_vector(0, 0, i ? 1 : -1)), loops));
+    }
+}
+
+// Solids that touch along one line, the seam of both: two pins side by side, or a pin in the bore of a pipe.
+BODY* touching_rounds(bool pipe) {
+    EDGE* const seam = line_between(vertex_at({0, 0, 0}), vertex_at({0, 0, 2}));
+    EDGE* const outer_seam = line_between(vertex_at({-1, 0, 0}), vertex_at({-1, 0, 2}));
+    std::vector<EDGE*> edges{seam};
+    std::vector<FACE*> faces;
+    round_wall pin{seam, 1, 1}, other{seam, 1, -1}, bore{seam, 2, 2, true}, outside{outer_seam, 3, 2};
+    pin.build(faces, edges);
+    cap(pin, nullptr, faces);
+    if (pipe) {
+        edges.push_back(outer_seam);
+        bore.build(faces, edges);
+        outside.build(faces, edges);
+        cap(outside, &bore, faces);
+    } else {
+        other.build(faces, edges);
+        cap(other, nullptr, faces);
     }
     settle_ends(edges);
     return make_body(faces);
@@ -151,7 +180,8 @@ TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
         BODY* body;
         std::size_t solids;
         double area; // of all
-    } const cases[] = {{"touching cylinders", touching_cylinders(), 2, 12 * pi},
+    } const cases[] = {{"two pins", touching_rounds(false), 2, 12 * pi},
+                       {"a pin in a pipe", touching_rounds(true), 2, 36 * pi},
                        {"two cells", cells(2, 1), 2, 12},
                        {"a row of cells", cells(4, 1), 4, 24},
                        {"a block of cells", cells(3, 2), 6, 36}};
