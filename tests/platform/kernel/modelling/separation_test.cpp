@@ -152,24 +152,24 @@ BODY* touching_rounds(bool pipe) {
     return make_body(faces);
 }
 
-// Boxes in a row or block whose neighbours share their wall.
-BODY* cells(int columns, int rows) {
-    auto const point = [&](int x, int y, int z) { return (z * (rows + 1) + y) * (columns + 1) + x; };
+// Cubes in a block whose neighbours share their wall.
+BODY* cells(int columns, int rows, int layers) {
+    auto const corner = [&](int x, int y, int z) { return (z * (rows + 1) + y) * (columns + 1) + x; };
     std::vector<QEBposition> points;
-    for (int z : {0, 1})
+    for (int z = 0; z <= layers; ++z)
         for (int y = 0; y <= rows; ++y)
             for (int x = 0; x <= columns; ++x) points.emplace_back(x, y, z);
     index_lists faces;
-    for (int x = 0; x < columns; ++x)
-        for (int y = 0; y < rows; ++y) {
-            int const at[] = {point(x, y, 0), point(x + 1, y, 0), point(x, y + 1, 0), point(x + 1, y + 1, 0),
-                              point(x, y, 1), point(x + 1, y, 1), point(x, y + 1, 1), point(x + 1, y + 1, 1)};
-            for (std::size_t side = 0; side < cube.size(); ++side) {
-                if ((side == 2 && y > 0) || (side == 5 && x > 0)) continue; // the neighbour's wall
-                faces.push_back(cube[side]);
-                for (int& corner : faces.back()) corner = at[corner];
+    for (int z = 0; z < layers; ++z)
+        for (int y = 0; y < rows; ++y)
+            for (int x = 0; x < columns; ++x) {
+                int const of_neighbour[] = {z > 0, 0, y > 0, 0, 0, x > 0}; // by sides of the cube
+                for (std::size_t side = 0; side < cube.size(); ++side) {
+                    if (of_neighbour[side]) continue;
+                    faces.push_back(cube[side]);
+                    for (int& i : faces.back()) i = corner(x + i % 2, y + i / 2 % 2, z + i / 4);
+                }
             }
-        }
     return make_polyhedron(points, faces);
 }
 
@@ -182,9 +182,8 @@ TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
         double area; // of all
     } const cases[] = {{"two pins", touching_rounds(false), 2, 12 * pi},
                        {"a pin in a pipe", touching_rounds(true), 2, 36 * pi},
-                       {"two cells", cells(2, 1), 2, 12},
-                       {"a row of cells", cells(4, 1), 4, 24},
-                       {"a block of cells", cells(3, 2), 6, 36}};
+                       {"two cells", cells(2, 1, 1), 2, 12},
+                       {"a block of cells", cells(3, 4, 3), 36, 216}};
     for (auto const& each : cases) {
         SCOPED_TRACE(each.what);
         BODY *solids = nullptr, *sheets = nullptr, *none = nullptr, *wires = nullptr;
