@@ -301,7 +301,7 @@ private:
     }
 
     std::vector<bs_surface_data::start> const& m_samples;
-    std::ptrdiff_t m_count, m_row = 0;
+    std::ptrdiff_t m_count, m_row = 1; // how many samples stand on a line of one u
     QEBposition const& m_point;
     ranking m_nearest, m_valleys;
 };

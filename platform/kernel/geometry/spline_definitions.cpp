@@ -72,8 +72,12 @@ std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
     bs_surface_data net = detail::fit_net(point, wanted, achieved);
     detail::mark_poles(net, detail::pole_size());
     auto result = std::make_unique<bs3_surf_def>(std::move(net));
-    bs3_surface_determine_form_u(result.get());
-    bs3_surface_determine_form_v(result.get());
+    // A seam that the formula runs over smoothly may have lost a little of that in the fit.
+    auto const settle = [&](auto close, double period) {
+        period > 0.0 ? close(result.get(), fit, bs_periodic) : close(result.get(), QEBresabs, -1);
+    };
+    settle(bs3_surface_close_u, definition.periods().du);
+    settle(bs3_surface_close_v, definition.periods().dv);
     return result;
 }
 } // namespace

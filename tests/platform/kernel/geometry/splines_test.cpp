@@ -150,6 +150,9 @@ TEST(offset, closes_over_the_seam_of_a_base_with_a_pole) {
     cone const funnel({}, up, {2, 0, 0}, 1.0, -0.6, 0.8, 1.0);
     double const apex = funnel.param_range_u().high();
     QEBinterval const turn(0, 2 * pi);
+    ellipse const arc({-1, 0, 0}, QEBunit_vector(0, -1, 0), {2, 0, 0}, 1.0); // meets the axis at a slant
+    QEBinterval const to_axis(0, pi / 3);
+    spline const tip(new rot_spl_sur(arc, {}, up, to_axis));
     struct {
         char const* what;
         std::unique_ptr<surface> base;
@@ -159,6 +162,8 @@ TEST(offset, closes_over_the_seam_of_a_base_with_a_pole) {
         {"lemon", std::make_unique<torus>(QEBposition(), up, -1, 2), torus({}, up, -1, 2).param_range()},
         {"apple", std::make_unique<torus>(QEBposition(), up, 1, 2), torus({}, up, 1, 2).param_range()},
         {"sphere", std::make_unique<sphere>(QEBposition(), 2), sphere({}, 2).param_range()},
+        {"spun arc", std::make_unique<spline>(tip), {to_axis, turn}},
+        {"its B-spline", std::make_unique<spline>(bs3_surface_copy(tip.sur())), {to_axis, turn}},
     };
     for (auto const& each : cases)
         for (double const distance : {-0.3, 0.5}) {

@@ -83,19 +83,33 @@ TEST(Separation, OneBodyForEachConnectedPart) {
     EXPECT_EQ(bodies, nullptr);
 }
 
-// Two shells may share a corner; where the others lie tells what is a void.
-TEST(Separation, AVoidThatTouchesItsShellAtACornerStaysInIt) {
-    std::vector<QEBposition> const points{{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {9, 9, 0}, {0, 0, 9}, {9, 0, 9},
-                                          {0, 9, 9}, {9, 9, 9}, {4, 2, 2}, {2, 4, 2}, {2, 2, 4}};
-    index_lists faces = cube;
-    for (std::vector<int> const& hollow : index_lists{{0, 8, 9}, {0, 9, 10}, {0, 10, 8}, {8, 10, 9}})
-        faces.push_back(hollow);
-    BODY* const body = make_polyhedron(points, faces);
-    int count = 0;
-    BODY** bodies = nullptr;
-    ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
-    EXPECT_EQ(count, 1);
-    EXPECT_TRUE(body->lump()->shell()->next());
+// Where the void does not touch tells on which side it lies.
+TEST(Separation, AVoidThatTouchesItsShellStaysInIt) {
+    std::vector<QEBposition> const block{{0, 0, 0}, {8, 0, 0}, {0, 8, 0}, {8, 8, 0},
+                                         {0, 0, 8}, {8, 0, 8}, {0, 8, 8}, {8, 8, 8}};
+    struct {
+        char const* what;
+        std::vector<QEBposition> points; // 8, 9 ...
+        index_lists faces;
+    } const voids[] = {
+        {"at a corner of both", {{4, 2, 2}, {2, 4, 2}, {2, 2, 4}}, {{0, 8, 9}, {0, 9, 10}, {0, 10, 8}, {8, 10, 9}}},
+        {"with each corner on a side",
+         {{0, 4, 4}, {8, 4, 4}, {4, 0, 4}, {4, 8, 4}, {4, 4, 0}, {4, 4, 8}},
+         {{8, 11, 13}, {8, 12, 11}, {8, 10, 12}, {8, 13, 10}, {9, 13, 11}, {9, 11, 12}, {9, 12, 10}, {9, 10, 13}}},
+    };
+    for (auto const& each : voids) {
+        SCOPED_TRACE(each.what);
+        std::vector<QEBposition> points = block;
+        points.insert(points.end(), each.points.begin(), each.points.end());
+        index_lists faces = cube;
+        faces.insert(faces.end(), each.faces.begin(), each.faces.end());
+        BODY* const body = make_polyhedron(points, faces);
+        int count = 0;
+        BODY** bodies = nullptr;
+        ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
+        EXPECT_EQ(count, 1);
+        EXPECT_TRUE(body->lump()->shell()->next());
+    }
 }
 
 // A round wall of height 2 that stands on this seam, with both of its rims. A hollow one faces its axis.
