@@ -188,8 +188,10 @@ void replace(EDGE* old, EDGE* now) {
 
 void replace(VERTEX* old, VERTEX* now) {
     for (EDGE* edge : edges_at(old)) {
-        // The pcurves cover the edge's stretch of curve as it is. Only where the ends meet now is it judged anew.
-        bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now);
+        std::vector<COEDGE*> const sides = ring(edge);
+        // The pcurves cover the edge's stretch of curve as it is. Without any it may close a last gap between its ends.
+        bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now) &&
+                            std::none_of(sides.begin(), sides.end(), [](COEDGE* side) { return side->geometry(); });
         std::optional<QEBinterval> const range = closes ? std::nullopt : worked_range(edge);
         if (edge->start() == old) edge->set_start(now);
         if (edge->end() == old) edge->set_end(now);
