@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <numbers>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -59,9 +60,10 @@ BODY* make_body(std::vector<FACE*> const& faces) {
 
 // A constructor enters each edge at its vertices.
 void settle_ends(std::vector<EDGE*> const& edges) {
+    std::unordered_set<VERTEX*> settled;
     for (EDGE* edge : edges)
         for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex->edge(1)) detail::settle(vertex);
+            if (settled.insert(vertex).second) detail::settle(vertex);
 }
 
 VERTEX* vertex_at(QEBposition const& point) { return new VERTEX(new APOINT(point)); }
