@@ -334,8 +334,6 @@ private:
 
 std::string flawsOf(BODY* body) {
     if (!body) return "no body\n";
-    outcome const undone(1); // whatever the questions complete is taken back
-    detail::block_frame const block(undone, block_kind::plain, detail::left_overs::deleted);
     std::string flaws;
     outcome const asked = error_trap([&] { flaws = Inspection(body).text(); });
     return asked.ok() ? flaws

@@ -199,9 +199,9 @@ TEST(Soundness, LeavesTheBodyAsItWas) {
         BODY* const body = withPCurves(sample.make());
         for (ENTITY* const edge : edgesOf(body))
             if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_update(1);
-        std::string const before = model_text(list_of({body}));
+        std::string const before = text_of(body);
         flawsOf(body);
-        EXPECT_EQ(model_text(list_of({body})), before) << sample.name;
+        EXPECT_EQ(text_of(body), before) << sample.name;
     }
 }
 
