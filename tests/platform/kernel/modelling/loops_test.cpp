@@ -5,6 +5,7 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -145,10 +146,12 @@ wrong_loops const unbound[] = {
 
 TEST(Loops, ThatDontBoundOneRegionAreRefused) {
     for (wrong_loops const& each : unbound) {
-        FACE* const face = faces_of(sample(each.sample)).front();
+        BODY* const body = sample(each.sample);
+        FACE* const face = faces_of(body).front();
         each.spoil(face);
         int counts[5] = {};
         EXPECT_FALSE(api_check_face_loops(face, counts).ok()) << each.what;
+        EXPECT_NE(flawsOf(body), "") << each.what;
     }
 }
 
