@@ -29,7 +29,6 @@ public:
     Ko_EdgeFit(Door const& door, EDGE* edge, Gk_Domain const& domain, std::unique_ptr<curve>& made, bs3_curve_def*& spline);
 
     void putOnEdge() const;                                    // gives the edge a copy of the curve
-    void openAtEdge();                                         // a closed curve with a corner, when the edge runs across that
     void replaceFarEllipse();                                  // one far from the origin becomes a B-spline
     void replaceEllipse();                                     // any ellipse does
     bool makePeriodic(bool& changed);                          // true: the edge runs across the seam, so it was tried

@@ -8,7 +8,6 @@
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_edgeutl.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
-#include "geometry_import/curves/stretches.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
@@ -23,6 +22,15 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
+
+StretchEnds endsOf(EDGE const* edge) {
+    auto const placeOf = [](VERTEX const* vertex) {
+        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
+    };
+    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
+    if (edge->sense()) std::swap(ends.low, ends.high);
+    return ends;
+}
 
 namespace {
 
@@ -74,16 +82,6 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     for (int i = 0; i < 4; ++i)
         size += placeOn(edge, range, 0.25 * i).distance_to_point(placeOn(edge, range, 0.25 * (i + 1)));
     return size;
-}
-
-// What the vertices say, in the curve's direction.
-StretchEnds endsOf(EDGE const* edge) {
-    auto const placeOf = [](VERTEX const* vertex) {
-        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
-    };
-    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
-    if (edge->sense()) std::swap(ends.low, ends.high);
-    return ends;
 }
 
 // To an edge that has none at one end, or at both. The places are in its own direction.
