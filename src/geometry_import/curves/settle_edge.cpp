@@ -113,9 +113,9 @@ void turnToVertices(EDGE* edge, QEBinterval const& range) {
     curve const& shape = *detail::curve_of(edge);
     if (!ends.low || !ends.high || edge->start() == edge->end() || shape.closed()) return;
     QEBposition const low = shape.eval_position(range.low()), high = shape.eval_position(range.high());
-    double const as = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
+    double const asTold = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
     double const turned = low.distance_to_point(*ends.high) + high.distance_to_point(*ends.low);
-    if (turned < as) edge->set_sense(!edge->sense());
+    if (turned < asTold) edge->set_sense(!edge->sense());
 }
 
 // The kernel could not tell the two arcs of a closed curve apart later. Lines and conics end with their edges, too.
@@ -130,10 +130,6 @@ void cutCurve(EDGE* edge, QEBinterval const& range) {
     else
         edge->geometry()->change_equation()->limit(range);
 }
-
-} // namespace
-
-namespace {
 
 bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
 
@@ -208,10 +204,13 @@ double gapToNeighbours(COEDGE const* coedge, pcurve const& trace, QEBinterval co
     return gap(coedge->previous(), false, stretch.low()) + gap(coedge->next(), true, stretch.high());
 }
 
-// At a pole the edge is a point, and only the trace runs on. So the edge's range is the trace's, which has to lead from
-// the one before to the one behind.
+// At a pole the edge is a point, and only the trace runs on. So the edge's range is that of its first trace, which has
+// to lead from the one before to the one behind.
 void settlePoint(COEDGE* coedge, QEBinterval const& told) {
     EDGE* const edge = coedge->edge();
+    std::vector<COEDGE*> sides = detail::ring(edge);
+    std::erase_if(sides, [](COEDGE const* side) { return !side->geometry(); });
+    if (edge->geometry() || sides.front() != coedge) return;
     pcurve trace = coedge->geometry()->equation();
     if (!trace.cur() || !trace.surf()) return;
     QEBinterval const whole = trace.param_range();
@@ -220,11 +219,13 @@ void settlePoint(COEDGE* coedge, QEBinterval const& told) {
     QEBinterval const stretch = isTold ? told : whole;
     QEBposition const place = trace.surf()->eval_position(trace.eval_position(stretch.mid_pt()));
     giveVertices(edge, place, place, 0.0);
-    if (!(whole == stretch)) {
-        trace.trim(stretch);
-        coedge->geometry()->set_def(trace);
-    }
     edge->set_param_range(coedge->sense() ? -stretch : stretch);
+    for (COEDGE* const side : sides) {
+        pcurve own = side->geometry()->equation();
+        if (!own.cur()) continue;
+        cutTrace(own, side == coedge ? stretch : own.param_range(), side->param_range());
+        side->geometry()->set_def(own);
+    }
 }
 
 std::vector<COEDGE*> coedgesOf(FACE const* face) {
