@@ -197,7 +197,7 @@ void VORNTolmCurveImporter::fixCurve() { edgeFit().putOnEdge(); }
 bool VORNTolmCurveImporter::fixPCurve(COEDGE* coedge, FACE* face) { return edgeFit().givePCurve(coedge, face); }
 
 bool VORNTolmCurveImporter::NeedToCloseBSCurve(VORNBSplineDef3D const& def) const {
-    return needsClosing(kernelEdge(m_edge), domainOnCurve(), def);
+    return m_edge && needsClosing(domainOnCurve(), def);
 }
 
 void VORNTolmCurveImporter::FixBigEllipses() { edgeFit().replaceFarEllipse(); }

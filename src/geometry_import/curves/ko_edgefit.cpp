@@ -90,8 +90,8 @@ bool Ko_EdgeFit::givePCurve(COEDGE* coedge, FACE* face) const {
     return m_edge && pcurveFromEdgeCurve(coedge, face, m_door.source, m_door.noIntcurve);
 }
 
-bool needsClosing(EDGE const* edge, QEBinterval const& domain, VORNBSplineDef3D const& definition) {
-    if (!edge || !definition.isDefined() || !definition.isPeriodic()) return false;
+bool needsClosing(QEBinterval const& domain, VORNBSplineDef3D const& definition) {
+    if (!definition.isDefined() || !definition.isPeriodic()) return false;
     VORNPolygonWeight3D const& poles = definition.controlPoints();
     double length = 0.0;
     for (std::size_t i = 1; i < poles.size(); ++i) length += (poles[i] - poles[i - 1]).Length();
