@@ -8,6 +8,7 @@
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_edgeutl.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/surface_seam.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
@@ -17,6 +18,7 @@
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -242,6 +244,21 @@ bool isOnScar(COEDGE const* coedge) {
     return other && other->owner() == coedge->owner();
 }
 
+// An edge ran across the seam of the face's surface, which closes there without a period. The face has its own seam
+// where that edge begins.
+void openSurface(FACE* face, std::vector<COEDGE*> const& coedges, COEDGE const* across) {
+    surface const* const ground = detail::surface_of(face);
+    if (!is_spline(ground)) return;
+    std::unique_ptr<spline> const opened =
+        openedAt(static_cast<spline const&>(*ground), ground->param(across->start_position()));
+    if (!opened) return;
+    api_block([&] { // or everything stays as it was
+        face->set_geometry(make_surface(*opened));
+        for (COEDGE* const coedge : coedges) coedge->set_geometry(nullptr);
+        sg_add_pcurves_to_entity(face);
+    });
+}
+
 // A loop as a whole tells on which side of a seam each of its coedges runs.
 void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
     surface const* const ground = detail::surface_of(face);
@@ -251,6 +268,8 @@ void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
     if (error_trap([&] { sg_add_pcurves_to_entity(face); }).ok()) return;
     for (COEDGE* const coedge : coedges) // one that can't be made costs the face no other
         if (isMissing(coedge)) Ko_FixPCurve::addPCurve(coedge);
+    auto const lost = std::find_if(coedges.begin(), coedges.end(), isMissing);
+    if (lost != coedges.end()) openSurface(face, coedges, *lost);
 }
 
 void forgetTracesOnScars(std::vector<COEDGE*> const& coedges) {
