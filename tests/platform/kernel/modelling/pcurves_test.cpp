@@ -1,12 +1,16 @@
 #include <algorithm>
+#include <cmath>
 
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/platform/kernel/bspline/random_splines.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
@@ -140,6 +144,29 @@ TEST(Pcurves, AStraightOneBecomesALine) {
         coedge->set_geometry(before);
         ASSERT_TRUE(api_simplify_pcurve(coedge, 1e-3).ok());
         EXPECT_EQ(coedge->geometry() == before, bulge > 0.0);
+    }
+}
+
+// The whole curve may come nearer beyond them.
+TEST(Tracks, TheNearestPointOfAnEdgeLiesBetweenItsEnds) {
+    RandomSplines random;
+    for (int i = 0; i < 40; ++i) {
+        intcurve const winding(new bs3_curve_def(random.curve(2 + i % 3, i % 2)), 0.0);
+        ellipse const oval({}, QEBunit_vector(0, 0, 1), {4, 0, 0}, 0.3);
+        curve const& shape = i % 4 ? static_cast<curve const&>(winding) : oval;
+        QEBinterval const whole = shape.param_range();
+        QEBinterval const range(whole.interpolate(random.between(0, 0.4)), whole.interpolate(random.between(0.5, 1)));
+        EDGE* const edge = new EDGE(vertex_at(shape.eval_position(range.low())),
+                                    vertex_at(shape.eval_position(range.high())), make_curve(shape), 0, 9, range);
+        for (int k = 0; k < 20; ++k) {
+            QEBposition const p(random.between(-5, 5), random.between(-5, 5), random.between(-2, 2));
+            double best = INFINITY;
+            for (int n = 0; n <= 2000; ++n)
+                best = std::min(best, p.distance_to_point(shape.eval_position(range.interpolate(n / 2000.0))));
+            detail::edge_foot const foot = detail::nearest_on_edge(edge, p);
+            EXPECT_LE(foot.distance, best + 1e-9) << i;
+            EXPECT_TRUE(range >> foot.edge_param) << i;
+        }
     }
 }
 
