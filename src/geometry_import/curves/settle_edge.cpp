@@ -13,6 +13,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -181,6 +182,12 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
 
 namespace {
 
+// Such a trace is exact. The one on the other side may be a fit to the same course.
+bool hasStraightTrace(COEDGE const* coedge) {
+    pcurve const trace = coedge->geometry()->equation();
+    return trace.cur() && trace.cur()->get_cur()->degree == 1 && trace.cur()->get_cur()->count() == 2;
+}
+
 // To an edge whose source gives no curve, from its trace. False: that is a point in space.
 bool giveCurve(COEDGE* coedge, ToldStretches const& told) {
     pcurve const trace = coedge->geometry()->equation();
@@ -287,10 +294,13 @@ bool areCurvesLaid() {
 void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     std::vector<std::vector<COEDGE*>> coedges;
     for (FACE const* const face : faces) coedges.push_back(coedgesOf(face));
-    std::vector<COEDGE*> points; // later: their neighbours tell how far they run
+    std::vector<COEDGE*> lenders, points; // of points, the neighbours tell how far they run, so they come later
     for (auto const& round : coedges)
         for (COEDGE* const coedge : round)
-            if (!coedge->edge()->geometry() && coedge->geometry() && !giveCurve(coedge, told)) points.push_back(coedge);
+            if (!coedge->edge()->geometry() && coedge->geometry()) lenders.push_back(coedge);
+    std::stable_partition(lenders.begin(), lenders.end(), hasStraightTrace);
+    for (COEDGE* const coedge : lenders)
+        if (!coedge->edge()->geometry() && !giveCurve(coedge, told)) points.push_back(coedge);
     for (COEDGE* const coedge : points) settlePoint(coedge, stretchFor(coedge, told));
 
     for (std::size_t i = 0; i < faces.size(); ++i) {
