@@ -43,6 +43,12 @@ void discard(Tag*& tag) {
 
 bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > 0.0; }
 
+// Empty when the limits are no numbers, or in the wrong order.
+QEBinterval rangeOf(double const (&limits)[2]) {
+    bool const isTold = isFinite(limits[0]) && isFinite(limits[1]) && limits[0] < limits[1];
+    return isTold ? QEBinterval(limits[0], limits[1]) : QEBinterval();
+}
+
 Gk_Domain domainOf(QEBinterval const& told) {
     return isRange(told) ? Gk_Domain(told.low(), told.high(), Gk_Def::FuzzKnot) : Gk_Domain();
 }
@@ -112,8 +118,7 @@ bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporte
     if (!geometry) return false;
     double limits[2];
     readCoedgeDomain(*exporter, coedge, limits);
-    bool const isTold = isFinite(limits[0]) && isFinite(limits[1]) && limits[0] < limits[1];
-    QEBinterval const told = isTold ? QEBinterval(limits[0], limits[1]) : QEBinterval();
+    QEBinterval const told = rangeOf(limits);
     StretchEnds const ends = readVertices(coedge, *exporter, *geometry);
 
     pcurve trace = importPCurve(coedge, told, *exporter, *geometry);
@@ -187,8 +192,13 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
     bool const withCurve = withEdge == edgeWithCurve;
 
-    VORNTolmCurveImporter importer(&geometry, id, domainOf(withCurve ? told : -told), QEBresfit,
-                                   morphOf(_context->_importContext), true, false);
+    double limits[2] = {}; // the edge's own: its coedges may count otherwise
+    exporter.GetEdgeDomain(_sourceEdge, limits);
+    QEBinterval own = rangeOf(limits);
+    if (!edgeWithCurve) own.negate();
+    if (!isRange(own)) own = withCurve ? told : -told;
+    VORNTolmCurveImporter importer(&geometry, id, domainOf(own), QEBresfit, morphOf(_context->_importContext), true,
+                                   false);
     importer.CreateCurve();
     if (!importer.GetCurve()) return {};
     std::unique_ptr<curve> made(importer.GetCurve()->copy_curve());

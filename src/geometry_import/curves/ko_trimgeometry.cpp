@@ -97,6 +97,13 @@ void Ko_RepairGeom::repair(surface& shape) {
     });
 }
 
+namespace {
+
+// How near a curve of that length comes to its surface. In a document of metres, QEBresabs is much of a small part.
+double closeFit(double length) { return std::min(QEBresabs, std::max(1e-6 * length, QEBresmch)); }
+
+} // namespace
+
 Ko_ParIntCurve::Ko_ParIntCurve(pcurve const& equation, int samples) : equation_(equation) {
     if (equation.cur() && equation.surf() && !createIsoParam()) createSampled(samples);
 }
@@ -133,7 +140,7 @@ bool Ko_ParIntCurve::createIsoParam() {
         low = -low;
         high = -high;
     }
-    curve_.reset(bs3_curve_make_cur(*line, low, high, QEBresabs));
+    curve_.reset(bs3_curve_make_cur(*line, low, high, closeFit(line->length(low, high))));
     if (!curve_) return false;
     bs3_curve_reparam(range.low(), range.high(), curve_.get());
     // The line ends with the surface, and the parameter curve may go on.
@@ -214,17 +221,18 @@ std::unique_ptr<bs3_curve_def> Ko_ParIntCurve::sampledSpan(double from, double t
     std::unique_ptr<bs3_curve_def> made(bs3_curve_interp_knots(static_cast<int>(points.size()), points.data(),
                                                                parameters.data(), unlessZero(first), unlessZero(last)));
     // A long way over a bent surface takes more steps. The curve is farthest off between its points.
-    double off = 0.0, stride = QEBresfit;
+    double off = 0.0, stride = QEBresfit, way = 0.0;
     for (std::size_t i = 1; made && i < parameters.size(); ++i) {
         double const t = std::midpoint(parameters[i - 1], parameters[i]);
         double const gap = eval(t).distance_to_point(bs3_curve_position(t, made.get()));
         if (!std::isfinite(gap)) return nullptr;
         off = std::max(off, gap);
         stride = std::max(stride, points[i].distance_to_point(points[i - 1]));
+        way += points[i].distance_to_point(points[i - 1]);
     }
     // An edge has to lie on its face to the last digit; only where that takes too many steps, the fit will do.
     int const many = 200, most = 1000;
-    if (off > (2 * steps <= many ? QEBresabs : QEBresfit) && 2 * steps <= most) return sampledSpan(from, to, 2 * steps);
+    if (off > (2 * steps <= many ? closeFit(way) : QEBresfit) && 2 * steps <= most) return sampledSpan(from, to, 2 * steps);
     if (off > stride) return nullptr; // it has lost its way between the points
     return made;
 }
