@@ -176,6 +176,7 @@ TEST_F(TrimsTest, DomainsWithoutNumbersCountAsNone) {
         EXPECT_TRUE(trim->end(false).IsWithinTolerance(VORNPoint3D(5, 0, 0), 1e-9));
     }
     source_[line].start = {};
+    source_[line].domain[1] = 0;
     EXPECT_FALSE(
         Ko_JordonCntlHandle(new Ko_JordonCntl(&face_))
             ->seed(source_.add(VORNBRepExporter::VORNBRepTypeCoedge, {.edge = line, .domain = {0, none}}), &source_))

@@ -64,22 +64,26 @@ std::optional<QEBposition> placeOf(VORNIdentifier const& vertex, VORNBRepExporte
 
 QEBposition placeOn(pcurve const& trace, double t) { return trace.surf()->eval_position(trace.eval_position(t)); }
 
-// How far a curve that runs from low to high misses the ends, whichever way it runs: a source may give it backwards.
-double missed(QEBposition const& low, QEBposition const& high, StretchEnds const& ends) {
+// How far a stretch of a curve in space, or of a trace, misses the ends, whichever way it runs: a source may give it
+// backwards.
+double missedBy(QEBposition const& low, QEBposition const& high, StretchEnds const& ends) {
     auto const off = [](QEBposition const& place, std::optional<QEBposition> const& end) {
         return end ? place.distance_to_point(*end) : 0.0;
     };
     return std::min(off(low, ends.low) + off(high, ends.high), off(low, ends.high) + off(high, ends.low));
+}
+double missedBy(curve const& shape, QEBinterval const& stretch, StretchEnds const& ends) {
+    return missedBy(shape.eval_position(stretch.low()), shape.eval_position(stretch.high()), ends);
+}
+double missedBy(pcurve const& trace, QEBinterval const& stretch, StretchEnds const& ends) {
+    return missedBy(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
 }
 
 // The part of the trace that is meant: the one that the source tells, or all of it if only that ends where it should.
 QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds const& ends) {
     QEBinterval const whole = trace.param_range();
     if (!isRange(told) || !(trace.param_period() > 0.0 || whole >> told)) return whole;
-    auto const off = [&](QEBinterval const& stretch) {
-        return missed(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
-    };
-    return 10.0 * off(whole) < off(told) ? whole : told;
+    return 10.0 * missedBy(trace, whole, ends) < missedBy(trace, told, ends) ? whole : told;
 }
 
 // Behind the seam of a surface that closes without being periodic there is nothing that a parameter curve could follow.
@@ -192,21 +196,27 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
     bool const withCurve = withEdge == edgeWithCurve;
 
-    double limits[2] = {}; // the edge's own: its coedges may count otherwise
-    exporter.GetEdgeDomain(_sourceEdge, limits);
-    QEBinterval own = rangeOf(limits);
-    if (!edgeWithCurve) own.negate();
-    if (!isRange(own)) own = withCurve ? told : -told;
-    VORNTolmCurveImporter importer(&geometry, id, domainOf(own), QEBresfit, morphOf(_context->_importContext), true,
+    VORNTolmCurveImporter importer(&geometry, id, Gk_Domain(), QEBresfit, morphOf(_context->_importContext), true,
                                    false);
     importer.CreateCurve();
     if (!importer.GetCurve()) return {};
     std::unique_ptr<curve> made(importer.GetCurve()->copy_curve());
-    // An ellipse doesn't take up the source's parameters. The domain does, which may turn it round.
-    bool const turned = is_ellipse(made.get()) && importer.getMap().scale < 0;
-    bool const runsAlong = withCurve != turned;
+    // An ellipse doesn't take up the source's parameters. So the domain does, which may turn it round.
+    bool const isCountedAnew = is_ellipse(made.get());
+    bool const runsAlong = withCurve != (isCountedAnew && importer.getMap().scale < 0);
     if (!runsAlong) made->negate();
-    QEBinterval const domain = runsAlong ? importer.domainOnCurve() : -importer.domainOnCurve();
+    auto const onCurve = [&](QEBinterval const& alongCoedge) {
+        if (!isRange(alongCoedge)) return QEBinterval();
+        Gk_Domain there = domainOf(withCurve ? alongCoedge : -alongCoedge);
+        if (isCountedAnew) there.apply(importer.getMap());
+        return QEBinterval(Ko_Domain(runsAlong ? there : -there));
+    };
+    double limits[2] = {}; // the edge's own: its coedges may count otherwise
+    exporter.GetEdgeDomain(_sourceEdge, limits);
+    QEBinterval const own = onCurve(withEdge ? rangeOf(limits) : -rangeOf(limits));
+    QEBinterval domain = onCurve(told);
+    if (!isRange(domain) || (isRange(own) && 10.0 * missedBy(*made, own, ends) < missedBy(*made, domain, ends)))
+        domain = own;
 
     turnEnds(*made, domain, ends);
     QEBinterval range = rangeBetween(*made, domain, ends);
