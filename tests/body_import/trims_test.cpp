@@ -44,11 +44,12 @@ protected:
             source_.geometry.curve(VORN3DCurveCircle, {5, 0, 0, 0, 1, 0, 0, 0, 0, 1}, scale, shift);
         double const start = (from - shift) / scale, end = (to - shift) / scale;
         bool const along = withEdge == edgeWithCurve;
-        VORNIdentifier const edge =
-            source_.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = curve, .sameSense = edgeWithCurve});
-        return source_.add(
-            VORNBRepExporter::VORNBRepTypeCoedge,
-            {.edge = edge, .domain = {along ? start : -start, along ? end : -end}, .sameSense = withEdge});
+        double const low = along ? start : -start, high = along ? end : -end;
+        VORNIdentifier const edge = source_.add(
+            VORNBRepExporter::VORNBRepTypeEdge,
+            {.curve = curve, .domain = {withEdge ? low : -high, withEdge ? high : -low}, .sameSense = edgeWithCurve});
+        return source_.add(VORNBRepExporter::VORNBRepTypeCoedge,
+                           {.edge = edge, .domain = {low, high}, .sameSense = withEdge});
     }
     // A polyline in the parameter plane over the coedge's domain.
     VORNIdentifier trace(double low, double high, std::vector<VORNPoint2D> const& corners) {

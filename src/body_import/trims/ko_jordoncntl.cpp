@@ -79,6 +79,10 @@ double missedBy(pcurve const& trace, QEBinterval const& stretch, StretchEnds con
     return missedBy(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
 }
 
+StretchEnds endsOf(pcurve const& trace, QEBinterval const& stretch) {
+    return {placeOn(trace, stretch.low()), placeOn(trace, stretch.high())};
+}
+
 // The part of the trace that is meant: the one that the source tells, or all of it if only that ends where it should.
 QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds const& ends) {
     QEBinterval const whole = trace.param_range();
@@ -211,19 +215,18 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
         if (isCountedAnew) there.apply(importer.getMap());
         return QEBinterval(Ko_Domain(runsAlong ? there : -there));
     };
-    double limits[2] = {}; // the edge's own: its coedges may count otherwise
+    double limits[2] = {};
     exporter.GetEdgeDomain(_sourceEdge, limits);
-    QEBinterval const own = onCurve(withEdge ? rangeOf(limits) : -rangeOf(limits));
-    QEBinterval domain = onCurve(told);
-    if (!isRange(domain) || (isRange(own) && 10.0 * missedBy(*made, own, ends) < missedBy(*made, domain, ends)))
-        domain = own;
+    QEBinterval const own = onCurve(withEdge ? rangeOf(limits) : -rangeOf(limits)), ofCoedge = onCurve(told);
+    // The edge's own domain counts, and its coedges' may be another, unless only that ends where it should.
+    StretchEnds const known = ends.low || ends.high || !trace.cur() ? ends : endsOf(trace, stretchOf(trace, told, {}));
+    bool const isOwn =
+        isRange(own) && !(isRange(ofCoedge) && 10.0 * missedBy(*made, ofCoedge, known) < missedBy(*made, own, known));
+    QEBinterval const domain = isOwn ? own : ofCoedge;
 
     turnEnds(*made, domain, ends);
     QEBinterval range = rangeBetween(*made, domain, ends);
-    if (!isRange(range) && trace.cur()) { // a line without ends, which only the trace knows
-        QEBinterval const stretch = stretchOf(trace, told, ends);
-        range = rangeBetween(*made, {}, {placeOn(trace, stretch.low()), placeOn(trace, stretch.high())});
-    }
+    if (!isRange(range)) range = rangeBetween(*made, domain, known); // a line without ends, which only the trace knows
     if (!isRange(range)) return {};
     if (made->closed() && !made->periodic()) cutToRange(made, range);
     Ko_RepairGeom::repair(*made);
