@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <unordered_set>
 
@@ -51,6 +52,13 @@ std::vector<EDGE*> references_of(VERTEX const* vertex) {
     std::vector<EDGE*> references;
     for (int i = 0; EDGE* edge = vertex->edge(i); ++i) references.push_back(edge);
     return references;
+}
+
+QEBinterval in_turn_of(QEBinterval const& place, QEBinterval const& range, curve const& shape) {
+    double const period = shape.param_period();
+    if (!(period > 0.0) || !place.is_finite()) return range;
+    double const way = period * std::round((place.mid_pt() - range.mid_pt()) / period);
+    return {range.low() + way, range.high() + way};
 }
 
 // The references of a vertex, with the new edge where the old one stood and nowhere else.
@@ -193,14 +201,17 @@ void replace(EDGE* old, EDGE* now) {
 
 void replace(VERTEX* old, VERTEX* now) {
     for (EDGE* edge : edges_at(old)) {
+        // The pcurves cover the edge's stretch of curve as it is. Without any it may close a last gap between its ends,
+        // and lies in the same turn.
         std::vector<COEDGE*> const sides = ring(edge);
-        // The pcurves cover the edge's stretch of curve as it is. Without any it may close a last gap between its ends.
         bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now) &&
                             std::none_of(sides.begin(), sides.end(), [](COEDGE* side) { return side->geometry(); });
-        std::optional<QEBinterval> const range = closes ? std::nullopt : worked_range(edge);
+        std::optional<QEBinterval> range = worked_range(edge);
         if (edge->start() == old) edge->set_start(now);
         if (edge->end() == old) edge->set_end(now);
-        if (range && worked_range(edge) != range) edge->set_param_range(*range);
+        std::optional<QEBinterval> const worked = worked_range(edge);
+        if (closes && range && worked) range = in_turn_of(*range, *worked, *edge->geometry()->equation());
+        if (range && worked != range) edge->set_param_range(*range);
     }
     std::vector<EDGE*> references = references_of(now);
     std::unordered_set<EDGE*> known(references.begin(), references.end());
