@@ -93,7 +93,6 @@ int material_end(ps_polygon const&);         // of a loop that turns: 1 the mate
 int side_of(std::vector<ps_polygon> const&, QEBposition const&, QEBpar_pos const&);     // a point_containment value
 // A place well inside the face, another one at each attempt; false: none found on this one's line.
 bool interior_point(std::vector<ps_polygon> const&, surface const&, QEBpar_pos& inside, int attempt);
-point_containment point_in_faces(QEBposition const&, std::vector<FACE*> const&);        // that close; raises when no ray tells
 // The box of the loops, whole where they turn, up to a pole that a ring alone closes over; false: without bounds.
 bool range_of(std::vector<ps_polygon> const&, surface const&, bool with_apex, QEBpar_box& out);
 }
