@@ -105,6 +105,14 @@ Defect const defects[] = {
          });
      },
      "has a trace that does not run along it"},
+    {"traces of both sides of a seam on one of them",
+     [] {
+         return withPCurves(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2));
+     },
+     [](BODY* body) { // round the rim, up the seam ...
+         changeTrace(firstSide(body)->next(), [](pcurve& trace) { trace.set_offset({0.0, 2 * std::numbers::pi}); });
+     },
+     "jump from one side of its seam to the other"},
     {"trace of another range", make_patch,
      [](BODY* body) { changeTrace(firstSide(body), [](pcurve& trace) { trace.reparam(5.0, 6.0); }); },
      "has a range beyond its trace's"},
