@@ -65,8 +65,14 @@ QEBIResult VORNTolmDocFeatureImporter::SetExporterOptions(VORNExportRepresentati
 }
 
 QEBIResult VORNTolmDocFeatureImporter::DoImport(VORNExportRepresentation* representation) {
-    auto* source = dynamic_cast<VORNDocumentFeatureExporter*>(representation);
+    auto* const source = dynamic_cast<VORNDocumentFeatureExporter*>(representation);
     if (!source) return VORN_E_FAIL;
+    bool isEmpty = true;
+    ko_need_memory([&] { isEmpty = !importFrom(source); });
+    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+}
+
+bool VORNTolmDocFeatureImporter::importFrom(VORNDocumentFeatureExporter* source) {
     Prepare();
     VORNAttributeExporter* attributes = nullptr;
     VORNDocument* document = source->GetDocument();
@@ -88,8 +94,7 @@ QEBIResult VORNTolmDocFeatureImporter::DoImport(VORNExportRepresentation* repres
         ImportGroups(source, attributes, document);
     }
     if (optionValue(Ko_OptionDoc::TransferAttribute)) ImportNotes(source);
-    bool const isEmpty = systems == 0 && sets == 0 && filters == 0 && groups == 0;
-    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+    return systems != 0 || sets != 0 || filters != 0 || groups != 0;
 }
 
 QEBIResult VORNTolmDocFeatureImporter::Prepare() {
@@ -121,8 +126,7 @@ QEBIResult VORNTolmDocFeatureImporter::ImportLocalCoordinateSystems(VORNDocument
     ko_contain([&] { source->GetNumberOfWorkingCoordinateSystems(count); });
     double scale = 1.0;
     if (VORNConverter const* const context = source->GetTranslationContext()) context->GetScaleFactor(scale);
-    for (int i = 0; i < count; ++i)
-        ko_contain([&] { all_or_nothing([&] { importSystem(*source, i, scale, attributes); }); });
+    ko_contain_each(count, [&](int i) { importSystem(*source, i, scale, attributes); });
     return count == 0 ? VORN_S_NO_ENTITIES : VORN_S_OK;
 }
 
@@ -134,20 +138,24 @@ void VORNTolmDocFeatureImporter::importSystem(VORNDocumentFeatureExporter& sourc
     if (!handle || !source.GetMorphFromWorkingCoordinateSystem(handle, placement).IsSuccess()) return;
     // Only the origin is a length: the axes keep theirs in every unit.
     auto* const system = new WCS(Ko_Morph(VORNMorph3D(placement.GetAffine(), placement.translation() * scale, 1.0)));
+    systems_.add(system); // it stays, whatever else the source can't tell of it
 
     char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeWorkingCoordinateSystem;
     Id const from(handle, type, &source, "WCS", {}), created(system, type, nullptr, "WCS", {});
-    VORNEndTranslateEntityEvent::Fire(VORN_S_OK, from, created);
-    if (bool isActive = false; source.GetStateFromWorkingCoordinateSystem(handle, isActive).IsSuccess())
-        VORNKoWCS::of(system)->SetActiveState(isActive);
-    if (attributes) {
-        bool const withLayer = optionValue(Ko_OptionDoc::TransferLayer);
+    ko_contain([&] { VORNEndTranslateEntityEvent::Fire(VORN_S_OK, from, created); });
+    ko_contain([&] {
+        if (bool isActive = false; source.GetStateFromWorkingCoordinateSystem(handle, isActive).IsSuccess())
+            VORNKoWCS::of(system)->SetActiveState(isActive);
+    });
+    if (!attributes) return;
+    bool const withLayer = optionValue(Ko_OptionDoc::TransferLayer);
+    ko_contain([&] {
         Id plain;
         plain.SetNativeEntity(handle);
         Ko_AttribTransfer::transferAttributes(system, plain, attributes, withLayer);
-        if (withLayer && layers_) layers_->transferLayer(system, from, attributes, nullptr, -1);
-    }
-    systems_.add(system);
+    });
+    if (withLayer && layers_)
+        ko_contain([&] { layers_->transferLayer(system, from, attributes, nullptr, -1); });
 }
 
 // Layer filters

@@ -58,6 +58,7 @@ public:
     QEBIResult SetSelectionSetList(VORNDynamicArray<QEBGROUP*>& sets);         // not supported: VORN_E_FAIL
 
 private:
+    bool        importFrom(VORNDocumentFeatureExporter* source);               // false: it has nothing, notes apart
     void        importSystem(VORNDocumentFeatureExporter& source, int i, double scale, VORNAttributeExporter* attributes);
     void        importSet(VORNDocumentFeatureExporter& source, int i, VORNAttributeExporter& attributes,
                           VORNRepLinker const* links);
