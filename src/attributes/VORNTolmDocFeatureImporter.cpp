@@ -154,8 +154,7 @@ void VORNTolmDocFeatureImporter::importSystem(VORNDocumentFeatureExporter& sourc
         plain.SetNativeEntity(handle);
         Ko_AttribTransfer::transferAttributes(system, plain, attributes, withLayer);
     });
-    if (withLayer && layers_)
-        ko_contain([&] { layers_->transferLayer(system, from, attributes, nullptr, -1); });
+    if (withLayer && layers_) ko_contain([&] { layers_->transferLayer(system, from, attributes, nullptr, -1); });
 }
 
 // Layer filters

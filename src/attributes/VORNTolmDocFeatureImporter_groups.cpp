@@ -1,10 +1,13 @@
 // What names members: selection sets, associative groups and notes.
 #include "attributes/VORNTolmDocFeatureImporter.h"
 
+#include <stack>
+
 #include "attributes/named_attributes.h"
 #include "foundation/kernel_check.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/documents/attribute_exporter.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
@@ -123,34 +126,61 @@ QEBIResult VORNTolmDocFeatureImporter::ImportGroups(VORNDocumentFeatureExporter*
     return VORN_S_OK;
 }
 
+namespace {
+
+// Null: it would be empty, or the kernel can't make it.
+QEBCOLLECTION* collectionOf(ENTITY_LIST& members) {
+    QEBCOLLECTION* made = nullptr;
+    if (members.count() == 0) return made;
+    outcome const result = api_block([&] {
+        all_or_nothing([&] {
+            made = new QEBCOLLECTION; // the document's, once it is handed over
+            made->set_collection_save_behavior(1);
+            check_outcome(api_add_to_collection(members, made));
+        });
+    });
+    return result.ok() ? made : nullptr;
+}
+
+} // namespace
+
 // A group may be in several others. One that contains itself, by whatever way, ends where it comes round.
 QEBCOLLECTION* VORNTolmDocFeatureImporter::CreateCollections(VORNDocumentFeatureExporter*& source,
                                                              VORNRepLinker*& links, VORNIdentifier const& group) {
     if (!source || !links || !group.IsValid()) return nullptr;
-    auto const [known, isNew] = collections_.emplace(group.GetNativeEntity(), nullptr);
-    if (!isNew) return known->second;
-
-    int count = 0;
-    source->GetNoEntitiesInGroup(group, count);
-    ENTITY_LIST members;
-    ko_contain_each(count, [&](int i) {
-        Id member;
-        if (!source->GetIthEntityFromGroup(group, i, member).IsSuccess() || !member.IsValid()) return;
-        ENTITY* const entity =
-            source->IsGroup(member) ? CreateCollections(source, links, member) : createdFrom(member, *links);
-        if (entity) members.add(entity);
-    });
-    if (members.count() == 0) return nullptr;
-    QEBCOLLECTION* collection = nullptr;
-    api_block([&] {
-        all_or_nothing([&] {
-            collection = new QEBCOLLECTION; // the document's, once it is handed over
-            collection->set_collection_save_behavior(1);
-            check_outcome(api_add_to_collection(members, collection));
-        });
-        collections_[group.GetNativeEntity()] = collection;
-    });
-    return collections_[group.GetNativeEntity()];
+    struct Begun {
+        Id group;
+        int count = 0, next = 0;
+        ENTITY_LIST members{};
+    };
+    std::stack<Begun> path; // each lies in the one before it, which may be deeper than calls could go
+    auto const enter = [&](Id const& nested) {
+        auto const [known, isNew] = collections_.emplace(nested.GetNativeEntity(), nullptr);
+        if (!isNew) return known->second;
+        path.push({nested});
+        ko_contain([&] { source->GetNoEntitiesInGroup(nested, path.top().count); });
+        return known->second;
+    };
+    QEBCOLLECTION* made = enter(group);
+    while (!path.empty()) {
+        Begun& begun = path.top();
+        if (begun.next < begun.count) {
+            ko_contain([&] {
+                Id member;
+                if (!source->GetIthEntityFromGroup(begun.group, begun.next++, member).IsSuccess()) return;
+                if (!member.IsValid()) return;
+                ENTITY* const entity = source->IsGroup(member) ? enter(member) : createdFrom(member, *links);
+                if (entity) begun.members.add(entity);
+            });
+            VORNCallbackShared::IsAborted(); // throws
+            continue;
+        }
+        made = collectionOf(begun.members);
+        collections_[begun.group.GetNativeEntity()] = made;
+        path.pop();
+        if (made && !path.empty()) path.top().members.add(made);
+    }
+    return made;
 }
 
 // Notes

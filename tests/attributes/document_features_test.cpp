@@ -23,6 +23,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/groups.h"
+#include "tests/attributes/foreign_features.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 
@@ -203,70 +204,6 @@ TEST_F(DocumentFeaturesTest, SystemsMoveWithTheUnitAndKeepTheirAxes) {
     source->SetUnit(VORNUnitInch);
     EXPECT_EQ(featuresOf(entitiesOf(convert(source))), "system 'home' at 254 508 762\n");
 }
-
-// A foreign format's features, told as data. What names an entity is its address.
-struct ForeignFeatures : VORNDocumentFeatureExporter {
-    struct Feature {
-        std::string name;
-        std::vector<void*> members{};
-        int type = 0;
-    };
-    struct Names : VORNAttributeExporter {
-        QEBIResult GetName(Id const& id, VORNString& name) override {
-            name = static_cast<Feature*>(id.GetNativeEntity())->name.c_str();
-            return VORN_S_OK;
-        }
-    };
-    using Features = std::vector<Feature*>;
-
-    using VORNDocumentFeatureExporter::VORNDocumentFeatureExporter;
-    Features sets, groups, notes, parameters;
-    std::function<void()> beforeEachMember = [] {};
-    Names names;
-
-    QEBIResult GetAttributeExporter(VORNAttributeExporter*& out) override { return out = &names, VORN_S_OK; }
-    QEBIResult GetNumberOfSelectionSets(int& n) const override { return count(sets, n); }
-    QEBIResult GetIthSelectionSet(int i, void*& set) const override { return set = sets.at(i), VORN_S_OK; }
-    QEBIResult GetNoEntitiesForSelectionSet(void* set, int& n) const override {
-        return count(static_cast<Feature*>(set)->members, n);
-    }
-    QEBIResult GetIthEntityFromSelectionSet(void* set, int i, void*& member) override {
-        beforeEachMember();
-        return member = static_cast<Feature*>(set)->members.at(i), VORN_S_OK;
-    }
-    QEBIResult GetNumberOfGroups(int& n) const override { return count(groups, n); }
-    QEBIResult GetIthGroup(int i, Id& group) override { return group.SetNativeEntity(groups.at(i)), VORN_S_OK; }
-    QEBIResult GetNoEntitiesInGroup(Id const& group, int& n) const override { return count(of(group).members, n); }
-    QEBIResult GetIthEntityFromGroup(Id const& group, int i, Id& member) override {
-        beforeEachMember();
-        return member.SetNativeEntity(of(group).members.at(i)), VORN_S_OK;
-    }
-    bool IsGroup(Id const& member) override {
-        return std::find(groups.begin(), groups.end(), member.GetNativeEntity()) != groups.end();
-    }
-    QEBIResult GetNumberOfNotes(int& n) const override { return count(notes, n); }
-    QEBIResult GetIthNote(int i, Id& note) override { return note.SetNativeEntity(notes.at(i)), VORN_S_OK; }
-    QEBIResult GetNameOfNote(Id const& note, VORNString& name) const override {
-        return name = of(note).name.c_str(), VORN_S_OK;
-    }
-    QEBIResult GetNumberOfParametersInNote(Id const& note, int& n) const override { return count(of(note).members, n); }
-    QEBIResult GetIthParameterFromNote(Id const& note, int i, Id& parameter) override {
-        return parameter.SetNativeEntity(of(note).members.at(i)), VORN_S_OK;
-    }
-    QEBIResult GetParameterInfo(Id const& parameter, VORNString& name, VORNString& value, int& type) const override {
-        name = of(parameter).name.c_str();
-        value = "twelve";
-        type = of(parameter).type;
-        return VORN_S_OK;
-    }
-
-private:
-    static Feature& of(Id const& id) { return *static_cast<Feature*>(id.GetNativeEntity()); }
-    template <class Items>
-    static QEBIResult count(Items const& items, int& n) {
-        return n = static_cast<int>(items.size()), VORN_S_OK;
-    }
-};
 
 class ForeignFeaturesTest : public DocumentFeaturesTest {
 protected:
