@@ -44,7 +44,7 @@ void VORNTolmDocFeatureImporter::startAnew() {
         for (QEBCOLLECTION* const note : notes_)
             for (ENTITY* const parameter : note->members()) lost.add(parameter);
         for (ENTITY* const entity : lost)
-            if (!entity->dead() && alreadyThere_.lookup(entity) < 0) api_del_entity(entity);
+            if (!entity->dead() && others_.lookup(entity) < 0) api_del_entity(entity);
     }
     selectionSets_ = {};
     systems_.clear();
@@ -54,8 +54,16 @@ void VORNTolmDocFeatureImporter::startAnew() {
     groups_.clear();
     notes_.clear();
     collections_.clear();
-    alreadyThere_.clear();
+    others_.clear();
     handedOver_ = false;
+}
+
+// What a caller lists for the document, and we haven't made, is never ours to delete.
+template <class Group>
+void VORNTolmDocFeatureImporter::leaveToOthers(VORNDynamicArray<Group*> const& groups) {
+    ENTITY_LIST const made = layers_ ? forDocument() : ENTITY_LIST();
+    for (Group* const group : groups)
+        if (made.lookup(group) < 0) others_.add(group);
 }
 
 // The import
@@ -104,9 +112,9 @@ QEBIResult VORNTolmDocFeatureImporter::Prepare() {
     ENTITY_LIST* native = nullptr;
     if (VORNDocument* const document = GetDocument()) document->GetNativeData(native, "");
     if (!native) return VORN_S_OK;
-    alreadyThere_ = *native;
+    others_ = *native;
     VORNDynamicArray<QEBGROUP*> filters;
-    for (ENTITY* const entity : alreadyThere_) {
+    for (ENTITY* const entity : others_) {
         if (entity->identity() != QEBGROUP_TYPE) continue;
         auto* const group = static_cast<QEBGROUP*>(entity);
         if (Ko_AttribTransfer::isSelectionSet(group)) selectionSets_.addSelectionSet(group);
@@ -173,6 +181,7 @@ QEBIResult VORNTolmDocFeatureImporter::FillAllLayerFilters(VORNTolmLayerImporter
 
 QEBIResult VORNTolmDocFeatureImporter::SetLayerFilterList(VORNDynamicArray<QEBGROUP*>& filters) {
     if (!layerFilters_) return VORN_E_FAIL;
+    leaveToOthers(filters);
     layerFilters_->setLayerFilterList(filters);
     return VORN_S_OK;
 }
@@ -234,6 +243,7 @@ VORNDynamicArray<QEBGROUP*> VORNTolmDocFeatureImporter::GetSelectionSetList() co
 VORNDynamicArray<QEBCOLLECTION*> VORNTolmDocFeatureImporter::GetGroupList() const { return groups_; }
 
 QEBIResult VORNTolmDocFeatureImporter::SetGroupList(VORNDynamicArray<QEBCOLLECTION*>& groups) {
+    leaveToOthers(groups);
     groups_ = groups;
     return VORN_S_OK;
 }

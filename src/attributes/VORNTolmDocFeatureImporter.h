@@ -68,6 +68,7 @@ private:
     ENTITY_LIST forDocument() const;                           // in the order in which it gets them
     void        writeSummary();
     void        startAnew();
+    template <class Group> void leaveToOthers(VORNDynamicArray<Group*> const& groups);
 
     VORNTolmSelectionSetImporter                 selectionSets_;
     VORNDynamicArray<WCS*>                       systems_;
@@ -77,7 +78,7 @@ private:
     VORNDynamicArray<QEBCOLLECTION*>             groups_;              // top level only
     VORNDynamicArray<QEBCOLLECTION*>             notes_;
     std::unordered_map<void*, QEBCOLLECTION*>    collections_;         // by source group; null: empty, or being made
-    ENTITY_LIST                                  alreadyThere_;        // in the document, before the import
+    ENTITY_LIST                                  others_;              // in the document before the import, or given to us
     bool                                         handedOver_ = false;
 };
 

@@ -96,6 +96,7 @@ protected:
         elsewhere.exporters["BRep"] = vornFactory<VORNExportRepresentation>(&VORNCreateTolmBRepExporter);
         elsewhere.exporters["DocumentFeature"] =
             vornFactory<VORNExportRepresentation>(&VORNCreateTolmDocFeatureExporter);
+        tolm.exporters = elsewhere.exporters;
         tolm.importers["BRep"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmBRepImporter);
         tolm.importers["DocumentFeature"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmDocFeatureImporter);
         VORNTranslators::Register(tolm);
@@ -197,6 +198,18 @@ TEST_F(DocumentFeaturesTest, JoinWhatTheDocumentHasAlready) {
     EXPECT_NE(featuresOf(entitiesOf(target)).find("set 'small parts' -1 -1 { bolt nut bolt nut }"), std::string::npos);
 }
 
+// Bodies of a translator's own documents are copied, and the kernel copies their groups with them.
+TEST_F(DocumentFeaturesTest, CopiedBodiesAreInNoGroupThatNobodyLists) {
+    makeModel();
+    Document const target = convert(documentOf(model_, "XTolm"));
+    ENTITY_LIST const made = entitiesOf(target);
+    EXPECT_EQ(featuresOf(made), featuresOf(model_));
+    ENTITY_LIST groups;
+    for (ENTITY* const entity : made) api_ct_return_groups(entity, groups);
+    EXPECT_EQ(groups.count(), 6);
+    for (ENTITY* const group : groups) EXPECT_GE(made.lookup(group), 0) << labelOf(group);
+}
+
 TEST_F(DocumentFeaturesTest, SystemsMoveWithTheUnitAndKeepTheirAxes) {
     model_.add(make_cube());
     named(new WCS(translate_transf({10, 20, 30})), "home");
@@ -292,6 +305,38 @@ TEST_F(ForeignFeaturesTest, WhatFailsCostsItselfAlone) {
     ASSERT_EQ(made.size(), 1u);
     EXPECT_TRUE(made[0]->dead());
     EXPECT_EQ(entitiesOf(other).count(), 0);
+}
+
+TEST_F(ForeignFeaturesTest, WhatACallerListsIsNeverDeletedWithTheImport) {
+    auto* const group = new QEBCOLLECTION;
+    auto* const filter = new QEBGROUP;
+    {
+        VORNTolmDocFeatureImporter importer(target_);
+        importer.DoImport(&source_);
+        VORNDynamicArray<QEBCOLLECTION*> groups;
+        VORNDynamicArray<QEBGROUP*> filters;
+        groups.add(group);
+        filters.add(filter);
+        EXPECT_EQ(importer.SetGroupList(groups), VORN_S_OK);
+        EXPECT_EQ(importer.SetLayerFilterList(filters), VORN_S_OK);
+    }
+    EXPECT_FALSE(group->dead());
+    EXPECT_FALSE(filter->dead());
+}
+
+TEST_F(ForeignFeaturesTest, GroupsNestDeeperThanCallsCouldGo) {
+    std::vector<Feature> chain(100000, Feature{""});
+    for (std::size_t i = 1; i < chain.size(); ++i) chain[i - 1].members = {&chain[i]};
+    chain.back().members = {&parts_[0]};
+    source_.isGroup = [&](void* member) { return member != &parts_[0]; };
+    source_.groups = {&chain[0]};
+    VORNTolmDocFeatureImporter importer(target_);
+    importer.DoImport(&source_);
+    ENTITY* innermost = importer.GetGroupList()[0];
+    int depth = 0;
+    for (; is_QEBCOLLECTION(innermost); ++depth) innermost = static_cast<QEBCOLLECTION*>(innermost)->members()[0];
+    EXPECT_EQ(depth, 100000);
+    EXPECT_EQ(innermost, bodies_[0]);
 }
 
 TEST_F(ForeignFeaturesTest, NothingHappensBeforeThePreparation) {

@@ -30,6 +30,7 @@ struct ForeignFeatures : VORNDocumentFeatureExporter {
     Features systems, sets, filters, groups, notes;
     std::function<QEBIResult()> beforeEach = [] { return VORN_S_OK; };         // may throw; a failure is the answer
     std::function<void()>       beforeEachMember = [] {};
+    std::function<bool(void*)>  isGroup = [this](void* member) { return std::ranges::find(groups, member) != groups.end(); };
     Names names{*this};
 
     QEBIResult GetAttributeExporter(VORNAttributeExporter*& out) override { return told([&] { out = &names; }); }
@@ -69,7 +70,7 @@ struct ForeignFeatures : VORNDocumentFeatureExporter {
         beforeEachMember();
         return give(of(group).members, i, member);
     }
-    bool IsGroup(Id const& member) override { return std::ranges::find(groups, member.GetNativeEntity()) != groups.end(); }
+    bool IsGroup(Id const& member) override { return isGroup(member.GetNativeEntity()); }
 
     QEBIResult GetNumberOfNotes(int& n) const override { return count(notes, n); }
     QEBIResult GetIthNote(int i, Id& note) override { return give(notes, i, note); }
