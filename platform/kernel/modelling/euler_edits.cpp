@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 
 #include "platform/kernel/entities/attrib.h"
@@ -44,6 +45,13 @@ std::optional<QEBinterval> worked_range(EDGE const* edge) {
     outcome unusable; // a range that cannot be worked out is none to keep
     if (edge->geometry()) trap(unusable, [&] { range = edge->param_range(); });
     return range;
+}
+
+QEBinterval in_turn_of(QEBinterval const& place, QEBinterval const& range, curve const& shape) {
+    double const period = shape.param_period();
+    if (!(period > 0.0) || !place.is_finite()) return range;
+    double const way = period * std::round((place.mid_pt() - range.mid_pt()) / period);
+    return {range.low() + way, range.high() + way};
 }
 
 // The references of a vertex, with the new edge where the old one stood and nowhere else.
@@ -188,12 +196,15 @@ void replace(EDGE* old, EDGE* now) {
 
 void replace(VERTEX* old, VERTEX* now) {
     for (EDGE* edge : edges_at(old)) {
-        // The pcurves cover the edge's stretch of curve as it is. Only where the ends meet now is it judged anew.
+        // The pcurves cover the edge's stretch of curve as it is. Only where the ends meet now is it judged anew, and
+        // lies in the same turn.
         bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now);
-        std::optional<QEBinterval> const range = closes ? std::nullopt : worked_range(edge);
+        std::optional<QEBinterval> range = worked_range(edge);
         if (edge->start() == old) edge->set_start(now);
         if (edge->end() == old) edge->set_end(now);
-        if (range && worked_range(edge) != range) edge->set_param_range(*range);
+        std::optional<QEBinterval> const worked = worked_range(edge);
+        if (closes && range && worked) range = in_turn_of(*range, *worked, *edge->geometry()->equation());
+        if (range && worked != range) edge->set_param_range(*range);
     }
     while (EDGE* edge = old->edge()) {
         old->delete_edge(edge);
