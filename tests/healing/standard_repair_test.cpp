@@ -1,0 +1,58 @@
+#include <gtest/gtest.h>
+
+#include "model/ko_bodytag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/modelling/editing.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+class StandardRepairTest : public DefaultOptionsTest {};
+
+void askForEverything() {
+    Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
+    Ko_OptionDoc::DoSplineResurface->SetValue(1);
+    Ko_OptionDoc::FixNullEdgeAtApex->SetValue(true);
+    Ko_OptionDoc::FixCurveSense->SetValue(true);
+    Ko_OptionDoc::CheckTolmTolerizeUsability->SetValue(true);
+}
+
+TEST_F(StandardRepairTest, LeavesSoundBodiesAsTheyAre) {
+    for (bool const everything : {false, true}) {
+        if (everything) askForEverything();
+        auto const check = [](BODY* body) {
+            for (ENTITY* const edge : edgesOf(body)) sort_coedges(static_cast<EDGE*>(edge));
+            if (Ko_BodyTag::of(body)->CheckContainmentOf() == point_inside) return; // inside out
+            std::string const before = text_of(body);
+            Ko_BodyTag::of(body)->doStandardRepair();
+            EXPECT_EQ(text_of(body), before);
+        };
+        forEachBody(sample_bodies(), check);
+        forEachBody(furtherBodies, check);
+        for (real_part const& part : real_parts()) {
+            SCOPED_TRACE(part.name);
+            check(part.make());
+        }
+    }
+}
+
+TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {
+    Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        BODY* const body = part.make();
+        api_reverse_body(body);
+        EXPECT_LT(volumeOf(body), 0.0);
+        Ko_BodyTag::of(body)->doStandardRepair();
+        EXPECT_NEAR(volumeOf(body), part.volume, 1e-5 * part.volume);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+} // namespace
