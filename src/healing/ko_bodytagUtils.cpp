@@ -64,6 +64,8 @@ void subsetCurve(EDGE* edge) {
 void ko_renew_pcurve(COEDGE* coedge) {
     all_or_nothing([&] { // a coedge that can have no new one keeps the old
         sg_rm_pcurves_from_entity(coedge);
+        // A tolerant coedge's own curve in space may come from before the edge's last change.
+        if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
         sg_add_pcurve_to_coedge(coedge);
         for (VERTEX* const vertex : {coedge->edge()->start(), coedge->edge()->end()})
             if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
