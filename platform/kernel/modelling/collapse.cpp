@@ -70,6 +70,11 @@ void move_beside(COEDGE* coedge, EDGE* edge, bool same_way) {
     if (had_pcurve) sg_add_pcurve_to_coedge(coedge);
 }
 
+bool runs_beside(EDGE const* edge, EDGE const* other, double reach) {
+    QEBinterval const range = curve_range(edge);
+    return calculate_curve_tolerance(range, *shape_of(other), curve_range(other), *shape_of(edge), range) <= reach;
+}
+
 } // namespace
 
 bool close_strip(FACE* face, double width) {
@@ -78,9 +83,7 @@ bool close_strip(FACE* face, double width) {
     EDGE *kept = sides[0]->edge(), *lost = sides[1]->edge();
     if (kept == lost || !shape_of(kept) || !shape_of(lost)) return false;
     double const reach = width + kept->tolerance() + lost->tolerance() + QEBresabs;
-    if (calculate_curve_tolerance(curve_range(lost), *shape_of(kept), curve_range(kept), *shape_of(lost),
-                                  curve_range(lost)) > reach)
-        return false;
+    if (!runs_beside(kept, lost, reach) || !runs_beside(lost, kept, reach)) return false;
 
     // Round the strip one side leads there and the other back.
     bool const same_way = sides[0]->sense() != sides[1]->sense();
