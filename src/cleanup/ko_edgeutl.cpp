@@ -27,7 +27,8 @@ bool hasBody(Ko_BodyTag const* body, int line) {
 
 // Even a curve that is a point may stand for a way that is missing.
 bool hasEndsWithin(EDGE const* edge, double tolerance) {
-    if (!edge->start() || !edge->end()) return false;
+    for (VERTEX const* const end : {edge->start(), edge->end()})
+        if (!end || !end->geometry()) return false;
     double const apart = edge->start_position().distance_to_point(edge->end_position());
     return apart <= std::max(tolerance, Gk_Def::FuzzPos);
 }
@@ -37,10 +38,11 @@ bool staysAtItsEnds(EDGE const* edge, double tolerance) {
     if (edge->start() == edge->end()) return false;
     QEBposition const start = edge->start_position(), end = edge->end_position();
     QEBinterval const range = edge->param_range();
-    return std::ranges::all_of(std::initializer_list<double>{0.25, 0.5, 0.75}, [&](double fraction) {
+    for (double const fraction : {0.25, 0.5, 0.75}) {
         QEBposition const point = edge->position_at(range.interpolate(fraction));
-        return Gk_Func::equal(start.distance_to_point(point) + end.distance_to_point(point), 0.0, tolerance);
-    });
+        if (start.distance_to_point(point) + end.distance_to_point(point) > tolerance) return false;
+    }
+    return true;
 }
 
 // The vertices of small edges that hang together over more than the tolerance. That is no heap of small edges but a
