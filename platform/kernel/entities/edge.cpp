@@ -59,8 +59,10 @@ ENTITY* VERTEX::owner() const {
     return living == m_edges.end() ? nullptr : *living;
 }
 
+// A point that others stand on stays where it is.
 int VERTEX::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int first, int second) {
     return detail::transform_once(this, transform, done, [&] {
+        if (m_point && m_point->use_count() > 1) set_geometry(new APOINT(m_point->coords()));
         if (m_point) m_point->apply_transform(transform, done, first, second);
     });
 }
@@ -209,6 +211,8 @@ void EDGE::set_param_range(optional_ref<QEBinterval const> range) {
     else
         m_range = *range;
 }
+
+std::optional<QEBinterval> EDGE::stored_range() const { return m_range; }
 
 QEBposition EDGE::start_position() const {
     return m_start && m_start->geometry() ? m_start->geometry()->coords() : position_at(start_param());

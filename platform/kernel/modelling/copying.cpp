@@ -1,7 +1,7 @@
 #include "platform/kernel/modelling/copying.h"
 
 #include <cmath>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/copy.h"
@@ -40,7 +40,8 @@ bool is_part_of_a_shape(ENTITY const* entity) {
            is_COEDGE(entity) || is_EDGE(entity);
 }
 
-// Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it.
+// Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it. What
+// others use as well stays with them, and the body gets its own.
 class shape_move {
 public:
     shape_move(BODY* body, QEBtransf const& transf) : m_transf(transf), m_body(body) {
@@ -51,6 +52,7 @@ public:
     }
 
     void run() {
+        if (shares_geometry()) take_own_geometry();
         for (ENTITY* entity : m_faces) move_face(static_cast<FACE*>(entity));
         for (ENTITY* entity : m_coedges) move_coedge(static_cast<COEDGE*>(entity));
         for (ENTITY* entity : m_edges) move_edge(static_cast<EDGE*>(entity));
@@ -63,6 +65,58 @@ public:
     }
 
 private:
+    // action(geometry, set), where set(other) puts another one in its place.
+    template <class Action>
+    void for_each_use(Action action) const {
+        auto const tell = [&](auto* user) {
+            if (auto* const used = user->geometry()) action(used, [=](auto* own) { user->set_geometry(own); });
+        };
+        for (ENTITY* entity : m_faces) tell(static_cast<FACE*>(entity));
+        for (ENTITY* entity : m_vertices) tell(static_cast<VERTEX*>(entity));
+        for (ENTITY* entity : m_edges) {
+            auto* const edge = static_cast<EDGE*>(entity);
+            if (!edge->geometry()) continue;
+            action(edge->geometry(), [=, range = edge->stored_range()](CURVE* own) {
+                edge->set_geometry(own);
+                if (range) edge->set_param_range(*range);
+            });
+        }
+        for (ENTITY* entity : m_coedges) {
+            tell(static_cast<COEDGE*>(entity));
+            if (!is_TCOEDGE(entity)) continue;
+            auto* const coedge = static_cast<TCOEDGE*>(entity);
+            if (CURVE* const used = coedge->get_3D_curve())
+                action(used, [=](CURVE* own) { coedge->set_3D_curve(own); });
+        }
+    }
+
+    ENTITY_LIST geometry() const {
+        ENTITY_LIST all;
+        for_each_use([&](ENTITY* used, auto const&) { all.add(used); });
+        for (ENTITY* used : all)
+            if (is_PCURVE(used)) all.add(static_cast<PCURVE*>(used)->reference());
+        return all;
+    }
+
+    bool shares_geometry() const {
+        std::unordered_map<ENTITY const*, int> own_uses;
+        for_each_use([&](ENTITY* used, auto const&) { ++own_uses[used]; });
+        ENTITY_LIST const all = geometry();
+        for (ENTITY* used : all)
+            if (is_PCURVE(used)) ++own_uses[static_cast<PCURVE*>(used)->reference()];
+        for (ENTITY* used : all)
+            if (used->use_count() > own_uses[used]) return true;
+        return false;
+    }
+
+    // All at once: parameter curves may refer to curves.
+    void take_own_geometry() {
+        ENTITY_LIST const shared = geometry();
+        ENTITY_LIST own;
+        copy_entities(shared, own, scan_copy_alone);
+        for_each_use([&](auto* used, auto const& set) { set(static_cast<decltype(used)>(own[shared.lookup(used)])); });
+    }
+
     void move(ENTITY* shared) {
         if (shared) shared->apply_transform(m_transf, m_done, 0, 0);
     }

@@ -1,11 +1,12 @@
 #pragma once
 
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "platform/framework/base/morphs.h"
 
 #include "foundation/export.h"
-#include "foundation/hash_map.h"
 
 #include "body_import/topology/VORNTolmCoedgePair.h"
 #include "body_import/topology/VORNTolmEdgePair.h"
@@ -91,7 +92,7 @@ private:
     VORNTolmCoedgeCatalogue coedges_;
     VORNTolmEdgeCatalogue   edges_;
     VORNTolmVertexCatalogue vertices_;
-    VORNHashMap<VORNIdentifier, LUMP*> lumps_;                 // filled by CreateBody alone
+    std::vector<std::pair<VORNIdentifier, LUMP*>> lumps_;      // filled by CreateBody alone
 
     VORNBRepExporter*      source_;
     VORNAttributeExporter* attributes_ = nullptr;              // the source's, asked for once

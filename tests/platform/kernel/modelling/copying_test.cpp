@@ -87,6 +87,43 @@ TEST(Copying, ATolerantCoedgeOfAWireMovesAlong) {
     EXPECT_EQ(side->start_position().y, 5.0);
 }
 
+// Whatever two bodies share, only the one that is placed moves.
+TEST(Copying, APlacedBodyLeavesSharedGeometryWhereItIs) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY *const body = sample.make(), *other = nullptr, *alone = nullptr;
+        ASSERT_TRUE(api_copy_body(body, other).ok());
+        ASSERT_TRUE(api_copy_body(body, alone).ok());
+        auto const share = [&](auto const& query, auto const& give) {
+            ENTITY_LIST from, to;
+            query(body, from, 0, nullptr);
+            query(other, to, 0, nullptr);
+            for (int i = 0; i < from.count(); ++i) give(from[i], to[i]);
+        };
+        share(api_get_faces, [](ENTITY* from, ENTITY* to) {
+            static_cast<FACE*>(to)->set_geometry(static_cast<FACE*>(from)->geometry());
+        });
+        share(api_get_coedges, [](ENTITY* from, ENTITY* to) {
+            static_cast<COEDGE*>(to)->set_geometry(static_cast<COEDGE*>(from)->geometry());
+        });
+        share(api_get_edges, [](ENTITY* from, ENTITY* to) {
+            auto const range = static_cast<EDGE*>(to)->stored_range();
+            static_cast<EDGE*>(to)->set_geometry(static_cast<EDGE*>(from)->geometry());
+            if (range) static_cast<EDGE*>(to)->set_param_range(*range);
+        });
+        share(api_get_vertices, [](ENTITY* from, ENTITY* to) {
+            static_cast<VERTEX*>(to)->set_geometry(static_cast<VERTEX*>(from)->geometry());
+        });
+        std::string const before = text_of(body);
+        for (BODY* const each : {other, alone}) {
+            ASSERT_TRUE(api_apply_transf(each, translate_transf({5, 6, 7})).ok());
+            ASSERT_TRUE(api_flatten_body(each).ok());
+        }
+        EXPECT_EQ(text_of(body), before);
+        EXPECT_EQ(text_of(other), text_of(alone));
+    }
+}
+
 TEST(Copying, ASingularTransformChangesNothing) {
     BODY* const body = make_cube();
     EXPECT_FALSE(api_apply_transf(body, scale_transf(1, 0, 1)).ok());
