@@ -192,8 +192,6 @@ QEBIResult VORNTolmGeometryImporter::FindSurface(VORNIdentifier const& id, SURFA
     return m_surfaceCache.Get(id, result) && result ? VORN_S_OK : VORN_E_FAIL;
 }
 
-void VORNTolmGeometryImporter::KeepParameters(SURFACE const& surface) { m_ownParameters.Add(&surface); }
-
 QEBIResult VORNTolmGeometryImporter::AddSurface(VORNIdentifier const& id, SURFACE* surface) {
     return m_surfaceCache.Add(id, surface) ? VORN_S_OK : VORN_E_FAIL;
 }
@@ -236,7 +234,7 @@ QEBIResult VORNTolmGeometryImporter::ConvertLine(VORNIdentifier const& id, strai
     SourceTriple root, direction;
     QEBIResult const asked = checked(m_exporter->GetLine(id, root, direction), root, direction);
     if (asked == VORN_S_OK)
-        value = straight(root.point(), direction.direction());
+        value = straight(root.point(), direction.direction(), direction.vector().len()); // as fast as the source's
     else
         VORNError::Printf("Invalid line entity");
     return asked;

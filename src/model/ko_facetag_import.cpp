@@ -20,8 +20,6 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/modelling/checking.h"
-#include "platform/kernel/modelling/pcurves.h"
-#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
@@ -57,16 +55,11 @@ struct SourceFace {
     bool sameSense = true;
 };
 
-// Not every surface goes on well beyond its ends: one that spoils its face gives way to the source's own.
-void settleEnlarged(FACE* face, surface const& asImported) {
+// Not every surface goes on well beyond its ends, and then it spoils its face.
+bool isSpoilt(FACE* face) {
     check_status_list* found = nullptr;
     api_check_face(face, found);
-    std::unique_ptr<check_status_list> const problems(found);
-    if (problems) face->set_geometry(make_surface(asImported));
-    api_block([&] {
-        sg_rm_pcurves_from_entity(face, 0, 0, 1);
-        sg_add_pcurves_to_entity(face, 1);
-    });
+    return std::unique_ptr<check_status_list>(found) != nullptr;
 }
 
 // The coedges of a source face, loop by loop, as far as they are wanted: a source may name absurd numbers. A loop that
@@ -130,7 +123,7 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
     }
     face->set_geometry(make_surface(*shape));
     face->set_sense(sense);
-    if (enlarged) settleEnlarged(face, *imported);
+    if (enlarged && isSpoilt(face)) face->set_geometry(make_surface(*imported));
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -59,13 +60,15 @@ std::vector<double> formula_ends(curve const& c, double low, double high) {
 
 } // namespace
 
-std::vector<double> breaks_of(curve const& c, double low, double high) {
+std::vector<double> breaks_of(curve const& c, double low, double high, int order) {
     int count = 0;
-    double const* first = c.discontinuities(count, 1);
+    double const* first = c.discontinuities(count, order);
     std::vector<double> inside;
     if (!first) return inside;
     QEBinterval const once = own_part(c, QEBinterval(low, high));
-    add_inside(inside, {first, first + count}, c.param_period(), once.low(), once.high());
+    // Of the shape: limits that run across the seam leave the breaks where they are, but the curve without a period.
+    double const period = is_intcurve(&c) ? bs3_curve_period(static_cast<intcurve const&>(c).cur()) : c.param_period();
+    add_inside(inside, {first, first + count}, period, once.low(), once.high());
     return inside;
 }
 
@@ -112,6 +115,13 @@ QEBinterval own_part(curve const& c, QEBinterval const& asked) {
     // A damaged model may ask for billions of turns, which only repeat the first.
     double const turn = is_ellipse(&c) ? 2.0 * std::numbers::pi : c.param_period();
     return turn > 0.0 && asked.length() > turn ? QEBinterval(asked.low(), asked.low() + turn) : asked;
+}
+
+std::vector<double> places_along(curve const& c, QEBinterval const& asked) {
+    constexpr int least = 20;
+    QEBinterval const range = c.periodic() || is_ellipse(&c) ? own_part(c, asked) : asked;
+    int const spans = int(stations(c, range.low(), range.high(), 1).size()) - 1;
+    return stations(c, range.low(), range.high(), std::max(2, (least + spans - 1) / spans));
 }
 
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {

@@ -15,11 +15,16 @@ double inner_value(QEBinterval const&);                                  // some
 
 curve_eval eval_of(curve const&);                                        // keeps a reference to the curve
 
-std::vector<double> breaks_of(curve const&, double low, double high);    // kinks strictly inside
+// Its breaks of an order strictly inside, in every turn that the range runs through. Order 1: kinks.
+std::vector<double> breaks_of(curve const&, double low, double high, int order = 1);
 
 // Ascending parameters from low to high, `a_span` steps for each stretch of one formula: a line, a quarter of an
 // ellipse, a knot span. Between two neighbours the curve bends little.
 std::vector<double> stations(curve const&, double low, double high, int a_span);
+
+// Where to look at what changes along a curve, such as its distance from something: at each knot and between them, so that
+// no spike stays unseen. One turn of a periodic curve is enough.
+std::vector<double> places_along(curve const&, QEBinterval const&);
 
 // The range as far as the curve has one, and at most a turn of it. Only a B-spline ends somewhere: all others keep any
 // finite range, as they do with limits beside the shape.

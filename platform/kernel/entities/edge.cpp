@@ -212,8 +212,6 @@ void EDGE::set_param_range(optional_ref<QEBinterval const> range) {
         m_range = *range;
 }
 
-std::optional<QEBinterval> EDGE::stored_range() const { return m_range; }
-
 QEBposition EDGE::start_position() const {
     return m_start && m_start->geometry() ? m_start->geometry()->coords() : position_at(start_param());
 }

@@ -74,7 +74,6 @@ public:
     double      start_param() const;
     double      end_param() const;
     void        set_param_range(optional_ref<QEBinterval const> range);
-    std::optional<QEBinterval> stored_range() const;        // none: param_range() works it out
 
     QEBposition start_position() const;                     // the vertex's point
     QEBposition end_position() const;

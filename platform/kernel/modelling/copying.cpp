@@ -24,10 +24,11 @@ ENTITY* copy_of(ENTITY* original, SCAN_TYPE how) {
     return copies[0];
 }
 
-bool singular(QEBtransf const& transf) {
+// Whether a shape would lose a dimension under it, or all its places.
+bool unusable(QEBtransf const& transf) {
     double const determinant = transf.affine().determinant();
-    return !std::isfinite(determinant * transf.scaling()) || std::fabs(determinant) <= QEBresmch ||
-           transf.scaling() == 0.0;
+    return !std::isfinite(determinant * transf.scaling()) || !std::isfinite(transf.translation().len()) ||
+           std::fabs(determinant) <= QEBresmch || transf.scaling() == 0.0;
 }
 
 bool is_identity(QEBtransf const& transf) {
@@ -40,8 +41,64 @@ bool is_part_of_a_shape(ENTITY const* entity) {
            is_COEDGE(entity) || is_EDGE(entity);
 }
 
-// Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it. What
-// others use as well stays with them, and the body gets its own.
+// Gives a body geometry of its own where somebody else uses it as well: another body, or a view that was handed out.
+class geometry_split {
+public:
+    geometry_split(ENTITY_LIST const& faces, ENTITY_LIST const& coedges, ENTITY_LIST const& edges,
+                   ENTITY_LIST const& vertices) {
+        for (ENTITY* face : faces) count(static_cast<FACE*>(face)->geometry());
+        for (ENTITY* coedge : coedges)
+            if (PCURVE* trace = static_cast<COEDGE*>(coedge)->geometry(); trace && count(trace) == 1)
+                count(trace->reference());
+        for (ENTITY* edge : edges) count(static_cast<EDGE*>(edge)->geometry());
+        for (ENTITY* vertex : vertices) count(static_cast<VERTEX*>(vertex)->geometry());
+        std::erase_if(m_uses, [](auto const& each) { return each.first->use_count() <= each.second; });
+        if (m_uses.empty()) return;
+
+        for (ENTITY* entity : faces) give_own(static_cast<FACE*>(entity));
+        for (ENTITY* entity : coedges) give_own_trace(static_cast<COEDGE*>(entity));
+        for (ENTITY* entity : edges) {
+            EDGE* const edge = static_cast<EDGE*>(entity);
+            QEBinterval const range = edge->param_range();
+            if (give_own(edge)) edge->set_param_range(range);
+        }
+        for (ENTITY* entity : vertices) give_own(static_cast<VERTEX*>(entity));
+    }
+
+private:
+    int count(ENTITY* used) { return used ? ++m_uses[used] : 0; }
+
+    template <class Geometry>
+    Geometry* own(Geometry* used) {
+        if (!used || !m_uses.contains(used)) return used;
+        ENTITY*& copy = m_copies[used];
+        if (!copy) copy = copy_of(used, scan_copy_alone);
+        return static_cast<Geometry*>(copy);
+    }
+
+    template <class User>
+    bool give_own(User* user) {
+        auto* const now = own(user->geometry());
+        if (now == user->geometry()) return false;
+        user->set_geometry(now);
+        return true;
+    }
+
+    // One that its edge's curve carries goes along with the copy of that.
+    void give_own_trace(COEDGE* coedge) {
+        PCURVE* const trace = coedge->geometry();
+        CURVE* const carrier = trace ? trace->reference() : nullptr;
+        if (own(carrier) == carrier)
+            give_own(coedge);
+        else
+            coedge->set_geometry(new PCURVE(own(carrier), trace->index(), 0, trace->equation().offset()));
+    }
+
+    std::unordered_map<ENTITY*, int> m_uses; // by this body; in the end of what others use, too
+    std::unordered_map<ENTITY*, ENTITY*> m_copies;
+};
+
+// Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it.
 class shape_move {
 public:
     shape_move(BODY* body, QEBtransf const& transf) : m_transf(transf), m_body(body) {
@@ -52,7 +109,7 @@ public:
     }
 
     void run() {
-        if (shares_geometry()) take_own_geometry();
+        geometry_split(m_faces, m_coedges, m_edges, m_vertices);
         for (ENTITY* entity : m_faces) move_face(static_cast<FACE*>(entity));
         for (ENTITY* entity : m_coedges) move_coedge(static_cast<COEDGE*>(entity));
         for (ENTITY* entity : m_edges) move_edge(static_cast<EDGE*>(entity));
@@ -65,58 +122,6 @@ public:
     }
 
 private:
-    // action(geometry, set), where set(other) puts another one in its place.
-    template <class Action>
-    void for_each_use(Action action) const {
-        auto const tell = [&](auto* user) {
-            if (auto* const used = user->geometry()) action(used, [=](auto* own) { user->set_geometry(own); });
-        };
-        for (ENTITY* entity : m_faces) tell(static_cast<FACE*>(entity));
-        for (ENTITY* entity : m_vertices) tell(static_cast<VERTEX*>(entity));
-        for (ENTITY* entity : m_edges) {
-            auto* const edge = static_cast<EDGE*>(entity);
-            if (!edge->geometry()) continue;
-            action(edge->geometry(), [=, range = edge->stored_range()](CURVE* own) {
-                edge->set_geometry(own);
-                if (range) edge->set_param_range(*range);
-            });
-        }
-        for (ENTITY* entity : m_coedges) {
-            tell(static_cast<COEDGE*>(entity));
-            if (!is_TCOEDGE(entity)) continue;
-            auto* const coedge = static_cast<TCOEDGE*>(entity);
-            if (CURVE* const used = coedge->get_3D_curve())
-                action(used, [=](CURVE* own) { coedge->set_3D_curve(own); });
-        }
-    }
-
-    ENTITY_LIST geometry() const {
-        ENTITY_LIST all;
-        for_each_use([&](ENTITY* used, auto const&) { all.add(used); });
-        for (ENTITY* used : all)
-            if (is_PCURVE(used)) all.add(static_cast<PCURVE*>(used)->reference());
-        return all;
-    }
-
-    bool shares_geometry() const {
-        std::unordered_map<ENTITY const*, int> own_uses;
-        for_each_use([&](ENTITY* used, auto const&) { ++own_uses[used]; });
-        ENTITY_LIST const all = geometry();
-        for (ENTITY* used : all)
-            if (is_PCURVE(used)) ++own_uses[static_cast<PCURVE*>(used)->reference()];
-        for (ENTITY* used : all)
-            if (used->use_count() > own_uses[used]) return true;
-        return false;
-    }
-
-    // All at once: parameter curves may refer to curves.
-    void take_own_geometry() {
-        ENTITY_LIST const shared = geometry();
-        ENTITY_LIST own;
-        copy_entities(shared, own, scan_copy_alone);
-        for_each_use([&](auto* used, auto const& set) { set(static_cast<decltype(used)>(own[shared.lookup(used)])); });
-    }
-
     void move(ENTITY* shared) {
         if (shared) shared->apply_transform(m_transf, m_done, 0, 0);
     }
@@ -128,19 +133,19 @@ private:
 
     void move_coedge(COEDGE* coedge) {
         move(coedge->geometry());
-        if (is_TCOEDGE(coedge)) move(static_cast<TCOEDGE*>(coedge)->get_3D_curve());
+        if (is_TCOEDGE(coedge)) move(static_cast<TCOEDGE*>(coedge)->made_3D_curve());
     }
 
     void move_edge(EDGE* edge) {
         move(edge->geometry());
-        if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(edge->tolerance() * m_transf.factor());
+        if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->scale_tolerance(m_transf.factor());
         edge->boxes().set_box();
         trans_attrib(edge, m_transf);
     }
 
     void move_vertex(VERTEX* vertex) {
         move(vertex->geometry());
-        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_tolerance(vertex->tolerance() * m_transf.factor());
+        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->scale_tolerance(m_transf.factor());
         trans_attrib(vertex, m_transf);
     }
 
@@ -175,7 +180,7 @@ outcome copy_single_entity(ENTITY* entity, ENTITY*& copy, TolmOptions const*) {
 outcome api_apply_transf(ENTITY* entity, QEBtransf const& transf, TolmOptions const*) {
     return api_call("api_apply_transf", [&] {
         detail::need(entity);
-        if (singular(transf) || is_part_of_a_shape(entity)) detail::fail();
+        if (unusable(transf) || is_part_of_a_shape(entity)) detail::fail();
         if (entity->dead()) return; // it would take on a living transformation
         ENTITY_LIST done;
         entity->apply_transform(transf, done, 0, 0);
@@ -187,7 +192,7 @@ outcome api_change_body_trans(BODY* body, TRANSFORM* now, int, TolmOptions const
         detail::need(body);
         QEBtransf shift = get_owner_transf(body);
         if (now) {
-            if (singular(now->value())) detail::fail();
+            if (unusable(now->value())) detail::fail();
             shift *= now->value().inverse();
         }
         if (!is_identity(shift)) shape_move(body, shift).run();

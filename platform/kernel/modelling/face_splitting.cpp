@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -30,11 +31,19 @@ surface const& ground_of(FACE const* face) {
     return *surf;
 }
 
+// A parameter line of a surface: u or v is fixed on it, and its own parameter is the other one.
+struct parameter_line {
+    bool of_u;
+    double value;
+    std::unique_ptr<curve> shape; // null: there is none
+    QEBpar_pos at(double t) const { return of_u ? QEBpar_pos{value, t} : QEBpar_pos{t, value}; }
+};
+
 // One cut: first the edges that the line meets get their vertices, then each piece of the line becomes an edge, last
 // the loops that no longer bound one region get faces of their own.
 class face_cut {
 public:
-    face_cut(FACE* face, curve const& line) : m_face(face), m_line(line) {}
+    face_cut(FACE* face, parameter_line const& place) : m_face(face), m_place(place), m_line(*place.shape) {}
 
     std::vector<FACE*> make() {
         std::vector<line_piece> pieces = detail::inside_pieces(m_face, m_line);
@@ -59,7 +68,8 @@ private:
             VERTEX*& vertex = made[{edge, end->edge_param}];
             if (!vertex) {
                 vertex = detail::vertex_for(edge, end->edge_param);
-                sg_split_edge_at_vertex(edge, vertex, end->edge_param);
+                EDGE* const behind = sg_split_edge_at_vertex(edge, vertex, end->edge_param);
+                for (EDGE* part : {edge, behind}) detail::keep_own_stretch(part);
             }
             end->vertex = vertex;
         }
@@ -91,7 +101,9 @@ private:
             add_branch(leaving ? leaving : arriving, edge, leaving ? 0 : 1);
         else
             add_loops(edge);
-        renew_pcurves(edge);
+        if (ground_of(m_face).parametric())
+            for (COEDGE* coedge : detail::ring(edge)) lay_trace(coedge);
+        renew_point_edges(edge);
         for (VERTEX* vertex : {start, end}) widen(vertex);
     }
 
@@ -111,9 +123,35 @@ private:
         return farthest * polygon.left() > 0.0;
     }
 
+    // The trace of the line is known, up to the turn in which the neighbours have theirs. At a pole they have none in
+    // common.
+    void lay_trace(COEDGE* coedge) const {
+        QEBinterval const range = detail::coedge_range(coedge);
+        bool const against = coedge->sense() != coedge->edge()->sense();
+        QEBpar_pos const from = m_place.at(against ? -range.low() : range.low());
+        QEBpar_pos const to = m_place.at(against ? -range.high() : range.high());
+        QEBpar_vec const periods = detail::periods_of(ground_of(m_face));
+        QEBpar_vec turns;
+        double nearest = HUGE_VAL;
+        auto const join = [&](COEDGE* neighbour, bool at_end, QEBpar_pos const& own) {
+            if (neighbour == coedge || !neighbour->geometry()) return;
+            QEBinterval const its = detail::coedge_range(neighbour);
+            QEBpar_vec const way =
+                neighbour->geometry()->equation().eval_position(at_end ? its.high() : its.low()) - own;
+            QEBpar_vec const whole = detail::whole_periods(way, periods);
+            double const gap = QEBpar_vec{way.du - whole.du, way.dv - whole.dv}.len();
+            if (gap >= nearest) return;
+            nearest = gap;
+            turns = whole;
+        };
+        join(coedge->previous(), true, from);
+        join(coedge->next(), false, to);
+        coedge->set_geometry(detail::straight_pcurve(ground_of(m_face), from + turns, to + turns, range));
+    }
+
     // A point edge at a pole runs past the material, which now ends at the new edge.
-    void renew_pcurves(EDGE* edge) const {
-        std::vector<COEDGE*> changed = detail::ring(edge);
+    void renew_point_edges(EDGE* edge) const {
+        std::vector<COEDGE*> changed;
         for (VERTEX* vertex : {edge->start(), edge->end()})
             for (COEDGE* coedge : detail::around(vertex)) {
                 if (!coedge->geometry() || !coedge->loop() || coedge->loop()->face() != m_face ||
@@ -180,9 +218,13 @@ private:
     }
 
     FACE* m_face;
+    parameter_line const& m_place;
     curve const& m_line;
     std::vector<VERTEX*> m_free;
 };
+
+QEBinterval range_of(surface const& surf, bool is_u) { return is_u ? surf.param_range_u() : surf.param_range_v(); }
+double period_of(surface const& surf, bool is_u) { return is_u ? surf.param_period_u() : surf.param_period_v(); }
 
 // A value of the surface's own range, when a period brings it there.
 double homed(double value, QEBinterval const& range, double period) {
@@ -195,16 +237,103 @@ double homed(double value, QEBinterval const& range, double period) {
 std::vector<FACE*> split_along(FACE* face, bool is_u, double value) {
     if (!std::isfinite(value)) detail::fail();
     surface const& surf = ground_of(face);
-    double const at = is_u ? homed(value, surf.param_range_u(), surf.param_period_u())
-                           : homed(value, surf.param_range_v(), surf.param_period_v());
-    std::unique_ptr<curve> const line(is_u ? surf.v_param_line(at) : surf.u_param_line(at));
-    return line ? face_cut(face, *line).make() : std::vector<FACE*>();
+    double const at = homed(value, range_of(surf, is_u), period_of(surf, is_u));
+    parameter_line const line{is_u, at, std::unique_ptr<curve>(is_u ? surf.v_param_line(at) : surf.u_param_line(at))};
+    return line.shape ? face_cut(face, line).make() : std::vector<FACE*>();
 }
 
 // Cuts the face and what it has become so far; new parts join the list.
 void split_all(std::vector<FACE*>& parts, bool is_u, double value) {
     for (std::size_t i = 0, count = parts.size(); i < count; ++i)
         for (FACE* made : split_along(parts[i], is_u, value)) parts.push_back(made);
+}
+
+std::vector<double> breaks_of(surface const& surf, bool is_u, int order) {
+    int count = 0;
+    double const* const found = is_u ? surf.discontinuities_u(count, order) : surf.discontinuities_v(count, order);
+    return {found, found + count};
+}
+
+// Leaves the values that run through a face; the border is none of them, unless the face goes round without a seam.
+void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
+    QEBpar_box box;
+    if (values.empty() || !sg_get_face_par_box(face, box)) return;
+    QEBinterval const range = is_u ? box.u_range() : box.v_range();
+    QEBpar_vec const periods = detail::periods_of(ground_of(face));
+    double const period = is_u ? periods.du : periods.dv;
+    if (detail::covers_turn(range, period)) return;
+    double const slack = 1e-9 * range.length();
+    std::erase_if(values, [&](double value) {
+        if (period > 0.0) value += period * std::ceil((range.low() + slack - value) / period);
+        return value <= range.low() + slack || value >= range.high() - slack;
+    });
+}
+
+// From the nearest break at or before the stretch to the nearest behind it. All of a periodic direction when that is a
+// turn.
+QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretch, QEBinterval const& whole,
+                    double period) {
+    if (period == 0.0 && !(whole >> stretch)) return whole; // over the seam of a surface that is only closed
+    double const slack = 1e-9 * whole.length();
+    double low = period > 0.0 ? -HUGE_VAL : whole.low(), high = period > 0.0 ? HUGE_VAL : whole.high();
+    for (double const value : breaks) {
+        double const turns_low = period > 0.0 ? std::floor((stretch.low() + slack - value) / period) : 0.0;
+        double const turns_high = period > 0.0 ? std::ceil((stretch.high() - slack - value) / period) : 0.0;
+        double const before = value + turns_low * period, behind = value + turns_high * period;
+        if (before <= stretch.low() + slack) low = std::max(low, before);
+        if (behind >= stretch.high() - slack) high = std::min(high, behind);
+    }
+    QEBinterval const found(low, high);
+    return !std::isfinite(high - low) || detail::covers_turn(found, period) ? whole : found;
+}
+
+// Onto a piece of its surface. A periodic one had room for it in every turn, the piece has it in one.
+PCURVE* laid_on(surface const& piece, QEBpar_vec const& periods, PCURVE* own, QEBinterval const& range) {
+    pcurve const trace = own->equation();
+    if (own->index() != 0 || !trace.cur()) return own;
+    pcurve laid(bs2_curve_copy(trace.cur()), trace.fitol(), piece);
+    QEBpar_pos const middle = trace.eval_position(range.mid_pt()), home = piece.param_range().mid();
+    QEBpar_vec const turns = detail::whole_periods(home - middle, periods), offset = trace.offset();
+    laid.set_offset({offset.du + turns.du, offset.dv + turns.dv});
+    if (trace.reversed()) laid.negate();
+    return new PCURVE(laid);
+}
+
+// Leaves a part no more of its surface than the stretch between the breaks round it: many parts that all kept the whole
+// would cost the square of their number, and each would still break.
+void keep_own_stretch(FACE* face, int order) {
+    surface const& whole = ground_of(face);
+    QEBpar_box box;
+    if (!sg_get_face_par_box(face, box)) return;
+    QEBinterval const all_u = whole.param_range_u(), all_v = whole.param_range_v();
+    QEBinterval const u = between(breaks_of(whole, true, order), box.u_range(), all_u, whole.param_period_u());
+    QEBinterval const v = between(breaks_of(whole, false, order), box.v_range(), all_v, whole.param_period_v());
+    std::unique_ptr<surface> const piece(whole.subset({u, v}));
+    if (!piece) return;
+    // In a direction that stays whole the traces stay where they are.
+    QEBpar_vec const periods{u == all_u ? 0.0 : whole.param_period_u(), v == all_v ? 0.0 : whole.param_period_v()};
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop))
+            if (PCURVE* own = coedge->geometry())
+                coedge->set_geometry(laid_on(*piece, periods, own, detail::coedge_range(coedge)));
+    face->set_geometry(make_surface(*piece));
+}
+
+// By halves, so that a face has few edges and little surface left when its turn comes. The parts are listed in order.
+void split_at(FACE* face, bool is_u, int order, std::vector<double> values, std::vector<FACE*>& parts) {
+    keep_inside(values, face, is_u);
+    if (values.empty()) return parts.push_back(face);
+    auto const middle = values.begin() + values.size() / 2;
+    std::vector<FACE*> halves = split_along(face, is_u, *middle);
+    halves.insert(halves.begin(), face);
+    values.erase(middle);
+    for (FACE* half : halves) {
+        double const period = period_of(ground_of(half), is_u);
+        if (halves.size() > 1) keep_own_stretch(half, order);
+        std::vector<double> its = values; // in the turn that is left to it
+        for (double& value : its) value = homed(value, range_of(ground_of(half), is_u), period);
+        split_at(half, is_u, order, std::move(its), parts);
+    }
 }
 
 void split_periodic(ENTITY* entity) {
@@ -255,13 +384,11 @@ outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions cons
 outcome api_split_face_at_disc(FACE* face, ENTITY_LIST& pieces, int order, TolmOptions const*) {
     return api_call("api_split_face_at_disc", [&] {
         detail::need(face);
-        surface const& surf = ground_of(face);
         std::vector<FACE*> parts{face};
         for (bool const is_u : {true, false}) {
-            int count = 0;
-            double const* const found =
-                is_u ? surf.discontinuities_u(count, order) : surf.discontinuities_v(count, order);
-            for (double const at : std::vector<double>(found, found + count)) split_all(parts, is_u, at);
+            std::vector<FACE*> made;
+            for (FACE* part : parts) split_at(part, is_u, order, breaks_of(ground_of(part), is_u, order), made);
+            parts = std::move(made);
         }
         for (FACE* part : parts) pieces.add(part);
     });

@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/limits.h"
 #include "platform/kernel/modelling/links.h"
 
 namespace detail {
@@ -43,7 +44,7 @@ bool is_point(EDGE const* edge) {
 std::unique_ptr<curve> curve_along(COEDGE* coedge) {
     EDGE const* edge = coedge->edge();
     if (is_TCOEDGE(coedge))
-        if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation())
+        if (CURVE* own = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); own && own->equation())
             return std::unique_ptr<curve>(own->equation()->copy_curve());
     curve const* shape = shape_of(edge);
     return std::unique_ptr<curve>(shape ? shape->copy_curve(NULL_REF, edge->sense() != coedge->sense()) : nullptr);
@@ -95,6 +96,11 @@ QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods) {
             periods.dv > 0.0 ? periods.dv * std::round(way.dv / periods.dv) : 0.0};
 }
 
+QEBpar_pos home_of(QEBpar_pos const& uv, surface const& surf) {
+    QEBpar_vec const periods = periods_of(surf);
+    return {home_copy(uv.u, surf.param_range_u(), periods.du), home_copy(uv.v, surf.param_range_v(), periods.dv)};
+}
+
 bool covers_turn(QEBinterval const& range, double period) {
     return period > 0.0 && range.length() > period * (1.0 - 1e-9);
 }
@@ -136,6 +142,12 @@ std::vector<singular_line> singular_lines(surface const& surf) {
     return lines;
 }
 
+bool is_whole(surface const& surf) {
+    int u_ends = surf.closed_u() ? 2 : 0, v_ends = surf.closed_v() ? 2 : 0;
+    for (singular_line const& pole : singular_lines(surf)) ++(pole.of_u ? u_ends : v_ends);
+    return u_ends >= 2 && v_ends >= 2;
+}
+
 singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos const& uv, QEBposition const& point) {
     // Both ends of a torus that touches itself in one point lie there: the nearer parameter decides.
     singular_line const* found = nullptr;
@@ -149,6 +161,10 @@ singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos
     return found;
 }
 
+QEBposition corner_point(VERTEX const* vertex, QEBposition const& curve_end) {
+    return is_TVERTEX(vertex) && vertex->geometry() ? vertex->geometry()->coords() : curve_end;
+}
+
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf) : coedge_track(coedge, surf, singular_lines(surf)) {}
 
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<singular_line> const& poles)
@@ -158,7 +174,7 @@ coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<sing
     m_curve = shape_of(edge);
     m_against = m_curve && edge->sense() != coedge->sense();
     if (!m_curve || !is_TCOEDGE(coedge)) return;
-    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation()) {
+    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); own && own->equation()) {
         m_curve = own->equation();
         m_against = false;
     }

@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -87,46 +88,38 @@ TEST(Copying, ATolerantCoedgeOfAWireMovesAlong) {
     EXPECT_EQ(side->start_position().y, 5.0);
 }
 
-// Whatever two bodies share, only the one that is placed moves.
-TEST(Copying, APlacedBodyLeavesSharedGeometryWhereItIs) {
+TEST(Copying, ABodyThatIsPlacedLeavesOthersWhereTheyAre) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
-        BODY *const body = sample.make(), *other = nullptr, *alone = nullptr;
-        ASSERT_TRUE(api_copy_body(body, other).ok());
-        ASSERT_TRUE(api_copy_body(body, alone).ok());
-        auto const share = [&](auto const& query, auto const& give) {
-            ENTITY_LIST from, to;
-            query(body, from, 0, nullptr);
-            query(other, to, 0, nullptr);
-            for (int i = 0; i < from.count(); ++i) give(from[i], to[i]);
-        };
-        share(api_get_faces, [](ENTITY* from, ENTITY* to) {
-            static_cast<FACE*>(to)->set_geometry(static_cast<FACE*>(from)->geometry());
-        });
-        share(api_get_coedges, [](ENTITY* from, ENTITY* to) {
-            static_cast<COEDGE*>(to)->set_geometry(static_cast<COEDGE*>(from)->geometry());
-        });
-        share(api_get_edges, [](ENTITY* from, ENTITY* to) {
-            auto const range = static_cast<EDGE*>(to)->stored_range();
-            static_cast<EDGE*>(to)->set_geometry(static_cast<EDGE*>(from)->geometry());
-            if (range) static_cast<EDGE*>(to)->set_param_range(*range);
-        });
-        share(api_get_vertices, [](ENTITY* from, ENTITY* to) {
-            static_cast<VERTEX*>(to)->set_geometry(static_cast<VERTEX*>(from)->geometry());
-        });
-        std::string const before = text_of(body);
-        for (BODY* const each : {other, alone}) {
-            ASSERT_TRUE(api_apply_transf(each, translate_transf({5, 6, 7})).ok());
-            ASSERT_TRUE(api_flatten_body(each).ok());
+        BODY* const body = sample.make();
+        BODY* neighbour = nullptr;
+        ASSERT_TRUE(api_copy_body(body, neighbour).ok());
+        model_parts const mine(body), its(neighbour);
+        for (std::size_t i = 0; i < mine.faces.size(); ++i) its.faces[i]->set_geometry(mine.faces[i]->geometry());
+        for (std::size_t i = 0; i < mine.vertices.size(); ++i)
+            its.vertices[i]->set_geometry(mine.vertices[i]->geometry());
+        for (std::size_t i = 0; i < mine.edges.size(); ++i) {
+            QEBinterval const range = mine.edges[i]->param_range();
+            its.edges[i]->set_geometry(mine.edges[i]->geometry());
+            if (mine.edges[i]->geometry()) its.edges[i]->set_param_range(range);
         }
-        EXPECT_EQ(text_of(body), before);
-        EXPECT_EQ(text_of(other), text_of(alone));
+        std::string const flaws = flawsOf(body);
+        QEBbox const before = get_body_box(neighbour);
+        ASSERT_TRUE(api_apply_transf(body, translate_transf({5, 6, 7})).ok());
+        ASSERT_TRUE(api_flatten_body(body).ok());
+        api_reset_boxes(neighbour);
+        EXPECT_LT(get_body_box(neighbour).low().distance_to_point(before.low()), 1e-9);
+        EXPECT_LT(get_body_box(body).low().distance_to_point(before.low() + QEBvector(5, 6, 7)), 1e-9);
+        EXPECT_EQ(flawsOf(neighbour), flaws);
+        EXPECT_EQ(flawsOf(body), flaws);
     }
 }
 
 TEST(Copying, ASingularTransformChangesNothing) {
     BODY* const body = make_cube();
-    EXPECT_FALSE(api_apply_transf(body, scale_transf(1, 0, 1)).ok());
+    for (QEBtransf const& by :
+         {scale_transf(1, 0, 1), translate_transf({0, NAN, 0}), translate_transf({HUGE_VAL, 0, 0})})
+        EXPECT_FALSE(api_apply_transf(body, by).ok());
     EXPECT_EQ(body->transform(), nullptr);
     // A shear would bend a sphere out of its kind: the block is undone as a whole.
     BODY* const ball = make_sphere({0, 0, 0}, 1);
