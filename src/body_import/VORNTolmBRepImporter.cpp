@@ -345,24 +345,28 @@ void linkToCopies(VORNRepLinker& linker, ENTITY* original, ENTITY* copy) {
 
 } // namespace
 
-// A copy lies in copies of its groups. Those that are layers become the document's, unless it has the same layer.
+// A copy lies in copies of its groups. Those that are layers become the document's, unless it has the same layer. The
+// others go: nobody would find them, and features bring the groups themselves.
 void VORNTolmBRepImporter::keepLayers(BODY* copy) {
-    if (!optionValue(Ko_OptionDoc::TransferLayer)) return;
+    bool const areWanted = optionValue(Ko_OptionDoc::TransferLayer);
     ENTITY_LIST groups;
     api_ct_return_groups(copy, groups);
-    for (Query const query : {&api_get_faces, &api_get_edges, &api_get_vertices})
+    for (Query const query : {&api_get_lumps, &api_get_shells, &api_get_wires, &api_get_faces, &api_get_loops,
+                              &api_get_coedges, &api_get_edges, &api_get_vertices})
         for (ENTITY* const entity : found(query, copy)) api_ct_return_groups(entity, groups);
+    for (ENTITY* const group : groups) api_ct_return_groups(group, groups); // and those that these are in
     for (ENTITY* const entity : groups) {
-        if (!Ko_AttribTransfer::isLayer(entity)) continue;
-        auto* const layer = static_cast<QEBGROUP*>(entity);
+        auto* const group = static_cast<QEBGROUP*>(entity);
         int number = -1;
         QEBGROUP* known = nullptr;
-        if (Ko_AttribTransfer::getID(layer, number) && layerImporter_->GetLayer(number, known).IsSuccess()) {
-            document_->moveEntitiesFromOneGroupToAnother(layer, known);
-            api_ct_lose_group(layer);
-        } else {
-            layerImporter_->addLayer(layer);
+        if (areWanted && Ko_AttribTransfer::isLayer(group)) {
+            if (!Ko_AttribTransfer::getID(group, number) || !layerImporter_->GetLayer(number, known).IsSuccess()) {
+                layerImporter_->addLayer(group);
+                continue;
+            }
+            document_->moveEntitiesFromOneGroupToAnother(group, known);
         }
+        api_ct_lose_group(group);
     }
 }
 

@@ -102,18 +102,22 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
     return isLast ? finishBatch() : VORN_S_OK;
 }
 
-// Whatever happens to one document, the others arrive.
+// Whatever happens to one document, the others arrive. Each came in with options of its own.
 QEBIResult VORNTolmBRepImporter::finishBatch() {
     VORNTolmMTPostProcessWork& work = _multiThreadPostProcessWork;
     scope_exit const terminate([&] { work.TerminateThreadWorkBase(); });
     VORNDynamicArray<Ko_DocumentTag*> documents;
     bool areWhole = work.complete(documents);
     for (Ko_DocumentTag*& document : documents) {
+        framework_detail::option_scope const options(document->GetInternalOptions());
         if (absorb_others<>([&] { SetEntitiesToBaseDocFrom(document); })) continue;
         work.discardSolids(*document);
         areWhole = false;
     }
-    for (Ko_DocumentTag* const document : documents) tellHost(document->GetBaseDoc());
+    for (Ko_DocumentTag* const document : documents) {
+        framework_detail::option_scope const options(document->GetInternalOptions());
+        tellHost(document->GetBaseDoc());
+    }
     UpdateConversionSummary();
     if (areWhole) return VORN_S_OK;
     VORNCallbackShared::IsAborted(); // throws when that is why

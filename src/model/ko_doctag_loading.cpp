@@ -1,6 +1,7 @@
 #include "model/ko_doctag.h"
 
 #include <map>
+#include <utility>
 
 #include "PrivateInterfaces/ko_assembly.h"
 #include "attributes/VORNTolmLayerUtil.h"
@@ -9,6 +10,8 @@
 #include "foundation/options.h"
 #include "foundation/text.h"
 #include "healing/ko_bodyprocessor.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_entitytag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
@@ -67,10 +70,30 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
         if (isPartOfListed(entity, bodies)) continue;
         Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(entity);
         if (!body) continue;
-        document_->RemoveEntity(entity);
-        appendSolid(body, true);
+        bool const isListed = native->lookup(entity) >= 0;
+        if (isListed)
+            document_->RemoveEntity(entity);
+        else
+            lentPoints_.add(entity);
+        appendSolid(body, isListed);
     }
     return VORN_S_OK;
+}
+
+// The point stands for itself again, and the body that had it goes.
+void Ko_DocumentTag::TakePointsBack() {
+    for (ENTITY* const entity : std::exchange(lentPoints_, {})) {
+        auto* const point = static_cast<VERTEX*>(entity);
+        EDGE* const edge = point->dead() ? nullptr : point->edge();
+        if (!edge) continue;
+        absorb_others<>([&] {
+            Ko_BodyTag* const body = bodyFromEntity(point);
+            edge->set_start(nullptr);
+            edge->set_end(nullptr);
+            point->delete_edge(edge);
+            if (body) body->getEntity()->lose();
+        });
+    }
 }
 
 void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LIST& bodies, ENTITY_LIST& layers,
@@ -89,6 +112,11 @@ void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LI
         else if (freePoints || !is_VERTEX(entity))
             bodies.add(entity);
     }
+    if (!freePoints) return;
+    ENTITY_LIST withOwned = others;
+    add_owned_members(withOwned);
+    for (int i = others.count(); i < withOwned.count(); ++i)
+        if (is_VERTEX(withOwned[i])) bodies.add(withOwned[i]);
 }
 
 // Layers and layer filters.

@@ -131,10 +131,7 @@ void VORNTolmBRepCreator::SetAssociationData(Id const& body) {
     });
 
     Gk_ObsWraper lumpObserver = Ko_EntityTransfer::fetchObserver(context_, "Lump");
-    Id id;
-    LUMP* lump = nullptr;
-    lumps_.ResetIterator();
-    while (lumps_.Next(id, lump)) {
+    for (auto const& [id, lump] : lumps_) {
         transfer.transferAttributes(lump, id, false);
         lumpObserver.setEntityCallback(id.GetNativeEntity(), lump);
     }
