@@ -122,7 +122,7 @@ QEBIResult VORNTolmBRepImporter::SetRequiredOptions(VORNOptions const& options) 
 QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
     if (!source) return VORN_E_ERROR;
     setTolmFileUnit(GetDocument());
-    return unlessBrokenOff([&] { return ImportBRep(source, nullptr); });
+    return ImportBRep(source, nullptr);
 }
 
 QEBIResult VORNTolmBRepImporter::unlessBrokenOff(std::function<QEBIResult()> const& work) {
@@ -162,16 +162,18 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     if (source->GetType() != VornBRep) return VORN_E_FAIL;
 
     auto* const bodies = static_cast<VORNBRepExporter*>(source);
-    contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
-    handOverLayers();
-    if (servesKernelBodies(*context)) {
-        CopyBRepData(bodies, context);
-        return VORN_S_OK;
-    }
-    importStages(bodies, context);
-    for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
-    bool const isEmpty = GetNumberOfBodies() == 0 && document_->GetNumberOfLayerFilters() == 0;
-    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+    return unlessBrokenOff([&]() -> QEBIResult {
+        contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
+        handOverLayers();
+        if (servesKernelBodies(*context)) {
+            CopyBRepData(bodies, context);
+            return VORN_S_OK;
+        }
+        importStages(bodies, context);
+        for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
+        bool const isEmpty = GetNumberOfBodies() == 0 && document_->GetNumberOfLayerFilters() == 0;
+        return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+    });
 }
 
 // That importer knows sizes only. Where a host's own context moves or turns the bodies, all take the usual road.
@@ -211,8 +213,8 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
     }
     for (Stage const& stage : stages) {
         if (stage.count <= 0) continue;
-        Ko_StageScope const scope(stage.name, stage.count, 0.6 * stage.count / total, false);
-        (this->*stage.import)(source, context);
+        importStage(stage.name, stage.count, 0.6 * stage.count / total,
+                    [&] { (this->*stage.import)(source, context); });
     }
 }
 
@@ -226,10 +228,18 @@ QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::fu
         QEBIResult ofItem = VORN_E_FAIL;
         contain([&] { ofItem = item(i); });
         result &= ofItem;
-        VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1);
+        contain([&] { VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1); });
         VORNCallbackShared::IsAborted(); // throws
     }
     return result;
+}
+
+void VORNTolmBRepImporter::importStage(char const* name, int count, double weight, std::function<void()> const& work) {
+    VORNConversionStageEvent stage(name, count, weight, false);
+    contain([&] { QEBCEventBus::Fire(stage); });
+    work();
+    stage.SetFinished();
+    contain([&] { QEBCEventBus::Fire(stage); });
 }
 
 QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_ImportContext* context) {
@@ -298,6 +308,7 @@ QEBIResult VORNTolmBRepImporter::ImportFacesFromBody(VORNBRepExporter* source, I
 QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context,
                                                 void (VORNTolmBRepCreator::*build)(Id const&)) {
     if (!source) return VORN_E_FAIL;
+    if (geometryImporter_) geometryImporter_->BeginBody();
     creator_ = std::make_unique<VORNTolmBRepCreator>(source, context, this);
     scope_exit const gather([&] { gatherFrom(*creator_); });
     (creator_.get()->*build)(body);
@@ -378,8 +389,7 @@ QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_Impor
     if (context->sourceDoc) context->sourceDoc->GetRepLinker(linker, false);
 
     progress.setMax(count);
-    {
-        Ko_StageScope const stage("Body", count, 0.6, false);
+    importStage("Body", count, 0.6, [&] {
         importEach(count, "Body", [&](int i) -> QEBIResult {
             Id body;
             source->GetBodyAt(i, body);
@@ -394,7 +404,7 @@ QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_Impor
             progress.setDone(i + 1);
             return VORN_S_OK;
         });
-    }
+    });
     progress.setOver();
     return VORN_S_OK;
 }

@@ -110,10 +110,12 @@ private:
     QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
     QEBIResult finishBatch();                                  // waits for all documents and hands them over
 
-    // Runs work that depends on the source. Whatever goes wrong costs that work alone; only cancellation and a lack of
-    // memory get out. importEach does so for each item of a kind, which it names in the progress events.
+    // Runs work that depends on the source or on who listens. Whatever goes wrong costs that work alone; only
+    // cancellation and a lack of memory get out. importEach does so for each item of a kind, which it names in the
+    // progress events, and importStage for the events of a whole stage.
     static void       contain(std::function<void()> const& work);
     static QEBIResult importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item);
+    static void       importStage(char const* name, int count, double weight, std::function<void()> const& work);
 
     std::unique_ptr<Ko_DocumentTag>           document_;
     Ko_CocoonTagHandle                        cocoon_;         // the bodies gathered so far

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/sewing/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
@@ -140,8 +141,7 @@ private:
     }
 
     void placeFacesOnLayers() {
-        int bodyLayer = -1;
-        if (attributes_ && optionValue(Ko_OptionDoc::TransferLayer)) attributes_->GetLayer(body_, bodyLayer);
+        int const bodyLayer = optionValue(Ko_OptionDoc::TransferLayer) ? layerOf(body_, attributes_) : -1;
         for (auto const& [face, id] : repaired_)
             if (Ko_BodyTag* const sheet = face->dead() ? nullptr : bodyFromEntity(face))
                 importer_.TransferLayers(face, id, attributes_, sheet, bodyLayer);

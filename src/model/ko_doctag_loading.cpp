@@ -9,13 +9,17 @@
 #include "foundation/options.h"
 #include "foundation/text.h"
 #include "healing/ko_bodyprocessor.h"
+#include "model/ko_bodytag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -47,12 +51,30 @@ bool isPartOfListed(ENTITY const* entity, ENTITY_LIST const& list) {
     return false;
 }
 
+// A body over a copy that stands where the original does, on the same layers. Null when the kernel can't make one.
+Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
+    Ko_BodyTag* body = nullptr;
+    outcome const result = error_trap([&] {
+        all_or_nothing([&] {
+            ENTITY* copy = nullptr;
+            ENTITY_LIST groups;
+            check_outcome(copy_single_entity(piece, copy));
+            check_outcome(api_ct_return_groups(piece, groups));
+            for (ENTITY* const group : groups) check_outcome(api_ct_add_to_group(copy, static_cast<QEBGROUP*>(group)));
+            body = Ko_BodyProcessor::getBodyFromEntity(copy);
+            detail::need(body);
+            check_outcome(api_apply_transf(body->getDef(), get_owner_transf(piece)));
+        });
+    });
+    return result.ok() ? body : nullptr;
+}
+
 } // namespace
 
 // Loading.
 
-// What became a body leaves the framework document's list for that body. The others stay there: also those of which the
-// kernel could make none, and a face beside its own body, from which a body for it would tear it.
+// Faces, wires, edges and points that a host lists stay its own, and parts of their bodies if they have some: what goes
+// out is a copy, which lives as long as the document holds it.
 QEBIResult Ko_DocumentTag::GetBRepEntities() {
     ENTITY_LIST* native = nullptr;
     if (document_) document_->GetNativeEntityList(native);
@@ -65,10 +87,13 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
     for (ENTITY* const entity : bodies) {
         if (is_KO_ASSEMBLY(entity)) AddAssembly(entity);
         if (isPartOfListed(entity, bodies)) continue;
-        Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(entity);
-        if (!body) continue;
-        document_->RemoveEntity(entity);
-        appendSolid(body, true);
+        if (is_BODY(entity)) {
+            appendSolid(Ko_BodyTag::ofEntity(entity), true);
+        } else if (Ko_BodyProcessor::IsEntityOfBodyType(entity)) {
+            Ko_BodyTag* const body = bodyOfCopy(entity);
+            if (body) disposal_.add(body->getEntity());
+            appendSolid(body, false);
+        }
     }
     return VORN_S_OK;
 }
