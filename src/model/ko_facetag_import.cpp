@@ -1,6 +1,7 @@
 #include "model/ko_facetag.h"
 
 #include <atomic>
+#include <climits>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -41,34 +42,6 @@ bool isWhole(int type) {
            type == VORNSurfaceSphere || type == VORNSurfaceTorus;
 }
 
-// What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all
-// edges of the face for it.
-struct SourceFace {
-    SourceFace(VORNIdentifier const& face, VORNBRepExporter& exporter, VORNGeometryExporter& geometry) {
-        exporter.GetFaceSurface(face, surfaceId);
-        int type = 0;
-        geometry.GetSurfaceType(surfaceId, type);
-        double u[2] = {}, v[2] = {};
-        if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
-        exporter.GetFaceSurfaceOrientation(face, sameSense);
-    }
-    VORNIdentifier surfaceId;
-    std::optional<Gk_Span> span; // of the face, in the source's parameters, where its surface depends on it
-    bool sameSense = true;
-};
-
-// Not every surface goes on well beyond its ends: one that spoils its face gives way to the source's own.
-void settleEnlarged(FACE* face, surface const& asImported) {
-    check_status_list* found = nullptr;
-    api_check_face(face, found);
-    std::unique_ptr<check_status_list> const problems(found);
-    if (problems) face->set_geometry(make_surface(asImported));
-    api_block([&] {
-        sg_rm_pcurves_from_entity(face, 0, 0, 1);
-        sg_add_pcurves_to_entity(face, 1);
-    });
-}
-
 // The coedges of a source face, loop by loop, as far as they are wanted: a source may name absurd numbers. A loop that
 // it can't name ends the list: what follows could not be told apart.
 VORNDynamicArray<VORNIdentifier> coedgesOf(VORNIdentifier const& face, VORNBRepExporter& exporter, int wanted) {
@@ -90,6 +63,63 @@ VORNDynamicArray<VORNIdentifier> coedgesOf(VORNIdentifier const& face, VORNBRepE
     return coedges;
 }
 
+// Places on the border of a face: the ends of its edges, and some between them where the edge has a curve.
+std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNBRepExporter& exporter,
+                                   VORNGeometryExporter& geometry, VORNMorph3D const& morph) {
+    std::vector<QEBposition> places;
+    auto const add = [&](QEBIResult const& answer, double const(&at)[3]) {
+        if (!(answer == VORN_S_OK) || !std::isfinite(at[0] + at[1] + at[2])) return;
+        places.push_back(Ko_Pt3(VORNPoint3D(at[0], at[1], at[2]).Transform(morph, false)));
+    };
+    for (VORNIdentifier const& coedge : coedgesOf(face, exporter, INT_MAX)) {
+        VORNIdentifier edge, vertex, point, curve;
+        double at[3] = {}, along[3] = {}, ends[2] = {};
+        exporter.GetEdgeFromCoedge(coedge, edge);
+        if (!edge.IsValid()) continue;
+        exporter.GetEdgeStartVertex(edge, vertex);
+        if (vertex.IsValid()) exporter.GetVertexPoint(vertex, point);
+        if (point.IsValid()) add(geometry.GetPoint(point, at), at);
+        exporter.GetEdgeCurve(edge, curve);
+        exporter.GetEdgeDomain(edge, ends);
+        if (!curve.IsValid() || ends[0] == ends[1]) continue;
+        bool sameSense = true;
+        exporter.GetEdgeCurveOrientation(edge, sameSense);
+        for (double const share : {0.25, 0.5, 0.75}) {
+            double const t = ends[0] + share * (ends[1] - ends[0]);
+            add(geometry.EvaluateCurve(curve, sameSense ? t : -t, at, along), at);
+        }
+    }
+    return places;
+}
+
+// What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all
+// edges of the face for it.
+struct SourceFace {
+    SourceFace(VORNIdentifier const& face, VORNBRepExporter& exporter, VORNGeometryExporter& geometry) {
+        exporter.GetFaceSurface(face, surfaceId);
+        geometry.GetSurfaceType(surfaceId, type);
+        double u[2] = {}, v[2] = {};
+        if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
+        exporter.GetFaceSurfaceOrientation(face, sameSense);
+    }
+    VORNIdentifier surfaceId;
+    int type = VORNSurfaceNone;
+    std::optional<Gk_Span> span; // of the face, in the source's parameters, where its surface depends on it
+    bool sameSense = true;
+};
+
+// Not every surface goes on well beyond its ends: one that spoils its face gives way to the source's own.
+void settleEnlarged(FACE* face, surface const& asImported) {
+    check_status_list* found = nullptr;
+    api_check_face(face, found);
+    std::unique_ptr<check_status_list> const problems(found);
+    if (problems) face->set_geometry(make_surface(asImported));
+    api_block([&] {
+        sg_rm_pcurves_from_entity(face, 0, 0, 1);
+        sg_add_pcurves_to_entity(face, 1);
+    });
+}
+
 } // namespace
 
 bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* exporter, VORNMorph3D const& morph,
@@ -103,6 +133,7 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
     VORNTolmSurfaceImporter importer(geometry, own.surfaceId, own.sameSense,
                                      own.span ? new Gk_Span(*own.span) : nullptr, morph, QEBresfit,
                                      VORNTolmSurfaceImporter::RepairDefault);
+    if (!own.span && own.type == VORNSurfaceSpun) importer.ReachTo(bordersOf(source, *exporter, *geometry, morph));
     std::unique_ptr<surface> imported;
     if (importer.CreateSurface() == VORN_S_OK) imported.reset(importer.GetSurface());
     *map = importer.GetSourceSurfaceParameterization();
