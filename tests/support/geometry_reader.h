@@ -111,14 +111,31 @@ public:
                                         &VORNGeometryExporter::ReleaseBSplineCurve);
     }
 
+    VORNBSplineDef2D trace(VORNIdentifier const& id) {
+        return spline<VORNBSplineDef2D>(id, &VORNGeometryExporter::GetBSplinePCurve,
+                                        &VORNGeometryExporter::ReleaseBSplinePCurve);
+    }
+
+    VORNBSplineNetDef3D net(VORNIdentifier const& id) {
+        int uDegree = 0, vDegree = 0, uCount = 0, vCount = 0, uKnotCount = 0, vKnotCount = 0, uForm = 0, vForm = 0;
+        int *uMultiplicities = nullptr, *vMultiplicities = nullptr;
+        double *poles = nullptr, *weights = nullptr, *uKnots = nullptr, *vKnots = nullptr;
+        EXPECT_EQ(exporter_.GetBSplineSurface(id, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
+                                              uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm, vForm),
+                  VORN_S_OK);
+        VORNBSplineNetDef3D const net(uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
+                                      uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm != 1, vForm != 1,
+                                      false);
+        exporter_.ReleaseBSplineSurface(poles, weights, uKnots, uMultiplicities, vKnots, vMultiplicities);
+        return net;
+    }
+
     // By the coedge's parameter, in the source's own parameters of the surface.
     std::function<VORNPoint2D(double)> pcurve(VORNIdentifier const& id) {
         double scale = 1, shift = 0;
         bool sameSense = true;
         EXPECT_EQ(exporter_.GetPCurveParameterization(id, scale, shift, sameSense), VORN_S_OK);
-        auto const spline = this->spline<VORNBSplineDef2D>(id, &VORNGeometryExporter::GetBSplinePCurve,
-                                                           &VORNGeometryExporter::ReleaseBSplinePCurve);
-        return [=](double t) { return evaluate(spline, scale * t + shift); };
+        return [=, spline = trace(id)](double t) { return evaluate(spline, scale * t + shift); };
     }
 
     struct Surface {
@@ -216,20 +233,6 @@ private:
         EXPECT_EQ((exporter_.*release)(poles, knots, multiplicities, weights), VORN_S_OK);
         EXPECT_EQ(poles, nullptr);
         return spline;
-    }
-
-    VORNBSplineNetDef3D net(VORNIdentifier const& id) {
-        int uDegree = 0, vDegree = 0, uCount = 0, vCount = 0, uKnotCount = 0, vKnotCount = 0, uForm = 0, vForm = 0;
-        int *uMultiplicities = nullptr, *vMultiplicities = nullptr;
-        double *poles = nullptr, *weights = nullptr, *uKnots = nullptr, *vKnots = nullptr;
-        EXPECT_EQ(exporter_.GetBSplineSurface(id, uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
-                                              uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm, vForm),
-                  VORN_S_OK);
-        VORNBSplineNetDef3D const net(uDegree, vDegree, uCount, vCount, poles, weights, uKnotCount, uKnots,
-                                      uMultiplicities, vKnotCount, vKnots, vMultiplicities, uForm != 1, vForm != 1,
-                                      false);
-        exporter_.ReleaseBSplineSurface(poles, weights, uKnots, uMultiplicities, vKnots, vMultiplicities);
-        return net;
     }
 
     VORNGeometryExporter& exporter_;

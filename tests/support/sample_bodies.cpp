@@ -14,38 +14,13 @@
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/errors.h"
 #include "tests/support/scratch_models.h"
+#include "tests/support/shaping.h"
 
 namespace {
 
 bool const models_are_deleted = delete_models_after_each_test();
 
 constexpr double pi = std::numbers::pi;
-
-EDGE* circle(QEBposition const& centre, QEBunit_vector const& normal, QEBvector const& radius) {
-    VERTEX* const vertex = vertex_at(centre + radius);
-    return new EDGE(vertex, vertex, make_curve(ellipse(centre, normal, radius, 1.0)), 0, 9, QEBinterval(0.0, 2 * pi));
-}
-
-FACE* face_of(surface const& equation, std::vector<std::vector<detail::loop_side>> const& loops, int sense = 0) {
-    FACE* const face = new FACE(nullptr, nullptr, make_surface(equation), sense);
-    std::vector<LOOP*> made;
-    for (auto const& sides : loops) made.push_back(detail::make_loop(sides));
-    detail::set_parts(face, made);
-    return face;
-}
-
-BODY* body_of(std::vector<FACE*> const& faces) {
-    SHELL* const shell = new SHELL;
-    for (FACE* face : faces) detail::attach_face(shell, face);
-    return detail::body_of(shell);
-}
-
-// A constructor enters each edge at its vertices; a sound vertex keeps one edge a fan.
-void settle_all(std::vector<EDGE*> const& edges) {
-    for (EDGE* edge : edges)
-        for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex->edge(1)) detail::settle(vertex);
-}
 
 QEBunit_vector normal_of(std::vector<QEBposition> const& points, std::vector<int> const& face) {
     QEBvector sum;
@@ -60,6 +35,32 @@ QEBunit_vector across(QEBvector const& axis) {
 }
 
 } // namespace
+
+EDGE* make_circle(QEBposition const& centre, QEBunit_vector const& normal, QEBvector const& radius) {
+    VERTEX* const vertex = vertex_at(centre + radius);
+    return new EDGE(vertex, vertex, make_curve(ellipse(centre, normal, radius, 1.0)), 0, 9, QEBinterval(0.0, 2 * pi));
+}
+
+FACE* make_face(surface const& equation, std::vector<std::vector<detail::loop_side>> const& loops, int sense) {
+    FACE* const face = new FACE(nullptr, nullptr, make_surface(equation), sense);
+    std::vector<LOOP*> made;
+    for (auto const& sides : loops) made.push_back(detail::make_loop(sides));
+    detail::set_parts(face, made);
+    return face;
+}
+
+BODY* make_body(std::vector<FACE*> const& faces) {
+    SHELL* const shell = new SHELL;
+    for (FACE* face : faces) detail::attach_face(shell, face);
+    return detail::body_of(shell);
+}
+
+// A constructor enters each edge at its vertices.
+void settle_ends(std::vector<EDGE*> const& edges) {
+    for (EDGE* edge : edges)
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex->edge(1)) detail::settle(vertex);
+}
 
 VERTEX* vertex_at(QEBposition const& point) { return new VERTEX(new APOINT(point)); }
 
@@ -108,12 +109,12 @@ BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::v
     for (std::vector<int> const& face : faces) {
         std::vector<detail::loop_side> sides;
         for (std::size_t i = 0; i < face.size(); ++i) sides.push_back(side(face[i], face[(i + 1) % face.size()]));
-        made.push_back(face_of(plane(points[face[0]], normal_of(points, face)), {sides}));
+        made.push_back(make_face(plane(points[face[0]], normal_of(points, face)), {sides}));
     }
-    settle_all(edges);
+    settle_ends(edges);
     for (EDGE* edge : edges)
         if (edge->coedge()->partner() && edge->coedge()->partner()->partner() != edge->coedge()) sort_coedges(edge);
-    return body_of(made);
+    return make_body(made);
 }
 
 BODY* make_block(QEBposition const& low, QEBposition const& high) {
@@ -135,19 +136,19 @@ BODY* make_drilled_block(QEBposition const& low, QEBposition const& high, double
     QEBposition const centre((low.x + high.x) / 2, (low.y + high.y) / 2, low.z);
     QEBunit_vector const up(0, 0, 1);
     QEBvector const out(radius, 0, 0);
-    EDGE* const low_rim = circle(centre, up, out);
-    EDGE* const high_rim = circle({centre.x, centre.y, high.z}, up, out);
+    EDGE* const low_rim = make_circle(centre, up, out);
+    EDGE* const high_rim = make_circle({centre.x, centre.y, high.z}, up, out);
     EDGE* const seam = line_between(low_rim->start(), high_rim->start());
     // The normal of a cylinder points away from its axis; the wall of a hole faces the axis.
-    FACE* const wall = face_of(cone(ellipse(centre, up, out, 1.0), 0.0, 1.0),
-                               {{{seam, 0}, {high_rim, 0}, {seam, 1}, {low_rim, 1}}}, 1);
+    FACE* const wall = make_face(cone(ellipse(centre, up, out, 1.0), 0.0, 1.0),
+                                 {{{seam, 0}, {high_rim, 0}, {seam, 1}, {low_rim, 1}}}, 1);
     detail::attach_face(body->lump()->shell(), wall);
     for (auto const& [face, side] : {std::pair(bottom, detail::loop_side{low_rim, 0}), {top, {high_rim, 1}}}) {
         LOOP* const hole = detail::make_loop({side});
         hole->set_face(face);
         face->loop()->set_next(hole);
     }
-    settle_all({low_rim, high_rim});
+    settle_ends({low_rim, high_rim});
     return body;
 }
 
@@ -202,20 +203,20 @@ BODY* make_frustum(QEBposition const& base, QEBvector const& axis, double base_r
     double const slant = std::hypot(axis.len(), top_radius - base_radius);
     cone const side(ellipse(base, up, out * base_radius, 1.0), (top_radius - base_radius) / slant, axis.len() / slant);
 
-    EDGE* const low_rim = circle(base, up, out * base_radius);
-    FACE* const bottom = face_of(plane(base, -up), {{{low_rim, 1}}});
+    EDGE* const low_rim = make_circle(base, up, out * base_radius);
+    FACE* const bottom = make_face(plane(base, -up), {{{low_rim, 1}}});
     if (top_radius == 0.0) {
         EDGE* const seam = line_between(low_rim->start(), vertex_at(base + axis));
-        FACE* const mantle = face_of(side, {{{low_rim, 0}, {seam, 0}, {seam, 1}}});
-        settle_all({low_rim});
-        return body_of({mantle, bottom});
+        FACE* const mantle = make_face(side, {{{low_rim, 0}, {seam, 0}, {seam, 1}}});
+        settle_ends({low_rim});
+        return make_body({mantle, bottom});
     }
-    EDGE* const high_rim = circle(base + axis, up, out * top_radius);
+    EDGE* const high_rim = make_circle(base + axis, up, out * top_radius);
     EDGE* const seam = line_between(low_rim->start(), high_rim->start());
-    FACE* const mantle = face_of(side, {{{low_rim, 0}, {seam, 0}, {high_rim, 1}, {seam, 1}}});
-    FACE* const top = face_of(plane(base + axis, up), {{{high_rim, 0}}});
-    settle_all({low_rim, high_rim});
-    return body_of({mantle, bottom, top});
+    FACE* const mantle = make_face(side, {{{low_rim, 0}, {seam, 0}, {high_rim, 1}, {seam, 1}}});
+    FACE* const top = make_face(plane(base + axis, up), {{{high_rim, 0}}});
+    settle_ends({low_rim, high_rim});
+    return make_body({mantle, bottom, top});
 }
 
 BODY* make_sphere(QEBposition const& centre, double radius) {
@@ -223,17 +224,17 @@ BODY* make_sphere(QEBposition const& centre, double radius) {
     ellipse const meridian(centre, QEBunit_vector(0, 1, 0), QEBvector(0, 0, -radius), 1.0);
     EDGE* const seam = new EDGE(vertex_at(meridian.eval_position(0)), vertex_at(meridian.eval_position(pi)),
                                 make_curve(meridian), 0, 9, QEBinterval(0.0, pi));
-    return body_of({face_of(sphere(centre, radius), {{{seam, 0}, {seam, 1}}})});
+    return make_body({make_face(sphere(centre, radius), {{{seam, 0}, {seam, 1}}})});
 }
 
 BODY* make_torus(QEBposition const& centre, QEBunit_vector const& axis, double major, double minor) {
-    return body_of({make_face_spline(torus(centre, axis, major, minor))});
+    return make_body({make_face_spline(torus(centre, axis, major, minor))});
 }
 
 BODY* make_sheet(surface const& equation, QEBpar_box const& box) {
     FACE* const face = make_face_spline(equation, NULL_REF, NULL_REF, NULL_REF, NULL_REF, box);
     face->set_sides(1);
-    return body_of({face});
+    return make_body({face});
 }
 
 BODY* make_wire(std::vector<QEBposition> const& points, std::vector<std::pair<int, int>> const& lines) {

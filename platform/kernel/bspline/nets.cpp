@@ -36,15 +36,46 @@ void set_form(bs3_surf_def* surface, direction const& way, int form) {
     if (bs_surface_data* record = record_of(surface)) record->*way.form = form;
 }
 
-void determine_form(bs_surface_data& record, direction const& way) {
-    record.*way.form = detail::form_of((record.*way.row)());
+// The farthest that any column of the surface gets from where it starts.
+double longest_way(detail::spline_row const& row) {
+    double longest = 0.0;
+    for (std::size_t i = row.width; i < row.poles.size(); i += 4)
+        longest = std::max(
+            longest, detail::point_of(&row.poles[i % row.width]).distance_to_point(detail::point_of(&row.poles[i])));
+    return longest;
 }
 
-// A direction is closed as asked only when its end rows meet.
-void settle_form(bs_surface_data& record, direction const& way, int asked, double tol) {
-    if (asked < bs_open || asked > bs_periodic) return determine_form(record, way);
-    bool open = asked == bs_open || !detail::ends_meet((record.*way.row)(), tol);
-    record.*way.form = open ? bs_open : asked;
+// Each pole at one end goes half the way to its partner at the other and keeps its weight.
+void bring_ends_together(detail::spline_row& row) {
+    double* const first = row.poles.data();
+    double* const last = first + row.poles.size() - row.width;
+    for (int i = 0; i < row.width; i += 4) {
+        QEBposition const a = detail::point_of(first + i), b = detail::point_of(last + i);
+        for (int c = 0; c < 3; ++c) {
+            double const middle = 0.5 * (a[c] + b[c]);
+            first[i + c] = middle * first[i + 3];
+            last[i + c] = middle * last[i + 3];
+        }
+    }
+}
+
+int close(bs_surface_data& record, direction const& way, double gap, int wanted) {
+    int& form = record.*way.form;
+    form = bs_open;
+    if (wanted == bs_open) return form;
+    detail::spline_row row = (record.*way.row)();
+    if (!detail::ends_meet(row, QEBresabs)) {
+        // A strip that is hardly wider than the gap is no tube with a slit.
+        if (!detail::ends_meet(row, std::min(gap, 0.01 * longest_way(row)))) return form;
+        bring_ends_together(row);
+        (record.*way.set_row)(row);
+    }
+    return form = wanted == bs_closed || wanted == bs_periodic ? wanted : detail::form_of(row);
+}
+
+int close(bs3_surf_def* surface, direction const& way, double gap, int wanted) {
+    bs_surface_data* record = record_of(surface);
+    return record ? close(*record, way, detail::tolerance_or(gap, QEBresabs), wanted) : bs_open;
 }
 
 bool is_clamped(detail::knot_line const& line) {
@@ -237,8 +268,8 @@ bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form,
     }
 
     point_tol = detail::tolerance_or(point_tol, QEBresabs);
-    settle_form(record, along_u, u_form, point_tol);
-    settle_form(record, along_v, v_form, point_tol);
+    close(record, along_u, point_tol, u_form);
+    close(record, along_v, point_tol, v_form);
     record.pole_u = u_pole;
     record.pole_v = v_pole;
     detail::mark_poles(record, QEBresabs); // a short border is no pole, however coarse the points are
@@ -410,13 +441,11 @@ void bs3_surface_set_closed_v(bs3_surf_def* surface) { set_form(surface, along_v
 void bs3_surface_set_periodic_u(bs3_surf_def* surface) { set_form(surface, along_u, bs_periodic); }
 void bs3_surface_set_periodic_v(bs3_surf_def* surface) { set_form(surface, along_v, bs_periodic); }
 
-void bs3_surface_determine_form_u(bs3_surf_def* surface) {
-    if (record_of(surface)) determine_form(*record_of(surface), along_u);
-}
+void bs3_surface_determine_form_u(bs3_surf_def* surface) { bs3_surface_close_u(surface, QEBresabs); }
+void bs3_surface_determine_form_v(bs3_surf_def* surface) { bs3_surface_close_v(surface, QEBresabs); }
 
-void bs3_surface_determine_form_v(bs3_surf_def* surface) {
-    if (record_of(surface)) determine_form(*record_of(surface), along_v);
-}
+int bs3_surface_close_u(bs3_surf_def* surface, double gap, int form) { return close(surface, along_u, gap, form); }
+int bs3_surface_close_v(bs3_surf_def* surface, double gap, int form) { return close(surface, along_v, gap, form); }
 
 QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surface,
                               optional_ref<QEBpar_pos const> guess) {

@@ -17,7 +17,8 @@
 //
 // Pole codes say which borders are a single point: 1 the low end of that parameter, 2 the high end, 3 both.
 void set_poles(QEBposition const* points, int nu, int nv, double tol, int& u_pole, int& v_pole);
-// Forms as in bs_form, -1: as the ends lie. Poles that are found join the given codes.
+// Forms as in bs_form, -1: as the ends lie; either way bs3_surface_close_u settles them, over gaps up to `point_tol`.
+// Poles that are found join the given codes.
 bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form, int& u_pole, int nu,
                                        int v_degree, int v_rational, int v_form, int& v_pole, int nv,
                                        QEBposition const* points, double const* weights, double point_tol,
@@ -79,6 +80,12 @@ void bs3_surface_set_periodic_u(bs3_surf_def*);                                 
 void bs3_surface_set_periodic_v(bs3_surf_def*);
 void bs3_surface_determine_form_u(bs3_surf_def*);
 void bs3_surface_determine_form_v(bs3_surf_def*);
+// What "closed" means, here and for everybody who makes a surface. A direction is closed when its end rows meet pole by
+// pole. Rows farther apart than QEBresabs, but no farther than `gap`, are brought together first, each half the way; a gap
+// as wide as a hundredth of the surface stays open. A closed direction gets the form asked for, -1: the one that its
+// shape has. Returns the new form.
+int bs3_surface_close_u(bs3_surf_def*, double gap, int form = -1);
+int bs3_surface_close_v(bs3_surf_def*, double gap, int form = -1);
 
 // for splines and modelling
 QEBpar_pos bs3_surface_invert(QEBposition const&, bs3_surf_def const*, optional_ref<QEBpar_pos const> guess = NULL_REF);

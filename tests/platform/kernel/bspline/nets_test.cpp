@@ -151,6 +151,25 @@ TEST(Nets, FormsFollowTheSeam) {
     EXPECT_LT(at(tube(bs_periodic, 0).get(), 5, 0.5).distance_to_point({0, 1, 0.5}), 1e-12);
 }
 
+TEST(Nets, ASlitIsClosedOverTheGapThatItsMakerAllows) {
+    struct {
+        double gap, allowed;
+        int asked, expected;
+    } const cases[] = {{1e-3, 2e-3, bs_periodic, bs_periodic},
+                       {1e-3, 2e-3, -1, bs_closed}, // the halves met at an angle
+                       {1e-3, 5e-4, bs_periodic, bs_open},
+                       {0.1, 1.0, bs_periodic, bs_open}}; // a real slit, whatever is allowed
+    for (auto const& c : cases) {
+        SCOPED_TRACE(c.gap);
+        Surface surface = tube(bs_open, c.gap);
+        EXPECT_EQ(bs3_surface_close_u(surface.get(), c.allowed, c.asked), c.expected);
+        bool const closed = c.expected != bs_open;
+        EXPECT_NEAR(at(surface.get(), 0, 0.5).distance_to_point(at(surface.get(), 4, 0.5)), closed ? 0 : c.gap, 1e-15);
+        EXPECT_LT(distance(surface.get(), tube(bs_open, c.gap).get(), bs3_surface_range(surface.get())), 0.51 * c.gap);
+        EXPECT_EQ(surface->get_sur()->weight(0, 0), 1);
+    }
+}
+
 TEST(Nets, APieceAcrossTheSeam) {
     QEBpar_box range(QEBinterval(3.5, 4.5), QEBinterval(0, 1));
     Surface surface = tube(bs_periodic, 0), piece(bs3_surface_subset(surface.get(), range));
