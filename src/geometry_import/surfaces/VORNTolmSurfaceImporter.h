@@ -73,6 +73,7 @@ private:
     VORNPoint3D movedPoint(double const* xyz) const;
     VORNPoint3D movedVector(double const* xyz) const;
     double      movedLength(double length) const;
+    double      seamGap() const;                               // over which a closed surface of the source closes
     void        followMirror();                                // the last step of CreateSurface
     Gk_Span     ownSpan() const;                               // of the source surface, in its standard parameters
     Gk_Domain   spunRange(VORNIdentifier const& profileId) const;        // what a spun surface needs of its profile
