@@ -1,45 +1,23 @@
 #include "body_import/entity_making.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
-#include "body_import/VORNTolmBRepImporter.h"
-#include "body_import/topology/VORNTolmBRepCreator.h"
-#include "body_import/trims/ko_trimgeometry.h"
+#include "body_import/source_walk.h"
 #include "foundation/conversions.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
-#include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/source_numbers.h"
-#include "model/walks.h"
+#include "model/ko_edgetag.h"
 #include "platform/framework/base/events.h"
-#include "platform/framework/base/tolerance.h"
-#include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/edge.h"
-#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
-#include "platform/kernel/runtime/numbers.h"
-
-namespace {
-
-// The vertex at one end of the edge. The other end's serves for both when the curve closes there.
-VERTEX* vertexAt(EDGE* edge, double t, VERTEX* other) {
-    QEBposition const place = edge->position_at(t);
-    if (other && other->geometry() && (other->geometry()->coords() - place).len() < Gk_Def::FuzzSnap) return other;
-    VERTEX* const vertex = new VERTEX(new APOINT(place));
-    vertex->set_edge(edge);
-    return vertex;
-}
-
-} // namespace
 
 VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context->unitMorph : VORNMorph3D(); }
 
@@ -91,64 +69,40 @@ BODY* makeWireBody(EDGE* edge) {
 
 BODY* makePointBody(VERTEX* at) { return makeWireBody(new EDGE(at, at, nullptr, 1)); }
 
-void takeVertices(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepCreator& creator) {
-    VORNIdentifier start, end;
-    source.GetEdgeStartVertex(id, start);
-    edge->set_start(creator.GetVertex(start));
-    source.GetEdgeEndVertex(id, end);
-    edge->set_end(creator.GetVertex(end));
-}
+namespace {
 
-bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmBRepImporter* importer) {
-    VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
+// The curve runs through its definition's parameters then, whatever the source makes of them.
+bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source, VORNTolmGeometryImporter& converter,
+                  QEBinterval& domain) {
     VORNIdentifier curveId;
     CURVE* curve = nullptr;
-    if (!converter || !source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
-    if (!converter->ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
+    if (!source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
+    if (!converter.ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
     edge->set_geometry(curve); // before the source can throw
-    bool sameSense = true;
-    source.GetEdgeCurveOrientation(id, sameSense);
-    edge->set_sense(sameSense ? 0 : 1);
-    completeEdge(edge, {});
+
+    bool withCurve = true, sameSense = true;
+    double ends[2] = {0.0, 0.0}, scale = 1.0, shift = 0.0;
+    source.GetEdgeCurveOrientation(id, withCurve);
+    source.GetEdgeDomain(id, ends);
+    if (VORNGeometryExporter* const geometry = geometryOf(source))
+        geometry->GetCurveParameterization(curveId, scale, shift, sameSense);
+    if (scale == 0.0 || !isFinite(scale) || !isFinite(shift)) scale = 1.0, shift = 0.0;
+    edge->set_sense(withCurve == (scale > 0.0) ? 0 : 1);
+    double const way = withCurve ? scale : -scale; // the edge counts in its own direction
+    double const from = way * ends[0] + shift, to = way * ends[1] + shift;
+    domain = QEBinterval(std::min(from, to), std::max(from, to));
     return true;
 }
 
-void curveFromCoedge(COEDGE* coedge, QEBinterval const& domain) {
-    EDGE* const edge = coedge->edge();
-    if (!edge || edge->geometry() || !coedge->geometry()) return;
-    pcurve const trace = coedge->geometry()->equation();
-    QEBinterval const whole = trace.param_range();
-    QEBinterval const range = domain.length() > QEBresabs && whole >> domain ? domain : whole;
+} // namespace
 
-    std::unique_ptr<intcurve> made;
-    api_block([&] { made = curveInSpace(trace, range); });
-    if (!made) return;
-    if (coedge->sense()) made->negate();
-    edge->set_geometry(make_curve(*made));
-    edge->set_sense(0);
-    completeEdge(edge, Ko_Domain(coedge->sense() ? -range : range));
-    Ko_FixPCurve::FixPCurveOnParametricSurface(edge);
-    for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) keepPace(side);
-}
-
-void completeEdge(EDGE* edge, Gk_Domain const& domain) {
-    if (!detail::curve_of(edge)) return;
-    QEBinterval const range = domain.isFinite() ? QEBinterval(domain.low(), domain.high()) : edge->param_range();
-    if (!range.is_finite()) return; // a line without ends has no vertices either
-    if (!edge->start()) edge->set_start(vertexAt(edge, range.low(), edge->end()));
-    if (!edge->end()) edge->set_end(vertexAt(edge, range.high(), edge->start()));
-    if (!domain.isFinite()) return;
-    double const byVertices = edge->start_param();
-    edge->set_param_range(range);
-    // Vertices don't tell the turn of a periodic curve. The parameter curves were laid by them, and follow now.
-    if (std::fabs(byVertices - range.low()) > QEBresabs) Ko_FixPCurve::FixPCurveOnParametricSurface(edge);
-}
-
-void limitToEdge(EDGE* edge) {
-    curve const* const shape = detail::curve_of(edge);
-    if (!shape || !shape->closed() || edge->start() == edge->end()) return;
-    QEBinterval const range = rangeOnCurve(edge);
-    if (!range.is_empty() && !(range == shape->param_range())) edge->geometry()->change_equation()->limit(range);
+QEBinterval giveCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source,
+                      VORNTolmGeometryImporter* converter, VORNMorph3D const& morph, bool skipG1Check) {
+    QEBinterval domain;
+    if (converter && convertCurve(edge, id, source, *converter, domain)) return domain;
+    VORNTolmCurveImporter importer(&source, id, Ko_EdgeTag::of(edge), morph, skipG1Check);
+    importer.MakeCurve();
+    return importer.domainOnCurve();
 }
 
 void makeTwoSided(FACE* face) {

@@ -14,8 +14,7 @@ class VERTEX;
 class VORNBRepExporter;
 class VORNGeometryExporter;
 class VORNIdentifier;
-class VORNTolmBRepCreator;
-class VORNTolmBRepImporter;
+class VORNTolmGeometryImporter;
 
 // Points, edges, outlines and small bodies as every road of the import makes them, whatever the source left out.
 
@@ -35,22 +34,11 @@ BODY* makeSheetBody(FACE* face);
 BODY* makeWireBody(EDGE* edge);
 BODY* makePointBody(VERTEX* at);
 
-// Puts a new edge between the vertices that the source names; an end stays empty where it names none.
-void takeVertices(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter, VORNTolmBRepCreator& creator);
-
-// Gives the edge its source's curve to the letter, by the importer that all edges share. False: that made no curve.
-bool convertCurve(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter, VORNTolmBRepImporter* importer);
-
-// For an edge whose source names no curve: takes it from the coedge's parameter curve, over the domain that the source gives
-// the coedge, or over all of it. At a pole the edge stays without one, as the kernel wants it.
-void curveFromCoedge(COEDGE* coedge, QEBinterval const& domain = {});
-
-// For an edge that has just got its curve, with the domain that the curve importer tells: its range, and a vertex wherever
-// the source names none. A closed curve gets one for both ends.
-void completeEdge(EDGE* edge, Gk_Domain const& domain);
-
-// Cuts a closed curve down to an edge between two vertices. The kernel could not tell its two arcs apart later.
-void limitToEdge(EDGE* edge);
+// Gives the edge its source's curve, and the sense in which it runs along that: to the letter, by the converter, where there is one
+// that knows the curve, else by the curve importer. What follows is settleEdge's. The answer is the source's domain, on the
+// curve and in its direction; empty where there is none.
+QEBinterval giveCurve(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter,
+                      VORNTolmGeometryImporter* converter, VORNMorph3D const& morph, bool skipG1Check);
 
 // As faces of sheets are: material lies on neither side.
 void makeTwoSided(FACE* face);

@@ -50,12 +50,11 @@ using Corners = std::array<VERTEX*, 4>;
 
 // The vertex at which a side ends. Corners that meet in space share one.
 VERTEX* nextCorner(Corners const& corners, int side, QEBposition const& position) {
-    for (int i = 0; i < side; ++i)
+    for (int i = 0; i <= side; ++i)
         if (corners[i]->geometry()->coords().distance_to_point(position) < QEBresabs) return corners[i];
     return new VERTEX(new APOINT(position)); // the model's
 }
 
-// A reversed face has its sides the other way round, so that it still lies to their left.
 void joinToRing(std::array<COEDGE*, 4> const& coedges, bool reversed) {
     for (int side = 0; side < 4; ++side) {
         COEDGE* const after = coedges[(side + 1) % 4];
@@ -69,8 +68,11 @@ void joinToRing(std::array<COEDGE*, 4> const& coedges, bool reversed) {
 
 void set_maximal_loop_on_spline_face(FACE* face) {
     if (!face || !SUR_is_spline(face->geometry())) return;
-    Sides const sides(static_cast<spline const&>(*face->geometry()->equation()));
-    bool const reversed = face->sense() != 0;
+    auto const& shape = static_cast<spline const&>(*face->geometry()->equation());
+    Sides const sides(shape);
+    // Where the normal runs against du x dv, the sides are walked the other way round: the face still lies to their
+    // left.
+    bool const reversed = (face->sense() != 0) != shape.reversed();
 
     Corners corners{new VERTEX(new APOINT(sides.start(0)))};
     std::array<COEDGE*, 4> coedges{};

@@ -14,11 +14,14 @@ vertex_dist_sq* make_sorted_vert_array(ENTITY_LIST const& vertices, double& larg
     if (count == 0) return nullptr;
     largest_tolerance = QEBresabs;
     tolm_array_ptr<vertex_dist_sq> records(tolm_array<vertex_dist_sq>(count));
-    QEBposition const origin = static_cast<VERTEX*>(vertices.first())->geometry()->coords();
+    APOINT const* origin = nullptr;
+    for (ENTITY* const vertex : vertices)
+        if (!origin) origin = static_cast<VERTEX*>(vertex)->geometry();
     vertex_dist_sq* record = records.get();
     for (ENTITY* const entity : vertices) {
         auto* const vertex = static_cast<VERTEX*>(entity);
-        double const distance = (vertex->geometry()->coords() - origin).len_sq();
+        APOINT const* const point = vertex->geometry();
+        double const distance = point ? (point->coords() - origin->coords()).len_sq() : HUGE_VAL;
         *record++ = {vertex, std::isnan(distance) ? HUGE_VAL : distance}; // a broken point would break the order
         largest_tolerance = std::max(largest_tolerance, vertex->tolerance());
     }

@@ -5,8 +5,9 @@
 class ENTITY_LIST;
 class VERTEX;
 
-// Vertices by their distance from the first of the list. The difference of two distances is never more than
-// the way between the vertices, so a search for neighbours can stop as soon as that difference is too large.
+// Vertices by their distance from the first of the list that has a point; those without one come last. The difference of
+// two distances is never more than the way between the vertices, so a search for neighbours can stop as soon as that
+// difference is too large.
 struct vertex_dist_sq {
     VERTEX* vertex;
     double  dist_sq;

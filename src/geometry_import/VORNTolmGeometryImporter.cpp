@@ -197,8 +197,6 @@ QEBIResult VORNTolmGeometryImporter::FindSurface(VORNIdentifier const& id, SURFA
     return m_surfaceCache.Get(id, result) && result ? VORN_S_OK : VORN_E_FAIL;
 }
 
-void VORNTolmGeometryImporter::KeepParameters(SURFACE const& surface) { m_ownParameters.Add(&surface); }
-
 QEBIResult VORNTolmGeometryImporter::AddSurface(VORNIdentifier const& id, SURFACE* surface) {
     return m_surfaceCache.Add(id, surface) ? VORN_S_OK : VORN_E_FAIL;
 }

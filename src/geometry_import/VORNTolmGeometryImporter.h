@@ -42,7 +42,6 @@ public:
     void BeginBody();                                          // what comes now shares nothing with what came before
     QEBIResult FindSurface(VORNIdentifier const& id, SURFACE*& result) const; // made or added before
     QEBIResult AddSurface(VORNIdentifier const& id, SURFACE* surface);        // fails when the identifier has one
-    void KeepParameters(SURFACE const& surface);               // made elsewhere: the source's parameter curves fail on it
 
     // Always fail: curves are not kept, and these surfaces and curves are not translated.
     QEBIResult FindCurve(VORNIdentifier const& id, CURVE*& result) const;

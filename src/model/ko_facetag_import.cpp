@@ -21,8 +21,6 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/modelling/checking.h"
-#include "platform/kernel/modelling/pcurves.h"
-#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
@@ -40,6 +38,29 @@ VORNGeometryExporter* geometryOf(VORNBRepExporter* exporter) {
 bool isWhole(int type) {
     return type == VORNSurfacePlane || type == VORNSurfaceCylinder || type == VORNSurfaceCone ||
            type == VORNSurfaceSphere || type == VORNSurfaceTorus;
+}
+
+// What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all
+// edges of the face for it.
+struct SourceFace {
+    SourceFace(VORNIdentifier const& face, VORNBRepExporter& exporter, VORNGeometryExporter& geometry) {
+        exporter.GetFaceSurface(face, surfaceId);
+        geometry.GetSurfaceType(surfaceId, type);
+        double u[2] = {}, v[2] = {};
+        if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
+        exporter.GetFaceSurfaceOrientation(face, sameSense);
+    }
+    VORNIdentifier surfaceId;
+    int type = VORNSurfaceNone;
+    std::optional<Gk_Span> span; // of the face, in the source's parameters, where its surface depends on it
+    bool sameSense = true;
+};
+
+// Not every surface goes on well beyond its ends, and then it spoils its face.
+bool isSpoilt(FACE* face) {
+    check_status_list* found = nullptr;
+    api_check_face(face, found);
+    return std::unique_ptr<check_status_list>(found) != nullptr;
 }
 
 // The coedges of a source face, loop by loop, as far as they are wanted: a source may name absurd numbers. A loop that
@@ -92,34 +113,6 @@ std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNBRepExporter&
     return places;
 }
 
-// What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all
-// edges of the face for it.
-struct SourceFace {
-    SourceFace(VORNIdentifier const& face, VORNBRepExporter& exporter, VORNGeometryExporter& geometry) {
-        exporter.GetFaceSurface(face, surfaceId);
-        geometry.GetSurfaceType(surfaceId, type);
-        double u[2] = {}, v[2] = {};
-        if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
-        exporter.GetFaceSurfaceOrientation(face, sameSense);
-    }
-    VORNIdentifier surfaceId;
-    int type = VORNSurfaceNone;
-    std::optional<Gk_Span> span; // of the face, in the source's parameters, where its surface depends on it
-    bool sameSense = true;
-};
-
-// Not every surface goes on well beyond its ends: one that spoils its face gives way to the source's own.
-void settleEnlarged(FACE* face, surface const& asImported) {
-    check_status_list* found = nullptr;
-    api_check_face(face, found);
-    std::unique_ptr<check_status_list> const problems(found);
-    if (problems) face->set_geometry(make_surface(asImported));
-    api_block([&] {
-        sg_rm_pcurves_from_entity(face, 0, 0, 1);
-        sg_add_pcurves_to_entity(face, 1);
-    });
-}
-
 } // namespace
 
 bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* exporter, VORNMorph3D const& morph,
@@ -161,7 +154,7 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
     }
     face->set_geometry(make_surface(*shape));
     face->set_sense(sense);
-    if (enlarged) settleEnlarged(face, *imported);
+    if (enlarged && isSpoilt(face)) face->set_geometry(make_surface(*imported));
     return true;
 }
 

@@ -1,5 +1,7 @@
 #include "model/ko_surfacetag.h"
 
+#include <algorithm>
+
 #include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "platform/connector/option_doc.h"
@@ -117,10 +119,14 @@ VORNPoint3D Ko_SurfaceTag::eval(VORNPoint2D const& uv, Gk_Flat3* flat) const {
         QEBvector first[2], second[3];
         shape.eval(Ko_Pt2(uv), point, flat ? first : nullptr, flat ? second : nullptr);
         if (!flat) return;
-        flat->elem(0, 0) = Ko_Pt3(point);
-        flat->elem(1, 0) = Ko_Pt3(first[0]);
-        flat->elem(0, 1) = Ko_Pt3(first[1]);
-        flat->elem(1, 1) = Ko_Pt3(second[1]);
+        // What the kernel knows, as far as the record has room for it.
+        struct {
+            int u, v;
+            VORNPoint3D value;
+        } const known[] = {{0, 0, Ko_Pt3(point)},     {1, 0, Ko_Pt3(first[0])},  {0, 1, Ko_Pt3(first[1])},
+                           {2, 0, Ko_Pt3(second[0])}, {1, 1, Ko_Pt3(second[1])}, {0, 2, Ko_Pt3(second[2])}};
+        for (auto const& [u, v, value] : known)
+            if (std::max(u, v) < flat->uSize()) flat->elem(u, v) = value;
         if (shape.left_handed()) flat->flipNormal();
     });
     return Ko_Pt3(point);

@@ -27,6 +27,7 @@
 
 TEST(VertexOrderTest, VerticesComeByTheirDistanceFromTheFirst) {
     ENTITY_LIST vertices;
+    vertices.add(new VERTEX); // without a point, and so behind all others
     for (double x : {0.0, 3.0, 1.0, 2.0}) vertices.add(vertex_at({x, 0, 0}));
     double tolerance = -1.0;
     EXPECT_EQ(make_sorted_vert_array(ENTITY_LIST(), tolerance), nullptr);
@@ -37,6 +38,7 @@ TEST(VertexOrderTest, VerticesComeByTheirDistanceFromTheFirst) {
         EXPECT_EQ(records[i].dist_sq, i * i);
         EXPECT_EQ(records[i].vertex->geometry()->coords().x, i);
     }
+    EXPECT_EQ(records[4].vertex, vertices.first());
     EXPECT_EQ(tolerance, QEBresabs);
     EXPECT_EQ(get_tol(nullptr, records[0].vertex), QEBresabs);
 }

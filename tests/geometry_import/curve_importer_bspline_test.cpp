@@ -14,6 +14,7 @@
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"
@@ -173,19 +174,6 @@ TEST_F(SplineCurveImporterTest, TheVertexOfAClosedEdgeGoesToTheCurveWhenItIsNear
                 .CreateCurve();
             EXPECT_NEAR(edge->start_position().distance_to_point(onCurve), off < Gk_Def::FuzzSnap ? 0.0 : off, 1e-9);
         }
-}
-
-TEST_F(SplineCurveImporterTest, ARangeOnTheOtherArcOfAClosedCurveGivesWay) {
-    double const half = std::numbers::pi;
-    ellipse const circle({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(3, 0, 0), 1.0);
-    EDGE* const edge = new EDGE(vertex_at(circle.eval_position(0)), vertex_at(circle.eval_position(half)),
-                                make_curve(circle), 0, EDGE_cvty(), QEBinterval(-half, 0));
-    QEBinterval range = rangeOnCurve(edge);
-    resetOtherArc(edge, {-half, 0, 1e-9}, range);
-    EXPECT_EQ(range, QEBinterval(-half, 0)); // the one that was meant
-    resetOtherArc(edge, {0, half, 1e-9}, range);
-    EXPECT_EQ(range, QEBinterval(0, half));
-    EXPECT_EQ(edge->param_range(), range);
 }
 
 TEST_F(SplineCurveImporterTest, AFreeCurveMayBeCutAcrossItsSeamAndInAnyTurn) {
@@ -453,7 +441,7 @@ TEST_F(SplineCurveImporterTest, OnlyScarsGetNewParameterCurvesOnRequest) {
             COEDGE* const coedge = first_face(make())->loop()->start();
             PCURVE* const own = coedge->geometry();
             ASSERT_NE(own, nullptr);
-            addPCurves(coedge->edge());
+            settleAlone(coedge->edge(), rangeOnCurve(coedge->edge()));
             EXPECT_EQ(coedge->geometry() != own, wanted && make == make_ring);
             expectOnFace(coedge);
         }

@@ -107,7 +107,7 @@ TEST(CurveRebuildTest, ACurveLosesItsLoopsAndKeepsItsRangeAndEnds) {
                     before.point_perp(point, foot);
                     off = std::max(off, foot.distance_to_point(point));
                 }
-                EXPECT_LE(off, 0.1);
+                EXPECT_LE(off, QEBresfit);
             }
 }
 

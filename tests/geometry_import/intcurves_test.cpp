@@ -8,6 +8,7 @@
 #include "geometry_import/curves/ko_bscurves.h"
 #include "geometry_import/curves/ko_curvexltr.h"
 #include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/ko_edgeutl.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/conversion.h"
@@ -136,7 +137,8 @@ TEST_F(IntCurvesTest, EdgesOfSolidsLieOnBothTheirSurfaces) {
             COEDGE* const second = first ? first->partner() : nullptr;
             if (!second || !first->loop() || !edge->geometry()) continue;
             SCOPED_TRACE(sample.name);
-            addPCurves(edge);
+            for (COEDGE* const coedge : {first, second})
+                if (!coedge->geometry()) Ko_FixPCurve::addPCurve(coedge);
             for (COEDGE* const coedge : {first, second}) { // to another sheet, from which its offset brings it back
                 if (!coedge->geometry()) continue;
                 pcurve trace = coedge->geometry()->equation();

@@ -38,6 +38,26 @@ TEST(SurfaceViewTest, PointsComeWithTheSurfacesOwnNormalAndLeadBackToTheirParame
     }
 }
 
+TEST(SurfaceViewTest, ARecordWithRoomGetsTheSecondDerivatives) {
+    for (Ko_SurfaceTag const* view :
+         {viewOf(tube()), viewOf(sphere({1, 2, 3}, -2.0)), viewOf(make_patch()), viewOf(make_spun())}) {
+        SCOPED_TRACE(view->typeId());
+        double const u = 0.4, v = 0.7, step = 1e-5;
+        Gk_Flat3 flat(3), low_u, high_u, low_v, high_v;
+        view->eval({u, v}, &flat);
+        view->eval({u - step, v}, &low_u);
+        view->eval({u + step, v}, &high_u);
+        view->eval({u, v - step}, &low_v);
+        view->eval({u, v + step}, &high_v);
+        auto const slope = [&](VORNPoint3D const& low, VORNPoint3D const& high) { return (high - low) * (0.5 / step); };
+        expectNear(flat.elem(2, 0), slope(low_u.elem(1, 0), high_u.elem(1, 0)), 1e-4);
+        expectNear(flat.elem(1, 1), slope(low_u.elem(0, 1), high_u.elem(0, 1)), 1e-4);
+        expectNear(flat.elem(0, 2), slope(low_v.elem(0, 1), high_v.elem(0, 1)), 1e-4);
+    }
+    Gk_Flat3 pointOnly(1);
+    expectNear(viewOf(sphere({1, 2, 3}, 2.0))->eval({0, 0}, &pointOnly), pointOnly.elem(0, 0), 0.0);
+}
+
 TEST(SurfaceViewTest, PrincipalRangesArePeriodsOfTheWholeSurface) {
     cone half = tube();
     half.limit_v({0.0, pi});

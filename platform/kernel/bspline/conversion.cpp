@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <memory>
+#include <vector>
 
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
@@ -88,6 +91,19 @@ QEBpar_transf squeeze_boundless(surface const& s, bs3_surf_def* net, QEBpar_box 
     return map;
 }
 
+bs3_surf_def* fitted(detail::net_function const& point, detail::net_fit const& fit, surface const& s,
+                     QEBpar_box const& over, optional_ref<double> achieved) {
+    double error = 0.0;
+    auto result = std::make_unique<bs3_surf_def>(detail::fit_net(point, fit, error));
+    bs_surface_data& net = *result->get_sur();
+    net.pole_u = s.singular_at_u(over.low().u) + 2 * s.singular_at_u(over.high().u);
+    net.pole_v = s.singular_at_v(over.low().v) + 2 * s.singular_at_v(over.high().v);
+    bs3_surface_determine_form_u(result.get());
+    bs3_surface_determine_form_v(result.get());
+    achieved.set(error);
+    return result.release();
+}
+
 } // namespace
 
 bs3_curve_def* detail::fit_curve(curve const& c, double low, double high, double tol, optional_ref<double> achieved) {
@@ -125,15 +141,125 @@ bs3_surf_def* detail::fit_surface(surface const& s, QEBpar_box const& over, doub
         if (dv) *dv = first[1];
         if (duv) *duv = second[1];
     };
-    double error = 0.0;
-    auto result = std::make_unique<bs3_surf_def>(detail::fit_net(point, fit, error));
-    bs_surface_data& net = *result->get_sur();
-    net.pole_u = s.singular_at_u(over.low().u) + 2 * s.singular_at_u(over.high().u);
-    net.pole_v = s.singular_at_v(over.low().v) + 2 * s.singular_at_v(over.high().v);
-    bs3_surface_determine_form_u(result.get());
-    bs3_surface_determine_form_v(result.get());
-    achieved.set(error);
-    return result.release();
+    return fitted(point, fit, s, over, achieved);
+}
+
+namespace {
+
+// One direction of a surface, whose parameter is exchanged for one over the same range that keeps step with the way
+// that the surface covers there, in the mean of a few lines across.
+class even_pace {
+public:
+    even_pace(surface const& s, bool along_u, QEBinterval const& range, QEBinterval const& across) : m_range(range) {
+        constexpr int lines = 5;
+        for (int i = 0; i < lines; ++i) {
+            double const beside = across.interpolate((i + 0.5) / lines);
+            m_lines.push_back([&s, along_u, beside](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
+                QEBvector first[2], second[3];
+                s.eval(along_u ? QEBpar_pos{t, beside} : QEBpar_pos{beside, t}, p, first, second);
+                d1 = first[along_u ? 0 : 1];
+                d2 = second[along_u ? 0 : 2];
+            });
+        }
+        constexpr int steps = 256;
+        m_stops.push_back({range.low(), 0.0});
+        for (int i = 1; i <= steps; ++i) {
+            double const t = range.interpolate(double(i) / steps);
+            m_stops.push_back({t, m_stops.back().way + way(m_stops.back().t, t)});
+        }
+    }
+
+    double whole_way() const { return m_stops.back().way; }
+    double even(double own) const { // the new parameter of an old one
+        auto const next = std::upper_bound(m_stops.begin() + 1, m_stops.end() - 1, own,
+                                           [](double t, stop const& each) { return t < each.t; });
+        double const covered = std::prev(next)->way + way(std::prev(next)->t, own);
+        return m_range.interpolate(std::clamp(covered / whole_way(), 0.0, 1.0));
+    }
+    double own(double even) const {
+        auto const [place, is_new] = m_known.try_emplace(even);
+        if (is_new) place->second = found(even);
+        return place->second;
+    }
+
+private:
+    struct stop {
+        double t, way; // from the low end
+    };
+
+    double way(double from, double to) const {
+        double sum = 0.0;
+        for (detail::curve_eval const& line : m_lines) sum += detail::arc_length(line, {}, from, to);
+        return sum;
+    }
+
+    double found(double even) const {
+        if (even <= m_range.low()) return m_range.low();
+        if (even >= m_range.high()) return m_range.high();
+        double const wanted = whole_way() * (even - m_range.low()) / m_range.length();
+        auto const next = std::upper_bound(m_stops.begin() + 1, m_stops.end() - 1, wanted,
+                                           [](double covered, stop const& each) { return covered < each.way; });
+        // False position between two stops. An end that stays twice counts half, or it might stay for good.
+        stop low = *std::prev(next), high = *next;
+        double below = low.way - wanted, above = high.way - wanted;
+        for (int i = 0, stayed = 0; i < 60 && above - below > 1e-14 * whole_way(); ++i) {
+            double const t = std::clamp(low.t - below * (high.t - low.t) / (above - below), low.t, high.t);
+            double const off = std::prev(next)->way + way(std::prev(next)->t, t) - wanted;
+            if (std::abs(off) <= 1e-14 * whole_way()) return t;
+            if (off < 0.0) {
+                low.t = t, below = off;
+                if (stayed == 1) above *= 0.5;
+                stayed = 1;
+            } else {
+                high.t = t, above = off;
+                if (stayed == 2) below *= 0.5;
+                stayed = 2;
+            }
+        }
+        return 0.5 * (low.t + high.t);
+    }
+
+    QEBinterval m_range;
+    std::vector<detail::curve_eval> m_lines;
+    std::vector<stop> m_stops;
+    mutable std::map<double, double> m_known;
+};
+
+// The derivative of a function at an end of its range, from three values inside.
+template <class Function>
+QEBvector end_slope(double t, QEBinterval const& range, Function const& value) {
+    double const step = (t < range.mid_pt() ? 1e-4 : -1e-4) * range.length();
+    return (value(t + step) * 4.0 - value(t) * 3.0 - value(t + 2.0 * step)) * (0.5 / step);
+}
+
+} // namespace
+
+bs3_surf_def* detail::fit_surface_evenly(surface const& s, QEBpar_box const& over, double tol,
+                                         optional_ref<double> achieved) {
+    QEBinterval const in_u = over.u_range(), in_v = over.v_range();
+    even_pace const u_pace(s, true, in_u, in_v), v_pace(s, false, in_v, in_u);
+    if (!(u_pace.whole_way() > QEBresabs && v_pace.whole_way() > QEBresabs)) return nullptr;
+
+    int count_u = 0, count_v = 0;
+    double const* const kinks_u = s.discontinuities_u(count_u, 1);
+    double const* const kinks_v = s.discontinuities_v(count_v, 1);
+    net_fit fit{in_u, in_v, inner_kinks(kinks_u, count_u, in_u), inner_kinks(kinks_v, count_v, in_v), tol};
+    for (double& kink : fit.breaks_u) kink = u_pace.even(kink);
+    for (double& kink : fit.breaks_v) kink = v_pace.even(kink);
+
+    auto const place = [&](double u, double v) {
+        return s.eval_position({u_pace.own(u), v_pace.own(v)}) - QEBposition();
+    };
+    auto const slope_v = [&](double u, double v) {
+        return end_slope(v, in_v, [&](double at) { return place(u, at); });
+    };
+    auto const point = [&](double u, double v, QEBposition& p, QEBvector* du, QEBvector* dv, QEBvector* duv) {
+        p = QEBposition() + place(u, v);
+        if (du) *du = end_slope(u, in_u, [&](double at) { return place(at, v); });
+        if (dv) *dv = slope_v(u, v);
+        if (duv) *duv = end_slope(u, in_u, [&](double at) { return slope_v(at, v); });
+    };
+    return fitted(point, fit, s, over, achieved);
 }
 
 bs3_curve_def* bs3_curve_make_str(straight const& line, double low, double high, double,

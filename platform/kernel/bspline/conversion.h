@@ -24,6 +24,9 @@ bs3_surf_def*  bs3_surface_make_sur(surface const&, QEBbox const&, double fit, o
 namespace detail { // new cubics through a shape of any kind, never rational, with its own parameters
 bs3_curve_def* fit_curve(curve const&, double low, double high, double tol, optional_ref<double> achieved = NULL_REF);
 bs3_surf_def*  fit_surface(surface const&, QEBpar_box const& over, double tol, optional_ref<double> achieved = NULL_REF);
+// Over the same box, but at an even pace: where the parameters of a surface stand still or race, those of this one do not.
+// Null for a surface without extent.
+bs3_surf_def*  fit_surface_evenly(surface const&, QEBpar_box const& over, double tol, optional_ref<double> achieved = NULL_REF);
 }
 
 #pragma GCC visibility pop

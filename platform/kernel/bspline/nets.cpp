@@ -158,7 +158,7 @@ bs_curve_data line_at(bs_surface_data const& record, direction const& way, doubl
 
 std::vector<double> breaks_in(bs3_surf_def const* surface, direction const& way, int order) {
     bs_surface_data const* record = record_of(surface);
-    if (!record || !detail::may_break(record->*way.line)) return {};
+    if (!record || (record->*way.form != bs_periodic && !detail::may_break(record->*way.line))) return {};
     detail::knot_line const& across = way.line == along_u.line ? record->v : record->u;
 
     // A knot line counts with the lowest order in which it breaks anywhere.

@@ -372,17 +372,14 @@ bool may_break(knot_line const& line, bs_knot_run const& run) {
     return run.multiplicity >= enough && run.knot > line.low() && run.knot < line.high();
 }
 
-// The lowest order (1 to 3) in which a curve of that size breaks at an inner knot; 0 when it goes on smoothly.
-int break_order(bs_curve_data const& curve, bs_knot_run const& run, double size) {
-    int degree = curve.degree;
-    if (!may_break(curve, run)) return 0;
-    arc_shape before = shape_at(curve, run.knot, -1), behind = shape_at(curve, run.knot, 1);
-    if (run.multiplicity >= degree) {
+// The lowest order (1 to 3) in which a curve of that size breaks where it goes over from `before` to `behind`, at a
+// knot that stands so often; 0 when it goes on smoothly.
+int break_order(int degree, int multiplicity, arc_shape const& before, arc_shape const& behind, double size) {
+    if (multiplicity >= degree) {
         if (before.point.distance_to_point(behind.point) > QEBresabs) return 1;
         if ((behind.tangent - before.tangent).len() > 0.001) return 1;
     }
-    if (degree >= 3 && run.multiplicity >= degree - 1 && jumps(before.curvature, behind.curvature, 0.01 / size))
-        return 2;
+    if (degree >= 3 && multiplicity >= degree - 1 && jumps(before.curvature, behind.curvature, 0.01 / size)) return 2;
     if (degree >= 4 && jumps(before.rate, behind.rate, 0.01 / (size * size))) return 3;
     return 0;
 }
@@ -396,10 +393,18 @@ bool may_break(knot_line const& line) {
 
 std::vector<double> breaks_of(bs_curve_data const& curve, int order) {
     std::vector<double> breaks;
-    if (!may_break(curve)) return breaks;
+    bool const goes_round = curve.form == bs_periodic;
+    if (!goes_round && !may_break(curve)) return breaks;
     double size = box_of(curve, {curve.low(), curve.high()}).diagonal();
+    if (goes_round) {
+        arc_shape before = shape_at(curve, curve.high(), -1), behind = shape_at(curve, curve.low(), 1);
+        before.point = behind.point; // a plane curve round a tube goes on a whole turn away
+        if (break_order(curve.degree, curve.degree, before, behind, size) == order) breaks.push_back(curve.low());
+    }
     for (bs_knot_run const& run : curve.runs) {
-        if (break_order(curve, run, size) == order) breaks.push_back(run.knot);
+        if (!may_break(curve, run)) continue;
+        arc_shape before = shape_at(curve, run.knot, -1), behind = shape_at(curve, run.knot, 1);
+        if (break_order(curve.degree, run.multiplicity, before, behind, size) == order) breaks.push_back(run.knot);
     }
     return breaks;
 }
@@ -432,6 +437,28 @@ void mark_poles(bs_surface_data& surface, double tol) {
     if (collapsed(nu - 1, 0, 0, 1)) surface.pole_u |= 2;
     if (collapsed(0, 0, 1, 0)) surface.pole_v |= 1;
     if (collapsed(0, nv - 1, 1, 0)) surface.pole_v |= 2;
+}
+
+bool in_one_plane(std::vector<double> const& poles, QEBvector& normal, double tol) {
+    // The plane through the first pole, the one farthest from it, and the one farthest from the line of these two.
+    QEBposition origin = point_of(poles.data());
+    auto farthest = [&](auto measure) {
+        QEBvector best;
+        for (std::size_t i = 4; i < poles.size(); i += 4) {
+            QEBvector candidate = measure(point_of(&poles[i]) - origin);
+            if (candidate.len_sq() > best.len_sq()) best = candidate;
+        }
+        return best;
+    };
+    QEBunit_vector along = normalise(farthest([](QEBvector const& v) { return v; }));
+    QEBvector across = farthest([&](QEBvector const& v) { return v - along * dot(v, along); });
+    if (across.len() <= tol) return false;
+    QEBunit_vector found = normalise(along * across);
+    for (std::size_t i = 0; i < poles.size(); i += 4) {
+        if (std::abs(dot(point_of(&poles[i]) - origin, found)) > tol) return false;
+    }
+    normal = found;
+    return true;
 }
 
 void transform_poles(std::vector<double>& poles, QEBtransf const& transform) {

@@ -60,6 +60,7 @@ std::vector<double> breaks_of(bs_curve_data const&, int order);
 void reparameterise(bs_curve_data&, double low, double high);
 void set_pole(bs_curve_data&, int index, QEBposition const&, double weight);
 void mark_poles(bs_surface_data&, double tol);               // adds the codes of borders that are one point
+bool in_one_plane(std::vector<double> const& poles, QEBvector& normal, double tol);      // false on one line, too
 void transform_poles(std::vector<double>& poles, QEBtransf const&);
 
 // Arrays for a caller, who gives them back with tolm_discard.

@@ -90,10 +90,11 @@ private:
     extension_info& m_report;
 };
 
-// A periodic direction has no end to move, and no surface can be made boundless.
-QEBinterval grown(QEBinterval const& now, QEBinterval const& wanted, int form) {
+// A direction that closes has no end to move: beyond it the surface would lie on itself. None can be made boundless.
+QEBinterval grown(QEBinterval const& now, QEBinterval const& wanted, spline_row const& row, int form) {
     QEBinterval result = now;
-    if (form != bs_periodic && wanted.is_finite() && std::isfinite(wanted.length())) result |= wanted;
+    bool const closes = form != bs_open || detail::ends_meet(row, QEBresabs);
+    if (!closes && wanted.is_finite() && std::isfinite(wanted.length())) result |= wanted;
     return result;
 }
 
@@ -109,8 +110,8 @@ QEBpar_box extend_surface(surface& s, QEBpar_box const& wanted, int, extension_i
 
     // All on a copy: an error up to here leaves the surface as it was.
     bs_surface_data net = *present->get_sur();
-    QEBpar_box const target(grown(now.u_range(), wanted.u_range(), net.form_u),
-                            grown(now.v_range(), wanted.v_range(), net.form_v));
+    QEBpar_box const target(grown(now.u_range(), wanted.u_range(), net.row_u(), net.form_u),
+                            grown(now.v_range(), wanted.v_range(), net.row_v(), net.form_v));
     if (now >> target) return now;
     extension_info in_u, in_v;
     if (!(now.u_range() >> target.u_range()))

@@ -15,7 +15,7 @@ public:
     double const* discontinuities(int& count, int order) const;      // those of `info`: of all orders up to this one
 };
 // Makes the range of a spline cover the wanted box and returns the new range. The old part keeps its shape and
-// parameters, and an error leaves the surface as it was. Periodic directions and other surfaces stay as they are.
+// parameters, and an error leaves the surface as it was. Directions that close and other surfaces stay as they are.
 QEBpar_box extend_surface(surface&, QEBpar_box const& wanted, int, extension_info& u, extension_info& v);
 // Takes away creases below the angle that need no pole to move farther than the distance. 1 for success; `smoothed` is
 // a new spline, or null when there was nothing to do.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -59,13 +60,15 @@ std::vector<double> formula_ends(curve const& c, double low, double high) {
 
 } // namespace
 
-std::vector<double> breaks_of(curve const& c, double low, double high) {
+std::vector<double> breaks_of(curve const& c, double low, double high, int order) {
     int count = 0;
-    double const* first = c.discontinuities(count, 1);
+    double const* first = c.discontinuities(count, order);
     std::vector<double> inside;
     if (!first) return inside;
     QEBinterval const once = own_part(c, QEBinterval(low, high));
-    add_inside(inside, {first, first + count}, c.param_period(), once.low(), once.high());
+    // Of the shape: limits that run across the seam leave the breaks where they are, but the curve without a period.
+    double const period = is_intcurve(&c) ? bs3_curve_period(static_cast<intcurve const&>(c).cur()) : c.param_period();
+    add_inside(inside, {first, first + count}, period, once.low(), once.high());
     return inside;
 }
 

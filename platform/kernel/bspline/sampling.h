@@ -15,7 +15,8 @@ double inner_value(QEBinterval const&);                                  // some
 
 curve_eval eval_of(curve const&);                                        // keeps a reference to the curve
 
-std::vector<double> breaks_of(curve const&, double low, double high);    // kinks strictly inside
+// Its breaks of an order strictly inside, in every turn that the range runs through. Order 1: kinks.
+std::vector<double> breaks_of(curve const&, double low, double high, int order = 1);
 
 // Ascending parameters from low to high, `a_span` steps for each stretch of one formula: a line, a quarter of an
 // ellipse, a knot span. Between two neighbours the curve bends little.

@@ -148,28 +148,7 @@ int bs3_curve_periodic(bs3_curve_def const* curve) { return record_of(curve) && 
 
 int bs3_curve_planar(bs3_curve_def const* curve, QEBvector& normal, double tol) {
     bs_curve_data const* record = record_of(curve);
-    if (!record) return 0;
-    tol = detail::tolerance_or(tol, QEBresabs);
-
-    // The plane through the first pole, the one farthest from it, and the one farthest from the line of these two.
-    QEBposition origin = record->point(0);
-    auto farthest = [&](auto measure) {
-        QEBvector best;
-        for (int i = 1; i < record->count(); ++i) {
-            QEBvector candidate = measure(record->point(i) - origin);
-            if (candidate.len_sq() > best.len_sq()) best = candidate;
-        }
-        return best;
-    };
-    QEBunit_vector along = normalise(farthest([](QEBvector const& v) { return v; }));
-    QEBvector across = farthest([&](QEBvector const& v) { return v - along * dot(v, along); });
-    if (across.len() <= tol) return 0;
-    QEBunit_vector found = normalise(along * across);
-    for (int i = 0; i < record->count(); ++i) {
-        if (std::abs(dot(record->point(i) - origin, found)) > tol) return 0;
-    }
-    normal = found;
-    return 1;
+    return record && detail::in_one_plane(record->poles, normal, detail::tolerance_or(tol, QEBresabs));
 }
 
 void bs3_curve_to_array(bs3_curve_def const* curve, int& dimension, int& degree, int& rational, int& count,

@@ -60,7 +60,8 @@ double bs3_curve_length(bs3_curve_def const*, optional_ref<QEBinterval const> = 
 double bs3_curve_invert(QEBposition const&, double tol, bs3_curve_def const*, optional_ref<double const> guess = NULL_REF);
 double bs3_curve_estimate_param(QEBposition const&, bs3_curve_def const*);
 QEBbox bs3_curve_box(bs3_curve_def const*, optional_ref<QEBinterval const> = NULL_REF);
-// The knots whose lowest break is of this order: 1 tangent or gap, 2 curvature, 3 its rate.
+// The knots whose lowest break is of this order: 1 tangent or gap, 2 curvature, 3 its rate. A periodic curve that breaks
+// at its seam tells the low end.
 std::vector<double> bs3_curve_discontinuities(bs3_curve_def const*, int order);
 
 // editing in place

@@ -1,5 +1,7 @@
 #include "platform/kernel/modelling/boxes.h"
 
+#include "platform/kernel/bspline/records.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
@@ -12,6 +14,13 @@ using transform_ref = optional_ref<QEBtransf const>;
 
 transform_ref ref(QEBtransf const* t) { return t ? transform_ref(*t) : NULL_REF; }
 QEBposition placed(QEBposition const& point, transform_ref t) { return t ? point * *t : point; }
+
+bool is_flat(surface const& surf) {
+    if (!is_spline(&surf)) return is_plane(&surf);
+    bs3_surf_def const* const shape = static_cast<spline const&>(surf).sur();
+    QEBvector normal;
+    return shape && shape->get_sur() && detail::in_one_plane(shape->get_sur()->poles, normal, QEBresabs);
+}
 
 // The exact hulls. A tolerant entity's tolerance is added only where the caller wants it.
 struct hull {
@@ -44,7 +53,7 @@ struct hull {
         QEBbox box;
         for (LOOP* loop : detail::chain(face->loop())) box |= of(loop);
         surface const* surf = detail::surface_of(face);
-        if (!surf || (is_plane(surf) && !box.is_empty())) return box;
+        if (!surf || (!box.is_empty() && is_flat(*surf))) return box;
         // A cone that is open at its apex ends at its loops.
         QEBpar_box range;
         if (!detail::range_of(detail::polygons_of(face), *surf, false, range)) detail::fail();

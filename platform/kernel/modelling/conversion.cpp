@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -194,8 +195,9 @@ outcome api_spline_resurface(FACE*& out, FACE* face, resurface_options const&, T
         if (!is_spline(&old)) detail::fail();
         double achieved = 0.0;
         std::unique_ptr<surface> const now =
-            spline_like(old, detail::fit_surface(old, box_of(face), QEBresfit, achieved));
-        if (!(achieved <= QEBresfit)) detail::fail();
+            spline_like(old, detail::fit_surface_evenly(old, box_of(face), QEBresfit, achieved));
+        // What is wrong with the shape itself stays wrong at any pace.
+        if (!(achieved <= QEBresfit) || any_surface_errors(*now)) detail::fail();
         detail::exchange_surface(face, *now);
         out = face;
     });

@@ -39,7 +39,8 @@ public:
     void set_use_R10_algorithm(int) {}
     void set_resurface_hint(int) {}
 };
-// A new fit of a spline face, which is handed back; fails and changes nothing when it does not come close.
+// A new fit of a spline face at an even pace; the face is handed back. Fails and changes nothing when the fit does not come
+// close, or has a fault as well.
 outcome api_spline_resurface(FACE*& out, FACE*, resurface_options const&, TolmOptions const* = nullptr);
 
 #pragma GCC visibility pop

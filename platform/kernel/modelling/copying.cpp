@@ -24,10 +24,11 @@ ENTITY* copy_of(ENTITY* original, SCAN_TYPE how) {
     return copies[0];
 }
 
-bool singular(QEBtransf const& transf) {
+// Whether a shape would lose a dimension under it, or all its places.
+bool unusable(QEBtransf const& transf) {
     double const determinant = transf.affine().determinant();
-    return !std::isfinite(determinant * transf.scaling()) || std::fabs(determinant) <= QEBresmch ||
-           transf.scaling() == 0.0;
+    return !std::isfinite(determinant * transf.scaling()) || !std::isfinite(transf.translation().len()) ||
+           std::fabs(determinant) <= QEBresmch || transf.scaling() == 0.0;
 }
 
 bool is_identity(QEBtransf const& transf) {
@@ -121,7 +122,7 @@ outcome copy_single_entity(ENTITY* entity, ENTITY*& copy, TolmOptions const*) {
 outcome api_apply_transf(ENTITY* entity, QEBtransf const& transf, TolmOptions const*) {
     return api_call("api_apply_transf", [&] {
         detail::need(entity);
-        if (singular(transf) || is_part_of_a_shape(entity)) detail::fail();
+        if (unusable(transf) || is_part_of_a_shape(entity)) detail::fail();
         if (entity->dead()) return; // it would take on a living transformation
         ENTITY_LIST done;
         entity->apply_transform(transf, done, 0, 0);
@@ -133,7 +134,7 @@ outcome api_change_body_trans(BODY* body, TRANSFORM* now, int, TolmOptions const
         detail::need(body);
         QEBtransf shift = get_owner_transf(body);
         if (now) {
-            if (singular(now->value())) detail::fail();
+            if (unusable(now->value())) detail::fail();
             shift *= now->value().inverse();
         }
         if (!is_identity(shift)) shape_move(body, shift).run();

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -207,6 +208,88 @@ void split_all(std::vector<FACE*>& parts, bool is_u, double value) {
         for (FACE* made : split_along(parts[i], is_u, value)) parts.push_back(made);
 }
 
+std::vector<double> breaks_of(surface const& surf, bool is_u, int order) {
+    int count = 0;
+    double const* const found = is_u ? surf.discontinuities_u(count, order) : surf.discontinuities_v(count, order);
+    return {found, found + count};
+}
+
+// Leaves the values that run through a face; the border is none of them, unless the face goes round without a seam.
+void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
+    QEBpar_box box;
+    if (values.empty() || !sg_get_face_par_box(face, box)) return;
+    QEBinterval const range = is_u ? box.u_range() : box.v_range();
+    QEBpar_vec const periods = detail::periods_of(ground_of(face));
+    double const period = is_u ? periods.du : periods.dv;
+    if (detail::covers_turn(range, period)) return;
+    double const slack = 1e-9 * range.length();
+    std::erase_if(values, [&](double value) {
+        if (period > 0.0) value += period * std::ceil((range.low() + slack - value) / period);
+        return value <= range.low() + slack || value >= range.high() - slack;
+    });
+}
+
+// From the nearest break at or before the stretch to the nearest behind it. All of a periodic direction when that is a
+// turn.
+QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretch, QEBinterval const& whole,
+                    double period) {
+    if (period == 0.0 && !(whole >> stretch)) return whole; // over the seam of a surface that is only closed
+    double const slack = 1e-9 * whole.length();
+    double low = period > 0.0 ? -HUGE_VAL : whole.low(), high = period > 0.0 ? HUGE_VAL : whole.high();
+    for (double const value : breaks) {
+        double const turns_low = period > 0.0 ? std::floor((stretch.low() + slack - value) / period) : 0.0;
+        double const turns_high = period > 0.0 ? std::ceil((stretch.high() - slack - value) / period) : 0.0;
+        double const before = value + turns_low * period, behind = value + turns_high * period;
+        if (before <= stretch.low() + slack) low = std::max(low, before);
+        if (behind >= stretch.high() - slack) high = std::min(high, behind);
+    }
+    QEBinterval const found(low, high);
+    return !std::isfinite(high - low) || detail::covers_turn(found, period) ? whole : found;
+}
+
+// Onto a piece of its surface. A periodic one had room for it in every turn, the piece has it in one.
+PCURVE* laid_on(surface const& piece, QEBpar_vec const& periods, PCURVE* own, QEBinterval const& range) {
+    pcurve const trace = own->equation();
+    if (own->index() != 0 || !trace.cur()) return own;
+    pcurve laid(bs2_curve_copy(trace.cur()), trace.fitol(), piece);
+    QEBpar_pos const middle = trace.eval_position(range.mid_pt()), home = piece.param_range().mid();
+    QEBpar_vec const turns = detail::whole_periods(home - middle, periods), offset = trace.offset();
+    laid.set_offset({offset.du + turns.du, offset.dv + turns.dv});
+    if (trace.reversed()) laid.negate();
+    return new PCURVE(laid);
+}
+
+// Leaves a part no more of its surface than the stretch between the breaks round it: many parts that all kept the whole
+// would cost the square of their number, and each would still break.
+void drop_the_rest(FACE* face, int order) {
+    surface const& whole = ground_of(face);
+    QEBpar_box box;
+    if (!sg_get_face_par_box(face, box)) return;
+    QEBinterval const all_u = whole.param_range_u(), all_v = whole.param_range_v();
+    QEBinterval const u = between(breaks_of(whole, true, order), box.u_range(), all_u, whole.param_period_u());
+    QEBinterval const v = between(breaks_of(whole, false, order), box.v_range(), all_v, whole.param_period_v());
+    std::unique_ptr<surface> const piece(whole.subset({u, v}));
+    if (!piece) return;
+    // In a direction that stays whole the traces stay where they are.
+    QEBpar_vec const periods{u == all_u ? 0.0 : whole.param_period_u(), v == all_v ? 0.0 : whole.param_period_v()};
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop))
+            if (PCURVE* own = coedge->geometry())
+                coedge->set_geometry(laid_on(*piece, periods, own, detail::coedge_range(coedge)));
+    face->set_geometry(make_surface(*piece));
+}
+
+// By halves, so that a face has few edges left when its turn comes. The parts are listed in order.
+void split_at(FACE* face, bool is_u, std::vector<double> values, std::vector<FACE*>& parts) {
+    keep_inside(values, face, is_u);
+    if (values.empty()) return parts.push_back(face);
+    auto const middle = values.begin() + values.size() / 2;
+    std::vector<FACE*> halves = split_along(face, is_u, *middle);
+    halves.insert(halves.begin(), face);
+    values.erase(middle);
+    for (FACE* half : halves) split_at(half, is_u, values, parts);
+}
+
 void split_periodic(ENTITY* entity) {
     ENTITY_LIST faces;
     get_faces(entity, faces);
@@ -255,13 +338,13 @@ outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions cons
 outcome api_split_face_at_disc(FACE* face, ENTITY_LIST& pieces, int order, TolmOptions const*) {
     return api_call("api_split_face_at_disc", [&] {
         detail::need(face);
-        surface const& surf = ground_of(face);
         std::vector<FACE*> parts{face};
         for (bool const is_u : {true, false}) {
-            int count = 0;
-            double const* const found =
-                is_u ? surf.discontinuities_u(count, order) : surf.discontinuities_v(count, order);
-            for (double const at : std::vector<double>(found, found + count)) split_all(parts, is_u, at);
+            std::vector<FACE*> made;
+            for (FACE* part : parts) split_at(part, is_u, breaks_of(ground_of(part), is_u, order), made);
+            if (made.size() > parts.size())
+                for (FACE* part : made) drop_the_rest(part, order);
+            parts = std::move(made);
         }
         for (FACE* part : parts) pieces.add(part);
     });

@@ -1,14 +1,17 @@
 #include "platform/kernel/modelling/splitting.h"
 
-#include <algorithm>
 #include <cmath>
 #include <memory>
+#include <span>
+#include <vector>
 
 #include "platform/kernel/bspline/parameter_lines.h"
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -55,11 +58,14 @@ COEDGE* split_coedge(COEDGE* old, EDGE* edge, EDGE* piece, double edge_param) {
     return added;
 }
 
-EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new_coedges) {
+bool is_inside(EDGE const* edge, double edge_param) {
     QEBinterval const range = edge->param_range();
-    bool const inside = edge_param - range.low() > QEBresnor && range.high() - edge_param > QEBresnor;
-    if (!detail::shape_of(edge) || !inside) detail::fail();
+    return edge_param - range.low() > QEBresnor && range.high() - edge_param > QEBresnor;
+}
 
+EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new_coedges) {
+    if (!detail::shape_of(edge) || !is_inside(edge, edge_param)) detail::fail();
+    QEBinterval const range = edge->param_range();
     VERTEX* const end = edge->end();
     QEBinterval const before(range.low(), edge_param), behind(edge_param, range.high());
     CURVE* const shape = make_curve(*edge->geometry()->equation());
@@ -93,31 +99,101 @@ double foot_on(EDGE const* edge, VERTEX const* vertex) {
     return period > 0.0 ? t + period * std::ceil((range.low() - t) / period - QEBresnor) : t;
 }
 
+// Where the edge breaks, in its own parameters and rising. What would part off less than a tolerance is no break.
+std::vector<double> breaks_along(EDGE const* edge, int order) {
+    curve const& shape = *detail::shape_of(edge);
+    QEBinterval const range = detail::curve_range(edge);
+    auto const meet = [&shape](double from, double to) {
+        return shape.eval_position(from).distance_to_point(shape.eval_position(to)) <= QEBresabs &&
+               shape.length(from, to) <= QEBresabs;
+    };
+    std::vector<double> breaks{range.low()};
+    for (double const t : detail::breaks_of(shape, range.low(), range.high(), order))
+        if (!meet(breaks.back(), t)) breaks.push_back(t);
+    while (breaks.size() > 1 && meet(breaks.back(), range.high())) breaks.pop_back();
+    breaks.erase(breaks.begin());
+    if (!edge->sense()) return breaks;
+    for (double& t : breaks) t = -t;
+    return {breaks.rbegin(), breaks.rend()};
+}
+
+PCURVE* cut_trace(PCURVE* own, QEBinterval const& range, CURVE* whole, CURVE* stretch) {
+    if (own->index() != 0) return copy_of(own, whole, stretch);
+    pcurve trace = own->equation();
+    if (!trace.cur() || !(trace.param_period() > 0.0 || trace.param_range() >> range)) return own;
+    trace.trim(range);
+    return new PCURVE(trace);
+}
+
+// Leaves the edge and its coedges no more of their curves than their own stretch.
+void drop_the_rest(EDGE* edge) {
+    CURVE* const whole = edge->geometry();
+    QEBinterval const range = edge->param_range();
+    std::unique_ptr<curve> const shape(whole->equation()->subset(detail::curve_range(edge)));
+    if (!shape) return;
+    CURVE* const stretch = make_curve(*shape);
+    split_attrib(whole, stretch);
+    for (COEDGE* coedge : detail::ring(edge))
+        if (PCURVE* own = coedge->geometry())
+            coedge->set_geometry(cut_trace(own, detail::coedge_range(coedge), whole, stretch));
+    edge->set_geometry(stretch);
+    edge->set_param_range(range);
+}
+
+// By halves, each with its own stretch of the curve: thousands of pieces that began as copies of the whole would cost
+// the square of their number.
+void split_at(EDGE* edge, std::span<double const> breaks, ENTITY_LIST& made) {
+    if (breaks.empty()) return;
+    std::size_t const middle = breaks.size() / 2;
+    double const at = breaks[middle];
+    EDGE* const behind = split_edge(edge, detail::vertex_for(edge, at), at, nullptr);
+    for (EDGE* half : {edge, behind}) drop_the_rest(half);
+    split_at(edge, breaks.first(middle), made);
+    made.add(behind);
+    split_at(behind, breaks.subspan(middle + 1), made);
+}
+
+// The places on a face's edges that the surface shows as a whole side.
+std::vector<QEBposition> poles_of(FACE const* face) {
+    surface const* surf = detail::surface_of(face);
+    if (!surf) return {};
+    int count = 0;
+    QEBposition poles[2];
+    sg_surface_get_poles(*surf, count, poles);
+    return {poles, poles + count};
+}
+
+// The parts of the edge when the pole lies inside it.
+std::vector<EDGE*> part_at(EDGE* edge, QEBposition const& pole) {
+    if (!detail::shape_of(edge)) return {};
+    auto const [distance, param] = detail::nearest_on_edge(edge, pole);
+    auto const ends_there = [&](VERTEX const* vertex) {
+        return vertex && vertex->geometry() && vertex->geometry()->coords().distance_to_point(pole) <= QEBresabs;
+    };
+    if (distance > QEBresabs || !is_inside(edge, param) || ends_there(edge->start()) || ends_there(edge->end()))
+        return {};
+    return {edge, split_edge(edge, detail::vertex_for(edge, param), param, nullptr)};
+}
+
 void split_at_poles(ENTITY* entity) {
-    ENTITY_LIST faces;
+    ENTITY_LIST faces, parts, changed;
     get_faces(entity, faces);
-    for (ENTITY* each : faces) {
-        SURFACE const* surf = static_cast<FACE*>(each)->geometry();
-        if (!surf || !surf->equation()) continue;
-        int count = 0;
-        QEBposition poles[2];
-        sg_surface_get_poles(*surf->equation(), count, poles);
-        for (int i = 0; i < count; ++i) {
+    for (ENTITY* face : faces)
+        for (QEBposition const& pole : poles_of(static_cast<FACE*>(face))) {
             ENTITY_LIST edges;
-            get_edges(each, edges);
-            for (ENTITY* entry : edges) {
-                EDGE* const edge = static_cast<EDGE*>(entry);
-                if (!detail::shape_of(edge)) continue;
-                auto const [distance, param] = detail::nearest_on_edge(edge, poles[i]);
-                auto const at_end = [&](VERTEX const* vertex) {
-                    return vertex && vertex->geometry() &&
-                           vertex->geometry()->coords().distance_to_point(poles[i]) <= QEBresabs;
-                };
-                if (distance > QEBresabs || at_end(edge->start()) || at_end(edge->end())) continue;
-                split_edge(edge, detail::vertex_for(edge, param), param, nullptr);
-            }
+            get_edges(face, edges);
+            for (ENTITY* edge : edges)
+                for (EDGE* part : part_at(static_cast<EDGE*>(edge), pole)) parts.add(part);
         }
-    }
+    // One curve in the parameter plane cannot leave a pole on another side than it came. Those of the parts can.
+    for (ENTITY* part : parts)
+        for (COEDGE* coedge : detail::ring(static_cast<EDGE*>(part))) {
+            FACE* const face = coedge->loop() ? coedge->loop()->face() : nullptr;
+            if (!coedge->geometry() || poles_of(face).empty()) continue;
+            coedge->set_geometry(nullptr);
+            changed.add(face);
+        }
+    for (ENTITY* face : changed) sg_add_pcurves_to_entity(face);
 }
 
 } // namespace
@@ -145,23 +221,9 @@ EDGE* sg_split_edge_at_vertex(EDGE* edge, VERTEX* vertex, optional_ref<ENTITY_LI
 outcome api_split_edge_at_disc(EDGE* edge, ENTITY_LIST& new_edges, int order, TolmOptions const*) {
     return api_call("api_split_edge_at_disc", [&] {
         detail::need(edge);
-        curve const* shape = detail::shape_of(edge);
-        detail::need(shape);
-        int count = 0;
-        double const* const found = shape->discontinuities(count, order);
-        std::vector<double> breaks(found, found + count);
-        if (edge->sense())
-            for (double& each : breaks) each = -each;
-        std::sort(breaks.begin(), breaks.end());
-        QEBinterval const range = edge->param_range();
-
+        detail::need(detail::shape_of(edge));
         ENTITY_LIST made;
-        EDGE* last = edge;
-        for (double const at : breaks) {
-            if (at - range.low() <= QEBresnor || range.high() - at <= QEBresnor) continue;
-            last = split_edge(last, detail::vertex_for(last, at), at, nullptr);
-            made.add(last);
-        }
+        split_at(edge, breaks_along(edge, order), made);
         new_edges.add(made);
     });
 }

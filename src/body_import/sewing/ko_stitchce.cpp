@@ -1,20 +1,17 @@
 #include "body_import/sewing/ko_stitchce.h"
 
 #include <algorithm>
-#include <memory>
-#include <utility>
 #include <vector>
 
 #include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "model/ko_coedgetag.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/tolerance.h"
-#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
-#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
 
@@ -33,30 +30,16 @@ bool runsAlong(COEDGE const* coedge, EDGE const* edge, double tolerance) {
     return isNear(0.25) && isNear(0.5);
 }
 
-FACE* faceOf(COEDGE const* coedge) { return coedge && coedge->loop() ? coedge->loop()->face() : nullptr; }
-
-// The parameter curve follows its coedge from the old range to the new one. Others may use the old curve, too.
-void carryPCurve(COEDGE* coedge, QEBinterval const& from, QEBinterval const& to) {
-    if (!coedge->geometry() || !coedge->edge()) return;
-    if (!(from.length() >= Gk_Def::FuzzReal)) {
-        Gk_ErrMgr::doAssert("ko_stitchce", 204); // without a poll: half of the ring may have moved
-        return;
-    }
-    pcurve trace = coedge->geometry()->equation();
-    if (!trace.cur()) return;
-    QEBinterval const own = trace.param_range();
-    double const scale = to.length() / from.length();
-    trace.reparam(to.low() + scale * (own.low() - from.low()), to.low() + scale * (own.high() - from.low()));
-    coedge->set_geometry(new PCURVE(std::move(trace)));
+// Onto an edge that runs the same way as the old one, or against it.
+void moveOnto(EDGE* edge, COEDGE* coedge, bool sameWay) {
+    coedge->set_sense(sameWay ? coedge->sense() : 1 - coedge->sense());
+    coedge->set_edge(edge);
 }
 
-// Onto an edge that runs the same way as the old one, or against it.
-void moveOnto(EDGE* edge, COEDGE* coedge, QEBinterval const& edgeRangeBefore, bool sameWay) {
-    auto const seenFrom = [](QEBinterval const& range, int sense) { return sense ? -range : range; };
-    int const sense = sameWay ? coedge->sense() : 1 - coedge->sense();
-    carryPCurve(coedge, seenFrom(edgeRangeBefore, coedge->sense()), seenFrom(edge->param_range(), sense));
-    coedge->set_sense(sense);
-    coedge->set_edge(edge);
+// The coedge goes where it went, but its new edge may count otherwise, or lie a little beside the old one.
+void renewTrace(COEDGE* coedge) {
+    settleTrace(coedge);
+    if (!coedge->geometry()) Ko_FixPCurve::addPCurve(coedge);
 }
 
 } // namespace
@@ -79,7 +62,6 @@ bool stitch_coedge_pair(COEDGE* a, COEDGE* b, bool opposite) {
     Gk_ErrMgr::checkAbort(); // here alone: vertices that are half merged name edges that they have lost
 
     EDGE *const old = a->edge(), *const kept = b->edge();
-    QEBinterval const oldRange = old ? old->param_range() : QEBinterval(); // before its ends move
     bool const isClosed = a->start() == a->end();
     ENTITY_LIST atStart, atEnd;
     merge_vertex_groups(a->start(), a, b, atStart);
@@ -89,7 +71,7 @@ bool stitch_coedge_pair(COEDGE* a, COEDGE* b, bool opposite) {
 
     if (old != kept) {
         bool const sameWay = !detail::curve_of(old) || (a->sense() != b->sense()) == opposite;
-        for (COEDGE* const coedge : moving) moveOnto(kept, coedge, oldRange, sameWay);
+        for (COEDGE* const coedge : moving) moveOnto(kept, coedge, sameWay);
         merge_attrib(kept, old);
         if (old) old->lose();
     }
@@ -99,7 +81,7 @@ bool stitch_coedge_pair(COEDGE* a, COEDGE* b, bool opposite) {
 
     // A vertex may have named more edges than one for each fan, the lost one among them.
     for (VERTEX* const end : {b->start(), b->end()}) detail::settle(end, {kept});
-    for (COEDGE* const coedge : moving) keepPace(coedge);
+    for (COEDGE* const coedge : moving) renewTrace(coedge);
     processEdgeIntcurve(kept);
     return true;
 }
@@ -145,14 +127,7 @@ void replace_vertex(VERTEX* old, VERTEX* replacement, ENTITY_LIST& group) {
 }
 
 void processEdgeIntcurve(EDGE* edge) {
-    if (!edge || !edge->geometry() || edge->geometry()->identity() != INTCURVE_TYPE) return;
-    COEDGE* const first = edge->coedge();
-    COEDGE* const second = first ? otherSide(first) : nullptr;
-    if (std::unique_ptr<bs3_curve_def> const shape = splineAlong(edge))
-        if (auto const laid = curveOnFaces(shape.get(), bs3_curve_range(shape.get()), first, second))
-            edge->set_geometry(make_curve(*laid));
-    fixPCurve(first, faceOf(first));
-    fixPCurve(second, faceOf(second));
+    if (edge) layOnFaces(edge);
 }
 
 bool fixPCurve(COEDGE* coedge, FACE* face) { return face && pcurveFromEdgeCurve(coedge, face, "ko_stitchce", 50); }

@@ -5,9 +5,11 @@
 #include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
 #include "body_import/trims/ko_trimfacecntl.h"
+#include "foundation/conversions.h"
 #include "foundation/hash_map.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
@@ -16,7 +18,6 @@
 #include "model/ko_facetag.h"
 #include "model/ko_vertextag.h"
 #include "platform/connector/option_doc.h"
-#include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -52,7 +53,9 @@ public:
             if (LOOP* const made = makeLoop(loop)) loops.push_back(made);
         });
         detail::set_parts(face, loops);
-        for (Use const& use : uses_) giveGeometry(use, map);
+        for (Use const& use : uses_) giveTrace(use, map);
+        for (Use const& use : uses_) giveCurve(use);
+        settleFaces({face}, told_);
         turnLoopsInMirror(face, morph_);
     }
 
@@ -116,13 +119,15 @@ private:
         return made;
     }
 
-    void giveGeometry(Use const& use, Gk_BiLinMap const& map) {
+    void giveTrace(Use const& use, Gk_BiLinMap const& map) {
+        Ko_CoedgeTag::of(use.coedge)->attachPCurve(use.source, &source_, map);
         double ends[2];
         readCoedgeDomain(source_, use.source, ends);
-        if (!isFinite(ends[0]) || !isFinite(ends[1])) ends[0] = ends[1] = 0.0; // no limits: the vertices tell
-        Ko_CoedgeTag::of(use.coedge)->attachPCurve(use.source, &source_, map);
+        if (isFinite(ends[0]) && isFinite(ends[1])) told_[use.coedge] = QEBinterval(ends[0], ends[1]);
         source_.ReleaseGeometryOfTopology(use.source, SourceTopology::Coedge);
+    }
 
+    void giveCurve(Use const& use) {
         Id const edge = edgeOf(use.source);
         Id curve, partner;
         source_.GetEdgeCurve(edge, curve);
@@ -130,21 +135,16 @@ private:
             bool withEdge = true, edgeWithCurve = true;
             source_.GetCoedgeEdgeOrientation(use.source, withEdge);
             source_.GetEdgeCurveOrientation(edge, edgeWithCurve);
-            giveCurve(use.coedge, curve, withEdge == edgeWithCurve, {ends[0], ends[1], Gk_Def::FuzzKnot});
+            auto const known = told_.find(use.coedge);
+            QEBinterval const domain =
+                known != told_.end() ? known->second : QEBinterval(0.0, 0.0); // the vertices tell
+            VORNTolmCurveImporter importer(&geometry_, curve, Ko_EdgeTag::of(use.coedge->edge()),
+                                           withEdge == edgeWithCurve, Ko_Domain(domain), morph_, true);
+            importer.MakeCurve();
+            settleEdge(use.coedge->edge(), importer.domainOnCurve(), told_);
         }
         source_.GetCoedgePartner(use.source, partner);
         if (!partner.IsValid()) source_.ReleaseGeometryOfTopology(edge, SourceTopology::Edge); // nobody else needs it
-    }
-
-    void giveCurve(COEDGE* coedge, Id const& curve, bool sameSense, Gk_Domain const& domain) {
-        EDGE* const edge = coedge->edge();
-        VORNTolmCurveImporter importer(&geometry_, curve, Ko_EdgeTag::of(edge), sameSense, domain, morph_, true);
-        importer.CreateCurve();
-        completeEdge(edge, importer.getDomain());
-        EDGE *const before = coedge->previous()->edge(), *const after = coedge->next()->edge();
-        if (!before->end()) before->set_end(edge->start());
-        if (!after->start()) after->set_start(edge->end());
-        limitToEdge(edge);
     }
 
     VORNBRepExporter& source_;
@@ -152,6 +152,7 @@ private:
     VORNMorph3D morph_;
     VORNHashMap<Id, VERTEX*> corners_; // of one loop: no two share any
     std::vector<Use> uses_;
+    ToldStretches told_;
 };
 
 } // namespace

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 
 #include "platform/framework/base/morphs.h"
+#include "platform/framework/base/parameters.h"
 
 #include "foundation/export.h"
 #include "foundation/hash_map.h"
+#include "geometry_import/curves/settle_edge.h"
 
 #include "body_import/topology/VORNTolmCoedgePair.h"
 #include "body_import/topology/VORNTolmEdgePair.h"
@@ -21,6 +24,7 @@ class SHELL;
 class VORNAttributeExporter;
 class VORNTolmAliasAttributeImporter;
 class VORNTolmBRepImporter;
+class VORNTolmGeometryImporter;
 
 // Rebuilds one source body as kernel topology.
 //
@@ -69,6 +73,14 @@ public:
     Gk_ImportContext*     GetImportContext() const { return context_; }
     VORNTolmBRepImporter* GetBRepImporter() const { return importer_; }
     VORNMorph3D           GetMorph() const;                    // from the source into the target; the identity without a context
+    VORNTolmGeometryImporter* GetConverter() const;            // the default geometry importer, while it is asked for; or null
+
+    // Traces are parameter curves. A face whose surface is there hands on those of its source's coedges, in the parameters to
+    // which the map leads. What the source says of their course is kept for the time when all edges are settled.
+    void TakeTraces(VORNIdentifier const& face, FACE* made, Gk_BiLinMap const& map);
+    bool HasTakenTraces(FACE const* face) const;
+    void KeepStretch(COEDGE const* coedge, QEBinterval const& told);
+    ToldStretches const& GetToldStretches() const { return told_; }
 
 protected:
     VORNAttributeExporter* GetAttributeExporter() const { return attributes_; }
@@ -85,6 +97,9 @@ private:
     void keep(BODY* made, VORNIdentifier const& source);       // in the container
     template <class Catalogue> void fixAll(Catalogue& entities, Pass const& pass, int bodyLayer);
     void transferAliases(VORNIdentifier const& source, ENTITY* created);
+    void takeTrace(VORNIdentifier const& coedge, COEDGE* made, Gk_BiLinMap const& map);
+    Gk_BiLinMap const& mapOf(VORNIdentifier const& face, FACE* made);
+    void settleFaces();                                        // all that edges can't know without their loops
 
     VORNTolmFaceCatalogue   faces_;
     VORNTolmLoopCatalogue   loops_;
@@ -92,6 +107,8 @@ private:
     VORNTolmEdgeCatalogue   edges_;
     VORNTolmVertexCatalogue vertices_;
     VORNHashMap<VORNIdentifier, LUMP*> lumps_;                 // filled by CreateBody alone
+    ToldStretches           told_;                             // of the coedges that have a trace
+    std::unordered_map<FACE const*, Gk_BiLinMap> maps_;        // from the source's parameters to the kernel's
 
     VORNBRepExporter*      source_;
     VORNAttributeExporter* attributes_ = nullptr;              // the source's, asked for once

@@ -84,7 +84,7 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
            {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, SourceTopology::Edge,
             Ko_OptionDoc::ImportCurvePhase},
            layer);
-    faces_.forEachPair([](VORNTolmFacePair const& face) { face.giveMissingCurves(); });
+    settleFaces();
     faces_.forEachPair([](VORNTolmFacePair const& face) { face.fixEntity2(); });
     Ko_OptionDoc::ImportCurvePhase.setOver();
 }

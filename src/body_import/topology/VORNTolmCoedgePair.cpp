@@ -1,9 +1,10 @@
 #include "body_import/topology/VORNTolmCoedgePair.h"
 
-#include "body_import/VORNTolmBRepImporter.h"
+#include "body_import/source_walk.h"
 #include "body_import/topology/VORNTolmBRepCreator.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
-#include "platform/framework/documents/brep_exporter.h"
+#include "geometry_import/source_numbers.h"
+#include "platform/framework/documents/geometry_exporter.h"
 
 void VORNTolmCoedgePair::initSecond() {
     VORNBRepExporter* const source = GetBRep();
@@ -14,25 +15,33 @@ void VORNTolmCoedgePair::initSecond() {
     coedge->set_sense(withEdge ? 0 : 1);
 }
 
+// On a face that has its surface by the same importer. Its parameter curves run through their definition's parameters,
+// whatever the source makes of them.
 void VORNTolmCoedgePair::fixEntity() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
     VORNBRepExporter* const source = GetBRep();
     COEDGE* const coedge = GetEntity();
-    if (!creator || !source || !coedge) return;
-    VORNGeometryExporter* geometry = nullptr;
-    if (!source->GetGeometryExporter(geometry).IsSuccess()) return;
+    VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
+    if (!creator || !geometry || !coedge) return;
     FACE* const face = coedge->loop() ? coedge->loop()->face() : nullptr;
-    SURFACE* const surface = face ? face->geometry() : nullptr;
+    VORNTolmGeometryImporter* const converter = creator->GetConverter();
     VORNIdentifier pcurveId;
-    if (!surface || !source->GetCoedgePCurve(GetSource(), pcurveId).IsSuccess()) return;
-
-    VORNTolmBRepImporter* const importer = creator->GetBRepImporter();
-    VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
+    if (!converter || !face || !face->geometry() || creator->HasTakenTraces(face)) return;
+    if (!source->GetCoedgePCurve(GetSource(), pcurveId).IsSuccess()) return;
     PCURVE* pcurve = nullptr;
-    if (converter) converter->ConvertPCurve(pcurveId, *surface, pcurve);
+    converter->ConvertPCurve(pcurveId, *face->geometry(), pcurve);
     if (!pcurve) return;
     coedge->set_geometry(pcurve); // before the source can throw
-    bool withCoedge = true;
+
+    bool withCoedge = true, sameSense = true;
+    double ends[2], scale = 1.0, shift = 0.0;
     source->GetCoedgePCurveOrientation(GetSource(), withCoedge);
-    if (!withCoedge) pcurve->negate();
+    readCoedgeDomain(*source, GetSource(), ends);
+    geometry->GetPCurveParameterization(pcurveId, scale, shift, sameSense);
+    if (scale == 0.0 || !isFinite(scale) || !isFinite(shift)) scale = 1.0, shift = 0.0;
+    bool const isTurned = withCoedge != (scale > 0.0);
+    if (isTurned) pcurve->negate();
+    // The coedge counts in its own direction, and so does the curve when it is turned.
+    double const way = withCoedge ? scale : -scale, sign = isTurned ? -1.0 : 1.0;
+    creator->KeepStretch(coedge, {sign * (way * ends[0] + shift), sign * (way * ends[1] + shift)});
 }

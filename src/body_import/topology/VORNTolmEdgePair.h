@@ -13,6 +13,5 @@ public:
 };
 using VORNTolmEdgeCatalogue = VORNTolmCatalogueOf<VORNTolmEdgePair>;
 
-// An edge between two faces whose curve is a B-spline: the curve becomes the exact intersection of both surfaces where the
-// kernel can make that, and both coedges get parameter curves to match. Any other edge stays as it is.
-void rebuildIntersectionCurve(EDGE* edge);
+// Puts an edge between the vertices that its source names; an end stays empty where it names none.
+void takeVertices(VORNTolmPairOf<EDGE> const& pair);

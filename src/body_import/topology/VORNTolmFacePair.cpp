@@ -1,24 +1,16 @@
 #include "body_import/topology/VORNTolmFacePair.h"
 
-#include <memory>
-#include <optional>
 #include <vector>
 
-#include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
 #include "body_import/topology/VORNTolmBRepCreator.h"
-#include "foundation/options.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
-#include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
-#include "model/ko_coedgetag.h"
 #include "model/ko_facetag.h"
-#include "platform/connector/option_doc.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/runtime/numbers.h"
 
 void VORNTolmFacePair::initSecond() {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
@@ -78,61 +70,15 @@ void VORNTolmFacePair::fixEntity() const {
     VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
     if (!creator || !geometry || !face) return;
 
-    // That importer can't serve faces on all kinds of surfaces. The others would be lost, so they take the usual road.
-    VORNTolmBRepImporter* const importer = creator->GetBRepImporter();
-    VORNTolmGeometryImporter* const converter =
-        importer && optionValue(Ko_OptionDoc::UseDefaultGeomImporter) ? importer->GetGeometryImporter() : nullptr;
-    if (!convertSurface(face, GetSource(), *source, *geometry, converter)) {
-        Ko_FaceTag::of(face)->attachSurface(GetSource(), source, creator->GetMorph());
-        if (converter && face->geometry()) converter->KeepParameters(*face->geometry());
+    // The default importer can't serve faces on all kinds of surfaces. The others would be lost, so they take the usual
+    // road.
+    if (!convertSurface(face, GetSource(), *source, *geometry, creator->GetConverter())) {
+        Gk_SurfApproxInfoHandle approximation;
+        Gk_BiLinMap map;
+        Ko_FaceTag::of(face)->addSurface(GetSource(), source, creator->GetMorph(), &approximation, &map);
+        if (face->geometry()) creator->TakeTraces(GetSource(), face, map);
     }
     creator->TransferAliasAttributes(GetSource(), face);
-}
-
-namespace {
-
-bool lacksCurve(COEDGE const* coedge) { return coedge->edge() && !coedge->edge()->geometry(); }
-
-bool hasAllCurves(FACE const* face) {
-    for (LOOP const* const loop : detail::chain(face->loop()))
-        for (COEDGE const* const coedge : detail::ring(loop))
-            if (lacksCurve(coedge)) return false;
-    return true;
-}
-
-// From the source's parameters of the face to the kernel's.
-Gk_BiLinMap parameterMap(VORNIdentifier const& face, VORNBRepExporter& source, VORNMorph3D const& morph) {
-    VORNIdentifier surfaceId;
-    source.GetFaceSurface(face, surfaceId);
-    VORNTolmSurfaceImporter importer(geometryOf(source), surfaceId, true, nullptr, morph, QEBresfit,
-                                     VORNTolmSurfaceImporter::RepairDefault);
-    importer.CreateSurface();
-    std::unique_ptr<surface> const unused(importer.GetSurface());
-    return importer.GetSourceSurfaceParameterization();
-}
-
-} // namespace
-
-// Some sources give parameter curves only. Flat faces and their kin have not even asked for theirs yet.
-void VORNTolmFacePair::giveMissingCurves() const {
-    FACE const* const face = GetEntity();
-    if (!GetBRepCreator() || !GetBRep() || !face || !face->geometry() || hasAllCurves(face)) return;
-    VORNBRepExporter& source = *GetBRep();
-    bool const needsTraces = face->geometry()->equation()->parametric();
-    std::optional<Gk_BiLinMap> map;
-    forEachCoedge(source, GetSource(), [&](VORNIdentifier const& id) {
-        COEDGE* const coedge = GetBRepCreator()->GetCoedge(id, false);
-        if (!coedge || !lacksCurve(coedge)) return;
-        bool const isBorrowed = !coedge->geometry() && !needsTraces;
-        if (isBorrowed) {
-            if (!map) map = parameterMap(GetSource(), source, GetBRepCreator()->GetMorph());
-            Ko_CoedgeTag::of(coedge)->attachPCurve(id, &source, *map);
-        }
-        double ends[2] = {0.0, 0.0};
-        source.GetCoedgeDomain(id, ends);
-        curveFromCoedge(coedge, QEBinterval(ends[0], ends[1]));
-        if (isBorrowed) coedge->set_geometry(nullptr);
-    });
 }
 
 void VORNTolmFacePair::fixEntity2() const {

@@ -9,8 +9,7 @@ class VORNTolmFacePair : public VORNTolmPairOf<FACE> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
     void initSecond() override;                                // the loops, in the source's order
-    void fixEntity() const override;                           // surface, sense and aliases
-    void giveMissingCurves() const;                            // to edges whose source names none
+    void fixEntity() const override;                           // surface, sense, traces and aliases
     virtual void fixEntity2() const;                           // last of all: turned round when it lies against its shell
 };
 using VORNTolmFaceCatalogue = VORNTolmCatalogueOf<VORNTolmFacePair>;

@@ -2,9 +2,8 @@
 
 #include <memory>
 
-#include "body_import/entity_making.h"
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -49,8 +48,8 @@ void takeForm(COEDGE* coedge) {
 }
 
 void fitGeometry(COEDGE* coedge) {
-    Ko_FixPCurve::FixPCurveOnParametricSurface(coedge);
-    limitToEdge(coedge->edge());
+    QEBinterval const range = rangeOnCurve(coedge->edge());
+    if (range.length() > QEBresabs) settleAlone(coedge->edge(), range);
     takeForm(coedge);
     layOnSurface(coedge);
 }

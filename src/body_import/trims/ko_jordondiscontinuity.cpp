@@ -5,11 +5,11 @@
 #include <utility>
 #include <vector>
 
-#include "body_import/trims/ko_trimgeometry.h"
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
+#include "geometry_import/curves/ko_trimgeometry.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
 #include "platform/connector/option_doc.h"

@@ -7,7 +7,7 @@
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
 #include "body_import/trims/ko_contourcntl.h"
-#include "body_import/trims/ko_trimgeometry.h"
+#include "geometry_import/curves/ko_trimgeometry.h"
 #include "model/ko_facetag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"

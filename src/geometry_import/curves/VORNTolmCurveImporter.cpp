@@ -7,7 +7,8 @@
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/settle_edge.h"
+#include "geometry_import/curves/stretches.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/attrib_transfer.h"
@@ -63,11 +64,25 @@ VORNTolmCurveImporter::~VORNTolmCurveImporter() = default;
 curve* VORNTolmCurveImporter::GetCurve() const { return m_curve.get(); }
 Gk_Domain VORNTolmCurveImporter::getDomain() const { return m_domain; }
 Gk_LinMap VORNTolmCurveImporter::getMap() const { return m_map; }
+QEBinterval VORNTolmCurveImporter::domainOnCurve() const {
+    if (!m_domain.isFinite() || !std::isfinite(m_domain.length())) return {};
+    QEBinterval const domain = Ko_Domain(m_domain);
+    return m_edge && m_edge->getDef()->sense() ? -domain : domain;
+}
 bool VORNTolmCurveImporter::isReversed() const { return !m_forward; }
 
 Ko_EdgeFit VORNTolmCurveImporter::edgeFit() { return {door, kernelEdge(m_edge), m_domain, m_curve, m_bs3Curve}; }
 
 QEBIResult VORNTolmCurveImporter::CreateCurve() {
+    MakeCurve();
+    if (m_edge)
+        settleAlone(m_edge->getDef(), domainOnCurve());
+    else
+        SubsetCurve();
+    return VORN_S_OK;
+}
+
+void VORNTolmCurveImporter::MakeCurve() {
     double scale = 1.0, shift = 0.0;
     bool sameSense = true;
     if (m_exporter) m_exporter->GetCurveParameterization(m_curveId, scale, shift, sameSense);
@@ -82,8 +97,6 @@ QEBIResult VORNTolmCurveImporter::CreateCurve() {
         createByType(m_curveType);
         if (!m_curve && m_curveType != sourceType) createByType(sourceType);
     });
-    if (!m_edge) SubsetCurve();
-    return VORN_S_OK;
 }
 
 void VORNTolmCurveImporter::createByType(int type) {
@@ -141,9 +154,7 @@ QEBIResult VORNTolmCurveImporter::CreateLine() {
 
     m_curve = makeLine(point.point(), direction.vector(), m_map, m_morph);
     if (!m_curve) return VORN_E_FAIL;
-    if (!m_edge) return VORN_S_OK;
-    fixCurve();
-    Ko_FixPCurve::FixPCurveOnParametricSurface(m_edge->getDef());
+    if (m_edge) fixCurve();
     return VORN_S_OK;
 }
 
@@ -169,14 +180,13 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
     FixBigEllipses();
     FixSmallEllipses();
     fixCurve();
-    Ko_FixPCurve::FixPCurveOnParametricSurface(m_edge->getDef());
     return VORN_S_OK;
 }
 
 void VORNTolmCurveImporter::SubsetCurve() {
-    if (!m_curve || !m_subset || !std::isfinite(m_domain.length())) return;
-    edgeFit().openAtEdge(); // a free curve may run across a corner just as an edge does
-    m_curve->limit(Ko_Domain(m_domain));
+    if (!m_curve || !m_subset || domainOnCurve().is_empty()) return;
+    cutToRange(m_curve, rangeBetween(*m_curve, domainOnCurve(), {}));
+    m_bs3Curve = splineOf(m_curve.get());
 }
 
 void VORNTolmCurveImporter::fixCurve() { edgeFit().putOnEdge(); }
@@ -184,7 +194,7 @@ void VORNTolmCurveImporter::fixCurve() { edgeFit().putOnEdge(); }
 bool VORNTolmCurveImporter::fixPCurve(COEDGE* coedge, FACE* face) { return edgeFit().givePCurve(coedge, face); }
 
 bool VORNTolmCurveImporter::NeedToCloseBSCurve(VORNBSplineDef3D const& def) const {
-    return needsClosing(kernelEdge(m_edge), m_domain, def);
+    return needsClosing(kernelEdge(m_edge), domainOnCurve(), def);
 }
 
 void VORNTolmCurveImporter::FixBigEllipses() { edgeFit().replaceFarEllipse(); }

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/result.h"
 #include "platform/framework/documents/identifier.h"
 #include "platform/framework/geometry/kinds.h"
+#include "platform/kernel/geometry/interval.h"
 
 #include "foundation/export.h"
 
@@ -24,7 +26,7 @@ struct bs3_curve_def;
 // Turns one framework curve into one kernel curve: a free one, or the geometry of a kernel edge.
 //
 // The kernel curve runs like the source curve; an edge that runs against it has its own sense turned round.
-// The edge receives a copy, and is fitted to it: range, vertex of a closed edge, parameter curves of the coedges.
+// The edge receives a copy, and is settled on it (see settle_edge.h).
 //
 //     VORNTolmCurveImporter importer(exporter, curveId, domain, tolerance, morph, false, true);
 //     importer.CreateCurve();
@@ -43,8 +45,10 @@ public:
     virtual ~VORNTolmCurveImporter();
 
     QEBIResult CreateCurve();                                  // once; always 0: look at GetCurve()
+    void       MakeCurve();                                    // the same, but the edge waits to be settled with others
     curve*     GetCurve() const;                               // the importer's, deleted with it; null: none was made
     Gk_Domain  getDomain() const;                              // once created: in the kernel curve's parameters
+    QEBinterval domainOnCurve() const;                         // and in its direction; empty: there are no limits
     Gk_LinMap  getMap() const;                                 // the source's; the identity after a B-spline
     bool       isReversed() const;                             // the edge's sense was turned round
 
@@ -66,7 +70,7 @@ public:
     // B-splines.
     void       CreateFromBSplineDef(VORNBSplineDef3D& def);    // leaves def in the kernel curve's parameters
     void       FixCntrlPtCoincidence(VORNBSplineDef3D const& def);             // def as the creation left it
-    QEBIResult CreateFromBSplineDefAndFixCurve(VORNBSplineDef3D const& def);   // cut to the edge, laid on both faces
+    QEBIResult CreateFromBSplineDefAndFixCurve(VORNBSplineDef3D const& def);   // to be cut to the edge and laid on its faces
     QEBIResult CreateExactIntCurve(VORNBSplineDef3D const& def);               // as the source gives it
     bool       NeedToCloseBSCurve(VORNBSplineDef3D const& def) const;
     bool       FixIntcurvePeriodicity(bool& changed);          // true: the edge runs across the seam, so it was tried
@@ -100,7 +104,7 @@ public:
 private:
     Ko_EdgeFit  edgeFit();                                     // the work on the edge, once it has its final sense
     void        createByType(int type);
-    bool        createSpline(VORNBSplineDef3D& def);           // with its control points apart; false: there is no curve
+    bool        createSpline(VORNBSplineDef3D& def);           // closed and with its poles apart; false: there is no curve
     bool        rebuildFrom(VORNBSplineDef3D& def);            // false: nothing came of it, and the old curve stays
 
     // Steps between the surfaces of the edge's two faces.
@@ -112,7 +116,7 @@ private:
                           double const* midTangent, double const* startTangent, double const* endTangent) const;
     QEBIResult  layByPoints(CurveSearch const& search);        // always says how it went
     void        layOnEdge(std::unique_ptr<curve> made);
-    void        fitToFaces();                                  // range and parameter curves
+    void        fitToFaces();                                  // parameter curves where the source gives none
     QEBIResult  keepIf(bool fits);                             // a curve that proves unfit leaves nothing on the edge
     bool        staysOnFaces() const;
     bool        staysOnParameterCurves() const;
@@ -137,6 +141,7 @@ private:
     bool                   m_startVertexPrecise = true, m_endVertexPrecise = true;
     bool                   m_edgePrecise = true;
     int                    m_curveType = VORN3DCurveNone;
+    std::vector<COEDGE*>   m_traced;                           // those that got a parameter curve from an intersection
 };
 
 // For sibling libraries; does nothing.

@@ -4,13 +4,11 @@
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
 #include "geometry_import/source_splines.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/entities/edge.h"
 
 QEBIResult VORNTolmCurveImporter::CreateBSpline() {
     if (!m_exporter) return VORN_E_FAIL;
@@ -50,6 +48,10 @@ void VORNTolmCurveImporter::FixCntrlPtCoincidence(VORNBSplineDef3D const& def) {
 
 bool VORNTolmCurveImporter::createSpline(VORNBSplineDef3D& def) {
     CreateFromBSplineDef(def);
+    if (m_curve && NeedToCloseBSCurve(def)) {
+        closePolygon(def);
+        rebuildFrom(def);
+    }
     FixCntrlPtCoincidence(def);
     return m_curve != nullptr;
 }
@@ -57,43 +59,19 @@ bool VORNTolmCurveImporter::createSpline(VORNBSplineDef3D& def) {
 QEBIResult VORNTolmCurveImporter::CreateFromBSplineDefAndFixCurve(VORNBSplineDef3D const& def) {
     VORNBSplineDef3D working = def.Copy();
     if (!createSpline(working)) return VORN_E_FAIL;
-    edgeFit().fitToEdge();
-
-    // Only on the edge does it show that the curve should have been closed. Once closed it stays so: no third pass.
-    if (!NeedToCloseBSCurve(working)) return VORN_S_OK;
-    closePolygon(working);
-    if (!rebuildFrom(working)) return VORN_S_OK;
-    FixCntrlPtCoincidence(working);
-    edgeFit().stripEdge();
-    edgeFit().fitToEdge();
+    if (!m_edge) return VORN_S_OK;
+    if (bool changed = false; optionValue(Ko_OptionDoc::MakeBs3CrvPeriodic)) FixIntcurvePeriodicity(changed);
+    fixCurve();
     return VORN_S_OK;
 }
 
-// The curve is as exact as the source's, so it is not laid on the faces. Only the edge's copy is cut, and only where
-// the edge would lose its way.
+// The edge keeps the curve as exact as it is: only who asks for the importer's own gets a periodic one.
 QEBIResult VORNTolmCurveImporter::CreateExactIntCurve(VORNBSplineDef3D const& def) {
     VORNBSplineDef3D working = def.Copy();
-    if (NeedToCloseBSCurve(working)) closePolygon(working);
     if (!createSpline(working)) return VORN_E_FAIL;
     if (!m_edge) return VORN_S_OK;
-
-    EDGE* const edge = m_edge->getDef();
-    Gk_Domain const onCurve = edge->sense() ? -m_domain : m_domain;
-    std::unique_ptr<curve> whole(m_curve->copy_curve());
-    edgeFit().openAtEdge();
     fixCurve();
-    m_curve = std::move(whole);
-    m_bs3Curve = splineOf(m_curve.get());
-    snapClosedEdge(edge, onCurve.low());
-    COEDGE* const first = edge->coedge();
-    if (!first || !first->loop()) return VORN_S_OK;
-    QEBinterval range = rangeOnCurve(edge);
-    resetOtherArc(edge, onCurve, range);
-    addPCurves(edge);
-    // The edge keeps the exact curve. Only who asks for the importer's own gets the periodic one.
     if (bool changed = false; optionValue(Ko_OptionDoc::MakeBs3CrvPeriodic)) FixIntcurvePeriodicity(changed);
-    Ko_FixPCurve::FixPCurveOnParametricSurface(first);
-    Ko_FixPCurve::FixPCurveOnParametricSurface(otherSide(first));
     return VORN_S_OK;
 }
 

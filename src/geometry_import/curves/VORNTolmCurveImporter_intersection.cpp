@@ -8,7 +8,9 @@
 #include "foundation/debug_dumps.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/ko_edgeutl.h"
 #include "geometry_import/curves/ko_intersectsurfaces.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/tolerance.h"
@@ -16,7 +18,6 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -342,22 +343,23 @@ void VORNTolmCurveImporter::layOnEdge(std::unique_ptr<curve> made) {
     m_curve = std::move(made);
     m_bs3Curve = nullptr;
     fixCurve();
-    // It begins where the edge does or ends, though the kernel doesn't promise to keep the source's parameters.
-    snapClosedEdge(m_edge->getDef(), m_curve->param_range().low());
 }
 
 void VORNTolmCurveImporter::fitToFaces() {
-    EDGE* const edge = m_edge->getDef();
-    QEBinterval range = rangeOnCurve(edge);
-    resetOtherArc(edge, edge->sense() ? -m_domain : m_domain, range);
-    sg_rm_pcurves_from_entity(edge, 0, 0, 1); // those of an earlier curve
-    addPCurves(edge);
+    // The curve runs from one end of the edge to the other, though the kernel doesn't promise to keep the source's
+    // parameters.
+    settleEdge(m_edge->getDef(), m_curve->param_range());
+    for (COEDGE* const side : {firstSide(m_edge), secondSide(m_edge)}) {
+        if (!side || side->geometry()) continue;
+        Ko_FixPCurve::addPCurve(side);
+        m_traced.push_back(side);
+    }
 }
 
 QEBIResult VORNTolmCurveImporter::keepIf(bool fits) {
     if (fits) return VORN_S_OK;
     m_edge->getDef()->set_geometry(nullptr);
-    sg_rm_pcurves_from_entity(m_edge->getDef(), 0, 0, 1);
+    for (COEDGE* const side : m_traced) side->set_geometry(nullptr); // the source's own may fit its B-spline
     return VORN_E_FAIL;
 }
 

@@ -8,7 +8,7 @@
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/option_doc.h"
@@ -99,7 +99,7 @@ void Ko_CurveCreator::doCallback(VORNLineDef3D const& definition) {
         Ko_CurveTranslator::doCallback(definition);
         fixCurve();
     });
-    Ko_FixPCurve::FixPCurveOnParametricSurface(kernelEdge(m_edge));
+    settle();
 }
 
 void Ko_CurveCreator::doCallback(VORNEllipseDef3D const& definition) {
@@ -108,7 +108,7 @@ void Ko_CurveCreator::doCallback(VORNEllipseDef3D const& definition) {
         FixBigEllipses();
         fixCurve();
     });
-    Ko_FixPCurve::FixPCurveOnParametricSurface(kernelEdge(m_edge));
+    settle();
 }
 
 void Ko_CurveCreator::doCallback(VORNBSCurveDef3D const& definition) {
@@ -117,22 +117,30 @@ void Ko_CurveCreator::doCallback(VORNBSCurveDef3D const& definition) {
     if (map.isReversed) map.reverse(); // the edge has taken that up
     VORNBSCurveDef3D const onCurve = definition;
     onCurve.getData().apply(map.inverse());
-    if (!m_curve || !NeedToCloseBSCurve(onCurve)) return;
-
-    // Only on the edge does it show that the curve should have been closed. Once closed it stays so: no third pass.
-    closePolygon(definition.getData());
-    m_map = map; // it went into the first curve
-    Ko_CurveTranslator::doCallback(definition);
-    if (m_curve) edgeFit().stripEdge(); // without a new curve it keeps the first
-    edgeFit().fitToEdge();
+    if (m_curve && NeedToCloseBSCurve(onCurve)) {
+        closePolygon(definition.getData());
+        m_map = map; // it went into the first curve
+        InternalCallBack(definition);
+    }
+    settle();
 }
 
 void Ko_CurveCreator::InternalCallBack(VORNBSCurveDef3D const& definition) {
     if (!m_edge) return;
     giveNewCurve(kernelEdge(m_edge), [&] {
         Ko_CurveTranslator::doCallback(definition);
-        edgeFit().fitToEdge();
+        if (bool changed = false; optionValue(Ko_OptionDoc::MakeBs3CrvPeriodic)) FixIntcurvePeriodicity(changed);
+        fixCurve();
     });
+}
+
+QEBinterval Ko_CurveCreator::domainOnCurve() const {
+    QEBinterval const domain = Ko_Domain(getDomain());
+    return m_edge && m_edge->getDef()->sense() ? -domain : domain;
+}
+
+void Ko_CurveCreator::settle() {
+    if (m_curve && m_edge) settleAlone(m_edge->getDef(), domainOnCurve());
 }
 
 void Ko_CurveCreator::fixCurve() { edgeFit().putOnEdge(); }
@@ -141,5 +149,5 @@ void Ko_CurveCreator::FixBigEllipses() { edgeFit().replaceFarEllipse(); }
 bool Ko_CurveCreator::FixIntcurvePeriodicity(bool& made) { return edgeFit().makePeriodic(made); }
 
 bool Ko_CurveCreator::NeedToCloseBSCurve(VORNBSCurveDef3D const& definition) const {
-    return needsClosing(kernelEdge(m_edge), getDomain(), definition.getData());
+    return needsClosing(kernelEdge(m_edge), domainOnCurve(), definition.getData());
 }

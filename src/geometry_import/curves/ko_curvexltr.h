@@ -59,7 +59,9 @@ public:
     bool FixIntcurvePeriodicity(bool& made);                   // true: the edge runs across the seam, so it was tried
 
 private:
-    Ko_EdgeFit edgeFit();
+    Ko_EdgeFit  edgeFit();
+    QEBinterval domainOnCurve() const;                         // in its direction
+    void        settle();                                      // the edge, on its new curve
 
     Ko_EdgeTag* m_edge;                                        // may be null
 };

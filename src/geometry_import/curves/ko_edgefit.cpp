@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_bscurves.h"
@@ -51,30 +52,6 @@ void Ko_EdgeFit::putOnEdge() const {
     if (m_edge) m_edge->set_geometry(make_curve(*m_made));
 }
 
-void Ko_EdgeFit::fitToEdge() {
-    if (!m_edge) return;
-    if (bool changed = false; optionValue(Ko_OptionDoc::MakeBs3CrvPeriodic)) makePeriodic(changed);
-    openAtEdge();
-    putOnEdge();
-    if (!m_made) return;
-    snapClosedEdge(m_edge, m_domain.low());
-
-    COEDGE* const first = m_edge->coedge();
-    if (!first || !first->loop() || !first->loop()->face()) return;
-    addPCurves(m_edge);
-    QEBinterval range = rangeOnCurve(m_edge);
-    resetOtherArc(m_edge, m_domain, range);
-    COEDGE* const second = otherSide(first);
-    // A source's parameter curve may go on beyond the edge: it is cut then, not squeezed.
-    for (COEDGE* const coedge : {first, second}) Ko_FixPCurve::FixPCurveOnParametricSurface(coedge);
-    if (!layOnFaces(first, second, range)) return;
-
-    putOnEdge();
-    givePCurve(first, nullptr);
-    givePCurve(second, nullptr);
-    Ko_FixPCurve::FixPCurveOnParametricSurface(m_edge);
-}
-
 // An edge may run across a corner where its closed curve meets itself. The kernel can't say so of a curve that isn't
 // periodic: the vertices would name the other arc. So the curve is opened where the edge begins instead.
 void Ko_EdgeFit::openAtEdge() {
@@ -113,23 +90,6 @@ void Ko_EdgeFit::replaceBy(std::unique_ptr<bs3_curve_def> shape) {
     m_spline = under;
 }
 
-// Cuts the curve to the edge, and ties it to the surfaces of both faces. False: there is nothing to cut.
-bool Ko_EdgeFit::layOnFaces(COEDGE const* first, COEDGE const* second, QEBinterval const& range) {
-    bs3_curve_def* const whole = splineOf(m_made.get());
-    if (!(bs3_curve_range(whole).length() > QEBresabs && range.length() > QEBresabs)) return false;
-    if (std::unique_ptr<intcurve> laid = curveOnFaces(whole, range, first, second)) {
-        m_made = std::move(laid);
-        m_spline = splineOf(m_made.get());
-    }
-    return true;
-}
-
-void Ko_EdgeFit::stripEdge() const {
-    if (!m_edge) return;
-    m_edge->set_geometry(nullptr);
-    for (COEDGE* const coedge : linked(m_edge->coedge(), &COEDGE::partner)) coedge->set_geometry(nullptr);
-}
-
 void Ko_EdgeFit::replaceFarEllipse() {
     if (!is_ellipse(m_made.get())) return;
     QEBposition const& centre = static_cast<ellipse const&>(*m_made).centre;
@@ -162,18 +122,15 @@ bool Ko_EdgeFit::givePCurve(COEDGE* coedge, FACE* face) const {
     return m_edge && pcurveFromEdgeCurve(coedge, face, m_door.source, m_door.noIntcurve);
 }
 
-bool needsClosing(EDGE const* edge, Gk_Domain const& domain, VORNBSplineDef3D const& definition) {
-    double const asked = std::abs(domain.length());
-    if (!edge || !(asked >= 1e-5) || !definition.isDefined() || !definition.isPeriodic()) return false;
-    bs3_curve_def* const shape = splineOf(detail::curve_of(edge));
-    if (!bs3_curve_open(shape)) return false;
-
-    // The edge holds one part of a closed curve, and its domain names the other.
-    double const held = edge->param_range().length();
-    if (!(std::abs(held - asked) > 1e-4 && std::abs(definition.domain().length() - (asked + held)) < 1e-5))
-        return false;
-    return (definition.controlPoints().front() - definition.controlPoints().back()).Length() <= 1e-4 &&
-           bs3_curve_length(shape) >= 10.0;
+bool needsClosing(EDGE const* edge, QEBinterval const& domain, VORNBSplineDef3D const& definition) {
+    if (!edge || !definition.isDefined() || !definition.isPeriodic()) return false;
+    VORNPolygonWeight3D const& poles = definition.controlPoints();
+    double length = 0.0;
+    for (std::size_t i = 1; i < poles.size(); ++i) length += (poles[i] - poles[i - 1]).Length();
+    double const gap = (poles.front() - poles.back()).Length();
+    QEBinterval const own = Ko_Domain(definition.domain());
+    bool const runsOn = domain.low() < own.low() - Gk_Def::FuzzPos || domain.high() > own.high() + Gk_Def::FuzzPos;
+    return gap > 0.0 && gap <= 1e-5 * length && runsOn && !domain.is_empty();
 }
 
 EDGE* kernelEdge(Ko_EdgeTag* edge) { return edge ? edge->getDef() : nullptr; }
@@ -181,18 +138,6 @@ EDGE* kernelEdge(Ko_EdgeTag* edge) { return edge ? edge->getDef() : nullptr; }
 COEDGE* otherSide(COEDGE const* coedge) { return coedge->partner() != coedge ? coedge->partner() : nullptr; }
 
 bool isAgainstCurve(COEDGE const* coedge) { return coedge->sense() != coedge->edge()->sense(); }
-
-void snapClosedEdge(EDGE* edge, double t) {
-    if (!edge->closed() || !detail::curve_of(edge)) return;
-    APOINT* const ends[] = {edge->start() ? edge->start()->geometry() : nullptr,
-                            edge->end() ? edge->end()->geometry() : nullptr};
-    if (!ends[0] || !ends[1]) return;
-    QEBposition const onCurve = detail::curve_of(edge)->eval_position(t);
-    for (APOINT* const end : ends) {
-        double const off = (onCurve - end->coords()).len();
-        if (QEBresabs < off && off < Gk_Def::FuzzSnap) end->set_coords(onCurve);
-    }
-}
 
 void giveNewCurve(EDGE* edge, std::function<void()> const& work) {
     CURVE const* const ownCurve = edge ? edge->geometry() : nullptr;
@@ -213,44 +158,6 @@ std::unique_ptr<bs3_curve_def> splineAlong(EDGE const* edge) {
     QEBinterval const range = whole ? rangeOnCurve(edge) : QEBinterval();
     if (!range.is_finite() || !(range.length() > QEBresabs)) return nullptr;
     return std::unique_ptr<bs3_curve_def>(bs3_curve_make_cur(*whole, range.low(), range.high(), QEBresabs));
-}
-
-void resetOtherArc(EDGE* edge, Gk_Domain const& domain, QEBinterval& range) {
-    if (range.is_empty() || !(std::abs(range.high() - domain.low()) < QEBresabs) || !detail::curve_of(edge)) return;
-    std::unique_ptr<curve> const whole(detail::curve_of(edge)->copy_curve());
-    whole->unlimit();
-    double const both = std::abs(domain.high() - range.low());
-    if (!(std::abs(both - whole->param_range().length()) < QEBresabs)) return;
-    edge->geometry()->change_equation()->unlimit();
-    edge->set_param_range(NULL_REF);
-    range = detail::curve_range(edge);
-}
-
-void addPCurves(EDGE* edge) {
-    for (COEDGE* const coedge : linked(edge->coedge(), &COEDGE::partner)) {
-        COEDGE const* const other = otherSide(coedge);
-        bool const isScar = other && other->owner() == coedge->owner();
-        if (coedge->geometry() && !(isScar && optionValue(Ko_OptionDoc::OverridePCurvesOnScarEdges))) continue;
-        coedge->set_geometry(nullptr);
-        Ko_FixPCurve::addPCurve(coedge);
-    }
-}
-
-void keepPace(COEDGE* coedge) {
-    surface const* const ground = detail::surface_of(coedge);
-    if (!ground || !coedge->geometry()) return;
-    pcurve const trace = coedge->geometry()->equation();
-    if (!trace.cur()) return;
-    QEBinterval const range = coedge->param_range();
-    auto const keeps = [&](double share) {
-        double const t = range.interpolate(share);
-        QEBposition const inSpace = coedge->edge()->position_at(coedge->sense() ? -t : t);
-        return ground->eval_position(trace.eval_position(t)).distance_to_point(inSpace) <= QEBresfit;
-    };
-    if (keeps(0.3) && keeps(0.7)) return;
-    coedge->set_geometry(nullptr);
-    Ko_FixPCurve::addPCurve(coedge);
-    if (!coedge->geometry() && ground->parametric()) coedge->set_geometry(new PCURVE(trace));
 }
 
 std::unique_ptr<intcurve> curveOnFaces(bs3_curve_def const* whole, QEBinterval const& range, COEDGE const* first,

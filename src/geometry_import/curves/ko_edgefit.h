@@ -16,7 +16,8 @@ class Ko_EdgeTag;
 class intcurve;
 
 // How a kernel curve, made from a source's (see curve_making.h), becomes the curve of an edge: the steps that the curve
-// importer and the curve creator take alike, and that body import takes one by one.
+// importer and the curve creator take alike, before the edge is settled (see settle_edge.h), and what both it and sewing need
+// to lay a curve on the faces of an edge.
 
 // A curve in the making, on its edge. The door that makes it keeps the curve; this only works on what is there.
 class Ko_EdgeFit {
@@ -28,9 +29,7 @@ public:
     Ko_EdgeFit(Door const& door, EDGE* edge, Gk_Domain const& domain, std::unique_ptr<curve>& made, bs3_curve_def*& spline);
 
     void putOnEdge() const;                                    // gives the edge a copy of the curve
-    void fitToEdge();                                          // a B-spline: cut to the edge, laid on both faces, given to all
     void openAtEdge();                                         // a closed curve with a corner, when the edge runs across that
-    void stripEdge() const;                                    // takes the curve and all parameter curves off it
     void replaceFarEllipse();                                  // one far from the origin becomes a B-spline
     void replaceEllipse();                                     // any ellipse does
     bool makePeriodic(bool& changed);                          // true: the edge runs across the seam, so it was tried
@@ -38,7 +37,6 @@ public:
 
 private:
     void replaceBy(std::unique_ptr<bs3_curve_def> shape);
-    bool layOnFaces(COEDGE const* first, COEDGE const* second, QEBinterval const& range);
 
     Door const&             m_door;
     EDGE*                   m_edge;
@@ -56,17 +54,11 @@ bool        isAgainstCurve(COEDGE const* coedge);              // it runs agains
 // curve, whatever the reason, the edge keeps its own sense: it may still have its old curve.
 void        giveNewCurve(EDGE* edge, std::function<void()> const& work);
 
-// The steps of fitting, for an edge that has its curve. Parameters are those of the curve.
+// For an edge that has its curve. Parameters are those of the curve.
 QEBinterval rangeOnCurve(EDGE const* edge);                    // empty when the kernel can't tell
 std::unique_ptr<bs3_curve_def> splineAlong(EDGE const* edge);  // its stretch of the curve; null: there is none, or a point
-void        snapClosedEdge(EDGE* edge, double t);              // vertices that nearly lie on the curve at t go there
-void        addPCurves(EDGE* edge);                            // to coedges without one; on request, anew on scars
-void        keepPace(COEDGE* coedge);                          // its parameter curve is made anew if it runs unlike the edge
-// Vertices of a closed curve don't say which of its two arcs is meant. When the range is the one beside the domain, limits
-// and a stored range are in the way: the edge loses them, and `range` is what the vertices say without.
-void        resetOtherArc(EDGE* edge, Gk_Domain const& domain, QEBinterval& range);
-// The source calls its curve closed, and the edge has only one part of it: the one that the domain doesn't name.
-bool        needsClosing(EDGE const* edge, Gk_Domain const& domain, VORNBSplineDef3D const& definition);
+// The source calls its curve closed though a little is missing, and the edge runs on over that gap. Both count alike.
+bool        needsClosing(EDGE const* edge, QEBinterval const& domain, VORNBSplineDef3D const& definition);
 
 // The stretch of a B-spline that an edge uses, as the exact intersection of the faces on both sides, with the coedges' own
 // parameter curves. Null: the kernel can't make it, or the options don't ask for it. Either side may be missing.

@@ -31,7 +31,7 @@ class VORN_TOLM_EXPORT Ko_CrvApproxUtil {
 public:
     // This is the first fault that the kernel finds. An irregular curve also counts as self-intersecting.
     static bool CheckCurve(curve const* crv, check_status status);
-    // Interpolates bs3, in so many or more equal steps between two loops. True: bs3 is new, over the old range, and crv
+    // Interpolates bs3 within QEBresfit, in so many or more steps between two loops. True: bs3 is new, over the old range, and crv
     // is a new curve over it; the old curve is deleted with its B-spline. Without a curve the new B-spline is the
     // caller's. False: nothing changed.
     static bool replaceCurve(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps);

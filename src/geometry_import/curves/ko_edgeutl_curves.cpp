@@ -95,16 +95,48 @@ std::vector<QEBinterval> stretchesWithoutLoops(bs3_curve_def* bs3) {
     return kept;
 }
 
-// Never coarser than the curve's own spans: it would lose its bends.
-std::vector<QEBposition> sampled(bs3_curve_def const* bs3, std::vector<QEBinterval> const& stretches, int steps) {
+// Where a stretch is sampled at first. Never coarser than the curve's own spans: it would lose its bends.
+std::vector<double> gridOf(bs3_curve_def const* bs3, QEBinterval const& stretch, int steps) {
     double const spans = bs3->get_cur()->runs.size() - 1.0, length = bs3_curve_range(bs3).length();
-    std::vector<QEBposition> points;
-    for (QEBinterval const& stretch : stretches) {
-        int const count = std::max(steps, static_cast<int>(std::ceil(spans * stretch.length() / length)));
-        for (int i = 0; i <= count; ++i)
-            points.push_back(bs3_curve_position(stretch.interpolate(i / double(count)), bs3));
+    int const count = std::max(steps, static_cast<int>(std::ceil(spans * stretch.length() / length)));
+    std::vector<double> grid;
+    for (int i = 0; i <= count; ++i) grid.push_back(stretch.interpolate(i / double(count)));
+    return grid;
+}
+
+// A curve through the stretches, one after the other, that keeps within QEBresfit of them. Null when there is none.
+std::unique_ptr<bs3_curve_def> joined(bs3_curve_def const* bs3, std::vector<QEBinterval> const& stretches, int steps) {
+    QEBinterval const kept(stretches.front().low(), stretches.back().high());
+    std::unique_ptr<bs3_curve_def> const between(bs3_curve_subset(bs3, kept, QEBresabs));
+    std::vector<std::vector<double>> grids;
+    for (QEBinterval const& stretch : stretches) grids.push_back(gridOf(bs3, stretch, steps));
+
+    int const mostRounds = 20; // each halves the steps where the curve is off, down to the corner that a loop left
+    for (int round = 0; round < mostRounds; ++round) {
+        std::vector<QEBposition> points;
+        for (std::vector<double> const& grid : grids)
+            for (double const t : grid) points.push_back(bs3_curve_position(t, bs3));
+        std::unique_ptr<bs3_curve_def> made(bs3_curve_interp(static_cast<int>(points.size()), points.data(),
+                                                             bs3_curve_start_tangent(between.get()),
+                                                             bs3_curve_end_tangent(between.get()), 0.0001));
+        if (!made) return nullptr;
+
+        bool isClose = true;
+        for (std::vector<double>& grid : grids) {
+            std::vector<double> finer{grid.front()};
+            for (std::size_t i = 1; i < grid.size(); ++i) {
+                double const middle = 0.5 * (grid[i - 1] + grid[i]);
+                QEBposition const point = bs3_curve_position(middle, bs3);
+                double const foot = bs3_curve_invert(point, QEBresabs, made.get());
+                if (bs3_curve_position(foot, made.get()).distance_to_point(point) > QEBresfit) finer.push_back(middle);
+                finer.push_back(grid[i]);
+            }
+            isClose = isClose && finer.size() == grid.size();
+            grid = std::move(finer);
+        }
+        if (isClose) return made;
     }
-    return points;
+    return nullptr;
 }
 
 } // namespace
@@ -128,15 +160,8 @@ bool Ko_CrvApproxUtil::replaceCurve(bs3_curve_def*& bs3, std::unique_ptr<curve>&
 bool Ko_CrvApproxUtil::makeUsingGrid(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps) {
     std::vector<QEBinterval> const stretches = stretchesWithoutLoops(bs3);
     if (stretches.empty()) return false;
-    std::vector<QEBposition> const points = sampled(bs3, stretches, steps);
     std::unique_ptr<bs3_curve_def> rebuilt;
-    outcome const result = api_block([&] {
-        QEBinterval const kept(stretches.front().low(), stretches.back().high());
-        std::unique_ptr<bs3_curve_def> const between(bs3_curve_subset(bs3, kept, QEBresabs));
-        rebuilt.reset(bs3_curve_interp(static_cast<int>(points.size()), points.data(),
-                                       bs3_curve_start_tangent(between.get()), bs3_curve_end_tangent(between.get()),
-                                       0.0001));
-    });
+    outcome const result = api_block([&] { rebuilt = joined(bs3, stretches, steps); });
     if (!result.ok() || !rebuilt) return false;
     QEBinterval const range = bs3_curve_range(bs3);
     bs3_curve_reparam(range.low(), range.high(), rebuilt.get());

@@ -3,9 +3,9 @@
 #include "foundation/kernel_check.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/bspline_curves.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/plane_curves.h"
@@ -38,16 +38,6 @@ std::unique_ptr<bs2_curve_def> projectEdge(EDGE const* edge, spline const& onto)
     return projected;
 }
 
-// The parameter curve has the coedge's parameters already and only goes on beyond its ends. To squeeze it onto the
-// coedge's range would tear it off the edge.
-bool runsPast(COEDGE const* coedge, pcurve const& trace, QEBinterval const& range) {
-    auto const meets = [&](double t, QEBposition const& end) {
-        return trace.surf()->eval_position(trace.eval_position(t)).distance_to_point(end) <= Gk_Def::FuzzSnap;
-    };
-    bool const reaches = trace.param_period() > 0.0 || trace.param_range() >> range;
-    return reaches && meets(range.low(), coedge->start_position()) && meets(range.high(), coedge->end_position());
-}
-
 } // namespace
 
 void Ko_FixPCurve::addPCurve(COEDGE* coedge) {
@@ -72,21 +62,8 @@ void Ko_FixPCurve::FixPCurveOnParametricSurface(COEDGE* coedge) {
     Gk_ErrMgr::checkAbort();
     if (own->index() != 0) ko_report_assertion("ko_edgeutl", 1124);
 
-    pcurve const trace = own->equation();
-    QEBinterval const range = coedge->param_range();
-    bool const usable = range.is_finite() && range.length() > bs2_curve_knottol();
-    if (!trace.cur() || !trace.surf() || !usable || trace.param_range() == range) return;
-
-    std::unique_ptr<bs2_curve_def> ranged(bs2_curve_copy(trace.cur()));
-    if (trace.reversed()) bs2_curve_reverse(ranged.get());
-    if (runsPast(coedge, trace, range))
-        ranged.reset(bs2_curve_subset(ranged.get(), range, QEBresabs));
-    else
-        bs2_curve_reparam(range.low(), range.high(), ranged.get());
-    if (!ranged) return;
-    pcurve mended(ranged.release(), trace.fitol(), *trace.surf());
-    mended.set_offset(trace.offset());
-    own->set_def(std::move(mended));
+    settleTrace(coedge);
+    if (!coedge->geometry()) addPCurve(coedge);
 }
 
 void Ko_FixPCurve::FixPCurveOnParametricSurface(EDGE* edge) {

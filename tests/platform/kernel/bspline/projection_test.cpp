@@ -150,7 +150,7 @@ TEST(Projection, TakesKinksOnceHoweverManyTurnsAreAskedFor) {
     QEBposition const corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 0}};
     double const knots[] = {0, 0, 1, 2, 3, 4, 4};
     intcurve const square(bs3_curve_from_ctrlpts(1, 0, 1, 1, 5, corners, nullptr, 1e-6, 7, knots, 1e-10), 0.0);
-    EXPECT_EQ(detail::breaks_of(square, 0.5, 1e15), (std::vector<double>{1, 2, 3}));
+    EXPECT_EQ(detail::breaks_of(square, 0.5, 1e15), (std::vector<double>{1, 2, 3, 4}));
 }
 
 TEST(Projection, MeasuresHowFarACurveLeavesItsNeighbours) {

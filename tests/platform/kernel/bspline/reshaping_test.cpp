@@ -81,6 +81,22 @@ TEST(Extension, KeepsTheOldPartAndReportsStrips) {
     }
 }
 
+TEST(Extension, ATubeGrowsAlongItsAxisOnly) {
+    for (int const form : {bs_open, bs_closed, bs_periodic}) {
+        std::vector<QEBposition> points;
+        for (auto const& [x, y] : {std::pair(1, 0), {0, 1}, {-1, 0}, {0, -1}, {1, 0}})
+            for (int z : {0, 1}) points.emplace_back(x, y, z);
+        double const u[] = {0, 0, 1, 2, 3, 4, 4}, v[] = {0, 0, 1, 1};
+        int pole_u = 0, pole_v = 0;
+        spline tube(bs3_surface_from_ctrlpts(1, 0, form, pole_u, 5, 1, 0, bs_open, pole_v, 2, points.data(), nullptr,
+                                             1e-6, 7, u, 4, v, 1e-10));
+        extension_info in_u, in_v;
+        QEBpar_box const now = extend_surface(tube, over(-1, -1, 6, 2), 1, in_u, in_v);
+        EXPECT_EQ(now.u_range(), QEBinterval(0, 4)) << form;
+        EXPECT_EQ(now.v_range(), QEBinterval(-1, 2)) << form;
+    }
+}
+
 TEST(Extension, SharersKeepTheirShapeAndPeriodsTheirLength) {
     spline shape = bowl(false);
     spline const sharer = shape;

@@ -2,9 +2,14 @@
 #include <numbers>
 #include <numeric>
 
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
@@ -187,6 +192,22 @@ TEST(Boxes, BodiesFitExactly) {
     QEBposition low(1, 2, 3), high;
     EXPECT_FALSE(api_get_entity_box(ENTITY_LIST(), nullptr, low, high).ok());
     EXPECT_EQ(low.x, 1);
+}
+
+TEST(Boxes, AFlatSplineFaceEndsAtItsEdges) {
+    // A disc on a patch that stands on a corner.
+    plane level({1, 2, 3}, QEBunit_vector(0, 0, 1));
+    level.u_vector = QEBvector(1, 1, 0);
+    spline const patch(bs3_surface_make_sur(level, QEBbox({-9, -9, 3}, {9, 9, 3}), QEBresabs));
+    VERTEX* const vertex = vertex_at({3, 2, 3});
+    ellipse const rim({1, 2, 3}, QEBunit_vector(0, 0, 1), QEBvector(2, 0, 0), 1.0);
+    EDGE* const edge = new EDGE(vertex, vertex, make_curve(rim), 0);
+    FACE* const disc = new FACE(detail::make_loop({{edge, 0}}), nullptr, make_surface(patch), 0);
+    sg_add_pcurves_to_entity(disc);
+    QEBposition low, high;
+    ASSERT_TRUE(api_get_entity_box(list_of({disc}), nullptr, low, high).ok());
+    EXPECT_LT(low.distance_to_point({-1, 0, 3}), 1e-9);
+    EXPECT_LT(high.distance_to_point({3, 4, 3}), 1e-9);
 }
 
 } // namespace

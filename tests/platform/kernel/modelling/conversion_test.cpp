@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/modelling/conversion.h"
@@ -127,6 +128,29 @@ TEST(Conversion, ResurfacingKeepsTheFace) {
         EXPECT_EQ(out, face);
         EXPECT_EQ(bs3_surface_degree_u(static_cast<spline const&>(shape(face)).sur()), 3);
         EXPECT_NEAR(area_of(body), old_area, 2e-3 * old_area);
+    }
+    // On three of these sheets the u lines stand still at some place; the last one folds back, which no new fit can
+    // mend.
+    struct {
+        std::vector<double> x;
+        bool mended;
+    } const faulty[] = {{{0, 1, 0, 1}, true}, {{0, 0, 0, 1}, true}, {{0, 0, 1, 1}, true}, {{0, 2, -1, 1}, false}};
+    for (auto const& [x, mended] : faulty) {
+        SCOPED_TRACE(testing::PrintToString(x));
+        std::vector<QEBposition> points;
+        for (double const each : x) points.insert(points.end(), {{each, 0, 0}, {each, 1, each}});
+        double const u[] = {0, 0, 0, 0, 1, 1, 1, 1}, v[] = {0, 0, 1, 1};
+        int pole_u = 0, pole_v = 0;
+        spline const sheet(bs3_surface_from_ctrlpts(3, 0, 0, pole_u, 4, 1, 0, 0, pole_v, 2, points.data(), nullptr,
+                                                    QEBresabs, 8, u, 4, v, QEBresnor));
+        BODY* const body = make_sheet(sheet, sheet.param_range());
+        FACE* const face = model_parts(body).faces[0];
+        double const old_area = area_of(body);
+        FACE* out = nullptr;
+        EXPECT_TRUE(any_surface_errors(shape(face)));
+        EXPECT_EQ(api_spline_resurface(out, face, resurface_options()).ok(), mended);
+        EXPECT_EQ(!any_surface_errors(shape(face)), mended);
+        EXPECT_NEAR(area_of(body), old_area, 1e-5);
     }
     FACE* out = nullptr;
     FACE* const flat = model_parts(make_cube()).faces[0];

@@ -89,7 +89,9 @@ TEST(Copying, ATolerantCoedgeOfAWireMovesAlong) {
 
 TEST(Copying, ASingularTransformChangesNothing) {
     BODY* const body = make_cube();
-    EXPECT_FALSE(api_apply_transf(body, scale_transf(1, 0, 1)).ok());
+    for (QEBtransf const& by :
+         {scale_transf(1, 0, 1), translate_transf({0, NAN, 0}), translate_transf({HUGE_VAL, 0, 0})})
+        EXPECT_FALSE(api_apply_transf(body, by).ok());
     EXPECT_EQ(body->transform(), nullptr);
     // A shear would bend a sphere out of its kind: the block is undone as a whole.
     BODY* const ball = make_sphere({0, 0, 0}, 1);

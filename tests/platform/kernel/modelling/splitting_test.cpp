@@ -1,6 +1,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -11,6 +12,7 @@
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/crossings.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -158,18 +160,26 @@ TEST(Splitting, AFailureInTheMiddleChangesNothing) {
 }
 
 TEST(Splitting, AnEdgeOverBothPoles) {
-    // Half a sphere, bounded by one circle through its poles.
-    ellipse const rim({0, 0, 0}, QEBunit_vector(0, 1, 0), QEBvector(2, 0, 0), 1.0);
-    VERTEX* const vertex = vertex_at({2, 0, 0});
-    EDGE* const edge = new EDGE(vertex, vertex, make_curve(rim), 0, 9, QEBinterval(0.0, 2 * pi));
-    FACE* face = new FACE(detail::make_loop({{edge, 0}}), nullptr, make_surface(sphere({0, 0, 0}, 2.0)), 0);
-    BODY* body = nullptr;
-    ASSERT_TRUE(api_mk_by_faces(nullptr, 1, &face, body).ok());
-    ASSERT_TRUE(api_split_edges_at_poles(body).ok());
-    EXPECT_EQ(edges_of(body).size(), 3u);
-    expect_sound(body, "half a sphere");
-    EXPECT_EQ(get_loop_type(face->loop()), 1);
-    EXPECT_NEAR(area_of(face), 8 * pi, 1e-2);
+    sphere const ball({0, 0, 0}, 2.0);
+    spline const net(bs3_surface_make_sur(ball, QEBbox({-3, -3, -3}, {3, 3, 3}), QEBresabs));
+    for (surface const* ground : {static_cast<surface const*>(&ball), static_cast<surface const*>(&net)}) {
+        // Two halves, bounded by one circle through the poles. The first one's trace leads over them as best it can.
+        ellipse const rim({0, 0, 0}, QEBunit_vector(0, 1, 0), QEBvector(2, 0, 0), 1.0);
+        VERTEX* const vertex = vertex_at({2, 0, 0});
+        EDGE* const edge = new EDGE(vertex, vertex, make_curve(rim), 0, 9, QEBinterval(0.0, 2 * pi));
+        FACE* halves[2];
+        for (int i : {0, 1}) halves[i] = new FACE(detail::make_loop({{edge, i}}), nullptr, make_surface(*ground), 0);
+        BODY* body = nullptr;
+        ASSERT_TRUE(api_mk_by_faces(nullptr, 2, halves, body).ok());
+        sg_add_pcurves_to_entity(body);
+        ASSERT_TRUE(api_split_edges_at_poles(body).ok());
+        EXPECT_EQ(edges_of(body).size(), 3u);
+        expect_sound(body, "a sphere in two halves");
+        for (FACE* half : halves) {
+            EXPECT_EQ(get_loop_type(half->loop()), 1);
+            EXPECT_NEAR(area_of(half), 8 * pi, 1e-4);
+        }
+    }
 }
 
 TEST(Splitting, AtKinks) {

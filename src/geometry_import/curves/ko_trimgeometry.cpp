@@ -1,4 +1,4 @@
-#include "body_import/trims/ko_trimgeometry.h"
+#include "geometry_import/curves/ko_trimgeometry.h"
 
 #include <algorithm>
 #include <cmath>

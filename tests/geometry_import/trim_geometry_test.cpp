@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "body_import/trims/ko_trimgeometry.h"
+#include "geometry_import/curves/ko_trimgeometry.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"

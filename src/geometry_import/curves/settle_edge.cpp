@@ -1,0 +1,317 @@
+#include "geometry_import/curves/settle_edge.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "foundation/options.h"
+#include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/stretches.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+// Of an edge. Documents count lengths in any unit, so what is near depends on the size of things.
+constexpr double cornerShare = 1e-3;
+
+// An end of an edge. In the loops of its faces, others end there as well.
+struct Corner {
+    EDGE* edge;
+    bool isStart;
+
+    VERTEX* vertex() const { return isStart ? edge->start() : edge->end(); }
+    void give(VERTEX* made) const {
+        isStart ? edge->set_start(made) : edge->set_end(made);
+        made->add_edge(edge);
+    }
+    bool operator==(Corner const&) const = default;
+};
+
+bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
+    return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
+}
+
+// The vertex that a neighbour has at the corner, if it lies near the place.
+VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double reach) {
+    std::vector<Corner> met{own};
+    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
+        VERTEX* const known = met[i].vertex();
+        if (known && isNear(known, place, reach)) return known;
+        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
+            if (!side->loop()) continue;
+            bool const startsHere = met[i].isStart == (side->sense() == 0);
+            COEDGE const* const next = startsHere ? side->previous() : side->next();
+            if (!next || !next->edge()) continue;
+            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
+            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
+        }
+    }
+    return nullptr;
+}
+
+QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
+    return detail::curve_of(edge)->eval_position(range.interpolate(edge->sense() ? 1.0 - share : share));
+}
+
+// About how long the edge is.
+double sizeOf(EDGE const* edge, QEBinterval const& range) {
+    double size = 0.0;
+    for (int i = 0; i < 4; ++i)
+        size += placeOn(edge, range, 0.25 * i).distance_to_point(placeOn(edge, range, 0.25 * (i + 1)));
+    return size;
+}
+
+// What the vertices say, in the curve's direction.
+StretchEnds endsOf(EDGE const* edge) {
+    auto const placeOf = [](VERTEX const* vertex) {
+        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
+    };
+    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
+    if (edge->sense()) std::swap(ends.low, ends.high);
+    return ends;
+}
+
+// To an edge that has none at one end, or at both. The places are in its own direction.
+void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
+    double const reach = std::max(cornerShare * size, QEBresabs);
+    for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
+        if (corner.vertex()) continue;
+        QEBposition const& place = corner.isStart ? start : end;
+        VERTEX* vertex = vertexOfNeighbours(corner, place, reach);
+        VERTEX* const opposite = corner.isStart ? edge->end() : edge->start();
+        if (!vertex && opposite && isNear(opposite, place, QEBresabs)) vertex = opposite;
+        corner.give(vertex ? vertex : new VERTEX(new APOINT(place)));
+    }
+}
+
+// The vertex of a closed edge may lie a little beside the curve that closes there.
+void moveOntoCurve(EDGE* edge, QEBinterval const& range) {
+    if (edge->start() != edge->end() || !edge->start()->geometry()) return;
+    APOINT* const point = edge->start()->geometry();
+    QEBposition const place = placeOn(edge, range, 0.0);
+    double const off = place.distance_to_point(point->coords());
+    if (QEBresabs < off && off < std::min(Gk_Def::FuzzSnap, cornerShare * sizeOf(edge, range)))
+        point->set_coords(place);
+}
+
+// An open curve from vertex to vertex leaves no choice.
+void turnToVertices(EDGE* edge, QEBinterval const& range) {
+    StretchEnds const ends = endsOf(edge);
+    curve const& shape = *detail::curve_of(edge);
+    if (!ends.low || !ends.high || edge->start() == edge->end() || shape.closed()) return;
+    QEBposition const low = shape.eval_position(range.low()), high = shape.eval_position(range.high());
+    double const as = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
+    double const turned = low.distance_to_point(*ends.high) + high.distance_to_point(*ends.low);
+    if (turned < as) edge->set_sense(!edge->sense());
+}
+
+// The kernel could not tell the two arcs of a closed curve apart later. Lines and conics end with their edges, too.
+void cutCurve(EDGE* edge, QEBinterval const& range) {
+    curve const& present = *detail::curve_of(edge);
+    bool const isWhole = present.param_range() == range || (present.periodic() && edge->start() == edge->end());
+    if (isWhole || (is_intcurve(&present) && !present.closed())) return;
+    std::unique_ptr<curve> cut(present.copy_curve());
+    cutToRange(cut, range);
+    if (is_intcurve(cut.get()))
+        static_cast<intcurve&>(*edge->geometry()->change_equation()) = static_cast<intcurve const&>(*cut);
+    else
+        edge->geometry()->change_equation()->limit(range);
+}
+
+} // namespace
+
+namespace {
+
+bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
+
+QEBinterval stretchFor(COEDGE const* coedge, ToldStretches const& told) {
+    auto const known = told.find(coedge);
+    return known != told.end() ? known->second : QEBinterval();
+}
+
+} // namespace
+
+void settleTrace(COEDGE* coedge, QEBinterval const& told) {
+    PCURVE* const own = coedge->geometry();
+    if (!own || !detail::curve_of(coedge->edge())) return;
+    pcurve trace = own->equation();
+    QEBinterval const range = coedge->param_range();
+    if (!trace.cur() || !trace.surf() || !isRange(range)) return;
+    auto const course = [&](double share) {
+        double const t = range.interpolate(share);
+        return coedge->edge()->position_at(coedge->sense() ? -t : t);
+    };
+    bs2_curve_def const* const before = trace.cur();
+    if (!bringUnder(trace, course, range, told))
+        coedge->set_geometry(nullptr);
+    else if (trace.cur() == before)
+        return;
+    else if (own->use_count() > 1)
+        coedge->set_geometry(new PCURVE(std::move(trace))); // the others' stays
+    else
+        own->set_def(std::move(trace));
+}
+
+void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told) {
+    if (!edge || !detail::curve_of(edge) || detail::curve_of(edge)->undefined()) return;
+    auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
+    QEBinterval settled = range();
+    if (!settled.is_finite() || settled.is_empty()) return;
+    if (!edge->start() || !edge->end()) {
+        giveVertices(edge, placeOn(edge, settled, 0.0), placeOn(edge, settled, 1.0), sizeOf(edge, settled));
+        settled = range(); // a neighbour's vertex may lie a little further on
+    }
+    turnToVertices(edge, settled);
+    moveOntoCurve(edge, settled);
+    cutCurve(edge, settled);
+    edge->set_param_range(edge->sense() ? -settled : settled); // last: it would not outlive a change of the others
+    for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) settleTrace(side, stretchFor(side, told));
+}
+
+namespace {
+
+// To an edge whose source gives no curve, from its trace. False: that is a point in space.
+bool giveCurve(COEDGE* coedge, ToldStretches const& told) {
+    pcurve const trace = coedge->geometry()->equation();
+    std::unique_ptr<intcurve> made;
+    api_block([&] { made = curveInSpace(trace, trace.param_range()); });
+    if (!made) return false;
+    if (coedge->sense()) made->negate();
+    coedge->edge()->set_geometry(make_curve(*made));
+    coedge->edge()->set_sense(0);
+    QEBinterval const stretch = stretchFor(coedge, told);
+    settleEdge(coedge->edge(), coedge->sense() ? -stretch : stretch, told);
+    return true;
+}
+
+// How far a trace over this stretch would end from those before and behind it.
+double gapToNeighbours(COEDGE const* coedge, pcurve const& trace, QEBinterval const& stretch) {
+    auto const gap = [&](COEDGE const* neighbour, bool atItsStart, double t) {
+        if (!neighbour || !neighbour->edge() || !neighbour->geometry()) return 0.0;
+        QEBinterval const range = neighbour->param_range();
+        double const end = atItsStart ? range.low() : range.high();
+        return (neighbour->geometry()->equation().eval_position(end) - trace.eval_position(t)).len();
+    };
+    return gap(coedge->previous(), false, stretch.low()) + gap(coedge->next(), true, stretch.high());
+}
+
+// At a pole the edge is a point, and only the trace runs on. So the edge's range is the trace's, which has to lead from
+// the one before to the one behind.
+void settlePoint(COEDGE* coedge, QEBinterval const& told) {
+    EDGE* const edge = coedge->edge();
+    pcurve trace = coedge->geometry()->equation();
+    if (!trace.cur() || !trace.surf()) return;
+    QEBinterval const whole = trace.param_range();
+    bool const isUsable = isRange(told) && whole >> told;
+    bool const isTold = isUsable && gapToNeighbours(coedge, trace, told) <= gapToNeighbours(coedge, trace, whole);
+    QEBinterval const stretch = isTold ? told : whole;
+    QEBposition const place = trace.surf()->eval_position(trace.eval_position(stretch.mid_pt()));
+    giveVertices(edge, place, place, 0.0);
+    if (!(whole == stretch)) {
+        trace.trim(stretch);
+        coedge->geometry()->set_def(trace);
+    }
+    edge->set_param_range(coedge->sense() ? -stretch : stretch);
+}
+
+std::vector<COEDGE*> coedgesOf(FACE const* face) {
+    std::vector<COEDGE*> all;
+    for (LOOP const* const loop : detail::chain(face->loop()))
+        for (COEDGE* const coedge : detail::ring(loop))
+            if (coedge->edge()) all.push_back(coedge);
+    return all;
+}
+
+// Both sides of a scar belong to one loop.
+bool isOnScar(COEDGE const* coedge) {
+    COEDGE const* const other = otherSide(coedge);
+    return other && other->owner() == coedge->owner();
+}
+
+// A loop as a whole tells on which side of a seam each of its coedges runs.
+void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
+    surface const* const ground = detail::surface_of(face);
+    if (!ground || !ground->parametric()) return;
+    auto const isMissing = [](COEDGE const* coedge) { return !coedge->geometry(); };
+    if (std::none_of(coedges.begin(), coedges.end(), isMissing)) return;
+    if (error_trap([&] { sg_add_pcurves_to_entity(face); }).ok()) return;
+    for (COEDGE* const coedge : coedges) // one that can't be made costs the face no other
+        if (isMissing(coedge)) Ko_FixPCurve::addPCurve(coedge);
+}
+
+void forgetTracesOnScars(std::vector<COEDGE*> const& coedges) {
+    if (!optionValue(Ko_OptionDoc::OverridePCurvesOnScarEdges)) return;
+    for (COEDGE* const coedge : coedges)
+        if (isOnScar(coedge)) coedge->set_geometry(nullptr);
+}
+
+bool areCurvesLaid() {
+    return optionValue(Ko_OptionDoc::CreateIntCurve) && !optionValue(Ko_OptionDoc::CreateExactCurve);
+}
+
+} // namespace
+
+void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
+    std::vector<std::vector<COEDGE*>> coedges;
+    for (FACE const* const face : faces) coedges.push_back(coedgesOf(face));
+    std::vector<COEDGE*> points; // later: their neighbours tell how far they run
+    for (auto const& round : coedges)
+        for (COEDGE* const coedge : round)
+            if (!coedge->edge()->geometry() && coedge->geometry() && !giveCurve(coedge, told)) points.push_back(coedge);
+    for (COEDGE* const coedge : points) settlePoint(coedge, stretchFor(coedge, told));
+
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        forgetTracesOnScars(coedges[i]);
+        giveTraces(faces[i], coedges[i]);
+    }
+    if (!areCurvesLaid()) return;
+    for (auto const& round : coedges)
+        for (COEDGE const* const coedge : round)
+            if (coedge == coedge->edge()->coedge()) layOnFaces(coedge->edge());
+}
+
+void settleAlone(EDGE* edge, QEBinterval const& domain) {
+    settleEdge(edge, domain);
+    if (!edge || !edge->geometry()) return;
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    forgetTracesOnScars(sides);
+    for (COEDGE* const side : sides)
+        if (!side->geometry()) Ko_FixPCurve::addPCurve(side);
+    if (areCurvesLaid()) layOnFaces(edge);
+}
+
+// The curve becomes one that knows the surfaces on both sides, as long as the edge, and each side takes its trace from
+// it.
+void layOnFaces(EDGE* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    COEDGE* const first = edge->coedge();
+    if (!is_intcurve(shape) || !detail::surface_of(first)) return;
+    auto const& present = static_cast<intcurve const&>(*shape);
+    if (present.surf1() && present.surf2()) return;
+    QEBinterval const range = rangeOnCurve(edge);
+    bool const isWhole = !present.reversed() && range == shape->param_range();
+    std::unique_ptr<bs3_curve_def> const spline =
+        isWhole ? std::unique_ptr<bs3_curve_def>(bs3_curve_copy(present.cur())) : splineAlong(edge);
+    COEDGE* const second = otherSide(first);
+    std::unique_ptr<intcurve> const laid = spline ? curveOnFaces(spline.get(), range, first, second) : nullptr;
+    if (!laid) return;
+    edge->set_geometry(make_curve(*laid));
+    edge->set_param_range(edge->sense() ? -range : range);
+    for (COEDGE* const side : {first, second})
+        if (side && pcurveFromEdgeCurve(side, nullptr, "settle_edge", __LINE__)) settleTrace(side);
+}

@@ -1,0 +1,188 @@
+#include "geometry_import/curves/stretches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "geometry_import/curves/curve_making.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+// Documents count lengths in any unit, so what is near depends on the size of things.
+constexpr double roundedShare = 1e-5; // of a turn: what is open of it was only rounded away
+constexpr double traceShare = 1e-3;   // of the way: a trace that near lies under its edge
+
+bool isRange(QEBinterval const& range) {
+    return range.is_finite() && range.length() > 0.0 && std::isfinite(range.length());
+}
+
+// A curve that may be asked beyond its ends when it closes, whether or not it is periodic.
+class Track {
+public:
+    explicit Track(curve const& shape) : shape_(shape), own_(shape.param_range()), isPeriodic_(shape.periodic()) {
+        bool const closes = !isPeriodic_ && own_.is_finite() && shape.closed();
+        turn_ = isPeriodic_ ? shape.param_period() : closes ? own_.length() : 0.0;
+    }
+    QEBinterval const& own() const { return own_; }
+    double turn() const { return turn_; }                          // 0: it doesn't close
+    bool hasCorner() const { return turn_ > 0.0 && !isPeriodic_; } // where it closes
+    double turnsBefore(double t) const { return std::floor((t - own_.low()) / turn_ + roundedShare / 10.0); }
+
+    double off(QEBposition const& point, double t) const {
+        bool const isBeyond = hasCorner() && !(own_ >> t);
+        return point.distance_to_point(shape_.eval_position(isBeyond ? t - turn_ * turnsBefore(t) : t));
+    }
+    // The place nearest to the point, in the turn that comes nearest to the guess. A search that starts from the guess
+    // may stop short, so it has to beat one from everywhere.
+    double placeOf(QEBposition const& point, std::optional<double> guess) const {
+        double const best = shape_.param(point);
+        if (!guess) return best;
+        double const near = shape_.param(point, hasCorner() ? *guess - turn_ * turnsBefore(*guess) : *guess);
+        double const place = off(point, near) <= off(point, best) ? near : best;
+        return turn_ > 0.0 ? place + turn_ * std::round((*guess - place) / turn_) : place;
+    }
+
+private:
+    curve const& shape_;
+    QEBinterval own_;
+    bool isPeriodic_;
+    double turn_;
+};
+
+// A domain often has few digits, and a vertex may lie beside the curve. So an end of the domain stays, unless the
+// vertex's own place on the curve is far nearer to it.
+double settledEnd(Track const& track, std::optional<double> told, QEBposition const& vertex) {
+    if (!told) return track.placeOf(vertex, {});
+    double const off = track.off(vertex, *told);
+    if (off <= QEBresabs) return *told;
+    double const place = track.placeOf(vertex, told);
+    return 10.0 * track.off(vertex, place) < off ? place : *told;
+}
+
+} // namespace
+
+QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+    Track const track(shape);
+    QEBinterval const named = track.turn() > 0.0 ? domain : detail::common_part(domain, track.own());
+    bool const isTold = isRange(named);
+    QEBinterval const told = isTold ? named : track.own();
+    if (!told.is_finite() && !(ends.low && ends.high)) return {};
+
+    auto const settled = [&](double end, std::optional<QEBposition> const& vertex) {
+        return vertex ? settledEnd(track, isTold ? std::optional(end) : std::nullopt, *vertex) : end;
+    };
+    double const low = settled(told.low(), ends.low), high = settled(told.high(), ends.high);
+    bool const isLoop = ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
+    double const turn = track.turn();
+    if (turn == 0.0) { // the places tell by themselves in which order they come
+        QEBinterval const found(std::min(low, high), std::max(low, high));
+        return isLoop || !isRange(found) ? told : found;
+    }
+    bool const isAsTold = isTold && low == told.low() && high == told.high();
+    double const way = isAsTold ? high - low : high - low - turn * std::floor((high - low) / turn);
+    bool const mayClose = isLoop || !ends.low || !ends.high;
+    double const slack = mayClose ? roundedShare * turn : 0.0;
+    bool const isWhole = way >= turn - slack || (!isAsTold && way <= slack);
+    return {low, low + (isWhole ? turn : way)};
+}
+
+namespace {
+
+std::unique_ptr<bs3_curve_def> copiedSpline(intcurve const& shape) {
+    std::unique_ptr<bs3_curve_def> copy(bs3_curve_copy(shape.cur()));
+    if (shape.reversed()) bs3_curve_reverse(copy.get());
+    return copy;
+}
+
+// A curve with a corner where it closes, over a range that runs across it. The kernel can't say so, but it can begin
+// elsewhere.
+std::unique_ptr<bs3_curve_def> openedAt(bs3_curve_def const* whole, double start, double end) {
+    QEBinterval const own = bs3_curve_range(whole);
+    std::unique_ptr<bs3_curve_def> head(bs3_curve_subset(whole, QEBinterval(start, own.high()), QEBresabs));
+    std::unique_ptr<bs3_curve_def> tail(bs3_curve_subset(whole, QEBinterval(own.low(), end), QEBresabs));
+    if (!head || !tail) return nullptr;
+    std::unique_ptr<bs3_curve_def> joined(bs3_curve_join(head.get(), tail.get()));
+    if (!joined) return nullptr;
+    head.release(); // the joined curve is the head, and has used up the tail
+    tail.release();
+    bs3_curve_set_form(joined.get()); // after a whole turn the ends meet again
+    return joined;
+}
+
+} // namespace
+
+void cutToRange(std::unique_ptr<curve>& shape, QEBinterval const& range) {
+    Track const track(*shape);
+    if (track.hasCorner() && is_intcurve(shape.get())) {
+        double const shift = track.turn() * track.turnsBefore(range.low());
+        double const start = range.low() - shift, end = range.high() - shift;
+        bool const runsAcross = end > track.own().high() + roundedShare / 10.0 * track.turn();
+        if (runsAcross || shift != 0.0) {
+            std::unique_ptr<bs3_curve_def> spline = copiedSpline(static_cast<intcurve const&>(*shape));
+            if (runsAcross) spline = openedAt(spline.get(), start, end - track.turn());
+            if (!spline) return;
+            QEBinterval const counted =
+                runsAcross ? range : QEBinterval(track.own().low() + shift, track.own().high() + shift);
+            bs3_curve_reparam(counted.low(), counted.high(), spline.get());
+            shape = curveOver(std::move(spline));
+        }
+    }
+    if (!(shape->param_range() == range)) shape->limit(range);
+}
+
+namespace {
+
+// Four places of a course, and how near a trace has to come to them.
+class Places {
+public:
+    explicit Places(Course const& course) {
+        for (int i = 0; i < 4; ++i) points_[i] = course(shares[i]);
+        double size = 0.0;
+        for (int i = 1; i < 4; ++i) size += points_[i].distance_to_point(points_[i - 1]);
+        reach_ = std::clamp(traceShare * size, 10.0 * QEBresabs, QEBresfit);
+    }
+    // Whether the trace passes below all of them at its own pace.
+    bool isUnder(pcurve const& trace, QEBinterval const& stretch) const {
+        surface const& ground = *trace.surf();
+        for (int i = 0; i < 4; ++i) {
+            QEBpar_pos const uv = trace.eval_position(stretch.interpolate(shares[i]));
+            double const off = ground.eval_position(uv).distance_to_point(points_[i]);
+            if (off <= reach_) continue;
+            // An edge may lie beside its surface. Then no trace comes nearer than the surface does.
+            double const gap = ground.eval_position(ground.param(points_[i], uv)).distance_to_point(points_[i]);
+            if (!(off <= gap + reach_)) return false;
+        }
+        return true;
+    }
+
+private:
+    static constexpr double shares[] = {0.0, 0.3, 0.7, 1.0};
+    QEBposition points_[4];
+    double reach_;
+};
+
+// Leaves the trace its part over the stretch, counted over the range.
+void cutTrace(pcurve& trace, QEBinterval const& stretch, QEBinterval const& range) {
+    if (!(trace.param_range() == stretch)) trace.trim(stretch);
+    if (!(trace.param_range() == range)) trace.reparam(range.low(), range.high());
+}
+
+} // namespace
+
+bool bringUnder(pcurve& trace, Course const& course, QEBinterval const& range, QEBinterval const& told) {
+    if (!trace.cur() || !trace.surf() || !isRange(range)) return false;
+    Places const places(course);
+    QEBinterval const whole = trace.param_range();
+    for (QEBinterval const& stretch : {range, told, whole}) {
+        bool const isCovered = isRange(stretch) && (trace.param_period() > 0.0 || whole >> stretch);
+        if (!isCovered || !places.isUnder(trace, stretch)) continue;
+        cutTrace(trace, stretch, range);
+        return true;
+    }
+    return false;
+}

@@ -1,0 +1,201 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "tests/platform/kernel/modelling/bodies.h"
+
+// Edges and faces that come apart where their curves and surfaces break.
+
+namespace {
+
+double constexpr height = 2.0;
+
+// The corners of a regular polygon of radius 1, the first one twice.
+std::vector<QEBposition> polygon(int corners, double z) {
+    std::vector<QEBposition> points;
+    for (int i = 0; i <= corners; ++i) {
+        double const angle = 2.0 * std::numbers::pi * (i % corners) / corners;
+        points.emplace_back(std::cos(angle), std::sin(angle), z);
+    }
+    return points;
+}
+
+std::vector<double> knots(int last) {
+    std::vector<double> values{0.0};
+    for (int i = 0; i <= last; ++i) values.push_back(i);
+    values.push_back(last);
+    return values;
+}
+
+intcurve polyline(std::vector<QEBposition> const& points, bool periodic = false) {
+    int const count = int(points.size());
+    std::vector<double> const at = knots(count - 1);
+    return intcurve(bs3_curve_from_ctrlpts(1, 0, periodic, periodic, count, points.data(), nullptr, QEBresabs,
+                                           int(at.size()), at.data(), QEBresnor),
+                    0.0);
+}
+
+spline tube(int corners) {
+    std::vector<QEBposition> const low = polygon(corners, 0.0), high = polygon(corners, height);
+    std::vector<QEBposition> points;
+    for (std::size_t i = 0; i < low.size(); ++i) points.insert(points.end(), {low[i], high[i]});
+    std::vector<double> const u = knots(corners), v = knots(1);
+    int pole_u = 0, pole_v = 0;
+    return spline(bs3_surface_from_ctrlpts(1, 0, bs_periodic, pole_u, corners + 1, 1, 0, bs_open, pole_v, 2,
+                                           points.data(), nullptr, QEBresabs, int(u.size()), u.data(), int(v.size()),
+                                           v.data(), QEBresnor));
+}
+
+struct prism_case {
+    int corners;
+    double start; // of the two rims, on a corner or between two
+    bool turned;  // surface and curves run the other way, face and edges stay
+    bool tolerant;
+};
+
+// A prism whose sides are one face round a periodic surface, without a seam.
+BODY* make_prism(prism_case const& c) {
+    spline side = tube(c.corners);
+    if (c.turned) side.negate();
+    QEBinterval const turn(c.start, c.start + c.corners);
+    auto const rim = [&](double z) {
+        intcurve shape = polyline(polygon(c.corners, z), true);
+        VERTEX* const vertex = vertex_at(shape.eval_position(c.start));
+        if (c.turned) shape.negate();
+        return new EDGE(vertex, vertex, make_curve(shape), c.turned, 9, turn);
+    };
+    EDGE *const low = rim(0.0), *const high = rim(height);
+    LOOP *const floor = detail::make_loop({{low, 0}}), *const ceiling = detail::make_loop({{high, 1}});
+    FACE* const band = new FACE(floor, nullptr, make_surface(side), c.turned);
+    detail::set_parts(band, {floor, ceiling});
+    floor->start()->set_geometry(detail::straight_pcurve(side, {turn.low(), 0}, {turn.high(), 0}, turn));
+    ceiling->start()->set_geometry(detail::straight_pcurve(side, {turn.high(), 1}, {turn.low(), 1}, -turn));
+    plane const below({0, 0, 0}, QEBunit_vector(0, 0, -1)), above({0, 0, height}, QEBunit_vector(0, 0, 1));
+    FACE* faces[] = {band, new FACE(detail::make_loop({{low, 1}}), nullptr, make_surface(below), 0),
+                     new FACE(detail::make_loop({{high, 0}}), nullptr, make_surface(above), 0)};
+    BODY* body = nullptr;
+    EXPECT_TRUE(api_mk_by_faces(nullptr, 3, faces, body).ok());
+    if (!c.tolerant) return body;
+    for (EDGE* edge : {low, high}) EXPECT_TRUE(api_replace_edge_with_tedge(edge).ok());
+    return body;
+}
+
+double length_of(BODY* body) {
+    double sum = 0.0;
+    for (EDGE* edge : edges_of(body)) sum += edge->length();
+    return sum;
+}
+
+// The farthest that a trace runs beside its edge.
+double stray_of(BODY* body) {
+    double worst = 0.0;
+    for (EDGE* edge : edges_of(body))
+        for (COEDGE* side : detail::ring(edge)) {
+            if (!side->geometry()) continue;
+            pcurve const trace = side->geometry()->equation();
+            surface const& ground = *side->loop()->face()->geometry()->equation();
+            for (int i = 0; i <= 10; ++i) {
+                double const t = side->param_range().interpolate(i / 10.0);
+                QEBposition const on_edge = edge->position_at(side->sense() ? -t : t);
+                worst = std::max(worst, on_edge.distance_to_point(ground.eval_position(trace.eval_position(t))));
+            }
+        }
+    return worst;
+}
+
+TEST(Breaks, APrismComesApartAlongItsCorners) {
+    for (int const corners : {3, 4, 7})
+        for (double const start : {0.0, 2.0, 0.3, corners - 0.4})
+            for (bool const turned : {false, true})
+                for (bool const tolerant : {false, true}) {
+                    SCOPED_TRACE(testing::Message() << corners << " corners from " << start << (turned ? " turned" : "")
+                                                    << (tolerant ? " tolerant" : ""));
+                    BODY* const body = make_prism({corners, start, turned, tolerant});
+                    double const angle = std::numbers::pi / corners, side = 2.0 * std::sin(angle);
+                    bool const on_corner = start == std::floor(start);
+                    for (EDGE* rim : edges_of(body)) {
+                        ENTITY_LIST made;
+                        ASSERT_TRUE(api_split_edge_at_disc(rim, made, 1).ok());
+                        EXPECT_EQ(made.count(), on_corner ? corners - 1 : corners);
+                    }
+                    EXPECT_NEAR(length_of(body), 2.0 * corners * side, 1e-9);
+                    EXPECT_LT(stray_of(body), 1e-9);
+
+                    ENTITY_LIST panels;
+                    ASSERT_TRUE(api_split_face_at_disc(faces_of(body).front(), panels, 1).ok());
+                    EXPECT_EQ(panels.count(), corners);
+                    for (ENTITY* each : panels) {
+                        FACE* const panel = static_cast<FACE*>(each);
+                        EXPECT_NEAR(area_of(panel), side * height, 1e-6);
+                        int creases = 0;
+                        panel->geometry()->equation()->discontinuities_u(creases, 1);
+                        EXPECT_EQ(creases, 0);
+                    }
+                    EXPECT_NEAR(length_of(body), 2.0 * corners * side + corners * height, 1e-9);
+                    EXPECT_LT(stray_of(body), 1e-9);
+                    expect_sound(body);
+                }
+}
+
+TEST(Breaks, AnEdgeFindsThoseOfEveryTurn) {
+    for (double const start : {-7.5, 0.3, 3.0, 11.2})
+        for (bool const limited : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "from " << start << (limited ? ", limited" : ""));
+            intcurve square = polyline(polygon(4, 0.0), true);
+            QEBinterval const turn(start, start + 4.0);
+            VERTEX* const vertex = vertex_at(square.eval_position(start));
+            if (limited) square.limit(turn); // which hides the period
+            EDGE* edge = new EDGE(vertex, vertex, make_curve(square), 0, 9, turn);
+            BODY* wire = nullptr;
+            ASSERT_TRUE(api_make_ewire(1, &edge, wire).ok());
+            ENTITY_LIST made;
+            ASSERT_TRUE(api_split_edge_at_disc(edge, made, 1).ok());
+            EXPECT_EQ(made.count(), start == 3.0 ? 3 : 4);
+            EXPECT_NEAR(length_of(wire), 4.0 * std::sqrt(2.0), 1e-9);
+            expect_sound(wire);
+        }
+}
+
+TEST(Breaks, APieceKeepsItsOwnPartOfTheGeometry) {
+    int constexpr corners = 2000, creases = 20;
+    std::vector<QEBposition> zigzag, roof;
+    for (int i = 0; i <= corners; ++i) zigzag.emplace_back(i, i % 2, 0.0);
+    EDGE* edge = nullptr;
+    intcurve const line = polyline(zigzag);
+    ASSERT_TRUE(api_make_edge_from_curve(&line, edge).ok());
+    ENTITY_LIST pieces;
+    ASSERT_TRUE(api_split_edge_at_disc(edge, pieces, 1).ok());
+    ASSERT_EQ(pieces.count(), corners - 1);
+    for (ENTITY* piece : pieces) {
+        curve const& shape = *static_cast<EDGE*>(piece)->geometry()->equation();
+        ASSERT_EQ(static_cast<intcurve const&>(shape).cur()->get_cur()->count(), 2);
+    }
+
+    for (int i = 0; i <= creases; ++i)
+        for (int j = 0; j <= creases; ++j) roof.emplace_back(i, j, i % 2 + j % 2);
+    std::vector<double> const at = knots(creases);
+    int pole_u = 0, pole_v = 0;
+    spline const skin(bs3_surface_from_ctrlpts(1, 0, 0, pole_u, creases + 1, 1, 0, 0, pole_v, creases + 1, roof.data(),
+                                               nullptr, QEBresabs, int(at.size()), at.data(), int(at.size()), at.data(),
+                                               QEBresnor));
+    BODY* const body = make_sheet(skin, skin.param_range());
+    ENTITY_LIST faces;
+    ASSERT_TRUE(api_split_face_at_disc(faces_of(body).front(), faces, 1).ok());
+    ASSERT_EQ(faces.count(), creases * creases);
+    for (ENTITY* face : faces) {
+        ASSERT_NEAR(area_of(face), std::sqrt(3.0), 1e-6);
+        surface const& shape = *static_cast<FACE*>(face)->geometry()->equation();
+        ASSERT_EQ(static_cast<spline const&>(shape).sur()->get_sur()->poles.size(), 4u * 4u);
+    }
+    EXPECT_LT(stray_of(body), 1e-9);
+}
+
+} // namespace
