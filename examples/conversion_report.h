@@ -57,14 +57,16 @@ public:
         tally("fault", faults);
     }
 
-    void summary(VORNImportRepresentation& importer) {
-        VORNImporterSummary* summary = nullptr;
-        importer.GetSummary(summary);
+    void summary(std::initializer_list<VORNHandleOf<VORNImportRepresentation>> importers) {
         std::vector<std::string> items;
-        VORNString label;
-        for (int i = 0, count = 0; summary && i < summary->GetNumberOfItems(); ++i)
-            if (summary->GetItemAt(i, label, count) && count > 0)
-                items.push_back(std::string(VORNStringAsciiCharUtil(label)) + ' ' + std::to_string(count));
+        for (auto const& importer : importers) {
+            VORNImporterSummary* summary = nullptr;
+            if (importer.IsValid()) importer->GetSummary(summary);
+            VORNString label;
+            for (int i = 0, count = 0; summary && i < summary->GetNumberOfItems(); ++i)
+                if (summary->GetItemAt(i, label, count) && count > 0)
+                    items.push_back(std::string(VORNStringAsciiCharUtil(label)) + ' ' + std::to_string(count));
+        }
         line("built") << joined(items) << '\n';
     }
 

@@ -1,4 +1,4 @@
-// Converts a kernel model as any host converts between formats. It knows the library by its file and two functions.
+// Converts a kernel model as any host converts between formats. It knows the library by its file and its factories.
 //
 //     convert LIBRARY MODEL RESULT
 //     convert LIBRARY RESULT             a sample model with a body of each kind
@@ -15,6 +15,7 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <iomanip>
 #include <iostream>
 #include <memory>
@@ -30,6 +31,7 @@
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/brep_importer.h"
 #include "platform/framework/documents/converter.h"
+#include "platform/framework/documents/document_features.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/messages.h"
@@ -53,14 +55,18 @@ constexpr char const* sourceName = "Model file";
 // What the converter had made. The importer has the summary; it must go first, for both put kernel options back.
 struct Sides {
     VORNHandleOf<VORNExportRepresentation> exporter;
-    VORNHandleOf<VORNImportRepresentation> importer;
+    VORNHandleOf<VORNImportRepresentation> importer, featureImporter;
 };
 
 template <class Base, class Side>
-auto factoryIn(void* library, char const* name, VORNHandleOf<Base>& made) {
+std::function<Base*(VORNDocument*)> factoryIn(void* library, char const* name) {
     void* const function = dlsym(library, name);
     if (!function) throw std::runtime_error(dlerror());
-    auto const create = vornFactory<Base>(reinterpret_cast<long (*)(VORNDocument*, Side**)>(function));
+    return vornFactory<Base>(reinterpret_cast<long (*)(VORNDocument*, Side**)>(function));
+}
+
+template <class Base>
+auto kept(std::function<Base*(VORNDocument*)> const& create, VORNHandleOf<Base>& made) {
     return [create, &made](VORNDocument* document) -> Base* { return made = VORNHandleOf<Base>(create(document)); };
 }
 
@@ -68,10 +74,15 @@ void registerTranslators(char const* libraryFile, Sides& made) {
     void* const library = dlopen(libraryFile, RTLD_NOW);
     if (!library) throw std::runtime_error(dlerror());
     VORNTranslator source{.name = sourceName}, target = vornTolmTranslator();
+    using Out = VORNExportRepresentation;
+    using In = VORNImportRepresentation;
     source.exporters[VornBRep.GetName()] =
-        factoryIn<VORNExportRepresentation, VORNBRepExporter>(library, "VORNCreateTolmBRepExporter", made.exporter);
+        kept(factoryIn<Out, VORNBRepExporter>(library, "VORNCreateTolmBRepExporter"), made.exporter);
     target.importers[VornBRep.GetName()] =
-        factoryIn<VORNImportRepresentation, VORNBRepImporter>(library, "VORNCreateTolmBRepImporter", made.importer);
+        kept(factoryIn<In, VORNBRepImporter>(library, "VORNCreateTolmBRepImporter"), made.importer);
+    source.exporters[VornDocumentFeature.GetName()] = factoryIn<Out, void>(library, "VORNCreateTolmDocFeatureExporter");
+    target.importers[VornDocumentFeature.GetName()] = kept(
+        factoryIn<In, VORNDocumentFeatureImporter>(library, "VORNCreateTolmDocFeatureImporter"), made.featureImporter);
     VORNTranslators::Register(source);
     VORNTranslators::Register(target);
 }
@@ -162,8 +173,8 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     ConversionListener const listener;
     VORNConverter context;
     using Wish = VORNOptionName;
-    for (char const* const wish :
-         {Wish::TranslateAttributes, Wish::TranslateLayersAndFilters, Wish::TranslateFreePoints})
+    for (char const* const wish : {Wish::TranslateAttributes, Wish::TranslateLayersAndFilters,
+                                   Wish::TranslateSelectionSets, Wish::TranslateFreePoints})
         context.UserOptions().AddOption(wish, true);
     QEBIResult const converted = QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
                                                                  QEBIDocument(VORNDocumentHandle(target)));
@@ -176,7 +187,7 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     ENTITY_LIST* entities = nullptr;
     target->GetNativeEntityList(entities);
     report.bodies(*entities);
-    report.summary(*made.importer);
+    report.summary({made.importer, made.featureImporter});
     report.losses(*source, *entities);
     report.remarks(listener);
     double const checking = watch.lap();

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/framework/documents/document_features.h"
 
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
+#include "attributes/VORNTolmSelectionSetImporter.h"
 
 class QEBCOLLECTION;
 class QEBGROUP;
@@ -19,12 +21,14 @@ class WCS;
 //
 // DoImport makes them, DoPostProcess hands them to the document and counts them in the summary. Sets and groups get the
 // entities that the body import of the same conversion linked to the source's members, so that import comes first; a
-// member without a link is left out. Sets and layers that the document has already are added to, not doubled. The model
-// owns all that is made.
+// member without a link is left out. Sets, filters and layers that the document has already are added to, not doubled.
+//
+// What fails costs itself alone. What was made belongs to the importer until DoPostProcess has handed it over, and goes with
+// it if that never comes.
 class VORNTolmDocFeatureImporter : public VORNDocumentFeatureImporter {
 public:
     explicit VORNTolmDocFeatureImporter(VORNDocument* document);               // a VORNTolmDocument
-    ~VORNTolmDocFeatureImporter() override;                                    // empties the groups in separatedBodies_
+    ~VORNTolmDocFeatureImporter() override;
 
     QEBIResult SetExporterOptions(VORNExportRepresentation* source) override;  // sets none; VORN_E_FAIL for null
     QEBIResult DoImport(VORNExportRepresentation* source) override;            // 2: the source has none, notes apart
@@ -54,13 +58,26 @@ public:
     QEBIResult SetSelectionSetList(VORNDynamicArray<QEBGROUP*>& sets);         // not supported: VORN_E_FAIL
 
 private:
-    VORNDynamicArray<QEBGROUP*>                  selectionSets_;
+    void        importSystem(VORNDocumentFeatureExporter& source, int i, double scale, VORNAttributeExporter* attributes);
+    void        importSet(VORNDocumentFeatureExporter& source, int i, VORNAttributeExporter& attributes,
+                          VORNRepLinker const* links);
+    QEBGROUP*   setOfName(VORNString const& name);             // makes it, if need be
+    void        addToSet(ENTITY* member, QEBGROUP* set);       // or the bodies that healing made of it
+    void        importNote(VORNDocumentFeatureExporter& source, int i);
+    ENTITY_LIST forDocument() const;                           // in the order in which it gets them
+    void        writeSummary();
+    void        startAnew();
+
+    VORNTolmSelectionSetImporter                 selectionSets_;
     VORNDynamicArray<WCS*>                       systems_;
-    std::unique_ptr<VORNTolmLayerFilterImporter> layerFilters_;
+    std::unique_ptr<VORNTolmLayerFilterImporter> layerFilters_;        // null before Prepare, as layers_
     std::unique_ptr<VORNTolmLayerImporter>       layers_;
-    ENTITY_LIST                                  separatedBodies_;             // groups of bodies that healing made of one
-    VORNDynamicArray<QEBCOLLECTION*>             groups_;                      // top level only
+    ENTITY_LIST                                  separatedBodies_;     // groups of bodies that healing made of one
+    VORNDynamicArray<QEBCOLLECTION*>             groups_;              // top level only
     VORNDynamicArray<QEBCOLLECTION*>             notes_;
+    std::unordered_map<void*, QEBCOLLECTION*>    collections_;         // by source group; null: empty, or being made
+    ENTITY_LIST                                  alreadyThere_;        // in the document, before the import
+    bool                                         handedOver_ = false;
 };
 
 // The host's way in. Stores a new importer, count 0, and returns 0; without one null and VORN_E_FAIL.

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <unordered_map>
+
 #include "platform/framework/base/result.h"
 
 #include "foundation/dynamic_array.h"
@@ -35,6 +38,10 @@ public:
     QEBIResult addLayersToTheFilter(VORNTolmLayerImporter* layers, QEBGROUP* filter);
 
 private:
-    VORNDynamicArray<QEBGROUP*> filters_;
-    VORNDynamicArray<QEBGROUP*> newLayers_;
+    void addFilter(QEBGROUP* filter);
+    void addMember(int layerNumber, QEBGROUP* filter, VORNAttributeExporter* attributes, VORNTolmLayerImporter& layers);
+
+    VORNDynamicArray<QEBGROUP*>                 filters_;
+    std::unordered_map<std::wstring, QEBGROUP*> byLabel_;                           // the first of each
+    VORNDynamicArray<QEBGROUP*>                 newLayers_;
 };

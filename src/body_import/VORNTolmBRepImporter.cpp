@@ -218,9 +218,7 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
     }
 }
 
-void VORNTolmBRepImporter::contain(std::function<void()> const& work) {
-    ko_need_memory([&] { absorb_others<VORNStopException>([&] { error_trap(work); }); });
-}
+void VORNTolmBRepImporter::contain(std::function<void()> const& work) { ko_contain(work); }
 
 QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {
     QEBIResult result;

@@ -20,3 +20,7 @@ void ko_need_memory(std::function<void()> const& work) {
     work();
     if (memory_shortages() != before) throw VORNAllocException();
 }
+
+void ko_contain(std::function<void()> const& work) {
+    ko_need_memory([&] { absorb_others<VORNStopException>([&] { error_trap(work); }); });
+}

@@ -17,3 +17,7 @@ bool ko_check_outcome(outcome const& result, char const* source, int line);
 // Runs work whose steps may fail and are done without. When memory ran out in it, however deep, a VORNAllocException tells
 // the host: nobody else would miss what those steps had made.
 void ko_need_memory(std::function<void()> const& work);
+
+// Runs one item of many. Whatever goes wrong with it costs it alone: kernel errors, and what sources and listeners throw. Only
+// the user's cancellation and a lack of memory pass on.
+void ko_contain(std::function<void()> const& work);

@@ -214,7 +214,7 @@ private:
             last = point;
             double const least = roundingAt(point);
             if (hasTrace) {
-                QEBpar_pos const uv = trace.eval_position(t);
+                QEBpar_pos const uv = detail::home_of(trace.eval_position(t), surf); // it may go on behind a seam
                 double const away = point.distance_to_point(surf.eval_position(uv));
                 offTrace.see(away - least, point);
                 if (away <= QEBresabs) continue; // and so no farther from the face

@@ -4,6 +4,7 @@
 
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/links.h"
 
 static mmgr_start const start;
 REGISTER_ENTITY_CLASS(LOOP, ENTITY, "loop");
@@ -47,6 +48,7 @@ void LOOP::set_face(FACE* face, int) {
 }
 
 void LOOP::set_classification(loop_type classification) {
+    if (classification == m_classification) return;
     before_change();
     m_classification = classification;
 }
@@ -109,7 +111,9 @@ int FACE::sense() const { return m_sense; }
 
 void FACE::set_sense(int sense, int) {
     before_change();
+    if (sense == m_sense) return;
     m_sense = sense;
+    for (LOOP* const loop : detail::chain(m_loop)) loop->set_classification(0); // the material lies on their other side
 }
 
 int FACE::sides() const { return m_sides; }

@@ -262,13 +262,6 @@ double surface_area(surface const& surf, double accuracy, double& achieved) {
     });
 }
 
-// Has this surface no border of its own?
-bool closed_surface(surface const& surf) {
-    int u_ends = surf.closed_u() ? 2 : 0, v_ends = surf.closed_v() ? 2 : 0;
-    for (detail::singular_line const& pole : detail::singular_lines(surf)) ++(pole.of_u ? u_ends : v_ends);
-    return u_ends >= 2 && v_ends >= 2;
-}
-
 double face_area(FACE* face, double accuracy, double& achieved) {
     surface const* surf = detail::surface_of(face);
     if (!surf) return 0.0;
@@ -278,7 +271,7 @@ double face_area(FACE* face, double accuracy, double& achieved) {
 
     double area = contour(polygons, *surf).area(accuracy, achieved);
     auto const hole = [](ps_polygon const& polygon) { return polygon.get_type() == 2; };
-    if (std::all_of(polygons.begin(), polygons.end(), hole) && closed_surface(*surf))
+    if (std::all_of(polygons.begin(), polygons.end(), hole) && detail::is_whole(*surf))
         area += surface_area(*surf, accuracy, achieved);
     return area;
 }

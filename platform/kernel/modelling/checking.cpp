@@ -1,5 +1,7 @@
 #include "platform/kernel/modelling/checking.h"
 
+#include <algorithm>
+#include <cmath>
 #include <memory>
 #include <unordered_set>
 
@@ -19,6 +21,10 @@ enum insanity {
     bad_partner = 2,
     bad_owner = 3,
     missing_part = 4,
+    closed_line = 5,
+    missing_pcurve = 6,
+    pcurve_off_edge = 7,
+    no_area = 8,
     end_tolerance_too_small = 27,
     edge_off_surface = 38,
     start_tolerance_too_small = 41,
@@ -117,6 +123,60 @@ private:
     std::unordered_set<ENTITY*> m_seen, m_partnered, m_reached;
 };
 
+// What keeps a face from being seen as it is. Each coedge and edge of a loop is looked at, none of a wire: a wire with
+// a finding is taken apart by its repair, and has nothing of this anyway.
+class shape_check {
+public:
+    explicit shape_check(insanity_list& found) : m_found(found) {}
+
+    void coedge(COEDGE* at) {
+        EDGE* const edge = at->edge();
+        curve const* const shape = detail::shape_of(edge);
+        surface const* const surf = detail::surface_of(at);
+        if (!shape || !surf) return;
+        if (edge->start() == edge->end() && is_straight(shape) && edge->coedge() == at)
+            m_found.add(edge, code_of(closed_line));
+        bool const placed = at->geometry() && at->geometry()->equation().cur();
+        if (!placed && surf->parametric()) m_found.add(at, code_of(missing_pcurve));
+        if (placed && m_careful && strays(at, *surf)) m_found.add(at, code_of(pcurve_off_edge));
+    }
+
+    // Narrower than two points must lie apart.
+    void face(FACE* at) {
+        if (!m_careful || !detail::surface_of(at) || !at->loop()) return;
+        double area = 0.0, achieved = 0.0, outline = 0.0;
+        if (!api_ent_area(at, 1e-3, area, achieved).ok()) return;
+        ENTITY_LIST edges;
+        get_edges(at, edges);
+        for (ENTITY* edge : edges) outline += static_cast<EDGE*>(edge)->length();
+        if (std::abs(area) <= QEBresabs * outline) m_found.add(at, code_of(no_area));
+    }
+
+private:
+    // Between a fit that serves and a curve that lies or runs elsewhere is a wide gap. In any unit: no farther off than
+    // a thousandth of the way.
+    static bool strays(COEDGE* at, surface const& surf) {
+        int constexpr places = 7;
+        pcurve const track = at->geometry()->equation();
+        QEBinterval const range = detail::coedge_range(at);
+        if (!range.is_finite()) return true;
+        double farthest = 0.0, length = 0.0;
+        QEBposition last;
+        for (int i = 0; i <= places; ++i) {
+            double const t = range.interpolate(double(i) / places);
+            QEBposition const point = at->edge()->position_at(at->sense() ? -t : t);
+            QEBpar_pos const uv = detail::home_of(track.eval_position(t), surf);
+            farthest = std::max(farthest, point.distance_to_point(surf.eval_position(uv)));
+            if (i) length += last.distance_to_point(point);
+            last = point;
+        }
+        return farthest > std::max({at->edge()->tolerance(), QEBresabs, std::min(QEBresfit, 1e-3 * length)});
+    }
+
+    insanity_list& m_found;
+    bool const m_careful = careful();
+};
+
 // Everything that is wrong below an entity; null when it is sound.
 std::unique_ptr<insanity_list> insanities(ENTITY const* entity) {
     auto found = std::make_unique<insanity_list>();
@@ -127,6 +187,7 @@ std::unique_ptr<insanity_list> insanities(ENTITY const* entity) {
         check_outcome(api_get_coedges(const_cast<ENTITY*>(entity), coedges));
         link_check links(*found);
         links.owners(entity);
+        shape_check shapes(*found);
         std::unordered_set<EDGE*> tolerant;
         for (ENTITY* part : coedges) {
             auto* const coedge = static_cast<COEDGE*>(part);
@@ -137,10 +198,20 @@ std::unique_ptr<insanity_list> insanities(ENTITY const* entity) {
             if (is_TEDGE(edge) && careful() && tolerant.insert(edge).second &&
                 detail::edge_gap(edge) > edge->tolerance())
                 found->add(edge, code_of(edge_off_surface));
+            shapes.coedge(coedge);
         }
+        ENTITY_LIST faces;
+        get_faces(const_cast<ENTITY*>(entity), faces);
+        for (ENTITY* face : faces) shapes.face(static_cast<FACE*>(face));
     }
     if (!found->data()) found.reset();
     return found;
+}
+
+// Repairs exchange such curves for exact ones, which must end the complaint.
+bool is_approximated(EDGE const* edge) {
+    curve const* shape = detail::shape_of(edge);
+    return is_intcurve(shape) && static_cast<intcurve const*>(shape)->def().type() != exact_int_cur::id();
 }
 
 bool ring_is_closed(LOOP const* loop) {
@@ -262,7 +333,8 @@ insanity_list* sg_check_conical_face(FACE* face) {
             if (ring.size() < 2) continue; // a lone apex loop is sound
             for (COEDGE* coedge : ring) {
                 EDGE* const edge = coedge->edge();
-                if (edge && edge->length() < short_edge && edge->start_position().distance_to_point(apex) <= short_edge)
+                if (is_approximated(edge) && edge->length() < short_edge &&
+                    edge->start_position().distance_to_point(apex) <= short_edge)
                     found->add(edge, code_of(null_edge_at_apex));
             }
         }

@@ -1,7 +1,7 @@
 #include "platform/kernel/modelling/copying.h"
 
 #include <cmath>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/copy.h"
@@ -41,6 +41,63 @@ bool is_part_of_a_shape(ENTITY const* entity) {
            is_COEDGE(entity) || is_EDGE(entity);
 }
 
+// Gives a body geometry of its own where somebody else uses it as well: another body, or a view that was handed out.
+class geometry_split {
+public:
+    geometry_split(ENTITY_LIST const& faces, ENTITY_LIST const& coedges, ENTITY_LIST const& edges,
+                   ENTITY_LIST const& vertices) {
+        for (ENTITY* face : faces) count(static_cast<FACE*>(face)->geometry());
+        for (ENTITY* coedge : coedges)
+            if (PCURVE* trace = static_cast<COEDGE*>(coedge)->geometry(); trace && count(trace) == 1)
+                count(trace->reference());
+        for (ENTITY* edge : edges) count(static_cast<EDGE*>(edge)->geometry());
+        for (ENTITY* vertex : vertices) count(static_cast<VERTEX*>(vertex)->geometry());
+        std::erase_if(m_uses, [](auto const& each) { return each.first->use_count() <= each.second; });
+        if (m_uses.empty()) return;
+
+        for (ENTITY* entity : faces) give_own(static_cast<FACE*>(entity));
+        for (ENTITY* entity : coedges) give_own_trace(static_cast<COEDGE*>(entity));
+        for (ENTITY* entity : edges) {
+            EDGE* const edge = static_cast<EDGE*>(entity);
+            QEBinterval const range = edge->param_range();
+            if (give_own(edge)) edge->set_param_range(range);
+        }
+        for (ENTITY* entity : vertices) give_own(static_cast<VERTEX*>(entity));
+    }
+
+private:
+    int count(ENTITY* used) { return used ? ++m_uses[used] : 0; }
+
+    template <class Geometry>
+    Geometry* own(Geometry* used) {
+        if (!used || !m_uses.contains(used)) return used;
+        ENTITY*& copy = m_copies[used];
+        if (!copy) copy = copy_of(used, scan_copy_alone);
+        return static_cast<Geometry*>(copy);
+    }
+
+    template <class User>
+    bool give_own(User* user) {
+        auto* const now = own(user->geometry());
+        if (now == user->geometry()) return false;
+        user->set_geometry(now);
+        return true;
+    }
+
+    // One that its edge's curve carries goes along with the copy of that.
+    void give_own_trace(COEDGE* coedge) {
+        PCURVE* const trace = coedge->geometry();
+        CURVE* const carrier = trace ? trace->reference() : nullptr;
+        if (own(carrier) == carrier)
+            give_own(coedge);
+        else
+            coedge->set_geometry(new PCURVE(own(carrier), trace->index(), 0, trace->equation().offset()));
+    }
+
+    std::unordered_map<ENTITY*, int> m_uses; // by this body; in the end of what others use, too
+    std::unordered_map<ENTITY*, ENTITY*> m_copies;
+};
+
 // Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it.
 class shape_move {
 public:
@@ -52,6 +109,7 @@ public:
     }
 
     void run() {
+        geometry_split(m_faces, m_coedges, m_edges, m_vertices);
         for (ENTITY* entity : m_faces) move_face(static_cast<FACE*>(entity));
         for (ENTITY* entity : m_coedges) move_coedge(static_cast<COEDGE*>(entity));
         for (ENTITY* entity : m_edges) move_edge(static_cast<EDGE*>(entity));

@@ -31,11 +31,19 @@ surface const& ground_of(FACE const* face) {
     return *surf;
 }
 
+// A parameter line of a surface: u or v is fixed on it, and its own parameter is the other one.
+struct parameter_line {
+    bool of_u;
+    double value;
+    std::unique_ptr<curve> shape; // null: there is none
+    QEBpar_pos at(double t) const { return of_u ? QEBpar_pos{value, t} : QEBpar_pos{t, value}; }
+};
+
 // One cut: first the edges that the line meets get their vertices, then each piece of the line becomes an edge, last
 // the loops that no longer bound one region get faces of their own.
 class face_cut {
 public:
-    face_cut(FACE* face, curve const& line) : m_face(face), m_line(line) {}
+    face_cut(FACE* face, parameter_line const& place) : m_face(face), m_place(place), m_line(*place.shape) {}
 
     std::vector<FACE*> make() {
         std::vector<line_piece> pieces = detail::inside_pieces(m_face, m_line);
@@ -92,7 +100,9 @@ private:
             add_branch(leaving ? leaving : arriving, edge, leaving ? 0 : 1);
         else
             add_loops(edge);
-        renew_pcurves(edge);
+        if (ground_of(m_face).parametric())
+            for (COEDGE* coedge : detail::ring(edge)) lay_trace(coedge);
+        renew_point_edges(edge);
         for (VERTEX* vertex : {start, end}) widen(vertex);
     }
 
@@ -112,9 +122,35 @@ private:
         return farthest * polygon.left() > 0.0;
     }
 
+    // The trace of the line is known, up to the turn in which the neighbours have theirs. At a pole they have none in
+    // common.
+    void lay_trace(COEDGE* coedge) const {
+        QEBinterval const range = detail::coedge_range(coedge);
+        bool const against = coedge->sense() != coedge->edge()->sense();
+        QEBpar_pos const from = m_place.at(against ? -range.low() : range.low());
+        QEBpar_pos const to = m_place.at(against ? -range.high() : range.high());
+        QEBpar_vec const periods = detail::periods_of(ground_of(m_face));
+        QEBpar_vec turns;
+        double nearest = HUGE_VAL;
+        auto const join = [&](COEDGE* neighbour, bool at_end, QEBpar_pos const& own) {
+            if (neighbour == coedge || !neighbour->geometry()) return;
+            QEBinterval const its = detail::coedge_range(neighbour);
+            QEBpar_vec const way =
+                neighbour->geometry()->equation().eval_position(at_end ? its.high() : its.low()) - own;
+            QEBpar_vec const whole = detail::whole_periods(way, periods);
+            double const gap = QEBpar_vec{way.du - whole.du, way.dv - whole.dv}.len();
+            if (gap >= nearest) return;
+            nearest = gap;
+            turns = whole;
+        };
+        join(coedge->previous(), true, from);
+        join(coedge->next(), false, to);
+        coedge->set_geometry(detail::straight_pcurve(ground_of(m_face), from + turns, to + turns, range));
+    }
+
     // A point edge at a pole runs past the material, which now ends at the new edge.
-    void renew_pcurves(EDGE* edge) const {
-        std::vector<COEDGE*> changed = detail::ring(edge);
+    void renew_point_edges(EDGE* edge) const {
+        std::vector<COEDGE*> changed;
         for (VERTEX* vertex : {edge->start(), edge->end()})
             for (COEDGE* coedge : detail::around(vertex)) {
                 if (!coedge->geometry() || !coedge->loop() || coedge->loop()->face() != m_face ||
@@ -181,6 +217,7 @@ private:
     }
 
     FACE* m_face;
+    parameter_line const& m_place;
     curve const& m_line;
     std::vector<VERTEX*> m_free;
 };
@@ -198,8 +235,8 @@ std::vector<FACE*> split_along(FACE* face, bool is_u, double value) {
     surface const& surf = ground_of(face);
     double const at = is_u ? homed(value, surf.param_range_u(), surf.param_period_u())
                            : homed(value, surf.param_range_v(), surf.param_period_v());
-    std::unique_ptr<curve> const line(is_u ? surf.v_param_line(at) : surf.u_param_line(at));
-    return line ? face_cut(face, *line).make() : std::vector<FACE*>();
+    parameter_line const line{is_u, at, std::unique_ptr<curve>(is_u ? surf.v_param_line(at) : surf.u_param_line(at))};
+    return line.shape ? face_cut(face, line).make() : std::vector<FACE*>();
 }
 
 // Cuts the face and what it has become so far; new parts join the list.

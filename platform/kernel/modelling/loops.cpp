@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <unordered_map>
 
+#include "platform/kernel/bspline/box_sweep.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/links.h"
@@ -12,6 +14,8 @@
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
+
+double constexpr infinite = std::numeric_limits<double>::infinity();
 
 loop_type type_of(LOOP* loop, int* detail) {
     if (detail) std::fill_n(detail, 2, 0);
@@ -88,7 +92,7 @@ void place_above(ps_polygon& upper, ps_polygon const& lower) {
     if (period <= 0.0) return;
     double const apart = height(upper) - height(lower);
     QEBpar_vec best;
-    double least = std::numeric_limits<double>::infinity();
+    double least = infinite;
     // Copies further along a leaning ring lie at other heights.
     for (int i = 0, copies = lean(lower) == 0.0 ? 1 : std::abs(lower.turns_v()); i < copies; ++i) {
         double const along = i * lower.periods().dv, up = apart - lean(lower) * along;
@@ -121,6 +125,16 @@ std::vector<std::vector<ps_polygon const*>> bands(std::vector<ps_polygon const*>
         if (pair) bands.back().push_back(rings[++i]);
     }
     return bands;
+}
+
+// On which side of others does a loop that meets none of them lie? Corners where they touch don't tell.
+int side_of_loop(chord_map const& map, ps_polygon const& polygon) {
+    int side = point_boundary;
+    for (ps_polygon::corner const& corner : polygon.corners()) {
+        side = side_of(map, polygon.surf().eval_position(corner.uv), corner.uv);
+        if (side != point_boundary) break;
+    }
+    return side;
 }
 
 } // namespace
@@ -169,15 +183,20 @@ std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
     }
     if (groups.empty()) groups.emplace_back();
     std::vector<chord_map> const maps(borders.begin(), borders.end());
+    // An island in a hole has a border inside another one, so the smallest that holds a hole is its own. Bands hold all
+    // that lies between their rings.
+    std::vector<std::size_t> from_within(borders.size());
+    std::iota(from_within.begin(), from_within.end(), std::size_t(0));
+    auto const extent = [&](std::size_t i) {
+        return turns(borders[i].front()) ? infinite : borders[i].front().signed_area();
+    };
+    std::stable_sort(from_within.begin(), from_within.end(),
+                     [&](std::size_t a, std::size_t b) { return extent(a) < extent(b); });
     for (ps_polygon const* hole : holes) {
-        std::size_t home = 0;
-        if (borders.size() > 1 && !hole->corners().empty()) {
-            QEBpar_pos const uv = hole->corners().front().uv;
-            QEBposition const point = hole->surf().eval_position(uv);
-            while (home < borders.size() && side_of(maps[home], point, uv) == point_outside) ++home;
-            if (home == borders.size()) home = 0;
-        }
-        groups[home].push_back(hole->loop());
+        auto const home = std::find_if(from_within.begin(), from_within.end(), [&](std::size_t i) {
+            return borders.size() == 1 || side_of_loop(maps[i], *hole) != point_outside;
+        });
+        groups[home == from_within.end() ? 0 : *home].push_back(hole->loop());
     }
     // In the order of their first loops: a face that is divided keeps the group of its own first one.
     std::unordered_map<LOOP*, std::size_t> place;
@@ -194,48 +213,88 @@ std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
 
 namespace {
 
+// The holes by pairs whose boxes overlap, whichever copy of them: only such may lie one inside the other.
+template <class Meet>
+void neighbours(std::vector<ps_polygon const*> const& holes, Meet const& meet) {
+    std::vector<detail::swept_box> boxes;
+    for (std::size_t i = 0; i < holes.size(); ++i) {
+        QEBpar_box const box = holes[i]->box();
+        QEBpar_vec const periods = holes[i]->periods();
+        for (int u = 0; u <= (periods.du > 0.0); ++u)
+            for (int v = 0; v <= (periods.dv > 0.0); ++v) {
+                QEBpar_vec const by{u * periods.du, v * periods.dv};
+                QEBpar_pos const low = box.low() + by, high = box.high() + by;
+                boxes.push_back(detail::box_around({{low.u, low.v, 0.0}, {high.u, high.v, 0.0}}, 0.0, 0, int(i)));
+            }
+    }
+    detail::sweep(std::move(boxes), false, [&](detail::swept_box const& a, detail::swept_box const& b) {
+        if (a.index != b.index) meet(*holes[a.index], *holes[b.index]);
+    });
+}
+
+bool lie_apart(std::vector<ps_polygon const*> const& holes) {
+    bool apart = true;
+    neighbours(holes, [&](ps_polygon const& a, ps_polygon const& b) {
+        if (!apart) return;
+        for (auto const& [outer, inner] : {std::pair(&a, &b), std::pair(&b, &a)}) {
+            if (outer->signed_area() == 0.0) continue; // a point holds nothing
+            std::vector<ps_polygon> const border{*outer};
+            apart &= detail::side_of_loop(detail::chord_map(border), *inner) != point_outside;
+        }
+    });
+    return apart;
+}
+
+// Do holes alone leave something of their surface? One that has a border of its own needs a loop there.
+bool leave_area(std::vector<ps_polygon const*> const& holes, surface const& surf) {
+    QEBpar_box const range = surf.param_range();
+    if (!range.u_range().is_finite() || !range.v_range().is_finite()) return false;
+    if (holes.empty()) return true;
+    double rest = range.u_range().length() * range.v_range().length();
+    double const least = 1e-9 * rest;
+    for (ps_polygon const* hole : holes) rest += hole->signed_area();
+    return rest > least && detail::is_whole(surf);
+}
+
+// A ring closes over a pole, two have the material between them. Where the surface closes across them, any two have.
+bool bound_a_band(std::vector<ps_polygon const*> const& rings, surface const& surf) {
+    ps_polygon const& first = *rings.front();
+    bool const upwards = detail::material_end(first) > 0;
+    if (rings.size() == 1) {
+        auto const poles = detail::singular_lines(surf);
+        return std::any_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
+            return pole.of_u == (first.turns_v() != 0) && pole.high == upwards;
+        });
+    }
+    ps_polygon const& second = *rings.back();
+    if (rings.size() > 2 || first.turns_u() * second.turns_v() != first.turns_v() * second.turns_u() ||
+        upwards == (detail::material_end(second) > 0))
+        return false;
+    double const apart = detail::height(second) - detail::height(first);
+    return detail::period_across(first) > 0.0 || (upwards ? apart : -apart) > 0.0;
+}
+
 // Do these loops bound one region, all of it?
 bool bound_one_region(std::vector<ps_polygon> const& polygons, surface const& surf) {
     std::vector<ps_polygon> border;
-    std::vector<ps_polygon const*> holes;
-    int peripheries = 0, upwards = 0, downwards = 0;
-    ps_polygon const* ring = nullptr;
+    std::vector<ps_polygon const*> holes, rings;
     for (ps_polygon const& polygon : polygons) {
         loop_type const type = polygon.get_type();
         if (type == 0 || type == 6) return false;
-        if (type == 2) {
+        if (type == 2)
             holes.push_back(&polygon);
-            continue;
-        }
-        border.push_back(polygon);
-        if (type == 1) {
-            ++peripheries;
-            continue;
-        }
-        ++(detail::material_end(polygon) > 0 ? upwards : downwards);
-        if (!ring) ring = &polygon;
-        if (ring->turns_u() * polygon.turns_v() != ring->turns_v() * polygon.turns_u()) return false;
+        else
+            border.push_back(polygon);
+        if (type > 2) rings.push_back(&polygon);
     }
-    if (peripheries) {
-        if (peripheries > 1 || upwards || downwards) return false;
-    } else if (upwards || downwards) {
-        if (upwards > 1 || downwards > 1) return false;
-        if (upwards + downwards == 1) {
-            auto const poles = detail::singular_lines(surf);
-            bool const closes = std::any_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
-                return pole.of_u == (ring->turns_v() != 0) && pole.high == (upwards == 1);
-            });
-            if (!closes) return false;
-        }
-    } else {
-        QEBpar_box const range = surf.param_range();
-        if (!range.u_range().is_finite() || !range.v_range().is_finite()) return false;
-    }
+    if (border.empty()) return leave_area(holes, surf) && lie_apart(holes);
+    if (rings.size() != border.size() && border.size() > 1) return false;
+    if (!rings.empty() && !bound_a_band(rings, surf)) return false;
+
     detail::chord_map const map(border);
-    return border.empty() || std::all_of(holes.begin(), holes.end(), [&](ps_polygon const* hole) {
-               QEBpar_pos const uv = hole->corners().front().uv;
-               return detail::side_of(map, surf.eval_position(uv), uv) != point_outside;
-           });
+    return std::all_of(holes.begin(), holes.end(),
+                       [&](ps_polygon const* hole) { return detail::side_of_loop(map, *hole) != point_outside; }) &&
+           lie_apart(holes);
 }
 
 } // namespace

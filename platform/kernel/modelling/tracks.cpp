@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/limits.h"
 #include "platform/kernel/modelling/links.h"
 
 namespace detail {
@@ -95,6 +96,11 @@ QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods) {
             periods.dv > 0.0 ? periods.dv * std::round(way.dv / periods.dv) : 0.0};
 }
 
+QEBpar_pos home_of(QEBpar_pos const& uv, surface const& surf) {
+    QEBpar_vec const periods = periods_of(surf);
+    return {home_copy(uv.u, surf.param_range_u(), periods.du), home_copy(uv.v, surf.param_range_v(), periods.dv)};
+}
+
 bool covers_turn(QEBinterval const& range, double period) {
     return period > 0.0 && range.length() > period * (1.0 - 1e-9);
 }
@@ -134,6 +140,12 @@ std::vector<singular_line> singular_lines(surface const& surf) {
         }
     }
     return lines;
+}
+
+bool is_whole(surface const& surf) {
+    int u_ends = surf.closed_u() ? 2 : 0, v_ends = surf.closed_v() ? 2 : 0;
+    for (singular_line const& pole : singular_lines(surf)) ++(pole.of_u ? u_ends : v_ends);
+    return u_ends >= 2 && v_ends >= 2;
 }
 
 singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos const& uv, QEBposition const& point) {

@@ -31,6 +31,7 @@ surface const* surface_of(COEDGE const*);
 // The (u, v) plane of a surface. A closed direction counts as periodic here: both ends are one line.
 QEBpar_vec periods_of(surface const&);               // 0: neither
 QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods);      // the nearest sum of periods
+QEBpar_pos home_of(QEBpar_pos const&, surface const&);         // the copy within its range, beyond which not every surface goes on
 bool       covers_turn(QEBinterval const&, double period);     // up to rounding; false without a period
 int        material_side(FACE const*);               // 1: material lies left of the coedges in this plane, -1: right
 
@@ -44,6 +45,7 @@ struct singular_line {                               // a parameter line that is
     QEBposition point;
 };
 std::vector<singular_line> singular_lines(surface const&);
+bool is_whole(surface const&);                       // without a border of its own: each end closes or is a point
 singular_line const* line_at(std::vector<singular_line> const&, QEBpar_pos const&, QEBposition const&);     // null: none there
 
 // A coedge as it runs over a surface: by its pcurve when it has one, else by the feet of its curve.

@@ -209,13 +209,26 @@ private:
     std::vector<line_end> m_stops;
 };
 
-// What shows the turns at a point of a surface. At a pole the normals round it are summed: at a cone's apex none of
-// them alone sees the others' directions in order.
+// The sum of the normals of the four quarters that meet in a place: one and the same, unless the surface has a crease.
+QEBvector normals_at(surface const& surf, QEBpar_pos const& uv) {
+    if (!is_spline(&surf)) return surf.unit_normal(uv);
+    QEBvector sum;
+    for (int quadrant = 0; quadrant < 4; ++quadrant) {
+        QEBposition point;
+        QEBvector first[2];
+        surf.eval(uv, point, first, nullptr, quadrant);
+        sum += normalise(first[0] * first[1]) * (surf.left_handed() ? -1.0 : 1.0);
+    }
+    return sum;
+}
+
+// What shows the turns at a point of a surface. On a crease or at a pole the normals round it are summed: none of them
+// alone sees the others' directions in order.
 QEBvector view_of(surface const& surf, QEBposition const& point) {
     QEBpar_pos const uv = surf.param(point);
     std::vector<detail::singular_line> const poles = detail::singular_lines(surf);
     detail::singular_line const* pole = detail::line_at(poles, uv, point);
-    if (!pole) return surf.unit_normal(uv);
+    if (!pole) return normals_at(surf, uv);
     QEBinterval const free = pole->of_u ? surf.param_range_v() : surf.param_range_u();
     QEBinterval const fixed = pole->of_u ? surf.param_range_u() : surf.param_range_v();
     double const inwards = 1e-3 * (fixed.is_finite() ? fixed.length() : 1.0) * (pole->high ? -1.0 : 1.0);

@@ -146,8 +146,6 @@ VORNDynamicArray<double> Ko_JordonDiscontinuity::crvDiscontinuities() const {
     int count = 0;
     double const* const corners = shape->discontinuities(count, 1);
     std::vector<double> candidates(corners, corners + count);
-    if (shape->periodic())
-        candidates.push_back(shape->param_range().low()); // the seam, of which the kernel says nothing
     std::erase_if(candidates, [&](double t) {
         QEBvector before, after, *slopeBefore[] = {&before}, *slopeAfter[] = {&after};
         shape->evaluate(t, NULL_REF, slopeBefore, 1, 1);

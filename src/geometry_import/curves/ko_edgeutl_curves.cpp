@@ -111,6 +111,7 @@ std::unique_ptr<bs3_curve_def> joined(bs3_curve_def const* bs3, std::vector<QEBi
     std::vector<std::vector<double>> grids;
     for (QEBinterval const& stretch : stretches) grids.push_back(gridOf(bs3, stretch, steps));
 
+    double const near = QEBresfit / 2; // half way between two samples; beside it the curve may be off a little more
     int const mostRounds = 20; // each halves the steps where the curve is off, down to the corner that a loop left
     for (int round = 0; round < mostRounds; ++round) {
         std::vector<QEBposition> points;
@@ -128,7 +129,7 @@ std::unique_ptr<bs3_curve_def> joined(bs3_curve_def const* bs3, std::vector<QEBi
                 double const middle = 0.5 * (grid[i - 1] + grid[i]);
                 QEBposition const point = bs3_curve_position(middle, bs3);
                 double const foot = bs3_curve_invert(point, QEBresabs, made.get());
-                if (bs3_curve_position(foot, made.get()).distance_to_point(point) > QEBresfit) finer.push_back(middle);
+                if (bs3_curve_position(foot, made.get()).distance_to_point(point) > near) finer.push_back(middle);
                 finer.push_back(grid[i]);
             }
             isClose = isClose && finer.size() == grid.size();

@@ -4,13 +4,17 @@
 
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/soundness.h"
 
 // Edges and faces that come apart where their curves and surfaces break.
 
@@ -94,23 +98,6 @@ double length_of(BODY* body) {
     return sum;
 }
 
-// The farthest that a trace runs beside its edge.
-double stray_of(BODY* body) {
-    double worst = 0.0;
-    for (EDGE* edge : edges_of(body))
-        for (COEDGE* side : detail::ring(edge)) {
-            if (!side->geometry()) continue;
-            pcurve const trace = side->geometry()->equation();
-            surface const& ground = *side->loop()->face()->geometry()->equation();
-            for (int i = 0; i <= 10; ++i) {
-                double const t = side->param_range().interpolate(i / 10.0);
-                QEBposition const on_edge = edge->position_at(side->sense() ? -t : t);
-                worst = std::max(worst, on_edge.distance_to_point(ground.eval_position(trace.eval_position(t))));
-            }
-        }
-    return worst;
-}
-
 TEST(Breaks, APrismComesApartAlongItsCorners) {
     for (int const corners : {3, 4, 7})
         for (double const start : {0.0, 2.0, 0.3, corners - 0.4})
@@ -127,7 +114,6 @@ TEST(Breaks, APrismComesApartAlongItsCorners) {
                         EXPECT_EQ(made.count(), on_corner ? corners - 1 : corners);
                     }
                     EXPECT_NEAR(length_of(body), 2.0 * corners * side, 1e-9);
-                    EXPECT_LT(stray_of(body), 1e-9);
 
                     ENTITY_LIST panels;
                     ASSERT_TRUE(api_split_face_at_disc(faces_of(body).front(), panels, 1).ok());
@@ -140,8 +126,7 @@ TEST(Breaks, APrismComesApartAlongItsCorners) {
                         EXPECT_EQ(creases, 0);
                     }
                     EXPECT_NEAR(length_of(body), 2.0 * corners * side + corners * height, 1e-9);
-                    EXPECT_LT(stray_of(body), 1e-9);
-                    expect_sound(body);
+                    EXPECT_EQ(flawsOf(body), "");
                 }
 }
 
@@ -160,7 +145,56 @@ TEST(Breaks, AnEdgeFindsThoseOfEveryTurn) {
             ASSERT_TRUE(api_split_edge_at_disc(edge, made, 1).ok());
             EXPECT_EQ(made.count(), start == 3.0 ? 3 : 4);
             EXPECT_NEAR(length_of(wire), 4.0 * std::sqrt(2.0), 1e-9);
-            expect_sound(wire);
+            EXPECT_EQ(flawsOf(wire), "");
+        }
+}
+
+// A zigzag, drawn along a line or another zigzag, or spun round an axis.
+TEST(Breaks, CreasedFacesOfEveryKind) {
+    std::vector<QEBposition> const zigzag{{3, 0, 0}, {4, 0, 1}, {3, 0, 2}, {5, 0, 4}};
+    double length = 0.0, way_round = 0.0;
+    for (std::size_t i = 1; i < zigzag.size(); ++i) {
+        double const piece = zigzag[i].distance_to_point(zigzag[i - 1]);
+        length += piece;
+        way_round += piece * 0.5 * (zigzag[i].x + zigzag[i - 1].x);
+    }
+    intcurve const profile = polyline(zigzag);
+    straight const ahead({0, 0, 0}, QEBunit_vector(0, 1, 0));
+    QEBinterval const all(0.0, 3.0), part(0.0, 2.0);
+    QEBposition const origin;
+    QEBunit_vector const axis(0, 0, 1);
+    spline const drawn(new sum_spl_sur(profile, ahead, all, part));
+    struct {
+        char const* name;
+        spline shape;
+        double area;
+        int faces;
+    } const cases[] = {
+        {"drawn", drawn, 2.0 * length, 3},
+        {"skin", spline(new skin_spl_sur(bs3_surface_copy(drawn.sur()), 0.0)), 2.0 * length, 3},
+        {"drawn along a zigzag",
+         spline(new sum_spl_sur(profile, polyline({{0, 0, 0}, {0, 1, 0}, {0, 2, 0.5}}), all, part)), 0.0, 6},
+        {"spun", spline(new rot_spl_sur(profile, origin, axis, all, part)), 2.0 * way_round, 3},
+        {"spun all round", spline(new rot_spl_sur(profile, origin, axis, all)), 2.0 * std::numbers::pi * way_round, 3},
+    };
+    for (auto const& [name, shape, area, faces] : cases)
+        for (BodyVariant const& variant : bodyVariants) {
+            SCOPED_TRACE(testing::Message() << name << ", " << variant.name);
+            BODY* const body = variant.apply(make_sheet(shape, shape.param_range()));
+            double const before = area_of(body), around = length_of(body);
+            for (EDGE* edge : edges_of(body)) {
+                ENTITY_LIST made;
+                ASSERT_TRUE(api_split_edge_at_disc(edge, made, 1).ok());
+            }
+            EXPECT_NEAR(length_of(body), around, 1e-9 * around);
+            ENTITY_LIST pieces;
+            ASSERT_TRUE(api_split_face_at_disc(faces_of(body).front(), pieces, 1).ok());
+            EXPECT_EQ(pieces.count(), faces);
+            EXPECT_NEAR(area_of(body), before, 1e-3 * before);
+            if (area > 0.0 && variant.name == std::string("as made")) {
+                EXPECT_NEAR(area_of(body), area, 1e-5 * area);
+            }
+            EXPECT_EQ(flawsOf(body), "");
         }
 }
 
@@ -195,7 +229,7 @@ TEST(Breaks, APieceKeepsItsOwnPartOfTheGeometry) {
         surface const& shape = *static_cast<FACE*>(face)->geometry()->equation();
         ASSERT_EQ(static_cast<spline const&>(shape).sur()->get_sur()->poles.size(), 4u * 4u);
     }
-    EXPECT_LT(stray_of(body), 1e-9);
+    EXPECT_EQ(flawsOf(body), "");
 }
 
 } // namespace

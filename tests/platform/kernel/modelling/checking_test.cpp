@@ -3,7 +3,10 @@
 #include <functional>
 #include <memory>
 
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/messages.h"
@@ -42,6 +45,29 @@ defect const defects[] = {
     {"end vertex off its curve", wire, [](COEDGE* c) { move(c->next()->end(), 1e-5); }, 74},
     {"start vertex beyond its tolerance", make_tolerant_block, [](COEDGE* c) { move(c->start(), 1e-3); }, 41},
     {"end vertex beyond its tolerance", make_tolerant_block, [](COEDGE* c) { move(c->end(), 1e-3); }, 27},
+    {"line closed at one vertex", make_cube, [](COEDGE* c) { c->edge()->set_end(c->edge()->start()); }, 5},
+    {"spline face without a parameter curve", make_patch, [](COEDGE* c) { c->set_geometry(nullptr); }, 6},
+    {"parameter curve beside its edge", make_patch,
+     [](COEDGE* c) {
+         pcurve track = c->geometry()->equation();
+         track.set_offset({0.01, 0.01});
+         c->set_geometry(new PCURVE(track));
+     },
+     7},
+    {"parameter curve against its edge", make_patch,
+     [](COEDGE* c) {
+         pcurve track = c->geometry()->equation();
+         QEBinterval const range = track.param_range();
+         track.negate();
+         track.reparam(range.low(), range.high());
+         c->set_geometry(new PCURVE(track));
+     },
+     7},
+    {"face without area",
+     [] {
+         return make_polyhedron({{0, 0, 0}, {4, 0, 0}, {1, 1e-7, 0}}, {{0, 1, 2}});
+     },
+     [](COEDGE*) {}, 8},
     {"plain edge off its faces", make_cube,
      [](COEDGE* c) {
          straight line = static_cast<straight const&>(*c->edge()->geometry()->equation());
@@ -74,21 +100,34 @@ TEST(Checking, FindsEachDefect) {
     }
 }
 
-TEST(Checking, ShortEdgeAtTheApexOfACone) {
-    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);
-    FACE* const mantle = first_face(body);
-    EXPECT_EQ(sg_check_conical_face(mantle), nullptr);
-
-    // An edge without a curve between going up and coming down the seam.
+// An edge of hardly any length between going up the seam of a cone and coming down.
+EDGE* shortEdgeAtTheApex(FACE* mantle) {
     COEDGE* const up = mantle->loop()->start()->next();
-    EDGE* const point = new EDGE(up->end(), up->end(), nullptr, 0);
-    COEDGE* const between = new COEDGE(point, 0, up, up->next());
+    QEBposition const apex = up->end_position(), beside = apex + QEBvector(0, 0, -1e-7);
+    QEBposition const ends[] = {apex, beside};
+    double const knots[] = {0, 0, 1, 1};
+    bs3_curve_def* const line = bs3_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, QEBresabs, 4, knots, QEBresnor);
+    intcurve const shape(new int_int_cur(line, 0.0, *mantle->geometry()->equation(), plane(apex, {1, 0, 0})));
+    EDGE* const edge = new EDGE(up->end(), up->end(), make_curve(shape), 0, 9, QEBinterval(0.0, 1.0));
+    COEDGE* const between = new COEDGE(edge, 0, up, up->next());
     between->set_owner(mantle->loop());
     up->next()->set_previous(between);
     up->set_next(between);
+    return edge;
+}
+
+TEST(Checking, ShortEdgesAtTheApexOfAConeUntilTheirCurvesAreExact) {
+    FACE* const mantle = first_face(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0));
+    EXPECT_EQ(sg_check_conical_face(mantle), nullptr);
+
+    EDGE* const edge = shortEdgeAtTheApex(mantle);
     std::unique_ptr<insanity_list> const found(sg_check_conical_face(mantle));
     ASSERT_TRUE(found);
     EXPECT_TRUE(found->exist(qebtolm_insanity_errmod.message_code(107)));
+
+    bs3_curve_def const* const line = static_cast<intcurve const*>(edge->geometry()->equation())->cur();
+    edge->set_geometry(make_curve(intcurve(new exact_int_cur(bs3_curve_copy(line), 0.0))));
+    EXPECT_EQ(sg_check_conical_face(mantle), nullptr);
 }
 
 TEST(Checking, OpenPolylineWithoutNeighboursIsSound) {

@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -85,6 +86,33 @@ TEST(Copying, ATolerantCoedgeOfAWireMovesAlong) {
     ASSERT_TRUE(api_flatten_body(body).ok());
     EXPECT_EQ(edge->coedge(), side);
     EXPECT_EQ(side->start_position().y, 5.0);
+}
+
+TEST(Copying, ABodyThatIsPlacedLeavesOthersWhereTheyAre) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        BODY* neighbour = nullptr;
+        ASSERT_TRUE(api_copy_body(body, neighbour).ok());
+        model_parts const mine(body), its(neighbour);
+        for (std::size_t i = 0; i < mine.faces.size(); ++i) its.faces[i]->set_geometry(mine.faces[i]->geometry());
+        for (std::size_t i = 0; i < mine.vertices.size(); ++i)
+            its.vertices[i]->set_geometry(mine.vertices[i]->geometry());
+        for (std::size_t i = 0; i < mine.edges.size(); ++i) {
+            QEBinterval const range = mine.edges[i]->param_range();
+            its.edges[i]->set_geometry(mine.edges[i]->geometry());
+            if (mine.edges[i]->geometry()) its.edges[i]->set_param_range(range);
+        }
+        std::string const flaws = flawsOf(body);
+        QEBbox const before = get_body_box(neighbour);
+        ASSERT_TRUE(api_apply_transf(body, translate_transf({5, 6, 7})).ok());
+        ASSERT_TRUE(api_flatten_body(body).ok());
+        api_reset_boxes(neighbour);
+        EXPECT_LT(get_body_box(neighbour).low().distance_to_point(before.low()), 1e-9);
+        EXPECT_LT(get_body_box(body).low().distance_to_point(before.low() + QEBvector(5, 6, 7)), 1e-9);
+        EXPECT_EQ(flawsOf(neighbour), flaws);
+        EXPECT_EQ(flawsOf(body), flaws);
+    }
 }
 
 TEST(Copying, ASingularTransformChangesNothing) {

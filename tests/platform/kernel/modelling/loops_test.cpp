@@ -2,7 +2,9 @@
 #include <map>
 #include <numbers>
 
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
@@ -83,14 +85,98 @@ TEST(Loops, ATurnedFaceShowsAsAHoleWithANegativeArea) {
     for (char const* name : {"block", "patch", "cylinder"}) {
         FACE* const face = faces_of(sample(name)).front();
         double const area = area_of(face);
+        EXPECT_EQ(face->loop()->get_classification(), 1) << name;
         face->set_sense(1 - face->sense());
-        detail::touch(face);
+        EXPECT_EQ(face->loop()->get_classification(), 2) << name;
         EXPECT_EQ(get_loop_type(face->loop()), 2) << name;
         EXPECT_NEAR(area_of(face), -area, 1e-3 * area) << name;
         face->loop()->reverse();
         EXPECT_EQ(get_loop_type(face->loop()), 1) << name;
         EXPECT_NEAR(area_of(face), area, 1e-3 * area) << name;
     }
+}
+
+LOOP* circle(QEBposition const& centre, double radius, QEBunit_vector const& axis = {0, 0, 1}) {
+    ellipse const round(centre, axis, QEBvector(axis.z * radius, axis.x * radius, 0), 1.0);
+    VERTEX* const vertex = vertex_at(round.eval_position(0.0));
+    return detail::make_loop({{new EDGE(vertex, vertex, make_curve(round), 0, 9, QEBinterval(0.0, 2 * pi)), 0}});
+}
+
+void turnLoops(FACE* face) {
+    for (LOOP* const loop : detail::chain(face->loop())) loop->reverse();
+}
+
+void addLoops(FACE* face, std::vector<LOOP*> const& more) {
+    std::vector<LOOP*> loops = detail::chain(face->loop());
+    loops.insert(loops.end(), more.begin(), more.end());
+    detail::set_parts(face, loops);
+}
+
+// On each face the loops leave nothing, more than one region, or the wrong side.
+struct wrong_loops {
+    char const* what;
+    char const* sample;
+    void (*spoil)(FACE*); // the first one
+};
+
+wrong_loops const unbound[] = {
+    {"the outside of an open patch", "patch", turnLoops},
+    {"the outside of a band", "cylinder",
+     [](FACE* face) {
+         drop_seams(face);
+         turnLoops(face);
+     }},
+    {"nothing of a torus", "torus", turnLoops},
+    {"an island in a hole", "block",
+     [](FACE* face) {
+         LOOP* const hole = circle({1.5, 2, 0}, 1);
+         LOOP* const within = circle({1.5, 2, 0}, 0.5);
+         addLoops(face, {hole, within});
+     }},
+    {"a hole in a hole of a whole sphere", "sphere",
+     [](FACE* face) {
+         drop_seams(face);
+         QEBunit_vector const out(1, 0, 0);
+         addLoops(face, {circle({3, 1, 1}, std::sqrt(5.0), out), circle({3.4, 1, 1}, 1.8, out)});
+         for (LOOP* const hole : detail::chain(face->loop()))
+             if (get_loop_type(hole) == 1) hole->reverse();
+     }},
+    {"a hole beside its face", "block",
+     [](FACE* face) {
+         addLoops(face, {circle({5, 5, 0}, 1)});
+     }},
+    {"two borders", "block",
+     [](FACE* face) {
+         LOOP* const other = circle({5, 5, 0}, 1);
+         addLoops(face, {other});
+         if (get_loop_type(other) == 2) other->reverse();
+     }},
+    {"one ring of an open band", "cylinder",
+     [](FACE* face) {
+         drop_seams(face);
+         detail::set_parts(face, {face->loop()});
+     }},
+};
+
+TEST(Loops, ThatDontBoundOneRegionAreRefused) {
+    for (wrong_loops const& each : unbound) {
+        FACE* const face = faces_of(sample(each.sample)).front();
+        each.spoil(face);
+        int counts[5] = {};
+        EXPECT_FALSE(api_check_face_loops(face, counts).ok()) << each.what;
+    }
+}
+
+TEST(Loops, AnIslandKeepsTheHoleInItself) {
+    // A plate with a hole, an island in it, and a hole in the island.
+    FACE* const face = faces_of(make_block({-9, -9, 0}, {9, 9, 1})).front();
+    LOOP* const plate = face->loop();
+    std::vector<LOOP*> const rims{circle({0, 0, 0}, 6), circle({0, 0, 0}, 4), circle({0, 0, 0}, 2)};
+    addLoops(face, rims);
+    for (std::size_t i = 0; i < rims.size(); ++i)
+        if (get_loop_type(rims[i]) != (i == 1 ? 1 : 2)) rims[i]->reverse();
+    using groups = std::vector<std::vector<LOOP*>>;
+    EXPECT_EQ(detail::regions({plate, rims[2], rims[1], rims[0]}), (groups{{plate, rims[0]}, {rims[2], rims[1]}}));
 }
 
 TEST(Loops, TheParameterBoxFollowsACurvedBorder) {

@@ -1,0 +1,198 @@
+// What names members: selection sets, associative groups and notes.
+#include "attributes/VORNTolmDocFeatureImporter.h"
+
+#include "attributes/named_attributes.h"
+#include "foundation/kernel_check.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/documents/attribute_exporter.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/blocks.h"
+
+using Id = VORNIdentifier;
+
+namespace {
+
+VORNRepLinker* linksOf(VORNDocument* document) {
+    VORNRepLinker* links = nullptr;
+    if (document) document->GetRepLinker(links, false);
+    return links;
+}
+
+// What the body import made of a source entity: the first that has lived through all repairs. Null: nothing.
+ENTITY* createdFrom(Id const& source, VORNRepLinker const& links) {
+    VORNIdentifiers created;
+    links.GetLinkedEntities(source, created);
+    for (int i = 0; i < created.count(); ++i)
+        if (ENTITY* const entity = VORNTolmEntityUtils::GetEntity(created[i].GetNativeEntity())) return entity;
+    return nullptr;
+}
+
+} // namespace
+
+// Selection sets
+
+QEBIResult VORNTolmDocFeatureImporter::GetSelectionSet(VORNString const& name, QEBGROUP*& group) const {
+    return selectionSets_.GetSelectionSet(name, group);
+}
+
+QEBIResult VORNTolmDocFeatureImporter::ImportSelectionSets(VORNDocumentFeatureExporter*& source,
+                                                           VORNAttributeExporter*& attributes,
+                                                           VORNDocument*& sourceDocument) {
+    if (!source || !attributes) return VORN_E_FAIL;
+    VORNRepLinker const* const links = linksOf(sourceDocument);
+    int count = 0;
+    ko_contain([&] { source->GetNumberOfSelectionSets(count); });
+    for (int i = 0; i < count; ++i) ko_contain([&] { importSet(*source, i, *attributes, links); });
+    return VORN_S_OK;
+}
+
+void VORNTolmDocFeatureImporter::importSet(VORNDocumentFeatureExporter& source, int i,
+                                           VORNAttributeExporter& attributes, VORNRepLinker const* links) {
+    void* handle = nullptr;
+    source.GetIthSelectionSet(i, handle);
+    if (!handle) return;
+    VORNString name;
+    attributes.GetName(Id(handle, "selection_set", nullptr, nullptr, {}), name);
+    bool isCurrent = false;
+    source.GetSelectionSetState(handle, isCurrent);
+    QEBGROUP* const set = setOfName(name);
+    if (isCurrent) Ko_AttribTransfer::setCurrent(set, true);
+    if (!links) return;
+
+    int members = 0;
+    source.GetNoEntitiesForSelectionSet(handle, members);
+    for (int j = 0; j < members; ++j)
+        ko_contain([&] {
+            void* member = nullptr;
+            source.GetIthEntityFromSelectionSet(handle, j, member);
+            if (!member) return;
+            char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeSelectionSet;
+            if (ENTITY* const entity = createdFrom(Id(member, type, nullptr, "QEBGROUP", {}), *links))
+                addToSet(entity, set);
+        });
+}
+
+QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
+    QEBGROUP* set = nullptr;
+    if (GetSelectionSet(name, set).IsSuccess()) return set;
+    all_or_nothing([&] {
+        set = new QEBGROUP; // the document's, once it is handed over
+        Ko_AttribTransfer::setGroupType(set, Ko_AttribTransfer::SelectionSetGroup);
+        Ko_AttribTransfer::setLabel(set, name);
+        selectionSets_.addSelectionSet(set);
+    });
+    return set;
+}
+
+// Healing may have made several bodies of one, which lie in a group of their own: the set holds all of them.
+void VORNTolmDocFeatureImporter::addToSet(ENTITY* member, QEBGROUP* set) {
+    ENTITY_LIST groups;
+    api_ct_return_groups(member, groups);
+    bool isSeparated = false;
+    for (ENTITY* const group : groups) {
+        ATTRIB_GEN_NAME* mark = nullptr;
+        api_find_named_attribute(group, Ko_AttribName::SeparatedBodies, mark);
+        if (!mark) continue;
+        isSeparated = true;
+        separatedBodies_.add(group);
+        ENTITY_LIST const pieces = static_cast<QEBGROUP*>(group)->members();
+        for (ENTITY* const piece : pieces) api_ct_add_to_group(piece, set);
+    }
+    if (!isSeparated) api_ct_add_to_group(member, set);
+}
+
+// Associative groups
+
+QEBIResult VORNTolmDocFeatureImporter::ImportGroups(VORNDocumentFeatureExporter*& source, VORNAttributeExporter*&,
+                                                    VORNDocument*& sourceDocument) {
+    if (!source) return VORN_E_FAIL;
+    VORNRepLinker* links = linksOf(sourceDocument);
+    if (!links) return VORN_S_NO_ENTITIES;
+    int count = 0;
+    ko_contain([&] { source->GetNumberOfGroups(count); });
+    if (count <= 0) return VORN_S_NO_ENTITIES;
+    ENTITY_LIST found; // each once, however often the source names it
+    for (int i = 0; i < count; ++i)
+        ko_contain([&] {
+            Id group;
+            if (!source->GetIthGroup(i, group).IsSuccess() || !group.IsValid()) return;
+            if (QEBCOLLECTION* const collection = CreateCollections(source, links, group)) found.add(collection);
+        });
+    for (ENTITY* const collection : found) groups_.add(static_cast<QEBCOLLECTION*>(collection));
+    return VORN_S_OK;
+}
+
+// A group may be in several others. One that contains itself, by whatever way, ends where it comes round.
+QEBCOLLECTION* VORNTolmDocFeatureImporter::CreateCollections(VORNDocumentFeatureExporter*& source,
+                                                             VORNRepLinker*& links, VORNIdentifier const& group) {
+    if (!source || !links || !group.IsValid()) return nullptr;
+    auto const [known, isNew] = collections_.emplace(group.GetNativeEntity(), nullptr);
+    if (!isNew) return known->second;
+
+    int count = 0;
+    source->GetNoEntitiesInGroup(group, count);
+    ENTITY_LIST members;
+    for (int i = 0; i < count; ++i)
+        ko_contain([&] {
+            Id member;
+            if (!source->GetIthEntityFromGroup(group, i, member).IsSuccess() || !member.IsValid()) return;
+            ENTITY* const entity =
+                source->IsGroup(member) ? CreateCollections(source, links, member) : createdFrom(member, *links);
+            if (entity) members.add(entity);
+        });
+    if (members.count() == 0) return nullptr;
+    QEBCOLLECTION* collection = nullptr;
+    api_block([&] {
+        all_or_nothing([&] {
+            collection = new QEBCOLLECTION; // the document's, once it is handed over
+            collection->set_collection_save_behavior(1);
+            api_add_to_collection(members, collection);
+        });
+        collections_[group.GetNativeEntity()] = collection;
+    });
+    return collections_[group.GetNativeEntity()];
+}
+
+// Notes
+
+QEBIResult VORNTolmDocFeatureImporter::ImportNotes(VORNDocumentFeatureExporter*& source) {
+    if (!source) return VORN_E_FAIL;
+    int count = 0;
+    ko_contain([&] { source->GetNumberOfNotes(count); });
+    if (count == 0) return VORN_S_NO_ENTITIES;
+    for (int i = 0; i < count; ++i) ko_contain([&] { all_or_nothing([&] { importNote(*source, i); }); });
+    return VORN_S_OK;
+}
+
+void VORNTolmDocFeatureImporter::importNote(VORNDocumentFeatureExporter& source, int i) {
+    Id note;
+    source.GetIthNote(i, note);
+    if (!note.IsValid()) return;
+    int count = 0;
+    source.GetNumberOfParametersInNote(note, count);
+    ENTITY_LIST parameters;
+    for (int j = 0; j < count; ++j) {
+        Id parameter;
+        source.GetIthParameterFromNote(note, j, parameter);
+        if (!parameter.IsValid()) continue;
+        VORNString name, value;
+        int type = 0;
+        source.GetParameterInfo(parameter, name, value, type);
+        auto* const made = new QEBCOLLECTION; // the note's
+        Ko_AttribTransfer::setLabel(made, name);
+        Ko_AttribTransfer::SetValue(made, value);
+        Ko_AttribTransfer::SetValueType(made, type);
+        parameters.add(made);
+    }
+    if (parameters.count() == 0) return;
+    auto* const made = new QEBCOLLECTION; // the document's, once it is handed over
+    api_add_to_collection(parameters, made);
+    VORNString name;
+    source.GetNameOfNote(note, name);
+    Ko_AttribTransfer::setLabel(made, name);
+    Ko_AttribTransfer::setGroupType(made, Ko_AttribTransfer::NoteGroup);
+    notes_.add(made);
+}

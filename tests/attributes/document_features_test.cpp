@@ -1,0 +1,383 @@
+// What a designer attaches to a model beside its bodies crosses in whole conversions, and through model files.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <sstream>
+#include <stdexcept>
+
+#include "attributes/VORNKoWCS.h"
+#include "attributes/VORNTolmDocFeatureExporter.h"
+#include "attributes/VORNTolmDocFeatureImporter.h"
+#include "body_import/VORNTolmBRepImporter.h"
+#include "model/VORNTolmBRepExporter.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/connector/tolm_document.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/documents/attribute_exporter.h"
+#include "platform/framework/documents/converter.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/modelling/groups.h"
+#include "tests/support/default_options.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+using Transfer = Ko_AttribTransfer;
+using Document = VORNHandleOf<VORNTolmDocument>;
+
+Document documentOf(ENTITY_LIST const& entities, char const* translator = "Elsewhere") {
+    Document const document(new VORNTolmDocument(entities));
+    document->SetTranslatorName(translator);
+    document->SetUnit(VORNUnitMillimetre);
+    return document;
+}
+
+ENTITY_LIST entitiesOf(Document const& document) {
+    ENTITY_LIST* list = nullptr;
+    document->GetNativeEntityList(list);
+    return *list;
+}
+
+std::string labelOf(ENTITY* entity) {
+    VORNString label;
+    Transfer::getLabel(entity, label);
+    return VORNStringAsciiCharUtil(label).operator char const*();
+}
+
+// A line an entity, sorted: the order in which features of different kinds stand in a document is nobody's business.
+std::string featuresOf(ENTITY_LIST const& entities) {
+    std::multimap<std::string, std::string> lines;
+    std::function<std::string(ENTITY*)> const told = [&](ENTITY* entity) -> std::string {
+        std::ostringstream text;
+        bool isCurrent = false;
+        if (is_WCS(entity)) {
+            VORNMorph3D placement;
+            VORNKoWCS::of(static_cast<WCS*>(entity))->GetMorph(placement);
+            text << "system '" << labelOf(entity) << "' at " << placement.translation()[0] << ' '
+                 << placement.translation()[1] << ' ' << placement.translation()[2];
+        } else if (is_QEBCOLLECTION(entity)) {
+            int number = -1, filter = -1;
+            Transfer::getID(entity, number);
+            Transfer::getLayerFilterType(entity, filter);
+            text << (Transfer::isLayer(entity)          ? "layer"
+                     : Transfer::isLayerFilter(entity)  ? "filter"
+                     : Transfer::isSelectionSet(entity) ? "set"
+                                                        : "group")
+                 << " '" << labelOf(entity) << "' " << number << ' ' << filter << " {";
+            for (ENTITY* const member : static_cast<QEBCOLLECTION*>(entity)->members())
+                text << ' ' << (is_QEBGROUP(member) ? labelOf(member) : told(member));
+            text << " }";
+        } else {
+            return labelOf(entity);
+        }
+        Transfer::getCurrent(entity, isCurrent);
+        return text.str() + (isCurrent ? " current" : "");
+    };
+    std::string all;
+    for (ENTITY* const entity : entities)
+        if (!is_BODY(entity)) lines.emplace(told(entity), "");
+    for (auto const& [line, nothing] : lines) all += line + "\n";
+    return all;
+}
+
+class DocumentFeaturesTest : public DefaultOptionsTest {
+protected:
+    DocumentFeaturesTest() {
+        VORNTranslators::Clear();
+        VORNTranslator tolm = vornTolmTranslator(), elsewhere;
+        elsewhere.name = "Elsewhere";
+        elsewhere.exporters["BRep"] = vornFactory<VORNExportRepresentation>(&VORNCreateTolmBRepExporter);
+        elsewhere.exporters["DocumentFeature"] =
+            vornFactory<VORNExportRepresentation>(&VORNCreateTolmDocFeatureExporter);
+        tolm.importers["BRep"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmBRepImporter);
+        tolm.importers["DocumentFeature"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmDocFeatureImporter);
+        VORNTranslators::Register(tolm);
+        VORNTranslators::Register(elsewhere);
+        for (VORNOption* const option :
+             {Ko_OptionDoc::TransferAttribute, Ko_OptionDoc::TransferLayer, Ko_OptionDoc::TransferSelectionSets})
+            option->SetValue(true);
+    }
+    ~DocumentFeaturesTest() override { VORNTranslators::Clear(); }
+
+    static Document convert(Document const& source, Document const& target = Document(new VORNTolmDocument),
+                            VORNUnit unit = VORNUnitMillimetre) {
+        target->SetUnit(unit);
+        VORNConverter context;
+        EXPECT_EQ(QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
+                                                  QEBIDocument(VORNDocumentHandle(target))),
+                  VORN_S_OK);
+        return target;
+    }
+
+    template <class Kind>
+    Kind* named(Kind* entity, char const* name) {
+        Transfer::setLabel(entity, name);
+        model_.add(entity);
+        return entity;
+    }
+    QEBGROUP* group(Transfer::VORNTolmGroupType kind, char const* name, std::vector<ENTITY*> const& members,
+                    int number = -1) {
+        auto* const made = named(new QEBGROUP, name);
+        Transfer::setGroupType(made, kind);
+        if (number >= 0)
+            kind == Transfer::LayerGroup ? Transfer::setID(made, number) : Transfer::setLayerFilterType(made, number);
+        for (ENTITY* const member : members) api_ct_add_to_group(member, made);
+        return made;
+    }
+    // Two of everything.
+    void makeModel() {
+        BODY *const bolt = named(make_cube(), "bolt"), *const nut =
+                                                           named(make_frustum({5, 0, 0}, {0, 0, 1}, 1, 1), "nut");
+        QEBGROUP *const steel = group(Transfer::LayerGroup, "steel", {bolt}, 3), *const brass =
+                                                                                     group(Transfer::LayerGroup,
+                                                                                           "brass", {nut}, 7);
+        Transfer::setCurrent(steel, true);
+        group(Transfer::LayerFilterGroup, "all", {steel, brass}, 0);
+        Transfer::setCurrent(group(Transfer::LayerFilterGroup, "yellow", {brass}, 2), true);
+        group(Transfer::SelectionSetGroup, "small parts", {bolt, nut});
+        Transfer::setCurrent(group(Transfer::SelectionSetGroup, "turned", {nut}), true);
+        named(new WCS(translate_transf({10, 20, 30})), "home");
+        VORNKoWCS::of(named(new WCS(rotation_transf(0.5, {1, 2, 3}, {0, 0, 1})), "away"))->SetActiveState(true);
+        auto *const inner = new QEBCOLLECTION, *const outer = new QEBCOLLECTION;
+        inner->add_member(nut);
+        outer->add_member(bolt);
+        outer->add_member(inner);
+        for (QEBCOLLECTION* const each : {inner, outer}) each->set_collection_save_behavior(1);
+        model_.add(outer);
+    }
+
+    ENTITY_LIST model_;
+};
+
+TEST_F(DocumentFeaturesTest, CrossAsTheyAreAndStaySo) {
+    makeModel();
+    std::string const before = featuresOf(model_);
+    EXPECT_EQ(before, R"(filter 'all' -1 0 { steel brass }
+filter 'yellow' -1 2 { brass } current
+group '' -1 -1 { bolt group '' -1 -1 { nut } }
+layer 'brass' 7 -1 { nut }
+layer 'steel' 3 -1 { bolt } current
+set 'small parts' -1 -1 { bolt nut }
+set 'turned' -1 -1 { nut } current
+system 'away' at 1.08127 -0.234591 0 current
+system 'home' at 10 20 30
+)");
+    Document const once = convert(documentOf(model_));
+    EXPECT_EQ(featuresOf(entitiesOf(once)), before);
+
+    ENTITY_LIST restored;
+    ASSERT_TRUE(restore_model_text(model_text(entitiesOf(once)), restored).ok());
+    EXPECT_EQ(featuresOf(restored), before);
+    Document const twice = convert(documentOf(restored));
+    EXPECT_EQ(featuresOf(entitiesOf(twice)), before);
+}
+
+TEST_F(DocumentFeaturesTest, JoinWhatTheDocumentHasAlready) {
+    makeModel();
+    Document const target = convert(documentOf(model_));
+    std::string const before = featuresOf(entitiesOf(target));
+    auto const count = [&](char const* what) {
+        std::istringstream lines(featuresOf(entitiesOf(target)));
+        int found = 0;
+        for (std::string line; std::getline(lines, line);) found += line.starts_with(what);
+        return found;
+    };
+    convert(documentOf(model_), target);
+    EXPECT_EQ(count("set"), 2);
+    EXPECT_EQ(count("filter"), 2);
+    EXPECT_EQ(count("layer"), 2);
+    EXPECT_EQ(count("system"), 4) << "two of one name may stand anywhere";
+    EXPECT_NE(featuresOf(entitiesOf(target)).find("set 'small parts' -1 -1 { bolt nut bolt nut }"), std::string::npos);
+}
+
+TEST_F(DocumentFeaturesTest, SystemsMoveWithTheUnitAndKeepTheirAxes) {
+    model_.add(make_cube());
+    named(new WCS(translate_transf({10, 20, 30})), "home");
+    Document const source = documentOf(model_);
+    source->SetUnit(VORNUnitInch);
+    EXPECT_EQ(featuresOf(entitiesOf(convert(source))), "system 'home' at 254 508 762\n");
+}
+
+// A foreign format's features, told as data. What names an entity is its address.
+struct ForeignFeatures : VORNDocumentFeatureExporter {
+    struct Feature {
+        std::string name;
+        std::vector<void*> members{};
+        int type = 0;
+    };
+    struct Names : VORNAttributeExporter {
+        QEBIResult GetName(Id const& id, VORNString& name) override {
+            name = static_cast<Feature*>(id.GetNativeEntity())->name.c_str();
+            return VORN_S_OK;
+        }
+    };
+    using Features = std::vector<Feature*>;
+
+    using VORNDocumentFeatureExporter::VORNDocumentFeatureExporter;
+    Features sets, groups, notes, parameters;
+    std::function<void()> beforeEachMember = [] {};
+    Names names;
+
+    QEBIResult GetAttributeExporter(VORNAttributeExporter*& out) override { return out = &names, VORN_S_OK; }
+    QEBIResult GetNumberOfSelectionSets(int& n) const override { return count(sets, n); }
+    QEBIResult GetIthSelectionSet(int i, void*& set) const override { return set = sets.at(i), VORN_S_OK; }
+    QEBIResult GetNoEntitiesForSelectionSet(void* set, int& n) const override {
+        return count(static_cast<Feature*>(set)->members, n);
+    }
+    QEBIResult GetIthEntityFromSelectionSet(void* set, int i, void*& member) override {
+        beforeEachMember();
+        return member = static_cast<Feature*>(set)->members.at(i), VORN_S_OK;
+    }
+    QEBIResult GetNumberOfGroups(int& n) const override { return count(groups, n); }
+    QEBIResult GetIthGroup(int i, Id& group) override { return group.SetNativeEntity(groups.at(i)), VORN_S_OK; }
+    QEBIResult GetNoEntitiesInGroup(Id const& group, int& n) const override { return count(of(group).members, n); }
+    QEBIResult GetIthEntityFromGroup(Id const& group, int i, Id& member) override {
+        beforeEachMember();
+        return member.SetNativeEntity(of(group).members.at(i)), VORN_S_OK;
+    }
+    bool IsGroup(Id const& member) override {
+        return std::find(groups.begin(), groups.end(), member.GetNativeEntity()) != groups.end();
+    }
+    QEBIResult GetNumberOfNotes(int& n) const override { return count(notes, n); }
+    QEBIResult GetIthNote(int i, Id& note) override { return note.SetNativeEntity(notes.at(i)), VORN_S_OK; }
+    QEBIResult GetNameOfNote(Id const& note, VORNString& name) const override {
+        return name = of(note).name.c_str(), VORN_S_OK;
+    }
+    QEBIResult GetNumberOfParametersInNote(Id const& note, int& n) const override { return count(of(note).members, n); }
+    QEBIResult GetIthParameterFromNote(Id const& note, int i, Id& parameter) override {
+        return parameter.SetNativeEntity(of(note).members.at(i)), VORN_S_OK;
+    }
+    QEBIResult GetParameterInfo(Id const& parameter, VORNString& name, VORNString& value, int& type) const override {
+        name = of(parameter).name.c_str();
+        value = "twelve";
+        type = of(parameter).type;
+        return VORN_S_OK;
+    }
+
+private:
+    static Feature& of(Id const& id) { return *static_cast<Feature*>(id.GetNativeEntity()); }
+    template <class Items>
+    static QEBIResult count(Items const& items, int& n) {
+        return n = static_cast<int>(items.size()), VORN_S_OK;
+    }
+};
+
+class ForeignFeaturesTest : public DocumentFeaturesTest {
+protected:
+    using Feature = ForeignFeatures::Feature;
+
+    ForeignFeaturesTest() {
+        VORNRepLinker* links = nullptr;
+        from_->GetRepLinker(links, true);
+        for (int i = 0; i < 3; ++i) {
+            Transfer::setLabel(bodies_[i], ("body " + std::to_string(i)).c_str());
+            VORNIdentifiers created;
+            created.add({bodies_[i], nullptr, nullptr, nullptr, {}});
+            links->DeclareLink({{&parts_[i], nullptr, &source_, nullptr, {}}, created});
+        }
+    }
+    std::string imported() {
+        VORNTolmDocFeatureImporter importer(target_);
+        importer.DoImport(&source_);
+        importer.DoPostProcess();
+        return featuresOf(entitiesOf(target_));
+    }
+
+    VORNDocumentHandle const from_{new VORNDocument};
+    ForeignFeatures source_{from_};
+    BODY* const bodies_[3] = {make_cube(), make_cube(), make_cube()};
+    Feature parts_[3];
+    Document const target_{new VORNTolmDocument};
+};
+
+TEST_F(ForeignFeaturesTest, SetsOfOneNameBecomeOneAndUnknownMembersStayOut) {
+    Feature unknown, first{"bolts", {&parts_[0], &unknown}}, second{"bolts", {&parts_[1], nullptr, &parts_[0]}},
+        other{"nuts"};
+    source_.sets = {&first, &second, &other};
+    EXPECT_EQ(imported(), "set 'bolts' -1 -1 { body 0 body 1 }\nset 'nuts' -1 -1 { }\n");
+}
+
+TEST_F(ForeignFeaturesTest, SetsHoldAllBodiesThatHealingMadeOfOne) {
+    auto* const pieces = new QEBGROUP;
+    api_add_generic_named_attribute(pieces, "ATTRIB_XTOLM_SEPARATED_BODIES", 1, 1, 1, 1, 1);
+    for (BODY* const body : bodies_) api_ct_add_to_group(body, pieces);
+    Feature set{"all", {&parts_[2]}};
+    source_.sets = {&set};
+    EXPECT_EQ(imported(), "set 'all' -1 -1 { body 0 body 1 body 2 }\n");
+    EXPECT_TRUE(pieces->dead()) << "nobody needs it any more";
+}
+
+TEST_F(ForeignFeaturesTest, GroupsShareTheirPartsAndEndWhereTheyComeRound) {
+    Feature shared{"", {&parts_[0]}}, a{"", {&shared, &parts_[1]}}, b{"", {&a, &shared}}, empty;
+    a.members.push_back(&b);
+    source_.groups = {&a, &b, &empty, &shared};
+    std::string const inner = "group '' -1 -1 { body 0 }", outer = "group '' -1 -1 { " + inner;
+    EXPECT_EQ(imported(), inner + "\n" + outer + " body 1 " + outer + " } }\n" + outer + " }\n");
+}
+
+TEST_F(ForeignFeaturesTest, NotesKeepTheirParameters) {
+    Feature length{"length", {}, 4}, colour{"colour", {}, 1}, note{"finish", {&length, &colour}}, bare{"bare"};
+    source_.notes = {&note, &bare};
+    EXPECT_EQ(imported(), "group 'finish' -1 -1 { group 'length' -1 -1 { } group 'colour' -1 -1 { } }\n");
+    auto const& parameters = static_cast<QEBCOLLECTION*>(entitiesOf(target_)[0])->members();
+    VORNString value;
+    int type = 0;
+    EXPECT_TRUE(Transfer::GetValue(parameters[0], value) && Transfer::GetValueType(parameters[0], type));
+    EXPECT_TRUE(value.equals("twelve"));
+    EXPECT_EQ(type, 4);
+}
+
+// A member that the source can't tell costs itself; a cancelled import leaves nothing behind.
+TEST_F(ForeignFeaturesTest, WhatFailsCostsItselfAlone) {
+    Feature set{"bolts", {&parts_[0], &parts_[1]}}, group{"", {&parts_[0], &parts_[1]}};
+    source_.sets = {&set};
+    source_.groups = {&group};
+    int calls = 0;
+    source_.beforeEachMember = [&] {
+        if (++calls % 2) throw std::runtime_error("unreadable");
+    };
+    EXPECT_EQ(imported(), "group '' -1 -1 { body 1 }\nset 'bolts' -1 -1 { body 1 }\n");
+
+    Document const other(new VORNTolmDocument);
+    std::vector<ENTITY*> made;
+    {
+        VORNTolmDocFeatureImporter importer(other);
+        source_.beforeEachMember = [&] { throw VORNAbortException(); };
+        EXPECT_THROW(importer.DoImport(&source_), VORNAbortException);
+        for (QEBGROUP* const each : importer.GetSelectionSetList()) made.push_back(each);
+    }
+    ASSERT_EQ(made.size(), 1u);
+    EXPECT_TRUE(made[0]->dead());
+    EXPECT_EQ(entitiesOf(other).count(), 0);
+}
+
+TEST_F(ForeignFeaturesTest, NothingHappensBeforeThePreparation) {
+    VORNTolmDocFeatureImporter importer(target_);
+    VORNDocumentFeatureExporter* source = &source_;
+    VORNAttributeExporter* attributes = nullptr;
+    VORNDynamicArray<QEBGROUP*> filters;
+    EXPECT_EQ(importer.ImportLayerFilters(source, attributes), VORN_E_FAIL);
+    EXPECT_EQ(importer.SetLayerFilterList(filters), VORN_E_FAIL);
+    EXPECT_EQ(importer.DoPostProcess(), VORN_E_FAIL);
+    EXPECT_EQ(importer.DoImport(&source_), VORN_S_NO_ENTITIES);
+    EXPECT_EQ(importer.DoPostProcess(), VORN_S_OK);
+    VORNImporterSummary* summary = nullptr;
+    importer.GetSummary(summary);
+    ASSERT_TRUE(summary);
+    std::string items;
+    for (int i = 0; i < summary->GetNumberOfItems(); ++i) {
+        VORNString label;
+        int count = -1;
+        summary->GetItemAt(i, label, count);
+        items += std::string(VORNStringAsciiCharUtil(label)) + " " + std::to_string(count) + "; ";
+    }
+    EXPECT_EQ(items, "Selection Sets 0; Layer Filters 0; Working Coordinate Systems 0; Associative Groups 0; ");
+}
+
+} // namespace
