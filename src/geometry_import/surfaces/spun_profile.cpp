@@ -50,13 +50,14 @@ public:
         return 0.5 * (low + high);
     }
 
-private:
-    QEBvector spokeAt(double t) const {
-        QEBposition const point = profile_.eval_position(t);
+    static QEBvector spokeTo(QEBposition const& point, straight const& axis) {
         QEBposition foot;
-        axis_.point_perp(point, foot);
+        axis.point_perp(point, foot);
         return point - foot;
     }
+
+private:
+    QEBvector spokeAt(double t) const { return spokeTo(profile_.eval_position(t), axis_); }
     curve const& profile_;
     straight const& axis_;
     QEBvector out_;
@@ -127,6 +128,9 @@ QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vect
     bool const isEndless = !profile.param_range().is_finite();
     if (found.empty() && !(isEndless && !places.empty())) return profile.param_range();
 
+    double rounding = QEBresabs;
+    for (QEBposition const& place : places) rounding = std::max(rounding, 1e-3 * Radius::spokeTo(place, axis).len());
+
     QEBinterval best;
     double least = std::numeric_limits<double>::infinity();
     for (QEBinterval const& side : sides(profile, found, whole)) {
@@ -138,7 +142,7 @@ QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vect
             low = std::min(low, foot.u);
             high = std::max(high, foot.u);
         }
-        if (!(off < least - QEBresabs)) continue;
+        if (!(off < least - rounding)) continue; // both halves of a circle make the same ball
         least = off;
         // Edges may reach beyond the places that are known of them, and round a single rim lies the pole.
         double const toPole = std::min(low - side.low(), side.high() - high);
