@@ -168,10 +168,24 @@ QEBIResult VORNTolmCurveImporter::CreateIntersectionCurve() {
     });
 }
 
+// Without a box the kernel could not tell the arcs of a closed curve apart.
+void VORNTolmCurveImporter::measureEdge() {
+    constexpr int steps = 16;
+    Gk_Domain const onCurve = m_sense ? m_domain : -m_domain;
+    VORNBox3D box;
+    for (int i = 0; i <= steps; ++i) {
+        double at[3] = {}, along[3] = {};
+        if (m_exporter->EvaluateCurve(m_curveId, onCurve.locate(double(i) / steps), at, along).IsSuccess())
+            box.ExtendTo(pointOf(at));
+    }
+    VORNGetDoublesFromVORNPoint3D(box.low(), m_edgeBox);
+    VORNGetDoublesFromVORNPoint3D(box.high(), m_edgeBox + 3);
+}
+
 bool VORNTolmCurveImporter::readSourceEdge() {
     if (!m_brepExporter || !m_exporter) return false;
     std::fill(std::begin(m_edgeBox), std::end(m_edgeBox), 0.0);
-    m_brepExporter->GetBoundingBox(m_edgeId, m_edgeBox, m_edgeBox + 3);
+    if (!m_brepExporter->GetBoundingBox(m_edgeId, m_edgeBox, m_edgeBox + 3).IsSuccess()) measureEdge();
 
     VORNIdentifier start, end;
     double tolerance = 0.0;
