@@ -2,10 +2,13 @@
 // ranges.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "model/ko_bodytag.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
 #include "tests/geometry_import/imported.h"
 #include "tests/support/default_options.h"
@@ -213,6 +216,36 @@ TEST_F(ProfiledBodiesTest, RaisedOnesGoRoundTheirWholeProfile) {
                 source.raise([&](double z) { return row.profile(source.geometry, z); }, row.from, row.to);
             },
             row.isExact);
+    }
+}
+
+// A round wall told as a B-spline may miss itself by what its source takes for one point.
+TEST_F(ProfiledBodiesTest, WallsOfSplinesCloseOverTheirSeam) {
+    struct {
+        char const* name;
+        BODY* body;
+    } const rows[] = {{"pipe", make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2)},
+                      {"torus", make_torus({0, 0, 0}, {0, 0, 1}, 5, 2)},
+                      {"drilled block", make_drilled_block({0, 0, 0}, {10, 10, 4}, 2)}};
+    for (auto const& row : rows) {
+        double const area = areaOf(row.body);
+        convert_to_spline(row.body);
+        for (double const gap : {1e-5, 5e-4}) {
+            SCOPED_TRACE(testing::Message() << row.name << " with a gap of " << gap);
+            ForeignBody source(row.body);
+            auto const shift = [gap](VORNWeightPoint3D& pole) {
+                pole = VORNWeightPoint3D(pole.GetCoords() + VORNPoint3D(0, 0, gap), pole.GetWeight());
+            };
+            for (Id const& face : source.faces) {
+                VORNScriptedGeometry& wall = source.geometry.geometry(source[face].surface);
+                VORNPolygonNetWeight3D& net = std::get<VORNBSplineNetDef3D>(wall.spline).controlNet();
+                if (wall.form[0] != 1) std::ranges::for_each(net.back(), shift);
+                if (wall.form[1] != 1) std::ranges::for_each(net, [&](auto& poles) { shift(poles.back()); });
+            }
+            Imported const target(source, {{"Healing", false}});
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-4 * area);
+        }
     }
 }
 
