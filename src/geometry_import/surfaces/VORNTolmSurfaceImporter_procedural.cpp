@@ -100,10 +100,17 @@ public:
     }
 
 private:
+    // Whatever lies beside an end of the profile by rounding means that end.
     QEBinterval told() const {
         Gk_Domain wanted = m_range;
         wanted.apply(map());
-        return rangeOf(wanted);
+        QEBinterval const range = rangeOf(wanted), whole = shape().param_range();
+        if (!range.is_finite() || !whole.is_finite() || shape().periodic()) return range;
+        auto const meant = [&](double t, double end) {
+            constexpr double rounding = 1e-4;
+            return std::fabs(t - end) <= rounding * whole.length() ? end : t;
+        };
+        return {meant(range.low(), whole.low()), meant(range.high(), whole.high())};
     }
     std::unique_ptr<VORNTolmCurveImporter> m_importer;
     Gk_Domain m_range;
