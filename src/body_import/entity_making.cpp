@@ -9,13 +9,11 @@
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_edgetag.h"
-#include "platform/framework/base/events.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -113,26 +111,4 @@ void makeTwoSided(FACE* face) {
 void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph) {
     if (QEBtransf(Ko_Morph(morph)).mirrors())
         for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
-}
-
-namespace {
-
-bool isBounded(FACE const* face, int loopsOfSource) {
-    if (is_SPHERE(face->geometry()) || is_TORUS(face->geometry())) return true;
-    std::vector<LOOP*> const loops = detail::chain(face->loop());
-    auto const isRim = [](LOOP* loop) {
-        int external = 0;
-        return !api_loop_external(loop, external).ok() || external;
-    };
-    bool const isWhole = static_cast<int>(loops.size()) >= loopsOfSource;
-    return !loops.empty() && (isWhole || std::any_of(loops.begin(), loops.end(), isRim));
-}
-
-} // namespace
-
-FACE* keepBounded(FACE* face, int loopsOfSource) {
-    if (isBounded(face, loopsOfSource)) return face;
-    VORNWarningEvent::Fire("Ignoring face with invalid loop");
-    api_delent(face);
-    return nullptr;
 }

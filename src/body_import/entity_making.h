@@ -45,7 +45,3 @@ void makeTwoSided(FACE* face);
 
 // For a face with the loops of the source: seen in a mirror, they run the other way round.
 void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph);
-
-// The face, if it has an end: its surface closes round, or its loops run round it. One that lost loops on the way may be
-// left with nothing but holes. It is deleted with a warning: null.
-FACE* keepBounded(FACE* face, int loopsOfSource);

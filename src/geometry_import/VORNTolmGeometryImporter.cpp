@@ -239,7 +239,7 @@ QEBIResult VORNTolmGeometryImporter::ConvertLine(VORNIdentifier const& id, strai
     SourceTriple root, direction;
     QEBIResult const asked = checked(m_exporter->GetLine(id, root, direction), root, direction);
     if (asked == VORN_S_OK)
-        value = straight(root.point(), direction.direction());
+        value = straight(root.point(), direction.direction(), direction.vector().len()); // as fast as the source's
     else
         VORNError::Printf("Invalid line entity");
     return asked;

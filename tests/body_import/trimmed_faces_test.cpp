@@ -284,14 +284,15 @@ TEST_F(TrimmedFacesTest, LoopsMayBePointsButNotNothing) {
 }
 
 // What the source leaves out is no accident of memory, and what the curves tell is taken from them.
-TEST_F(TrimmedFacesTest, MissingCornersLieWhereTheCurvesEndOrAtTheOrigin) {
+TEST_F(TrimmedFacesTest, MissingCornersLieWhereTheCurvesEnd) {
     Id const a = source.vertex(1, 1, 0), b = source.vertex(3, 1, 0), c = source.vertex(1, 2, 0);
     source.sheets({source.shell({source.polygon({a, b, c})})});
     source.geometry.failNext("GetPoint", VORN_E_FAIL, 2);
     Imported const displaced(source, plain);
     ASSERT_EQ(displaced.bodies().size(), 1u);
     EXPECT_EQ(found(api_get_vertices, displaced.bodies()[0]).count(), 3);
-    EXPECT_EQ(first_face(displaced.bodies()[0])->loop()->start()->end_position().distance_to_point({0, 0, 0}), 0);
+    EXPECT_EQ(first_face(displaced.bodies()[0])->loop()->start()->end_position().distance_to_point({3, 1, 0}), 0);
+    EXPECT_EQ(faultsOf(displaced.bodies()[0]), "");
 
     source[source.line(a, b)].end = source[source.line(b, c)].start = {};
     source[source[source.line(c, a)].coedges[0]].domain[1] = HUGE_VAL;

@@ -166,14 +166,20 @@ TEST_F(TrimsTest, PointsAndOpenCurvesAreTold) {
 }
 
 // What a source says must not be believed blindly.
-TEST_F(TrimsTest, DomainsWithoutNumbersMakeNoTrim) {
-    VORNIdentifier const line = source_.line(source_.vertex(0, 0, 0), source_.vertex(1, 0, 0));
+TEST_F(TrimsTest, DomainsWithoutNumbersCountAsNone) {
+    VORNIdentifier const line = source_.line(source_.vertex(1, 0, 0), source_.vertex(5, 0, 0));
     double const none = std::nan("");
-    for (auto const& [low, high] : {std::pair(none, 1.0), {0.0, none}, {1.0, 0.0}, {0.0, INFINITY}}) {
-        VORNIdentifier const coedge =
-            source_.add(VORNBRepExporter::VORNBRepTypeCoedge, {.edge = line, .domain = {low, high}});
-        EXPECT_FALSE(Ko_JordonCntlHandle(new Ko_JordonCntl(&face_))->seed(coedge, &source_));
+    for (auto const& [low, high] : {std::pair(none, 1.0), {0.0, none}, {1.0, 0.0}, {0.0, INFINITY}, {0.0, 0.0}}) {
+        Ko_JordonCntlHandle const trim =
+            seeded(source_.add(VORNBRepExporter::VORNBRepTypeCoedge, {.edge = line, .domain = {low, high}}));
+        EXPECT_TRUE(trim->start(false).IsWithinTolerance(VORNPoint3D(1, 0, 0), 1e-9));
+        EXPECT_TRUE(trim->end(false).IsWithinTolerance(VORNPoint3D(5, 0, 0), 1e-9));
     }
+    source_[line].start = {};
+    EXPECT_FALSE(
+        Ko_JordonCntlHandle(new Ko_JordonCntl(&face_))
+            ->seed(source_.add(VORNBRepExporter::VORNBRepTypeCoedge, {.edge = line, .domain = {0, none}}), &source_))
+        << "a line without ends";
 }
 
 // The domains of the trims that come of one.
@@ -228,6 +234,8 @@ TEST_F(TrimsTest, CurvesComeApartWhereTheyTurnSharply) {
         {"two corners", polyline(turning({40, 20, -90})), 0, 4, true, {{0, 1}, {1, 3}, {3, 4}}},
         {"corners outside and at the ends", polyline(turning({40, 40, 40})), 1, 2.5, true, {{1, 2}, {2, 2.5}}},
         {"a whole turn", polyline(square, true), 0.5, 4.5, true, {{1, 2}, {2, 3}, {3, 4}, {4, 5}}},
+        {"a whole turn from a corner", polyline(square, true), 1, 5, true, {{1, 2}, {2, 3}, {3, 4}, {4, 5}}},
+        {"a whole turn from the seam", polyline(square, true), 0, 4, true, {{0, 1}, {1, 2}, {2, 3}, {3, 4}}},
         {"a whole turn among others",
          polyline(square, true),
          0.5,

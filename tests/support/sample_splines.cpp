@@ -67,6 +67,6 @@ BODY* make_spun() {
 
 BODY* make_offset() {
     spline const offset(new off_spl_sur(wave(), 0.25));
-    offset.sur(QEBresabs / 2); // its edges come from the approximation and must lie on the shape
+    offset.sur(QEBresabs / 10); // its edges come from the approximation and must lie on the shape, grown ones too
     return whole(offset);
 }

@@ -132,8 +132,8 @@ bool holds(double miss, double tolerance) { return miss <= 0.9 * tolerance; }
 double counted(double miss) { return std::isnan(miss) ? HUGE_VAL : miss; }
 
 // Even a gap or a kink in the middle of a span ends the halving there.
-bool divisible(std::vector<double> const& grid, std::size_t i) {
-    return grid[i + 1] - grid[i] > 1e-10 * (grid.back() - grid.front());
+bool divisible(std::vector<double> const& grid, std::size_t i, double shortest = 0.0) {
+    return grid[i + 1] - grid[i] > std::max(1e-10 * (grid.back() - grid.front()), 2.0 * shortest);
 }
 
 // Cubics gain from uneven spans only while neighbours are of similar length.
@@ -217,7 +217,7 @@ spline_row fit_row(row_function const& function, row_fit const& fit, double& ach
         auto measure = [&](std::size_t i, double where, std::vector<double> row_samples::span::*value) {
             double miss = counted(miss_at(grid[i] + where * (grid[i + 1] - grid[i]), samples.spans[i].*value));
             achieved = std::max(achieved, miss);
-            if (!holds(miss, fit.tolerance) && divisible(grid, i)) halve[i] = any = true;
+            if (!holds(miss, fit.tolerance) && divisible(grid, i, fit.shortest)) halve[i] = any = true;
         };
         for (std::size_t i = 0; i < spans; ++i) measure(i, 0.5, &row_samples::span::middle);
         if (!any) {

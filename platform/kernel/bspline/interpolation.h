@@ -33,6 +33,7 @@ struct row_fit {
     std::vector<double> breaks;           // inner parameters where the tangent jumps
     row_ends ends;
     double tolerance = 0;
+    double shortest = 0;                  // no span is halved below this: a function that jumps is never met
     row_miss miss;                        // none: the distance between the two
 };
 spline_row fit_row(row_function const&, row_fit const&, double& achieved);       // infinite: the function had no value

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <memory>
 #include <optional>
 
+#include "platform/kernel/bspline/greatest_value.h"
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
@@ -12,6 +15,7 @@
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/bspline/surface_trail.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -76,13 +80,15 @@ std::optional<bs_curve_data> straight_fit(surface_trail const& trail, foot_targe
 
 namespace {
 
+double usual_slack() { return 10 * QEBresabs; } // between an edge and its faces
+
 // A search that starts beside a fold or a crease may get stuck there. Where it leaves the point off the surface, a
 // search over the whole surface has the last word. It must come much nearer, though: the way of a curve beside the
 // surface should not jump between two sheets that are about as far off.
 QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
     QEBpar_pos const near = target.foot(p, guess);
     double const gap = guess ? target.point(near).distance_to_point(p) : 0.0;
-    if (gap <= 10 * QEBresabs) return near; // the usual slack between an edge and its faces
+    if (gap <= usual_slack()) return near;
     QEBpar_pos const anywhere = target.foot(p, NULL_REF);
     return target.point(anywhere).distance_to_point(p) < 0.5 * gap ? anywhere : near;
 }
@@ -133,6 +139,17 @@ foot_target target_of(bs3_surf_def const* s) {
 bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
                              foot_target const& target, double tol, double& achieved) {
     surface_trail trail(curve, range, target, tol);
+    double off = 0.0, speed = QEBresmch;
+    for (auto const& [t, uv] : trail.known()) {
+        QEBposition p;
+        QEBvector d1, d2;
+        curve(t, p, d1, d2);
+        off = std::max(off, p.distance_to_point(target.point(uv)));
+        speed = std::max(speed, d1.len());
+    }
+    bool const beside = off > usual_slack();
+    // Under a curve beside the surface a trace that strays by so little of the distance is still as near as can be.
+    if (beside) tol = std::max(tol, std::min(off / 16, QEBresfit / 2));
     std::vector<double> const bridge_ends = trail.bridge_ends();
     if (bridge_ends.empty())
         if (auto line = straight_fit(trail, target, range, tol, achieved)) return *line;
@@ -145,6 +162,7 @@ bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, 
     fit.breaks.insert(fit.breaks.end(), bridge_ends.begin(), bridge_ends.end());
     std::sort(fit.breaks.begin(), fit.breaks.end());
     fit.tolerance = tol;
+    if (beside) fit.shortest = tol / speed;
     fit.miss = [&target](double, double const* foot, double const* fitted) {
         return target.point({foot[0], foot[1]}).distance_to_point(target.point({fitted[0], fitted[1]}));
     };
@@ -152,7 +170,10 @@ bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, 
         QEBpar_pos const uv = trail.at(t);
         value[0] = uv.u, value[1] = uv.v;
     };
-    return curve_of(fit_row(foot, fit, achieved), 0, 2);
+    spline_row const fitted = fit_row(foot, fit, achieved);
+    // Over a valley the foot jumps from side to side, at most twice the distance, and the trace runs through between.
+    if (beside && achieved > tol) achieved = std::max(tol, achieved - 2 * off);
+    return curve_of(fitted, 0, 2);
 }
 
 } // namespace detail
@@ -232,9 +253,47 @@ bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def* c, double low, double 
     return fitted.release();
 }
 
+namespace {
+
+// Where a free-form surface changes from one formula to the next, along u or along v.
+std::vector<double> formula_lines(surface const& s, bool of_u) {
+    if (s.parametric() == 0) return {};
+    spl_sur const& made = static_cast<spline const&>(s).def();
+    if (made.type() == off_spl_sur::id())
+        if (surface const* base = static_cast<off_spl_sur const&>(made).base()) return formula_lines(*base, of_u);
+    QEBinterval const u = s.param_range_u(), v = s.param_range_v();
+    QEBinterval const along = of_u ? u : v;
+    if (!along.is_finite()) return {};
+    std::unique_ptr<curve> const line(of_u ? s.u_param_line(detail::inner_value(v))
+                                           : s.v_param_line(detail::inner_value(u)));
+    return line ? detail::stations(*line, along.low(), along.high(), 1) : std::vector<double>();
+}
+
+// A straight edge may pass many waves of a surface: each line between two of its formulas brings more places.
+std::vector<double> with_waves(std::vector<double> const& places, surface const& s,
+                               std::map<double, QEBpar_pos> const& feet) {
+    constexpr int most = 16; // what looks like more is a jump over the seam
+    std::vector<double> const lines[2] = {formula_lines(s, true), formula_lines(s, false)};
+    if (lines[0].size() <= 2 && lines[1].size() <= 2) return places;
+
+    auto const between = [](std::vector<double> const& sorted, double a, double b) {
+        return int(std::lower_bound(sorted.begin(), sorted.end(), std::max(a, b)) -
+                   std::upper_bound(sorted.begin(), sorted.end(), std::min(a, b)));
+    };
+    std::vector<double> all{places.front()};
+    for (std::size_t i = 1; i < places.size(); ++i) {
+        QEBpar_pos const from = feet.at(places[i - 1]), to = feet.at(places[i]);
+        int const more = 3 * std::min(between(lines[0], from.u, to.u) + between(lines[1], from.v, to.v), most);
+        for (int k = 1; k <= more; ++k) all.push_back(places[i - 1] + (places[i] - places[i - 1]) * k / (more + 1));
+        all.push_back(places[i]);
+    }
+    return all;
+}
+
+} // namespace
+
 double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
                                  curve const& measured, QEBinterval const&, int) {
-    constexpr int places = 33;
     QEBinterval const range = detail::own_part(other, other_range);
     if (!over.is_finite() || over.is_empty() || range.is_empty()) return 0.0;
 
@@ -242,31 +301,76 @@ double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QE
     std::vector<detail::curve_sample> samples;
     if (range.is_finite())
         samples = detail::samples_of(eval, range, detail::stations(other, range.low(), range.high(), 2));
-    auto const foot = [&](QEBposition const& p) {
-        double const t = samples.empty() ? other.param(p) : detail::nearest_on_curve(eval, range, 0.0, samples, p);
-        return other.eval_position(t);
+    auto const gap = [&](double t) {
+        QEBposition const p = measured.eval_position(t);
+        double const foot = samples.empty() ? other.param(p) : detail::nearest_on_curve(eval, range, 0.0, samples, p);
+        return p.distance_to_point(other.eval_position(foot));
     };
-    double worst = 0.0;
-    for (int i = 0; i < places; ++i) {
-        QEBposition const p = measured.eval_position(over.interpolate(double(i) / (places - 1)));
-        worst = std::max(worst, p.distance_to_point(foot(p)));
-    }
-    return worst;
+    return detail::greatest_value(detail::places_along(measured, over), QEBresabs, gap, gap);
 }
 
-double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s) {
-    constexpr int places = 20;
-    if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
-    detail::foot_walker walker(detail::target_of(s));
-    double worst = 0.0;
-    for (int i = 0; i < places; ++i) {
-        QEBposition const p = c.eval_position(range.interpolate(double(i) / (places - 1)));
-        double gap = p.distance_to_point(s.eval_position(walker.step(p)));
-        // The walker keeps to its sheet; what counts is the nearest one.
-        if (gap > std::max(worst, QEBresabs)) gap = std::min(gap, p.distance_to_point(s.eval_position(s.param(p))));
-        worst = std::max(worst, gap);
+namespace {
+
+// How far a curve lies off a surface, place by place. What is known of one place helps at the next.
+class surface_gaps {
+public:
+    surface_gaps(curve const& c, surface const& s) : m_curve(c), m_surface(s) {}
+
+    std::map<double, QEBpar_pos> const& feet() const { return m_feet; }
+
+    // By the foot near that of the nearest place.
+    double beside_known(double t) {
+        auto at = m_feet.lower_bound(t);
+        if (at == m_feet.end() || at->first != t) {
+            if (at == m_feet.end() || (at != m_feet.begin() && t - std::prev(at)->first < at->first - t))
+                at = m_feet.empty() ? at : std::prev(at);
+            QEBposition const p = m_curve.eval_position(t);
+            at = m_feet.emplace(t, at == m_feet.end() ? m_surface.param(p) : m_surface.param(p, at->second)).first;
+        }
+        return gap(t, at->second);
     }
-    return worst;
+
+    // By the nearest of all feet: a search may stop in a fold, or at a crease, so others set out from all over the
+    // surface, and from both neighbours in small steps.
+    double surely(double t) {
+        auto const here = m_feet.find(t);
+        auto const take = [&](QEBpar_pos const& foot) {
+            if (gap(t, foot) < gap(t, here->second)) here->second = foot;
+        };
+        take(m_surface.param(m_curve.eval_position(t)));
+        if (here != m_feet.begin()) take(walked(*std::prev(here), t));
+        if (std::next(here) != m_feet.end()) take(walked(*std::next(here), t));
+        return gap(t, here->second);
+    }
+
+private:
+    double gap(double t, QEBpar_pos const& foot) const {
+        return m_curve.eval_position(t).distance_to_point(m_surface.eval_position(foot));
+    }
+
+    QEBpar_pos walked(std::pair<double const, QEBpar_pos> const& from, double to) const {
+        constexpr int steps = 8;
+        QEBpar_pos foot = from.second;
+        for (int i = 1; i <= steps; ++i)
+            foot = m_surface.param(m_curve.eval_position(from.first + (to - from.first) * i / steps), foot);
+        return foot;
+    }
+
+    curve const& m_curve;
+    surface const& m_surface;
+    std::map<double, QEBpar_pos> m_feet;
+};
+
+} // namespace
+
+double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s) {
+    if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
+    surface_gaps gaps(c, s);
+    std::vector<double> const places = detail::places_along(c, range);
+    for (double t : places) gaps.beside_known(t);
+    return detail::greatest_value(
+        with_waves(places, s, gaps.feet()), QEBresabs, [&](double t) { return gaps.beside_known(t); },
+        [&](double t) { return gaps.surely(t); });
 }
 
 void initialize_fit_arrays(curve const& c, surface const& s, double&, int, int, QEBposition*& on_curve,

@@ -117,6 +117,13 @@ QEBinterval own_part(curve const& c, QEBinterval const& asked) {
     return turn > 0.0 && asked.length() > turn ? QEBinterval(asked.low(), asked.low() + turn) : asked;
 }
 
+std::vector<double> places_along(curve const& c, QEBinterval const& asked) {
+    constexpr int least = 20;
+    QEBinterval const range = c.periodic() || is_ellipse(&c) ? own_part(c, asked) : asked;
+    int const spans = int(stations(c, range.low(), range.high(), 1).size()) - 1;
+    return stations(c, range.low(), range.high(), std::max(2, (least + spans - 1) / spans));
+}
+
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {
     QEBinterval const own = own_part(c, asked);
     return is_straight(&c) ? common_part(own, inside(static_cast<straight const&>(c), box)) : own;

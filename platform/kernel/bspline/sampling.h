@@ -22,6 +22,10 @@ std::vector<double> breaks_of(curve const&, double low, double high, int order =
 // ellipse, a knot span. Between two neighbours the curve bends little.
 std::vector<double> stations(curve const&, double low, double high, int a_span);
 
+// Where to look at what changes along a curve, such as its distance from something: at each knot and between them, so that
+// no spike stays unseen. One turn of a periodic curve is enough.
+std::vector<double> places_along(curve const&, QEBinterval const&);
+
 // The range as far as the curve has one, and at most a turn of it. Only a B-spline ends somewhere: all others keep any
 // finite range, as they do with limits beside the shape.
 QEBinterval own_part(curve const&, QEBinterval const&);

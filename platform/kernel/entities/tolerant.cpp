@@ -1,6 +1,5 @@
 #include "platform/kernel/entities/tolerant.h"
 
-#include <algorithm>
 #include <memory>
 
 #include "platform/kernel/entities/solid.h"
@@ -11,50 +10,46 @@ REGISTER_ENTITY_CLASS(TVERTEX, VERTEX, "tvertex");
 REGISTER_ENTITY_CLASS(TEDGE, EDGE, "tedge");
 REGISTER_ENTITY_CLASS(TCOEDGE, COEDGE, "tcoedge");
 
-// Vertices and edges. A marked tolerance is measured by the query that comes first, and kept like one that was set. The
-// mark goes before the gap is measured, because measuring may ask for the tolerance.
-template <class Tolerant, class Gap>
-static void measure(Tolerant const* marked, Gap gap) {
-    auto* const entity = const_cast<Tolerant*>(marked);
-    entity->set_update(0);
-    entity->set_tolerance(std::max(gap(entity), QEBresabs));
+// Vertices and edges.
+
+static double gap_of(VERTEX const* vertex) { return detail::vertex_gap(vertex); }
+static double gap_of(EDGE const* edge) { return detail::edge_gap(edge); }
+
+template <class Self, class Parent>
+double tolerant_entity<Self, Parent>::tolerance() const {
+    if (!m_update) return m_tolerance;
+    if (!known()) m_measured = {detail::tolerance_for(gap_of(this)), detail::undo_count()};
+    return m_measured->value;
 }
+
+template <class Self, class Parent>
+void tolerant_entity<Self, Parent>::set_tolerance(double tolerance, int) {
+    this->before_change();
+    m_tolerance = tolerance;
+    m_update = false;
+}
+
+template <class Self, class Parent>
+void tolerant_entity<Self, Parent>::set_update(int on) {
+    this->before_change();
+    if (m_update && known()) m_tolerance = m_measured->value;
+    m_update = on != 0;
+    m_measured.reset();
+}
+
+template <class Self, class Parent>
+void tolerant_entity<Self, Parent>::scale_tolerance(double factor) {
+    this->before_change();
+    m_tolerance *= factor;
+    if (m_measured) m_measured->value *= factor;
+}
+
+template class tolerant_entity<TVERTEX, VERTEX>;
+template class tolerant_entity<TEDGE, EDGE>;
 
 TVERTEX::TVERTEX() = default;
 
-TVERTEX::TVERTEX(APOINT* point, double tolerance) : entity_class(point), m_tolerance(tolerance) {}
-
-double TVERTEX::tolerance() const {
-    if (m_update) measure(this, detail::vertex_gap);
-    return m_tolerance;
-}
-
-void TVERTEX::set_tolerance(double tolerance, int) {
-    before_change();
-    m_tolerance = tolerance;
-    m_update = false;
-}
-
-void TVERTEX::set_update(int on) {
-    before_change();
-    m_update = on != 0;
-}
-
-double TEDGE::tolerance() const {
-    if (m_update) measure(this, detail::edge_gap);
-    return m_tolerance;
-}
-
-void TEDGE::set_tolerance(double tolerance, int) {
-    before_change();
-    m_tolerance = tolerance;
-    m_update = false;
-}
-
-void TEDGE::set_update(int on) {
-    before_change();
-    m_update = on != 0;
-}
+TVERTEX::TVERTEX(APOINT* point, double tolerance) : tolerant_entity(point) { m_tolerance = tolerance; }
 
 // Coedges.
 
@@ -81,6 +76,8 @@ CURVE* TCOEDGE::get_3D_curve() {
     set_3D_curve(make_curve(*shape));
     return m_3D_curve;
 }
+
+CURVE* TCOEDGE::made_3D_curve() const { return m_3D_curve; }
 
 void TCOEDGE::set_3D_curve(CURVE* curve) {
     before_change();

@@ -14,38 +14,46 @@
 
 // Vertices and edges whose geometry meets only within a tolerance of their own, and the coedges of such edges, each with its
 // own 3-D curve on its own face. All of them are their plain classes too: is_EDGE holds for a TEDGE.
+//
+// A tolerance is set, or marked to be measured: then the first query finds it, and keeps it beside the model, which queries
+// leave as it is.
+template <class Self, class Parent>
+class tolerant_entity : public entity_class<Self, Parent> {
+public:
+    using entity_class<Self, Parent>::entity_class;
+    double tolerance() const override;
+    void   set_tolerance(double tolerance, int = 0);
+    void   set_update(int on);                              // 1: measured at the next query; 0: stays what it is now
+    void   scale_tolerance(double factor);                  // with the shape around it; a mark stays
+    static constexpr auto fields()
+    {
+        return std::tuple(value_field("tolerance", &tolerant_entity::m_tolerance), value_field("update", &tolerant_entity::m_update));
+    }
+protected:
+    double m_tolerance = 0.0;
+private:
+    struct measured { double value; unsigned undone; };     // an undo may have moved what was measured
+    bool known() const { return m_measured && m_measured->undone == detail::undo_count(); }
+
+    bool                            m_update = false;
+    mutable std::optional<measured> m_measured;             // of a marked one
+};
+
 ENTITY_CLASS(TVERTEX);
-class TVERTEX : public entity_class<TVERTEX, VERTEX> {
+class TVERTEX : public tolerant_entity<TVERTEX, VERTEX> {
 public:
     TVERTEX();
     explicit TVERTEX(APOINT* point, double tolerance = 0.0);
-    double tolerance() const override;
-    void   set_tolerance(double tolerance, int = 0);
-    void   set_update(int on);                              // 1: compute at the next query
-    static constexpr auto fields()
-    {
-        return std::tuple(value_field("tolerance", &TVERTEX::m_tolerance), value_field("update", &TVERTEX::m_update));
-    }
-private:
-    double m_tolerance = 0.0;
-    bool   m_update    = false;                             // marked: tolerance() computes it
 };
 
 ENTITY_CLASS(TEDGE);
-class TEDGE : public entity_class<TEDGE, EDGE> {
+class TEDGE : public tolerant_entity<TEDGE, EDGE> {
 public:
-    using entity_class::entity_class;                       // made like an EDGE
-    double tolerance() const override;
-    void   set_tolerance(double tolerance, int = 0);
-    void   set_update(int on);
-    static constexpr auto fields()
-    {
-        return std::tuple(value_field("tolerance", &TEDGE::m_tolerance), value_field("update", &TEDGE::m_update));
-    }
-private:
-    double m_tolerance = 0.0;
-    bool   m_update    = false;
+    using tolerant_entity::tolerant_entity;                 // made like an EDGE
 };
+
+extern template class tolerant_entity<TVERTEX, VERTEX>;
+extern template class tolerant_entity<TEDGE, EDGE>;
 
 ENTITY_CLASS(TCOEDGE);
 class TCOEDGE : public entity_class<TCOEDGE, COEDGE> {
@@ -54,7 +62,8 @@ public:
     QEBinterval param_range() const override;               // its own; until set, the edge's in its direction
     void        set_param_range(QEBinterval const&);        // an empty one: not set any more
     void        set_edge(EDGE*, int = TRUE) override;       // forgets range and 3-D curve
-    CURVE*      get_3D_curve();                             // runs with the COEDGE; null: none
+    CURVE*      get_3D_curve();                             // runs with the COEDGE, made at the first request; null: none
+    CURVE*      made_3D_curve() const;                      // null: not made yet, and still the same as the edge's
     void        set_3D_curve(CURVE*);                       // null: made anew at the next request
     void        set_sense(int, int = TRUE) override;
     QEBposition start_position() const override;            // ends of the 3-D curve, which may lie off the vertices

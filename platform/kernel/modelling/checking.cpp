@@ -51,8 +51,8 @@ QEBposition curve_end(COEDGE* coedge, bool at_end) {
 void check_end(COEDGE* coedge, bool at_end, bool tolerant, insanity_list& found) {
     VERTEX* const vertex = at_end ? coedge->end() : coedge->start();
     if (!vertex || !vertex->geometry() || (is_TVERTEX(vertex) != 0) != tolerant) return;
-    if (vertex->geometry()->coords().distance_to_point(curve_end(coedge, at_end)) <=
-        std::max(vertex->tolerance(), QEBresabs))
+    if (!detail::exceeds(vertex->geometry()->coords().distance_to_point(curve_end(coedge, at_end)),
+                         vertex->tolerance()))
         return;
     if (tolerant)
         found.add(vertex, code_of(at_end ? end_tolerance_too_small : start_tolerance_too_small));
@@ -196,7 +196,7 @@ std::unique_ptr<insanity_list> insanities(ENTITY const* entity) {
             sg_check_coedge(coedge, nullptr, found.get());
             EDGE* const edge = coedge->edge();
             if (is_TEDGE(edge) && careful() && tolerant.insert(edge).second &&
-                detail::edge_gap(edge) > edge->tolerance())
+                detail::exceeds(detail::edge_gap(edge), edge->tolerance()))
                 found->add(edge, code_of(edge_off_surface));
             shapes.coedge(coedge);
         }
@@ -291,7 +291,7 @@ outcome api_check_face(FACE* face, check_status_list*& problems, TolmOptions con
         get_edges(face, edges);
         for (ENTITY* entity : edges) {
             EDGE const* const edge = static_cast<EDGE*>(entity);
-            if (detail::edge_gap(edge) > std::max(edge->tolerance(), QEBresabs)) add(check_irregular);
+            if (detail::exceeds(detail::edge_gap(edge), edge->tolerance())) add(check_irregular);
         }
 
         if (surface const* const whole = detail::surface_of(face)) {

@@ -7,11 +7,11 @@
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
-#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/vertex_merging.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -123,18 +123,6 @@ struct short_edges {
     }
 };
 
-void collapse(EDGE* edge) {
-    VERTEX* const stays = is_TVERTEX(edge->end()) ? edge->end() : edge->start();
-    detail::replace(stays == edge->end() ? edge->start() : edge->end(), stays);
-    check_outcome(api_del_entity(edge));
-    if (is_TVERTEX(stays)) {
-        update_vertex_tolerance(stays);
-    } else if (detail::vertex_gap(stays) > QEBresabs) {
-        TVERTEX* tolerant = nullptr;
-        check_outcome(api_replace_vertex_with_tvertex(stays, tolerant));
-    }
-}
-
 } // namespace
 
 outcome api_remove_no_merge_attrib(ENTITY_LIST const& entities, TolmOptions const*) {
@@ -190,7 +178,7 @@ outcome api_detect_short_edges(BODY* body, ENTITY_LIST& found, double tol, int m
         short_edges const shorts(body, tol);
         if (mode == 1)
             for (EDGE* edge : shorts.edges)
-                if (shorts.may_collapse(edge)) collapse(edge);
+                if (!edge->dead() && shorts.may_collapse(edge)) detail::collapse(edge);
         for (EDGE* edge : shorts.edges) found.add(edge);
     });
 }

@@ -133,19 +133,19 @@ private:
 
     void move_coedge(COEDGE* coedge) {
         move(coedge->geometry());
-        if (is_TCOEDGE(coedge)) move(static_cast<TCOEDGE*>(coedge)->get_3D_curve());
+        if (is_TCOEDGE(coedge)) move(static_cast<TCOEDGE*>(coedge)->made_3D_curve());
     }
 
     void move_edge(EDGE* edge) {
         move(edge->geometry());
-        if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(edge->tolerance() * m_transf.factor());
+        if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->scale_tolerance(m_transf.factor());
         edge->boxes().set_box();
         trans_attrib(edge, m_transf);
     }
 
     void move_vertex(VERTEX* vertex) {
         move(vertex->geometry());
-        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_tolerance(vertex->tolerance() * m_transf.factor());
+        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->scale_tolerance(m_transf.factor());
         trans_attrib(vertex, m_transf);
     }
 

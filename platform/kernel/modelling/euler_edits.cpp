@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/blocks.h"
 
 namespace detail {
 namespace {
@@ -35,6 +37,13 @@ LOOP* new_loop_behind(LOOP* loop, COEDGE* start) {
 
 bool contains(std::vector<COEDGE*> const& ring, COEDGE* coedge) {
     return std::find(ring.begin(), ring.end(), coedge) != ring.end();
+}
+
+std::optional<QEBinterval> worked_range(EDGE const* edge) {
+    std::optional<QEBinterval> range;
+    outcome unusable; // a range that cannot be worked out is none to keep
+    if (edge->geometry()) trap(unusable, [&] { range = edge->param_range(); });
+    return range;
 }
 
 // The references of a vertex, with the new edge where the old one stood and nowhere else.
@@ -179,8 +188,12 @@ void replace(EDGE* old, EDGE* now) {
 
 void replace(VERTEX* old, VERTEX* now) {
     for (EDGE* edge : edges_at(old)) {
+        // The pcurves cover the edge's stretch of curve as it is. Only where the ends meet now is it judged anew.
+        bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now);
+        std::optional<QEBinterval> const range = closes ? std::nullopt : worked_range(edge);
         if (edge->start() == old) edge->set_start(now);
         if (edge->end() == old) edge->set_end(now);
+        if (range && worked_range(edge) != range) edge->set_param_range(*range);
     }
     while (EDGE* edge = old->edge()) {
         old->delete_edge(edge);

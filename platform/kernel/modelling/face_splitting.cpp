@@ -68,7 +68,8 @@ private:
             VERTEX*& vertex = made[{edge, end->edge_param}];
             if (!vertex) {
                 vertex = detail::vertex_for(edge, end->edge_param);
-                sg_split_edge_at_vertex(edge, vertex, end->edge_param);
+                EDGE* const behind = sg_split_edge_at_vertex(edge, vertex, end->edge_param);
+                for (EDGE* part : {edge, behind}) detail::keep_own_stretch(part);
             }
             end->vertex = vertex;
         }
@@ -222,6 +223,9 @@ private:
     std::vector<VERTEX*> m_free;
 };
 
+QEBinterval range_of(surface const& surf, bool is_u) { return is_u ? surf.param_range_u() : surf.param_range_v(); }
+double period_of(surface const& surf, bool is_u) { return is_u ? surf.param_period_u() : surf.param_period_v(); }
+
 // A value of the surface's own range, when a period brings it there.
 double homed(double value, QEBinterval const& range, double period) {
     if (period <= 0.0 || !range.is_finite()) return value;
@@ -233,8 +237,7 @@ double homed(double value, QEBinterval const& range, double period) {
 std::vector<FACE*> split_along(FACE* face, bool is_u, double value) {
     if (!std::isfinite(value)) detail::fail();
     surface const& surf = ground_of(face);
-    double const at = is_u ? homed(value, surf.param_range_u(), surf.param_period_u())
-                           : homed(value, surf.param_range_v(), surf.param_period_v());
+    double const at = homed(value, range_of(surf, is_u), period_of(surf, is_u));
     parameter_line const line{is_u, at, std::unique_ptr<curve>(is_u ? surf.v_param_line(at) : surf.u_param_line(at))};
     return line.shape ? face_cut(face, line).make() : std::vector<FACE*>();
 }
@@ -298,7 +301,7 @@ PCURVE* laid_on(surface const& piece, QEBpar_vec const& periods, PCURVE* own, QE
 
 // Leaves a part no more of its surface than the stretch between the breaks round it: many parts that all kept the whole
 // would cost the square of their number, and each would still break.
-void drop_the_rest(FACE* face, int order) {
+void keep_own_stretch(FACE* face, int order) {
     surface const& whole = ground_of(face);
     QEBpar_box box;
     if (!sg_get_face_par_box(face, box)) return;
@@ -316,15 +319,21 @@ void drop_the_rest(FACE* face, int order) {
     face->set_geometry(make_surface(*piece));
 }
 
-// By halves, so that a face has few edges left when its turn comes. The parts are listed in order.
-void split_at(FACE* face, bool is_u, std::vector<double> values, std::vector<FACE*>& parts) {
+// By halves, so that a face has few edges and little surface left when its turn comes. The parts are listed in order.
+void split_at(FACE* face, bool is_u, int order, std::vector<double> values, std::vector<FACE*>& parts) {
     keep_inside(values, face, is_u);
     if (values.empty()) return parts.push_back(face);
     auto const middle = values.begin() + values.size() / 2;
     std::vector<FACE*> halves = split_along(face, is_u, *middle);
     halves.insert(halves.begin(), face);
     values.erase(middle);
-    for (FACE* half : halves) split_at(half, is_u, values, parts);
+    for (FACE* half : halves) {
+        double const period = period_of(ground_of(half), is_u);
+        if (halves.size() > 1) keep_own_stretch(half, order);
+        std::vector<double> its = values; // in the turn that is left to it
+        for (double& value : its) value = homed(value, range_of(ground_of(half), is_u), period);
+        split_at(half, is_u, order, std::move(its), parts);
+    }
 }
 
 void split_periodic(ENTITY* entity) {
@@ -378,9 +387,7 @@ outcome api_split_face_at_disc(FACE* face, ENTITY_LIST& pieces, int order, TolmO
         std::vector<FACE*> parts{face};
         for (bool const is_u : {true, false}) {
             std::vector<FACE*> made;
-            for (FACE* part : parts) split_at(part, is_u, breaks_of(ground_of(part), is_u, order), made);
-            if (made.size() > parts.size())
-                for (FACE* part : made) drop_the_rest(part, order);
+            for (FACE* part : parts) split_at(part, is_u, order, breaks_of(ground_of(part), is_u, order), made);
             parts = std::move(made);
         }
         for (FACE* part : parts) pieces.add(part);

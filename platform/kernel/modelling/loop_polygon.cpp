@@ -163,8 +163,11 @@ private:
             made.corners = sampler(track, m_periods).corners(near);
         }
         if (m_poles.empty()) return made;
-        made.from = detail::line_at(m_poles, made.corners.front().uv, track.position(low));
-        made.to = detail::line_at(m_poles, made.corners.back().uv, track.position(high));
+        COEDGE const* coedge = track.coedge();
+        made.from = detail::line_at(m_poles, made.corners.front().uv,
+                                    detail::corner_point(coedge->start(), track.position(low)));
+        made.to =
+            detail::line_at(m_poles, made.corners.back().uv, detail::corner_point(coedge->end(), track.position(high)));
         return made;
     }
 

@@ -235,7 +235,7 @@ QEBposition coedge_start_pos(COEDGE* coedge, optional_ref<QEBtransf const> trans
 QEBposition coedge_mid_pos(COEDGE* coedge, optional_ref<QEBtransf const> transf) {
     if (!coedge || !coedge->edge()) return {};
     if (is_TCOEDGE(coedge))
-        if (CURVE const* track = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); track && track->equation())
+        if (CURVE const* track = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); track && track->equation())
             return placed(track->equation()->eval_position(coedge->param_range().mid_pt()), transf);
     return placed(coedge->edge()->middle_position(), transf);
 }

@@ -71,7 +71,8 @@ EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new
     CURVE* const shape = make_curve(*edge->geometry()->equation());
     EDGE* const piece = is_TEDGE(edge) ? new TEDGE(vertex, end, shape, edge->sense(), 9, behind)
                                        : new EDGE(vertex, end, shape, edge->sense(), 9, behind);
-    if (is_TEDGE(edge)) static_cast<TEDGE*>(piece)->set_tolerance(edge->tolerance());
+    if (is_TEDGE(edge)) // each is measured when its tolerance is asked for
+        for (EDGE* part : {edge, piece}) static_cast<TEDGE*>(part)->set_update(1);
 
     for (COEDGE* coedge : detail::ring(edge)) {
         COEDGE* const added = split_coedge(coedge, edge, piece, edge_param);
@@ -125,21 +126,6 @@ PCURVE* cut_trace(PCURVE* own, QEBinterval const& range, CURVE* whole, CURVE* st
     return new PCURVE(trace);
 }
 
-// Leaves the edge and its coedges no more of their curves than their own stretch.
-void drop_the_rest(EDGE* edge) {
-    CURVE* const whole = edge->geometry();
-    QEBinterval const range = edge->param_range();
-    std::unique_ptr<curve> const shape(whole->equation()->subset(detail::curve_range(edge)));
-    if (!shape) return;
-    CURVE* const stretch = make_curve(*shape);
-    split_attrib(whole, stretch);
-    for (COEDGE* coedge : detail::ring(edge))
-        if (PCURVE* own = coedge->geometry())
-            coedge->set_geometry(cut_trace(own, detail::coedge_range(coedge), whole, stretch));
-    edge->set_geometry(stretch);
-    edge->set_param_range(range);
-}
-
 // By halves, each with its own stretch of the curve: thousands of pieces that began as copies of the whole would cost
 // the square of their number.
 void split_at(EDGE* edge, std::span<double const> breaks, ENTITY_LIST& made) {
@@ -147,7 +133,7 @@ void split_at(EDGE* edge, std::span<double const> breaks, ENTITY_LIST& made) {
     std::size_t const middle = breaks.size() / 2;
     double const at = breaks[middle];
     EDGE* const behind = split_edge(edge, detail::vertex_for(edge, at), at, nullptr);
-    for (EDGE* half : {edge, behind}) drop_the_rest(half);
+    for (EDGE* half : {edge, behind}) detail::keep_own_stretch(half);
     split_at(edge, breaks.first(middle), made);
     made.add(behind);
     split_at(behind, breaks.subspan(middle + 1), made);
@@ -203,6 +189,21 @@ namespace detail {
 VERTEX* vertex_for(EDGE const* edge, double edge_param) {
     APOINT* const point = new APOINT(edge->position_at(edge_param));
     return is_TEDGE(edge) ? new TVERTEX(point, 0.0) : new VERTEX(point);
+}
+
+void keep_own_stretch(EDGE* edge) {
+    CURVE* const whole = edge->geometry();
+    if (!is_intcurve(whole->equation())) return;
+    QEBinterval const range = edge->param_range();
+    std::unique_ptr<curve> const shape(whole->equation()->subset(curve_range(edge)));
+    if (!shape) return;
+    CURVE* const stretch = make_curve(*shape);
+    split_attrib(whole, stretch);
+    for (COEDGE* coedge : ring(edge))
+        if (PCURVE* own = coedge->geometry())
+            coedge->set_geometry(cut_trace(own, coedge_range(coedge), whole, stretch));
+    edge->set_geometry(stretch);
+    edge->set_param_range(range);
 }
 
 } // namespace detail

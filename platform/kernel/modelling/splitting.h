@@ -14,6 +14,7 @@
 // Without a parameter the vertex point's foot counts. Raises when that is not inside the edge.
 EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, double edge_param, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);
 EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);   // both return the new edge
+// At breaks of exactly this order, in every turn of a periodic curve. Each part keeps its own stretch of the curve.
 outcome api_split_edge_at_disc(EDGE*, ENTITY_LIST& new_edges, int order, TolmOptions const* = nullptr);
 outcome api_split_edges_at_poles(ENTITY*, TolmOptions const* = nullptr);
 void    sg_split_edges_at_poles (ENTITY*);
@@ -22,10 +23,16 @@ void    sg_split_edges_at_poles (ENTITY*);
 // border changes nothing, and one across a band between two rings first joins these: the face count stays.
 void    sg_split_face_at_parameter(FACE*, int is_u, double value);   // 1: along u = value, 0: along v = value
 outcome api_split_face(FACE*, int is_u, int, double value, TolmOptions const* = nullptr);
+// The same for a face and its surface. `pieces` lists all parts, the given face first.
 outcome api_split_face_at_disc(FACE*, ENTITY_LIST& pieces, int order, TolmOptions const* = nullptr);
 outcome api_split_periodic_faces(ENTITY*, TolmOptions const* = nullptr);
 void    sg_split_periodic_faces (ENTITY*);
 
-namespace detail { VERTEX* vertex_for(EDGE const*, double edge_param); }     // a new one on the edge, of its kind; not linked yet
+namespace detail {
+VERTEX* vertex_for(EDGE const*, double edge_param);                  // a new one on the edge, of its kind; not linked yet
+// Leaves an edge and its coedges no more of a B-spline than their own stretch. Thousands of parts that all kept the whole
+// would cost the square of their number.
+void    keep_own_stretch(EDGE*);
+}
 
 #pragma GCC visibility pop

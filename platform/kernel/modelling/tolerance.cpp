@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/kernel/bspline/greatest_value.h"
 #include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
@@ -27,21 +29,13 @@ std::vector<surface const*> surfaces_at(EDGE const* edge) {
 bool strays_inside(EDGE const* edge, double tol) {
     curve const* shape = detail::shape_of(edge);
     if (!shape) return false;
-    int constexpr places = 16;
+    constexpr double end = 1.0 / 32;
     QEBinterval const range = detail::curve_range(edge);
+    QEBinterval const inside(range.interpolate(end), range.interpolate(1.0 - end));
     bool strays = false;
-    for (surface const* surf : surfaces_at(edge)) {
-        error_trap([&] { // what cannot be projected is no reason
-            QEBpar_pos uv;
-            for (int i = 0; i < places && !strays; ++i) {
-                QEBposition const point = shape->eval_position(range.interpolate((i + 0.5) / places));
-                uv = i ? surf->param(point, uv) : surf->param(point);
-                strays = point.distance_to_point(surf->eval_position(uv)) > tol;
-            }
-        });
-        if (strays) return true;
-    }
-    return false;
+    for (surface const* surf : surfaces_at(edge))
+        if (!strays) error_trap([&] { strays = curve_surface_gap(*shape, inside, *surf) > tol; }); // else no reason
+    return strays;
 }
 
 void make_tolerant(COEDGE* coedge) {
@@ -52,15 +46,43 @@ void make_tolerant(COEDGE* coedge) {
     detail::replace(coedge, now);
     now->set_param_range(range);
     if (along) now->set_3D_curve(make_curve(*along));
-    // Without one later checks report the pcurve as missing, which is no reason to refuse the tolerance.
-    if (!now->geometry()) error_trap([&] { sg_add_pcurve_to_coedge(now); });
+}
+
+// Without a pcurve later checks report it as missing, which is no reason to refuse the tolerance.
+void add_pcurves(TEDGE const* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    for (COEDGE* coedge : sides) {
+        LOOP* const loop = coedge->loop();
+        if (coedge->geometry() || !loop) continue;
+        // The two sides of a seam are told apart only by the whole loop.
+        bool const seam = std::count_if(sides.begin(), sides.end(), [&](COEDGE* c) { return c->loop() == loop; }) > 1;
+        error_trap([&] { seam ? sg_add_pcurves_to_entity(loop) : sg_add_pcurve_to_coedge(coedge); });
+    }
+}
+
+// Wide enough for what it is measured to need; never narrower than it was.
+template <class Tolerant>
+void widen(Tolerant* entity, double gap) {
+    if (detail::exceeds(gap, entity->tolerance())) entity->set_tolerance(detail::tolerance_for(gap));
+}
+
+TVERTEX* tolerant_form(VERTEX* vertex) {
+    double const gap = detail::vertex_gap(vertex);
+    if (is_TVERTEX(vertex)) {
+        auto* const own = static_cast<TVERTEX*>(vertex);
+        widen(own, gap);
+        return own;
+    }
+    detail::need(vertex->geometry());
+    TVERTEX* const now = new TVERTEX(vertex->geometry(), detail::tolerance_for(gap));
+    detail::replace(vertex, now);
+    return now;
 }
 
 void widen_end(EDGE const* edge, VERTEX* vertex, double end_param) {
-    if (!vertex || !vertex->geometry() || is_TVERTEX(vertex)) return;
-    if (vertex->geometry()->coords().distance_to_point(edge->position_at(end_param)) <= QEBresabs) return;
-    TVERTEX* widened = nullptr;
-    check_outcome(api_replace_vertex_with_tvertex(vertex, widened));
+    if (!vertex || !vertex->geometry()) return;
+    double const gap = vertex->geometry()->coords().distance_to_point(edge->position_at(end_param));
+    if (detail::exceeds(gap, vertex->tolerance())) tolerant_form(vertex);
 }
 
 TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
@@ -69,19 +91,28 @@ TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
 
     TEDGE* now = done ? static_cast<TEDGE*>(edge) : nullptr;
     if (!done) {
-        double const tolerance = tol ? *tol : std::max(detail::edge_gap(edge), QEBresabs);
+        double const tolerance = tol ? *tol : detail::tolerance_for(detail::edge_gap(edge));
         now = new TEDGE(edge->start(), edge->end(), edge->geometry(), edge->sense(), 9, edge->param_range());
         detail::replace(edge, now);
         now->set_tolerance(tolerance);
-    }
+    } else if (!tol)
+        widen(now, detail::edge_gap(now));
     // A plain coedge may have been put on a tolerant edge since.
     for (COEDGE* coedge : detail::ring(now)) make_tolerant(coedge);
-    if (!done) {
+    if (detail::shape_of(now)) {
         widen_end(now, now->start(), now->start_param());
         widen_end(now, now->end(), now->end_param());
-        detail::touch(now);
     }
+    add_pcurves(now);
+    detail::touch(now);
     return now;
+}
+
+// The gap, as far as the entity's own tolerance doesn't answer for it.
+template <class Entity>
+double unmet(Entity const* entity, double gap) {
+    double const own = entity->tolerance();
+    return own > 0.0 && !detail::exceeds(gap, own) ? 0.0 : gap;
 }
 
 // Lists what exceeds the tolerance, and what took its place at the same index.
@@ -108,6 +139,10 @@ void check_errors(ENTITY_LIST const& asked, ENTITY_LIST& bad, ENTITY*& worst, op
 } // namespace
 
 namespace detail {
+
+double tolerance_for(double gap) { return std::max(1.004 * gap, QEBresabs); }
+
+bool exceeds(double gap, double tolerance) { return gap > tolerance + QEBresabs; }
 
 double edge_gap(EDGE const* edge) {
     curve const* shape = shape_of(edge);
@@ -144,15 +179,16 @@ double track_gap(TCOEDGE const* coedge) {
     pcurve const track = own->equation();
     if (!track.cur()) return 0.0;
 
-    int constexpr places = 20;
-    QEBinterval const range = coedge_range(coedge);
-    double largest = 0.0;
-    for (int i = 0; i <= places; ++i) {
-        double const t = range.interpolate(double(i) / places);
+    auto const gap = [&](double t) {
         QEBposition const point = edge->position_at(coedge->sense() ? -t : t);
-        largest = std::max(largest, point.distance_to_point(surf->eval_position(track.eval_position(t))));
+        return point.distance_to_point(surf->eval_position(track.eval_position(t)));
+    };
+    std::vector<double> places = places_along(*shape_of(edge), curve_range(edge));
+    if (edge->sense() != coedge->sense()) {
+        std::reverse(places.begin(), places.end());
+        for (double& t : places) t = -t;
     }
-    return largest;
+    return greatest_value(places, QEBresabs, gap, gap);
 }
 
 } // namespace detail
@@ -170,7 +206,7 @@ outcome api_get_edges_needing_tolerization(ENTITY_LIST const& edges, ENTITY_LIST
         for (ENTITY* entity : edges) {
             if (!is_EDGE(entity) || entity->dead()) continue;
             EDGE* const edge = static_cast<EDGE*>(entity);
-            if (strays_inside(edge, std::max(tol, edge->tolerance()))) found.add(edge);
+            if (strays_inside(edge, std::max(tol, edge->tolerance() + QEBresabs))) found.add(edge);
         }
         needy.add(found);
     });
@@ -223,25 +259,17 @@ outcome api_replace_tedge_with_edge(TEDGE* edge, EDGE*& out, TolmOptions const*)
 outcome api_replace_vertex_with_tvertex(VERTEX* vertex, TVERTEX*& out, TolmOptions const*) {
     return api_call("api_replace_vertex_with_tvertex", [&] {
         detail::need(vertex);
-        if (is_TVERTEX(vertex)) {
-            out = static_cast<TVERTEX*>(vertex);
-            return;
-        }
-        detail::need(vertex->geometry());
-        double const tolerance = std::max(detail::vertex_gap(vertex), QEBresabs);
-        TVERTEX* const now = new TVERTEX(vertex->geometry(), tolerance);
-        detail::replace(vertex, now);
-        out = now;
+        out = tolerant_form(vertex);
     });
 }
 
 void update_edge_tolerance(EDGE* edge, int) {
-    if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(std::max(detail::edge_gap(edge), QEBresabs));
+    if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(detail::tolerance_for(detail::edge_gap(edge)));
 }
 
 void update_vertex_tolerance(VERTEX* vertex, int) {
     if (is_TVERTEX(vertex))
-        static_cast<TVERTEX*>(vertex)->set_tolerance(std::max(detail::vertex_gap(vertex), QEBresabs));
+        static_cast<TVERTEX*>(vertex)->set_tolerance(detail::tolerance_for(detail::vertex_gap(vertex)));
 }
 
 void update_tolerance(ENTITY* entity, int) {
@@ -256,7 +284,7 @@ void check_edge_error(ENTITY_LIST const& edges, ENTITY_LIST& bad, ENTITY*& worst
                       double tol, int, optional_ref<ENTITY_LIST> replacements, int, teo_data*) {
     check_errors<EDGE>(
         edges, bad, worst, worst_error, tol, replacements,
-        [](EDGE* edge) { return is_TEDGE(edge) ? 0.0 : detail::edge_gap(edge); },
+        [](EDGE* edge) { return unmet(edge, detail::edge_gap(edge)); },
         [](EDGE* edge) { return tolerant_form(edge, NULL_REF); });
 }
 
@@ -265,12 +293,8 @@ void check_vertex_error(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& 
                         optional_ref<error_info_list>, teo_data*) {
     check_errors<VERTEX>(
         vertices, bad, worst, worst_error, tol, replacements,
-        [](VERTEX* vertex) { return is_TVERTEX(vertex) ? 0.0 : detail::vertex_gap(vertex); },
-        [](VERTEX* vertex) {
-            TVERTEX* now = nullptr;
-            check_outcome(api_replace_vertex_with_tvertex(vertex, now));
-            return now;
-        });
+        [](VERTEX* vertex) { return unmet(vertex, detail::vertex_gap(vertex)); },
+        [](VERTEX* vertex) { return tolerant_form(vertex); });
 }
 
 namespace {

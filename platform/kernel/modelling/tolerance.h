@@ -20,7 +20,8 @@ public:
 struct teo_data {};
 
 // Edges that lie off their faces, and vertices off their edges, get a tolerance: new TEDGEs and TVERTEXes take their places.
-// The checks list what exceeds `tol` in `bad`, and at the same index in the replacements what stands there now.
+// Those that are tolerant already but too narrow are widened in place. The checks list what exceeds `tol` in `bad`, and at
+// the same index in the replacements what stands there now, which for the widened ones is themselves.
 outcome api_get_edges_needing_tolerization(ENTITY_LIST const& edges, ENTITY_LIST& needy, double tol, TolmOptions const* = nullptr);
 double  calculate_edge_error(EDGE*, double tol, int, int);       // detail::edge_gap
 
@@ -81,8 +82,12 @@ bool stch_tti_error_present_in_tedge(TEDGE*, int& kind);
 int  stch_fix_tti(TEDGE*, int kind);                             // exactly 1 = fixed
 void stch_check_and_fix_tedges_in_entity(ENTITY*);
 
-// Three gaps, kept apart: a bad pcurve shows in track_gap alone and must not widen a tolerance.
+// Three gaps, kept apart: a bad pcurve shows in track_gap alone and must not widen a tolerance. What is measured at a few
+// hundred places may be read a little low, so a tolerance is a little wider than its gap, and all checks allow the slack
+// that plain entities have: what just got its tolerance is sound.
 namespace detail {
+double tolerance_for(double gap);
+bool   exceeds  (double gap, double tolerance);      // 0: a plain entity's
 double edge_gap  (EDGE const*);    // the largest curve_surface_gap (bspline) over the edge's faces
 double vertex_gap(VERTEX const*);  // vertex point to the ends of its edges' curves and its TCOEDGEs' 3-D curves
 double track_gap (TCOEDGE const*); // edge curve to S(pcurve) at equal parameters

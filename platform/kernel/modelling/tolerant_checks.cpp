@@ -34,7 +34,7 @@ tm_check_result* bad_geometry(TCOEDGE* coedge) {
     if (!track.cur()) return new tedge_tcoedge_bad_geom(coedge);
     if (!(track.param_range() >> detail::coedge_range(coedge)) && track.param_period() == 0.0)
         return new tedge_tcoedge_ranges(coedge);
-    bool const strays = detail::track_gap(coedge) > std::max(edge->tolerance(), QEBresfit);
+    bool const strays = detail::exceeds(detail::track_gap(coedge), std::max(edge->tolerance(), QEBresfit));
     return strays ? new tedge_tcoedge_bad_geom(coedge) : nullptr;
 }
 
@@ -59,7 +59,7 @@ enum tti_kind { tolerance_too_small = 0, coedge_off = 1, ends_overlap = 2 };
 bool fix_tolerance(TEDGE* edge) {
     double const gap = detail::edge_gap(edge);
     if (gap > QEBresfit) return false;
-    edge->set_tolerance(std::max(gap, edge->tolerance()));
+    edge->set_tolerance(std::max(detail::tolerance_for(gap), edge->tolerance()));
     return true;
 }
 
@@ -104,7 +104,7 @@ bool stch_tti_error_present_in_tedge(TEDGE* edge, int& kind) {
         return true;
     }
     if (!edge) return false;
-    if (edge->tolerance() < detail::edge_gap(edge))
+    if (detail::exceeds(detail::edge_gap(edge), edge->tolerance()))
         kind = tolerance_too_small;
     else if (has_bad_coedge(edge))
         kind = coedge_off;
@@ -128,6 +128,6 @@ void stch_check_and_fix_tedges_in_entity(ENTITY* entity) {
     for (ENTITY* each : edges) {
         if (!is_TEDGE(each)) continue;
         TEDGE* const edge = static_cast<TEDGE*>(each);
-        if (edge->tolerance() < detail::edge_gap(edge)) fix_tolerance(edge);
+        if (detail::exceeds(detail::edge_gap(edge), edge->tolerance())) fix_tolerance(edge);
     }
 }

@@ -44,7 +44,7 @@ bool is_point(EDGE const* edge) {
 std::unique_ptr<curve> curve_along(COEDGE* coedge) {
     EDGE const* edge = coedge->edge();
     if (is_TCOEDGE(coedge))
-        if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation())
+        if (CURVE* own = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); own && own->equation())
             return std::unique_ptr<curve>(own->equation()->copy_curve());
     curve const* shape = shape_of(edge);
     return std::unique_ptr<curve>(shape ? shape->copy_curve(NULL_REF, edge->sense() != coedge->sense()) : nullptr);
@@ -161,6 +161,10 @@ singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos
     return found;
 }
 
+QEBposition corner_point(VERTEX const* vertex, QEBposition const& curve_end) {
+    return is_TVERTEX(vertex) && vertex->geometry() ? vertex->geometry()->coords() : curve_end;
+}
+
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf) : coedge_track(coedge, surf, singular_lines(surf)) {}
 
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<singular_line> const& poles)
@@ -170,7 +174,7 @@ coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<sing
     m_curve = shape_of(edge);
     m_against = m_curve && edge->sense() != coedge->sense();
     if (!m_curve || !is_TCOEDGE(coedge)) return;
-    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->get_3D_curve(); own && own->equation()) {
+    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); own && own->equation()) {
         m_curve = own->equation();
         m_against = false;
     }

@@ -47,6 +47,7 @@ struct singular_line {                               // a parameter line that is
 std::vector<singular_line> singular_lines(surface const&);
 bool is_whole(surface const&);                       // without a border of its own: each end closes or is a point
 singular_line const* line_at(std::vector<singular_line> const&, QEBpar_pos const&, QEBposition const&);     // null: none there
+QEBposition corner_point(VERTEX const*, QEBposition const& curve_end);     // a tolerant vertex stands for the curve ends round it
 
 // A coedge as it runs over a surface: by its pcurve when it has one, else by the feet of its curve.
 //

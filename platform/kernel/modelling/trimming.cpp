@@ -34,8 +34,8 @@ class face_border {
 public:
     struct side {
         COEDGE* coedge; // the first one of its edge
-        double reach;   // a line that comes nearer meets the edge
         QEBbox box;     // no line that stays outside meets the edge or its vertices
+        double reach;   // a line that comes nearer meets the edge; below 0 until the first one is near
     };
 
     explicit face_border(FACE* face)
@@ -50,20 +50,30 @@ public:
     face_border& operator=(face_border const&) = delete;
 
     FACE* face() const { return m_face; }
-    std::vector<side> const& sides() const { return m_sides; }
+    // Those that the line may meet. How far an edge lies off the surface takes long to find out, and most are far away.
+    std::vector<side> sides_near(QEBbox const& line) const {
+        std::vector<side> near;
+        for (side& each : m_sides) {
+            if (!detail::overlap(each.box, line)) continue;
+            if (each.reach < 0.0) each.reach = reach_of(each.coedge->edge());
+            near.push_back(each);
+        }
+        return near;
+    }
     bool is_inside(QEBposition const& point) const {
         return detail::side_of(m_chords, point, m_surface.param(point)) == point_inside;
     }
 
 private:
-    side side_of(COEDGE* coedge) const {
+    static bool has_length(EDGE const* edge) { return detail::shape_of(edge) && !detail::is_point(edge); }
+
+    static side side_of(COEDGE* coedge) {
         EDGE* const edge = coedge->edge();
-        side made{coedge, 0.0, {}};
-        if (curve const* shape = detail::shape_of(edge); shape && !detail::is_point(edge)) {
-            QEBinterval const range = detail::curve_range(edge);
-            // An imported edge lies beside its surface, and so beside the line.
-            made.reach = std::max({QEBresabs, edge->tolerance(), 2.0 * curve_surface_gap(*shape, range, m_surface)});
-            made.box = enlarge_box(shape->bound(range), 2.0 * made.reach);
+        side made{coedge, {}, -1.0};
+        if (has_length(edge)) {
+            made.box = detail::shape_of(edge)->bound(detail::curve_range(edge));
+            // More than any edge lies off its face.
+            made.box = enlarge_box(made.box, 0.1 * made.box.diagonal() + 10.0 * QEBresfit + 2.0 * edge->tolerance());
         }
         for (VERTEX* vertex : {edge->start(), edge->end()})
             if (vertex && vertex->geometry())
@@ -71,11 +81,18 @@ private:
         return made;
     }
 
+    // An imported edge lies beside its surface, and so beside the line.
+    double reach_of(EDGE const* edge) const {
+        if (!has_length(edge)) return 0.0;
+        double const gap = curve_surface_gap(*detail::shape_of(edge), detail::curve_range(edge), m_surface);
+        return std::max({QEBresabs, edge->tolerance(), 2.0 * gap});
+    }
+
     FACE* m_face;
     surface const& m_surface;
     std::vector<ps_polygon> m_polygons;
     detail::chord_map m_chords;
-    std::vector<side> m_sides;
+    mutable std::vector<side> m_sides;
 };
 
 class line_trimmer {
@@ -114,9 +131,7 @@ private:
     void find_stops() {
         if (m_period == 0.0)
             for (double const end : {m_range.low(), m_range.high()}) add({end, nullptr, 0.0, nullptr});
-        QEBbox const along = m_line.bound(m_range);
-        for (face_border::side const& side : m_border.sides())
-            if (detail::overlap(side.box, along)) meet(side);
+        for (face_border::side const& side : m_border.sides_near(m_line.bound(m_range))) meet(side);
         sort_stops();
     }
 

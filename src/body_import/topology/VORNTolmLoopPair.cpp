@@ -12,15 +12,10 @@ void VORNTolmLoopPair::initSecond() {
     if (!creator || !source || !loop) return;
 
     COEDGE* last = nullptr;
-    bool comesRound = false; // from a coedge that stands in a loop already, the source repeats itself
     forEachPart(*source, SourceParts::coedgesOfLoop, GetSource(), [&](VORNIdentifier const& id) {
-        if (comesRound || !id.IsValid()) return; // those without a name would all be one
+        if (!id.IsValid()) return; // those without a name would all be one
         COEDGE* const coedge = creator->GetCoedge(id, true);
-        if (!coedge) return;
-        if (coedge->loop()) {
-            comesRound = true;
-            return;
-        }
+        if (!coedge || coedge->loop()) return; // a source may list it twice
         coedge->set_owner(loop);
         if (last) {
             coedge->set_previous(last);

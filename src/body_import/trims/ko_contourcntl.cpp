@@ -1,24 +1,22 @@
 #include "body_import/trims/ko_contourcntl.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
 #include "body_import/trims/ko_trimfacecntl.h"
 #include "foundation/conversions.h"
+#include "foundation/hash_list.h"
+#include "foundation/hash_map.h"
 #include "foundation/kernel_check.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/tolerance.h"
-#include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -28,62 +26,100 @@ namespace {
 
 using Trims = VORNDynamicArray<Ko_JordonCntlHandle>;
 
-Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimImportContext* context) {
-    Trims trims;
-    bool const isAlone = countParts(source, SourceParts::coedgesOfLoop, loop) == 1;
+constexpr double shareOfGap = 1e-3; // of a trim's length: ends that near may have been meant to meet
+
+// Each once, even if the source repeats itself.
+std::vector<VORNIdentifier> coedgesOf(VORNIdentifier const& loop, VORNBRepExporter& source) {
+    std::vector<VORNIdentifier> coedges;
+    VORNHashList<VORNIdentifier> known;
     forEachPart(source, SourceParts::coedgesOfLoop, loop, [&](VORNIdentifier const& coedge) {
+        if (coedge.IsValid() && known.Add(coedge)) coedges.push_back(coedge);
+    });
+    return coedges;
+}
+
+Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimImportContext* context) {
+    std::vector<VORNIdentifier> const coedges = coedgesOf(loop, source);
+    Trims trims;
+    for (VORNIdentifier const& coedge : coedges) {
         Ko_JordonCntlHandle const trim(new Ko_JordonCntl(context));
         trim->setOwner(true); // until an edge has its curves: so none are left behind, whatever happens
-        trim->setAlone(isAlone);
+        trim->setAlone(coedges.size() == 1);
         bool const hasCurve = trim->seed(coedge, &source);
         Gk_ErrMgr::checkAbort();
         if (hasCurve)
             trims.add(trim);
         else
             ko_report_assertion("ko_trimfacecntl", __LINE__);
-    });
+    }
     return trims;
 }
 
-bool meet(VORNPoint3D const& a, VORNPoint3D const& b) { return a.IsWithinTolerance(b, Gk_Def::FuzzPos); }
-bool areNear(VORNPoint3D const& a, VORNPoint3D const& b) { return a.IsWithinTolerance(b, 1e-4); }
-
-// Whether the source gave the trim the wrong way round: the next one is at its start, and not even near its end.
-bool isBackwards(Ko_JordonCntl const& trim, Ko_JordonCntl const& next) {
-    VORNPoint3D const start = trim.start(false), end = trim.end(false);
-    VORNPoint3D const nextStart = next.start(false), nextEnd = next.end(false);
-    return (meet(start, nextStart) || meet(start, nextEnd)) && !areNear(end, nextStart) && !areNear(end, nextEnd);
+// Where the neighbours of a trim end, by either of their curves. A trim alone in its loop has only itself to meet.
+std::vector<VORNPoint3D> cornersFor(Trims const& trims, int i) {
+    std::vector<VORNPoint3D> corners;
+    if (trims.count() < 2) return corners;
+    for (int const neighbour : {(i + trims.count() - 1) % trims.count(), (i + 1) % trims.count()})
+        for (bool const byPCurve : {false, true}) {
+            corners.push_back(trims[neighbour]->start(byPCurve));
+            corners.push_back(trims[neighbour]->end(byPCurve));
+        }
+    return corners;
 }
 
-// Whether one of the only two trims is given the wrong way round, whichever it is.
-bool runSideBySide(Ko_JordonCntl const& a, Ko_JordonCntl const& b) {
-    VORNPoint3D const start = a.start(false), end = a.end(false);
-    return !meet(start, end) && meet(start, b.start(false)) && meet(end, b.end(false));
+LoopSide sideOf(Ko_JordonCntl const& trim) {
+    LoopSide side{Ko_Pt3(trim.start(false)), Ko_Pt3(trim.end(false)), trim.size(), {}};
+    if (trim.pcur()) {
+        Gk_Domain const& domain = trim.getDomain();
+        side.trace = {Ko_Pt2(trim.pcur()->eval(domain.low())), Ko_Pt2(trim.pcur()->eval(domain.high()))};
+    }
+    return side;
 }
 
 } // namespace
 
 bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) {
-    Trims const whole = seededTrims(loop, *source, _context);
+    Trims const trims = seededTrims(loop, *source, _context);
     source->IsLoopOuter(loop, _isOuter);
+    for (int i = 0; i < trims.count(); ++i) trims[i]->keepBetter(cornersFor(trims, i));
+    turnTrims(trims);
+    if (_sides.empty()) readPoint(loop, *source);
+    return !_sides.empty() || _point;
+}
 
-    _isGuess = whole.count() == 2 && runSideBySide(*whole[0], *whole[1]);
-    if (_isGuess) whole[1]->reverse();
-    std::vector<bool> backwards; // before repair cuts the trims
-    for (int i = 0; i < whole.count(); ++i)
-        backwards.push_back(isBackwards(*whole[i], *whole[(i + 1) % whole.count()]));
-    for (std::size_t i = 0; i < backwards.size(); ++i) {
-        Trims pieces = whole[int(i)]->repair();
-        if (backwards[i]) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
-        for (Ko_JordonCntlHandle const& piece : pieces) _trims.add(piece);
+void Ko_ContourCntl::turnTrims(Trims const& trims) {
+    std::vector<LoopSide> told;
+    for (Ko_JordonCntlHandle const& trim : trims) told.push_back(sideOf(*trim));
+    std::vector<bool> const backward = backwardSides(told);
+    auto const hasLength = [](LoopSide const& side) { return side.length > QEBresabs; };
+    bool const isCertain = std::count_if(told.begin(), told.end(), hasLength) > 2;
+    if (!isCertain) _direction = LoopDirection::AsTold;
+
+    for (int i = 0; i < trims.count(); ++i) {
+        bool const isBackward = isCertain && backward[i];
+        if (backward[i] && !isCertain) { // not the edge but the curve: its sense would claim that the source was wrong
+            trims[i]->reverse();
+            _direction = LoopDirection::Guessed;
+        }
+        Trims pieces = trims[i]->smoothPieces();
+        if (isBackward) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
+        for (Ko_JordonCntlHandle const& piece : pieces) _sides.push_back({piece, isBackward});
     }
-    return _trims.count() > 0;
+}
+
+// A loop may be a single vertex, as at the apex of a cone.
+void Ko_ContourCntl::readPoint(VORNIdentifier const& loop, VORNBRepExporter& source) {
+    bool isPoint = false;
+    VORNIdentifier vertex;
+    source.IsLoopDegenerate(loop, isPoint);
+    if (isPoint) source.GetVertexFromDegenerateLoop(loop, vertex);
+    VORNGeometryExporter* const geometry = geometryOf(source);
+    if (geometry && vertex.IsValid())
+        _point = placeOfVertex(source, *geometry, vertex, morphOf(_context->_importContext));
 }
 
 bool Ko_ContourCntl::isVertexLoop() const {
-    for (Ko_JordonCntlHandle const& trim : _trims)
-        if (!trim->isPole()) return false;
-    return true;
+    return std::all_of(_sides.begin(), _sides.end(), [](Side const& side) { return side.trim->isPole(); });
 }
 
 bool Ko_ContourCntl::makeOriented() { return true; }
@@ -93,52 +129,52 @@ namespace {
 // Too small for an edge. One that kept only its parameter curve is still a piece of the boundary, unless it is a pole.
 bool isPoint(Ko_JordonCntl const& trim) { return trim.cur() ? trim.isDegenerate(false, QEBresabs) : trim.isPole(); }
 
-VERTEX* makeVertex(VORNPoint3D const& place) { return new VERTEX(new APOINT(Ko_Pt3(place))); }
+VERTEX* makeVertex(QEBposition const& place) { return new VERTEX(new APOINT(place)); }
 
-struct EdgeEnd {
-    VORNPoint3D place;
-    bool isAgainstCurve = false;
-};
-
-// Where the trim ends in the loop's direction. One given backwards ends at its start, unless the one before came there.
-EdgeEnd endOf(Trims const& trims, int i, EdgeEnd const* before) {
-    Ko_JordonCntl const &trim = *trims[i], &next = *trims[(i + 1) % trims.count()];
-    VORNPoint3D const start = trim.start(false), end = trim.end(false);
-    if (meet(start, end)) return {end};
-    // Of two trims each end touches the other, so they don't tell.
-    bool const isTold = trims.count() > 2 && !(before && areNear(before->place, start));
-    if (isTold && isBackwards(trim, next)) return {start, true};
-    return {trim.end(true)};
+// Its ends are one corner. Those that were only meant to be one still need somebody to say so: a long edge may lead
+// round a narrow face.
+bool closes(Ko_JordonCntl const& trim, bool isAlone) {
+    double const gap = (trim.start(false) - trim.end(false)).Length();
+    bool const isMeant = isAlone || (trim.startVertex().IsValid() && trim.startVertex() == trim.endVertex());
+    return gap <= QEBresabs || (isMeant && gap <= shareOfGap * trim.size());
 }
 
-// The trims' curves become those of new edges and their coedges. Null when all trims are points.
-LOOP* makeLoopOfEdges(Trims const& trims) {
-    std::vector<Ko_JordonCntl*> pieces;
-    std::vector<EdgeEnd> ends;
-    for (int i = 0; i < trims.count(); ++i) {
-        if (isPoint(*trims[i])) continue;
-        ends.push_back(endOf(trims, i, ends.empty() ? nullptr : &ends.back()));
-        pieces.push_back(trims[i]);
-    }
-    if (pieces.empty()) return nullptr;
+double missedBy(Ko_ContourCntl::Side const& side, QEBposition const& place) {
+    QEBposition foot = place;
+    if (side.trim->cur()) side.trim->cur()->getDef()->equation()->point_perp(place, foot);
+    return foot.distance_to_point(place);
+}
 
-    std::vector<VERTEX*> vertices;
-    for (EdgeEnd const& end : ends) vertices.push_back(makeVertex(end.place));
-    std::vector<detail::loop_side> sides;
-    for (std::size_t i = 0; i < pieces.size(); ++i) {
-        CURVE* const curve = pieces[i]->cur() ? pieces[i]->cur()->getDef() : nullptr;
-        VERTEX* const start = i > 0 ? vertices[i - 1] : vertices.back();
-        sides.push_back({new EDGE(start, vertices[i], curve, ends[i].isAgainstCurve), 0});
+// Where one side follows the other. Over a gap, the end counts that lies nearer to the other's curve: that one may have
+// been cut a little short.
+QEBposition cornerBetween(Ko_ContourCntl::Side const& before, Ko_ContourCntl::Side const& after) {
+    QEBposition const end = before.end(), start = after.start();
+    if (end.distance_to_point(start) <= QEBresabs) return end;
+    return missedBy(after, end) <= missedBy(before, start) ? end : start;
+}
+
+// The vertices behind each side. Both ends of one that closes are the same, and so is what the source calls the same.
+std::vector<VERTEX*> verticesBehind(std::vector<Ko_ContourCntl::Side> const& sides) {
+    std::size_t const count = sides.size();
+    std::vector<VERTEX*> vertices(count);
+    VORNHashMap<VORNIdentifier, VERTEX*> known;
+    auto const isLoop = [&](std::size_t i) { return closes(*sides[i].trim, count == 1); };
+    std::size_t first = 0;
+    while (first + 1 < count && isLoop(first)) ++first;
+    for (std::size_t k = 0; k < count; ++k) {
+        std::size_t const i = (first + k) % count;
+        if (k > 0 && isLoop(i)) {
+            vertices[i] = vertices[(i + count - 1) % count];
+            continue;
+        }
+        QEBposition const place = cornerBetween(sides[i], sides[(i + 1) % count]);
+        VORNIdentifier const& named = sides[i].endVertex();
+        VERTEX** const there = named.IsValid() ? known.Find(named) : nullptr;
+        bool const isSame = there && (*there)->geometry()->coords().distance_to_point(place) <= QEBresabs;
+        vertices[i] = isSame ? *there : makeVertex(place);
+        if (named.IsValid() && !there) known.Add(named, vertices[i]);
     }
-    LOOP* const loop = detail::make_loop(sides);
-    for (std::size_t i = 0; i < pieces.size(); ++i) {
-        pieces[i]->setOwner(false);
-        if (!pieces[i]->pcur()) continue;
-        PCURVE* const trace = pieces[i]->pcur()->getDef();
-        if (ends[i].isAgainstCurve) trace->negate(); // it runs with the coedge
-        sides[i].edge->coedge()->set_geometry(trace);
-    }
-    return loop;
+    return vertices;
 }
 
 void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
@@ -153,24 +189,51 @@ void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
     }
 }
 
-// A loop of two trims that ran against each other may have the direction of the wrong one. The side of the face tells.
-void settleDirection(LOOP* loop, bool isOuter, VORNMorph3D const& morph) {
-    bool const isTurnedLater = QEBtransf(Ko_Morph(morph)).mirrors(); // with all loops of its face
-    loop_type const wrong = isOuter != isTurnedLater ? 2 : 1;        // a hole, or a periphery
-    if (get_loop_type(loop) == wrong) reverse_loop(loop);
-}
-
 } // namespace
 
-LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
-    if (_trims.count() == 0 || (_trims.count() == 1 && _trims[0]->isUnbounded())) return nullptr;
+QEBposition Ko_ContourCntl::Side::start() const { return Ko_Pt3(isBackward ? trim->end(false) : trim->start(false)); }
+QEBposition Ko_ContourCntl::Side::end() const { return Ko_Pt3(isBackward ? trim->start(false) : trim->end(false)); }
+VORNIdentifier const& Ko_ContourCntl::Side::endVertex() const {
+    return isBackward ? trim->startVertex() : trim->endVertex();
+}
 
-    LOOP* const loop =
-        isVertexLoop() ? new LOOP(makePointCoedge(makeVertex(_trims[0]->start(true)))) : makeLoopOfEdges(_trims);
-    if (!loop) return nullptr;
+// The trims' curves become those of new edges and their coedges.
+LOOP* Ko_ContourCntl::makeLoopOfEdges(FACE* face) const {
+    std::vector<Side> sides = _sides;
+    std::erase_if(sides, [](Side const& side) { return isPoint(*side.trim); });
+    if (sides.empty()) return nullptr;
+
+    std::vector<VERTEX*> const vertices = verticesBehind(sides);
+    std::vector<detail::loop_side> edges;
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        CURVE* const shape = sides[i].trim->cur() ? sides[i].trim->cur()->getDef() : nullptr;
+        VERTEX* const start = i > 0 ? vertices[i - 1] : vertices.back();
+        edges.push_back({new EDGE(start, vertices[i], shape, sides[i].isBackward), 0});
+    }
+    LOOP* const loop = detail::make_loop(edges);
     loop->set_face(face);
-    transferFromSource(loop, *source);
-    LOOP* const fitted = postProcess(loop);
-    if (fitted && _isGuess) settleDirection(fitted, _isOuter, _context->_importContext->unitMorph);
-    return fitted;
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        sides[i].trim->setOwner(false);
+        if (!sides[i].trim->pcur()) continue;
+        PCURVE* const trace = sides[i].trim->pcur()->getDef();
+        if (sides[i].isBackward) trace->negate(); // it runs with the coedge
+        edges[i].edge->coedge()->set_geometry(trace);
+    }
+    for (std::size_t i = 0; i < sides.size(); ++i) settleEdge(edges[i].edge, Ko_Domain(sides[i].trim->getDomain()));
+    return loop;
+}
+
+LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
+    if (_sides.empty() && !_point) return nullptr;
+    bool const isOpen = _sides.size() == 1 && _sides[0].trim->isUnbounded() && !closes(*_sides[0].trim, true);
+    if (isOpen) return nullptr;
+    if (isVertexLoop()) {
+        QEBposition const place = _point ? *_point : QEBposition(Ko_Pt3(_sides[0].trim->start(true)));
+        LOOP* const point = new LOOP(makePointCoedge(makeVertex(place)));
+        point->set_face(face);
+        return point;
+    }
+    LOOP* const loop = makeLoopOfEdges(face);
+    if (loop && _context->_repairs) transferFromSource(loop, *source);
+    return loop;
 }

@@ -1,29 +1,53 @@
 #pragma once
 
+#include <optional>
+#include <vector>
+
+#include "platform/kernel/geometry/position.h"
+
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
 #include "body_import/trims/ko_jordoncntl.h"
+#include "body_import/trims/loop_direction.h"
 
 class FACE;
 class LOOP;
 
 // A contour: the trims of one source loop, and the kernel loop made of them.
 //
-// The loop has an edge for each trim that has any length, and shares no vertex with other loops.
+// The loop has an edge for each trim that has any length, and shares no vertex with other loops. Trims that the source gives
+// backwards are turned round.
 class VORN_TOLM_EXPORT Ko_ContourCntl {
 public:
     explicit Ko_ContourCntl(Ko_TrimImportContext* context);    // not owned
 
     bool  seed(VORNIdentifier const& loop, VORNBRepExporter* source);          // false: no trim could be made
     LOOP* makeLoop(FACE* face, VORNBRepExporter* source) const;        // knows the face, but is not in its list; or null
-    LOOP* postProcess(LOOP* loop) const;                       // fits the geometry to the edges; null: loop deleted
+    LOOP* postProcess(LOOP* loop) const;                       // lays its curves on the face; null: loop deleted
     bool  isVertexLoop() const;                                // all trims are poles
     bool  makeOriented();                                      // always true
 
+    bool  isOuter() const { return _isOuter; }                 // also when the source doesn't tell
+    LoopDirection direction() const { return _direction; }
+
+    // A smooth piece of a trim on its way to becoming an edge, as the loop runs.
+    struct Side {
+        Ko_JordonCntlHandle trim;
+        bool                isBackward = false;                // the loop runs against the trim
+        QEBposition           start() const;
+        QEBposition           end() const;
+        VORNIdentifier const& endVertex() const;               // as the source names it
+    };
+
 private:
-    Ko_TrimImportContext*                 _context;
-    bool                                  _isOuter = true;     // also when the source doesn't tell
-    bool                                  _isGuess = false;    // one of two trims was turned round, maybe the wrong one
-    VORNDynamicArray<Ko_JordonCntlHandle> _trims;              // in loop order
+    void  turnTrims(VORNDynamicArray<Ko_JordonCntlHandle> const& trims);       // makes the sides of them
+    void  readPoint(VORNIdentifier const& loop, VORNBRepExporter& source);
+    LOOP* makeLoopOfEdges(FACE* face) const;                   // null: all sides are points
+
+    Ko_TrimImportContext*      _context;
+    std::vector<Side>          _sides;                         // in the loop's order
+    std::optional<QEBposition> _point;                         // of a loop without sides
+    LoopDirection              _direction = LoopDirection::Certain;
+    bool                       _isOuter   = true;
 };

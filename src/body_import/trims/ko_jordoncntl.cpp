@@ -1,9 +1,12 @@
 #include "body_import/trims/ko_jordoncntl.h"
 
 #include <algorithm>
+#include <limits>
 #include <memory>
+#include <optional>
 #include <utility>
 
+#include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
 #include "body_import/trims/ko_jordondiscontinuity.h"
@@ -14,8 +17,8 @@
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "geometry_import/curves/curve_making.h"
-#include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/stretches.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
@@ -30,7 +33,6 @@
 namespace {
 
 constexpr char const* reportedFile = "ko_trimfacecntl"; // in failed assertions
-constexpr Ko_EdgeFit::Door door = {reportedFile, 1, 2};
 
 surface const* shapeOf(Ko_SurfaceTag const* tag) { return tag ? tag->getDef()->equation() : nullptr; }
 
@@ -39,14 +41,39 @@ void discard(Tag*& tag) {
     if (tag) std::exchange(tag, nullptr)->getDef()->lose();
 }
 
-// Gives the parameter curve the parameters to which its trim's domain has moved.
-void follow(PCURVE& trace, Gk_Domain const& from, Gk_Domain const& to) {
-    if (from.isSame(to, Gk_Def::FuzzKnot) || !(from.length() > 0)) return;
-    pcurve shape = trace.equation();
-    double const scale = to.length() / from.length();
-    QEBinterval const range = shape.param_range();
-    shape.reparam(to.low() + scale * (range.low() - from.low()), to.high() + scale * (range.high() - from.high()));
-    trace.set_def(shape);
+bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > 0.0; }
+
+Gk_Domain domainOf(QEBinterval const& told) {
+    return isRange(told) ? Gk_Domain(told.low(), told.high(), Gk_Def::FuzzKnot) : Gk_Domain();
+}
+
+std::optional<QEBposition> placeOf(VORNIdentifier const& vertex, VORNBRepExporter& source,
+                                   VORNGeometryExporter& geometry, VORNMorph3D const& morph) {
+    VORNIdentifier point;
+    QEBposition place;
+    bool const isTold = vertex.IsValid() && source.GetVertexPoint(vertex, point).IsSuccess() &&
+                        readPoint(geometry, point, morph, place);
+    return isTold ? std::optional(place) : std::nullopt;
+}
+
+QEBposition placeOn(pcurve const& trace, double t) { return trace.surf()->eval_position(trace.eval_position(t)); }
+
+// How far a curve that runs from low to high misses the ends, whichever way it runs: a source may give it backwards.
+double missed(QEBposition const& low, QEBposition const& high, StretchEnds const& ends) {
+    auto const off = [](QEBposition const& place, std::optional<QEBposition> const& end) {
+        return end ? place.distance_to_point(*end) : 0.0;
+    };
+    return std::min(off(low, ends.low) + off(high, ends.high), off(low, ends.high) + off(high, ends.low));
+}
+
+// The part of the trace that is meant: the one that the source tells, or all of it if only that ends where it should.
+QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds const& ends) {
+    QEBinterval const whole = trace.param_range();
+    if (!isRange(told) || !(trace.param_period() > 0.0 || whole >> told)) return whole;
+    auto const off = [&](QEBinterval const& stretch) {
+        return missed(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
+    };
+    return 10.0 * off(whole) < off(told) ? whole : told;
 }
 
 // Behind the seam of a surface that closes without being periodic there is nothing that a parameter curve could follow.
@@ -78,69 +105,117 @@ Ko_JordonCntl::Ko_JordonCntl(Ko_TrimImportContext* context)
 
 Ko_JordonCntl::~Ko_JordonCntl() { cleanUp(); }
 
+// A source's curves may run on beyond the edge, count from elsewhere, or end where no vertex is. Afterwards both cover
+// one range, from end to end.
 bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporter) {
     VORNGeometryExporter* const geometry = exporter ? geometryOf(*exporter) : nullptr;
     if (!geometry) return false;
-    double ends[2];
-    readCoedgeDomain(*exporter, coedge, ends);
-    if (!isFinite(ends[0]) || !isFinite(ends[1]) || ends[1] < ends[0]) return false;
-    _domain = Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot);
-    importPCurve(coedge, *exporter, *geometry);
-    importCurve(coedge, *exporter, *geometry);
-    return _pcur || _cur;
+    double limits[2];
+    readCoedgeDomain(*exporter, coedge, limits);
+    bool const isTold = isFinite(limits[0]) && isFinite(limits[1]) && limits[0] < limits[1];
+    QEBinterval const told = isTold ? QEBinterval(limits[0], limits[1]) : QEBinterval();
+    StretchEnds const ends = readVertices(coedge, *exporter, *geometry);
+
+    pcurve trace = importPCurve(coedge, told, *exporter, *geometry);
+    QEBinterval range = importCurve(coedge, told, ends, trace, *exporter, *geometry);
+    if (!trace.cur()) return _cur;
+    if (_cur) {
+        curve const& shape = *_cur->getDef()->equation();
+        auto const course = [&](double share) { return shape.eval_position(range.interpolate(share)); };
+        if (!bringUnder(trace, course, range, told))
+            cutTrace(trace, stretchOf(trace, told, {course(0.0), course(1.0)}), range);
+    } else {
+        range = stretchOf(trace, told, ends);
+        cutTrace(trace, range, range);
+        _domain = Ko_Domain(range);
+    }
+    _pcur = Ko_PCurveTag::of(new PCURVE(trace));
+    return true;
 }
 
-void Ko_JordonCntl::importPCurve(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
-                                 VORNGeometryExporter& geometry) {
+// As the coedge runs.
+StretchEnds Ko_JordonCntl::readVertices(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
+                                        VORNGeometryExporter& geometry) {
+    exporter.GetEdgeFromCoedge(coedge, _sourceEdge);
+    if (!_sourceEdge.IsValid()) return {};
+    bool withEdge = true;
+    exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
+    exporter.GetEdgeStartVertex(_sourceEdge, withEdge ? _startVertex : _endVertex);
+    exporter.GetEdgeEndVertex(_sourceEdge, withEdge ? _endVertex : _startVertex);
+    VORNMorph3D const morph = morphOf(_context->_importContext);
+    return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph)};
+}
+
+// A source that is wrong about the direction of a curve names its vertices in the wrong order. On a closed curve they
+// would mean the other arc.
+void Ko_JordonCntl::turnEnds(curve const& shape, QEBinterval const& domain, StretchEnds& ends) {
+    if (!isRange(domain) || !ends.low || !ends.high) return;
+    QEBposition const low = shape.eval_position(domain.low()), high = shape.eval_position(domain.high());
+    double const asNamed = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
+    double const turned = low.distance_to_point(*ends.high) + high.distance_to_point(*ends.low);
+    if (!(10.0 * turned < asNamed)) return;
+    std::swap(ends.low, ends.high);
+    std::swap(_startVertex, _endVertex);
+}
+
+pcurve Ko_JordonCntl::importPCurve(VORNIdentifier const& coedge, QEBinterval const& told, VORNBRepExporter& exporter,
+                                   VORNGeometryExporter& geometry) {
     surface const* const base = shapeOf(_surface);
     VORNIdentifier id;
     exporter.GetCoedgePCurve(coedge, id);
-    if (!base || !id.IsValid()) return;
+    if (!base || !id.IsValid()) return {};
     bool sameSense = true;
     exporter.GetCoedgePCurveOrientation(coedge, sameSense);
 
-    VORNTolmPCurveImporter importer(&geometry, id, nullptr, _context->_parameterMap, _domain, sameSense, {});
+    VORNTolmPCurveImporter importer(&geometry, id, nullptr, _context->_parameterMap, domainOf(told), sameSense, {});
     importer.CreatePCurve();
     bs2_curve_def* const made = importer.GetPCurve();
-    if (!made) return;
-    pcurve shape(made, QEBresfit, *base);
-    Ko_RepairGeom::repair(shape);
-    _pcur = Ko_PCurveTag::of(new PCURVE(shape));
+    if (!made) return {};
+    pcurve trace(made, QEBresfit, *base);
+    Ko_RepairGeom::repair(trace);
+    return trace;
 }
 
-void Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
-                                VORNGeometryExporter& geometry) {
+QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval const& told, StretchEnds ends,
+                                       pcurve const& trace, VORNBRepExporter& exporter,
+                                       VORNGeometryExporter& geometry) {
     VORNIdentifier id;
-    exporter.GetEdgeFromCoedge(coedge, _sourceEdge);
     if (_sourceEdge.IsValid()) exporter.GetEdgeCurve(_sourceEdge, id);
-    if (!id.IsValid()) return;
+    if (!id.IsValid()) return {};
     bool withEdge = true, edgeWithCurve = true;
     exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
     exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
     bool const withCurve = withEdge == edgeWithCurve;
 
-    VORNTolmCurveImporter importer(&geometry, id, withCurve ? _domain : -_domain, QEBresfit,
-                                   _context->_importContext->unitMorph, true, false);
+    VORNTolmCurveImporter importer(&geometry, id, domainOf(withCurve ? told : -told), QEBresfit,
+                                   morphOf(_context->_importContext), true, false);
     importer.CreateCurve();
-    if (!importer.GetCurve()) return;
+    if (!importer.GetCurve()) return {};
     std::unique_ptr<curve> made(importer.GetCurve()->copy_curve());
-    bs3_curve_def* spline = splineOf(made.get());
-    Ko_EdgeFit(door, nullptr, importer.getDomain(), made, spline).openAtEdge();
     // An ellipse doesn't take up the source's parameters. The domain does, which may turn it round.
     bool const turned = is_ellipse(made.get()) && importer.getMap().scale < 0;
     bool const runsAlong = withCurve != turned;
     if (!runsAlong) made->negate();
-    Gk_Domain const domain = runsAlong ? importer.getDomain() : -importer.getDomain();
-    if (_pcur) follow(*_pcur->getDef(), _domain, domain);
-    _domain = domain;
+    QEBinterval const domain = runsAlong ? importer.domainOnCurve() : -importer.domainOnCurve();
 
+    turnEnds(*made, domain, ends);
+    QEBinterval range = rangeBetween(*made, domain, ends);
+    if (!isRange(range) && trace.cur()) { // a line without ends, which only the trace knows
+        QEBinterval const stretch = stretchOf(trace, told, ends);
+        range = rangeBetween(*made, {}, {placeOn(trace, stretch.low()), placeOn(trace, stretch.high())});
+    }
+    if (!isRange(range)) return {};
+    if (made->closed() && !made->periodic()) cutToRange(made, range);
     Ko_RepairGeom::repair(*made);
     _cur = Ko_CurveTag::of(make_curve(*made));
+    _domain = Ko_Domain(range);
     nameCurve();
+    return range;
 }
 
 void Ko_JordonCntl::nameCurve() const {
-    if (_cur && _sourceEdge.IsValid() && Ko_EntityTransfer(nullptr).wants(Ko_EntityTransfer::Edges))
+    bool const isWanted = _context->_repairs && Ko_EntityTransfer(nullptr).wants(Ko_EntityTransfer::Edges);
+    if (_cur && _sourceEdge.IsValid() && isWanted)
         Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap.Add(_cur->getDef(), _sourceEdge);
 }
 
@@ -174,26 +249,63 @@ bool Ko_JordonCntl::doMatch() const {
         off = std::max({off, feet[i].distance_to_point(point), nearest.distance_to_point(tracePoint)});
         if (i > 0) way += feet[i].distance_to_point(feet[i - 1]);
     }
-    return off < bs3_curve_set_fitol(last + 1, feet, std::max(0.01 * way, QEBresfit));
+    double const least = std::min(QEBresfit, 0.02 * way); // small trims are small in any unit
+    return off < bs3_curve_set_fitol(last + 1, feet, std::max(0.01 * way, least));
+}
+
+namespace {
+
+constexpr double reachOfEnds = 1e-3; // of a trim's length: an end that near meets its neighbour
+
+// How far a curve's ends lie from the corners that wait for them. One alone in its loop waits for itself.
+double missed(Ko_JordonCntl const& trim, bool byPCurve, std::vector<VORNPoint3D> const& corners) {
+    VORNPoint3D const start = trim.start(byPCurve), end = trim.end(byPCurve);
+    if (corners.empty()) return (end - start).Length();
+    auto const off = [&](VORNPoint3D const& place) {
+        double nearest = std::numeric_limits<double>::infinity();
+        for (VORNPoint3D const& corner : corners) nearest = std::min(nearest, (corner - place).Length());
+        return nearest;
+    };
+    return off(start) + off(end);
+}
+
+} // namespace
+
+void Ko_JordonCntl::keepBetter(std::vector<VORNPoint3D> const& corners) {
+    if (!_cur || !_pcur || doMatch()) return;
+    // A curve without length can't stand for a stretch of the boundary, whatever is preferred.
+    bool const isPCurveFit = !isDegenerate(true, QEBresabs) && !leavesSurface(*this);
+    bool const isCurveFit = !isDegenerate(false, QEBresabs) || isPole();
+    bool pcurveWins = _context->_preferPCurves;
+    if (isPCurveFit != isCurveFit)
+        pcurveWins = isPCurveFit;
+    else {
+        double const byCurve = missed(*this, false, corners), byPCurve = missed(*this, true, corners);
+        double const farther = std::max(byCurve, byPCurve), nearer = std::min(byCurve, byPCurve);
+        if (farther > 10.0 * nearer && farther > reachOfEnds * size()) pcurveWins = byPCurve < byCurve;
+    }
+    pcurveWins ? discardCur() : discardPcur();
+}
+
+VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::smoothPieces() {
+    double const cosineOfTurn = 0.866; // 30 degrees
+    VORNDynamicArray<Ko_JordonCntlHandle> pieces{1, Ko_JordonCntlHandle(this)};
+    if (_context->_repairs) {
+        Ko_JordonDiscontinuity const corners(this, cosineOfTurn);
+        pieces = _pcur ? corners.splitNonG1() : corners.splitNonG1Crv();
+    }
+    for (Ko_JordonCntlHandle const& piece : pieces) rebuildCurve(*piece);
+    if (pieces.count() > 1) { // one alone in its loop may begin at another corner now
+        pieces[0]->_startVertex = std::exchange(_startVertex, {});
+        if (_alone) pieces[0]->_startVertex = _endVertex = {};
+    }
+    nameCurve(); // of several pieces the last one alone: a name belongs to one edge
+    return pieces;
 }
 
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
-    if (!doMatch()) {
-        // A curve without length can't stand for a stretch of the boundary, whatever is preferred.
-        bool const pcurveWins = _context->_preferPCurves
-                                    ? !isDegenerate(true, QEBresabs) && !(_cur && leavesSurface(*this))
-                                    : isDegenerate(false, QEBresabs) && !isPole();
-        if (pcurveWins)
-            discardCur();
-        else if (_cur)
-            discardPcur();
-    }
-    double const cosineOfTurn = 0.866; // 30 degrees
-    Ko_JordonDiscontinuity const corners(this, cosineOfTurn);
-    VORNDynamicArray<Ko_JordonCntlHandle> pieces = _pcur ? corners.splitNonG1() : corners.splitNonG1Crv();
-    for (Ko_JordonCntlHandle const& piece : pieces) rebuildCurve(*piece);
-    nameCurve(); // of several pieces the last one alone: a name belongs to one edge
-    return pieces;
+    keepBetter({});
+    return smoothPieces();
 }
 
 VORNPoint3D Ko_JordonCntl::eval(double t, bool preferPCurve) const {
@@ -226,7 +338,13 @@ bool Ko_JordonCntl::isPole() const {
     return first.IsWithinTolerance(mid(true), Gk_Def::FuzzPos) && first.IsWithinTolerance(end(true), Gk_Def::FuzzPos);
 }
 
+double Ko_JordonCntl::size() const {
+    VORNPoint3D const third = eval(_domain.locate(0.33), false), next = eval(_domain.locate(0.67), false);
+    return (third - start(false)).Length() + (next - third).Length() + (end(false) - next).Length();
+}
+
 void Ko_JordonCntl::reverse() {
+    std::swap(_startVertex, _endVertex);
     if (_cur) _cur->negate();
     if (_pcur) _pcur->negate();
     _domain = -_domain;

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/points.h"
 #include "platform/framework/base/reference.h"
 #include "platform/framework/documents/identifier.h"
 #include "platform/framework/geometry/handles.h"
+#include "platform/kernel/geometry/interval.h"
 
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
@@ -15,6 +18,9 @@ class Ko_PCurveTag;
 class Ko_SurfaceTag;
 class VORNBRepExporter;
 class VORNGeometryExporter;
+class curve;
+class pcurve;
+struct StretchEnds;
 
 // What the contours and trims of one face have in common. Lives while the face is built.
 struct Ko_TrimImportContext {
@@ -23,6 +29,7 @@ struct Ko_TrimImportContext {
     Gk_SurfApproxInfoHandle _approxInfo;
     Ko_SurfaceTag*          _surface       = nullptr;
     Gk_ImportContext*       _importContext = nullptr;
+    bool                    _repairs       = true;             // false: trims stay whole, and bring no names along
 };
 
 class Ko_JordonCntl;
@@ -30,7 +37,7 @@ using Ko_JordonCntlHandle = VORNHandleOf<Ko_JordonCntl>;
 
 // A trim: one piece of a face's boundary, as a 3-D curve, a parameter curve or both, over one domain.
 //
-// Both run along the source coedge. They normally end up on an edge and its coedge, so the trim discards them only
+// Both run along the source coedge, and from its start to its end over one range. They normally end up on an edge and its coedge, so the trim discards them only
 // when it is made their owner; made so before `seed`, it and its pieces leave nothing behind whatever happens. Points
 // come from the 3-D curve, or with `preferPCurve` from the parameter curve on the surface; where that one is missing,
 // from the other.
@@ -41,7 +48,10 @@ public:
 
     bool seed(VORNIdentifier const& coedge, VORNBRepExporter* source);         // false: neither curve could be made
     bool doMatch() const;                                      // the two curves agree in place and direction
-    VORNDynamicArray<Ko_JordonCntlHandle> repair();            // once: the smooth pieces in its place, itself the last
+    VORNDynamicArray<Ko_JordonCntlHandle> repair();            // once: both steps below, for a trim without neighbours
+    // Of two curves that disagree one goes: the one whose ends miss the corners, if only one does, else the less preferred.
+    void keepBetter(std::vector<VORNPoint3D> const& corners);
+    VORNDynamicArray<Ko_JordonCntlHandle> smoothPieces();      // in its place, itself the last; each has its curve in space
 
     VORNPoint3D eval(double t, bool preferPCurve) const;
     VORNPoint3D start(bool preferPCurve) const;
@@ -51,6 +61,7 @@ public:
     bool isUnbounded() const;                                  // a straight line, or its ends lie apart
     bool isDegenerate(bool byPCurve, double tolerance) const;  // the curve so chosen is missing, or smaller than that
     bool isPole() const;                                       // start, middle and end are one point
+    double size() const;                                       // roughly its length
 
     void reverse();
     void setOwner(bool owner) { _owner = owner; }              // the pieces of `repair` take it over
@@ -62,6 +73,8 @@ public:
     Ko_CurveTag*          cur() const { return _cur; }         // null when there is none, and so is pcur
     Ko_PCurveTag*         pcur() const { return _pcur; }
     Gk_Domain const&      getDomain() const { return _domain; }
+    VORNIdentifier const& startVertex() const { return _startVertex; }         // as the source names them
+    VORNIdentifier const& endVertex() const { return _endVertex; }
     Ko_TrimImportContext* getContext() const { return _context; }
     void discardCur();                                         // whoever the owner is, and so does the next
     void discardPcur();
@@ -70,15 +83,20 @@ public:
     void setDomain(Gk_Domain const& domain) { _domain = domain; }
 
 private:
-    void importPCurve(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
-    void importCurve(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
+    // Steps of seeding. `told` is the coedge's domain; empty when the source tells none.
+    StretchEnds readVertices(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
+    void        turnEnds(curve const& shape, QEBinterval const& domain, StretchEnds& ends);
+    pcurve      importPCurve(VORNIdentifier const& coedge, QEBinterval const& told, VORNBRepExporter& source,
+                             VORNGeometryExporter& geometry);
+    QEBinterval importCurve(VORNIdentifier const& coedge, QEBinterval const& told, StretchEnds ends, pcurve const& trace,
+                            VORNBRepExporter& source, VORNGeometryExporter& geometry);       // the trim's range on it
     void nameCurve() const;                                    // so that its edge gets the source edge's attributes
 
     Ko_SurfaceTag*        _surface = nullptr;
     Ko_PCurveTag*         _pcur    = nullptr;
     Ko_CurveTag*          _cur     = nullptr;
     Gk_Domain             _domain;
-    VORNIdentifier        _sourceEdge;
+    VORNIdentifier        _sourceEdge, _startVertex, _endVertex;
     Ko_TrimImportContext* _context;
     bool                  _owner   = false;
     bool                  _alone   = true;

@@ -28,6 +28,13 @@ bool turnsSharply(Vector const& before, Vector const& after, double cosTol) {
     return cosTol * before.len() * after.len() > dot(before, after);
 }
 
+bool hasCorner(curve const& shape, double t, double cosTol) {
+    QEBvector before, after, *slopeBefore[] = {&before}, *slopeAfter[] = {&after};
+    shape.evaluate(t, NULL_REF, slopeBefore, 1, 1);
+    shape.evaluate(t, NULL_REF, slopeAfter, 1, 0);
+    return turnsSharply(before, after, cosTol);
+}
+
 // Those strictly inside the domain, each once and rising. A periodic curve tells its breaks for one turn, and the
 // domain may lie in another or across the seam.
 VORNDynamicArray<double> insideOf(Gk_Domain const& domain, double period, std::vector<double> breaks) {
@@ -101,13 +108,14 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonDiscontinuity::splitNonG1Crv() co
     if (breaks.count() == 0) return {1, _trim};
     _trim->discardPcur();
 
-    // An arc of a periodic curve is cut out of it first. A whole turn is opened where it starts, which is at the first
-    // break unless a neighbour waits at the old place.
+    // An arc of a periodic curve is cut out of it first. A whole turn is opened where it starts. That moves on to the
+    // first break, unless it is a corner itself or a neighbour waits there.
     curve& shape = *_trim->cur()->getDef()->change_equation();
     Gk_Domain const domain = _trim->getDomain();
     if (shape.periodic()) shape.limit(Ko_Domain(domain));
     if (shape.periodic()) {
-        double const start = _trim->isAlone() ? breaks[0] : domain.low();
+        bool const isFree = _trim->isAlone() && !hasCorner(shape, domain.low(), _cosTol);
+        double const start = isFree ? breaks[0] : domain.low();
         std::unique_ptr<curve> const turnBefore(shape.split(start));
         _trim->setDomain(Gk_Domain(start, start + domain.length(), Gk_Def::FuzzKnot));
     }
@@ -146,12 +154,7 @@ VORNDynamicArray<double> Ko_JordonDiscontinuity::crvDiscontinuities() const {
     int count = 0;
     double const* const corners = shape->discontinuities(count, 1);
     std::vector<double> candidates(corners, corners + count);
-    std::erase_if(candidates, [&](double t) {
-        QEBvector before, after, *slopeBefore[] = {&before}, *slopeAfter[] = {&after};
-        shape->evaluate(t, NULL_REF, slopeBefore, 1, 1);
-        shape->evaluate(t, NULL_REF, slopeAfter, 1, 0);
-        return !turnsSharply(before, after, _cosTol);
-    });
+    std::erase_if(candidates, [&](double t) { return !hasCorner(*shape, t, _cosTol); });
     return insideOf(_trim->getDomain(), shape->param_period(), std::move(candidates));
 }
 

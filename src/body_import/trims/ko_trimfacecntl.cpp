@@ -6,19 +6,22 @@
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
+#include "body_import/trims/face_bounds.h"
 #include "body_import/trims/ko_contourcntl.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "model/ko_facetag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/face.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 
 thread_local VORNHashMap<CURVE*, VORNIdentifier> Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap;
 
-Ko_TrimFaceCntl::Ko_TrimFaceCntl(Gk_ImportContext* context) : _context(context) {
+Ko_TrimFaceCntl::Ko_TrimFaceCntl(Gk_ImportContext* context, bool repairs) : _context(context), _repairs(repairs) {
     Gk_ErrMgr::checkAbort();
     if (!_context) Gk_ErrMgr::doAssert("ko_trimfacecntl", 2470);
 }
@@ -28,6 +31,7 @@ Ko_TrimFaceCntl::~Ko_TrimFaceCntl() { _tolmCurveSourceEdgeMap.Clear(); }
 Ko_TrimImportContext Ko_TrimFaceCntl::addSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter* source) {
     Ko_TrimImportContext shared;
     shared._importContext = _context;
+    shared._repairs = _repairs;
     if (face && _context)
         Ko_FaceTag::of(face)->addSurface(id, source, _context->unitMorph, &shared._approxInfo, &shared._parameterMap);
 
@@ -36,7 +40,7 @@ Ko_TrimImportContext Ko_TrimFaceCntl::addSurface(FACE* face, VORNIdentifier cons
     shared._preferPCurves = preference == VORNBRepExporter::PCurvesOnly || preference == VORNBRepExporter::PCurvesFirst;
 
     if (!face || !face->geometry()) return shared;
-    if (surface* const shape = face->geometry()->change_equation()) Ko_RepairGeom::repair(*shape);
+    if (surface* const shape = _repairs ? face->geometry()->change_equation() : nullptr) Ko_RepairGeom::repair(*shape);
     shared._surface = Ko_FaceTag::of(face)->getSurface();
     return shared;
 }
@@ -45,27 +49,53 @@ namespace {
 
 using Contour = std::pair<VORNIdentifier, Ko_ContourCntl>; // with its source loop
 
-std::vector<Contour> contoursOf(VORNIdentifier const& face, VORNBRepExporter& source, Ko_TrimImportContext& shared) {
-    std::vector<Contour> contours;
+struct Contours {
+    std::vector<Contour> all;
+    int borders = 0; // loops that the source calls outer ones: it is to be believed if that is one
+};
+
+Contours contoursOf(VORNIdentifier const& face, VORNBRepExporter& source, Ko_TrimImportContext& shared) {
+    Contours contours;
     forEachPart(source, SourceParts::loopsOfFace, face, [&](VORNIdentifier const& loop) {
         Ko_ContourCntl contour(&shared);
-        if (contour.seed(loop, &source)) contours.emplace_back(loop, contour);
+        bool const hasTrims = contour.seed(loop, &source);
+        contours.borders += contour.isOuter();
+        if (hasTrims) contours.all.emplace_back(loop, contour);
     });
     return contours;
 }
 
-void giveLoops(FACE* face, std::vector<Contour> const& contours, VORNBRepExporter& source) {
+// Hangs the contours' loops on the face and finishes them there, step by step: no loop can without the others.
+std::vector<FaceLoop> giveLoops(FACE* face, Contours const& contours, VORNBRepExporter& source,
+                                Ko_TrimImportContext& shared) {
     Ko_EntityTransfer const transfer(attributesOf(source));
-
-    std::vector<LOOP*> loops;
-    for (auto const& [id, contour] : contours) {
+    std::vector<FaceLoop> loops;
+    for (auto const& [id, contour] : contours.all) {
         LOOP* const loop = contour.makeLoop(face, &source);
         if (!loop) continue;
+        std::vector<COEDGE*> withoutTrace = detail::ring(loop);
+        std::erase_if(withoutTrace, [](COEDGE const* coedge) { return coedge->geometry(); });
+        loops.push_back(
+            {loop, contour.direction(), contours.borders == 1 && contour.isOuter(), std::move(withoutTrace)});
+        if (!shared._repairs) continue;
         transfer.transferAttributes(loop, id, false);
         Ko_EntityTransfer::report(id, loop, VORNBRepExporter::VORNBRepTypeLoop);
-        loops.push_back(loop);
     }
-    detail::set_parts(face, loops);
+    auto const hang = [&] {
+        std::vector<LOOP*> parts;
+        for (FaceLoop const& each : loops) parts.push_back(each.loop);
+        detail::set_parts(face, parts);
+    };
+    hang();
+    turnLoopsInMirror(face, shared._importContext->unitMorph);
+    settleFaces({face});
+    turnToFace(face, loops);
+    if (shared._repairs) {
+        Ko_ContourCntl const contour(&shared);
+        std::erase_if(loops, [&](FaceLoop const& each) { return !contour.postProcess(each.loop); });
+        hang();
+    }
+    return loops;
 }
 
 } // namespace
@@ -81,9 +111,13 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
             face->lose();
             return;
         }
-        giveLoops(face, contoursOf(id, *source, shared), *source);
-        turnLoopsInMirror(face, _context->unitMorph);
-        made = keepBounded(face, countParts(*source, SourceParts::loopsOfFace, id));
+        std::vector<FaceLoop> const loops = giveLoops(face, contoursOf(id, *source, shared), *source, shared);
+        if (isBounded(face, loops, countParts(*source, SourceParts::loopsOfFace, id))) {
+            made = face;
+            return;
+        }
+        VORNWarningEvent::Fire("Ignoring face with invalid loop");
+        api_delent(face);
     });
     if (made && _faces.count() == 0) _faces.add(made);
     return made != nullptr;

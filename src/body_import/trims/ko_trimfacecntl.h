@@ -11,11 +11,11 @@ class FACE;
 
 // Builds one face from boundary curves that need not fit together.
 //
-// Each source loop becomes a contour, each piece of it a trim; trims are repaired before edges are made of them.
-// Only on a sphere or a torus may the face have no loops.
+// Each source loop becomes a contour, each coedge of it a trim. With repairs, trims are split at their corners before edges are
+// made of them. Only a surface that closes all round may be a face without loops.
 class VORN_TOLM_EXPORT Ko_TrimFaceCntl {
 public:
-    explicit Ko_TrimFaceCntl(Gk_ImportContext* context);       // not null; not owned
+    explicit Ko_TrimFaceCntl(Gk_ImportContext* context, bool repairs = true);  // not null; not owned
     ~Ko_TrimFaceCntl();                                        // empties the map below; the face stays
     Ko_TrimFaceCntl(Ko_TrimFaceCntl const&) = delete;
     Ko_TrimFaceCntl& operator=(Ko_TrimFaceCntl const&) = delete;
@@ -31,4 +31,5 @@ public:
 private:
     VORNDynamicArray<FACE*> _faces;
     Gk_ImportContext*       _context;
+    bool                    _repairs;
 };

@@ -41,16 +41,35 @@ double movedOntoPole(double value, QEBinterval const& range, IsPole isPole) {
     return value;
 }
 
+// Whether two opposite borders of a surface lie that near to each other. Between others there is a slit that is meant.
+bool bordersMeet(surface const& shape, bool inU, double tolerance) {
+    QEBinterval const across = inU ? shape.param_range_u() : shape.param_range_v();
+    QEBinterval const along = inU ? shape.param_range_v() : shape.param_range_u();
+    if (!across.is_finite() || !along.is_finite()) return false;
+    auto const placeAt = [&](double end, double t) {
+        return shape.eval_position(inU ? QEBpar_pos{end, t} : QEBpar_pos{t, end});
+    };
+    for (int i = 0; i <= 8; ++i) {
+        double const t = along.interpolate(i / 8.0);
+        if (placeAt(across.low(), t).distance_to_point(placeAt(across.high(), t)) > tolerance) return false;
+    }
+    return true;
+}
+
 } // namespace
 
 void Ko_RepairGeom::repair(curve& shape) {
+    double const tolerance = 10 * QEBresabs;
     QEBinterval const range = shape.param_range();
     if (!range.is_empty() && shape.length(range.low(), range.high()) < 100 * QEBresabs) return;
-    std::unique_ptr<check_status_list> asked(check_status_list::add_error(check_bad_closure));
-    check_status_list::add_error(asked.get(), check_coincident_ctrlpts);
+    std::unique_ptr<check_status_list> const asked(check_status_list::add_error(check_coincident_ctrlpts));
+    bool const isSlit =
+        range.is_finite() &&
+        shape.eval_position(range.low()).distance_to_point(shape.eval_position(range.high())) > tolerance;
+    if (!isSlit) check_status_list::add_error(asked.get(), check_bad_closure);
     std::unique_ptr<check_status_list> found;
     shape.unshare();
-    api_block([&] { found.reset(d3_cu_check(shape, repairs(10 * QEBresabs), NULL_REF, asked.get())); });
+    api_block([&] { found.reset(d3_cu_check(shape, repairs(tolerance), NULL_REF, asked.get())); });
 }
 
 void Ko_RepairGeom::repair(pcurve& shape) {
@@ -68,6 +87,7 @@ void Ko_RepairGeom::repair(pcurve& shape) {
 }
 
 void Ko_RepairGeom::repair(surface& shape) {
+    if (!bordersMeet(shape, true, QEBresabs) && !bordersMeet(shape, false, QEBresabs)) return;
     std::unique_ptr<check_status_list> const asked(check_status_list::add_error(check_bad_closure));
     std::unique_ptr<check_status_list> found;
     shape.unshare();
@@ -76,6 +96,13 @@ void Ko_RepairGeom::repair(surface& shape) {
         found.reset(d3_sf_check(shape, repairs(QEBresabs), NULL_REF, asked.get()));
     });
 }
+
+namespace {
+
+// How near a curve of that length comes to its surface. In a document of metres, QEBresabs is much of a small part.
+double closeFit(double length) { return std::min(QEBresabs, std::max(1e-6 * length, QEBresmch)); }
+
+} // namespace
 
 Ko_ParIntCurve::Ko_ParIntCurve(pcurve const& equation, int samples) : equation_(equation) {
     if (equation.cur() && equation.surf() && !createIsoParam()) createSampled(samples);
@@ -102,10 +129,7 @@ bool Ko_ParIntCurve::createIsoParam() {
 
     QEBinterval const range = equation_.param_range();
     QEBpar_pos const start = equation_.eval(range.low()), end = equation_.eval(range.high());
-    QEBinterval const u = base.param_range_u(), v = base.param_range_v();
-    if (!(constantU ? u : v).is_finite()) return false;
     double const value = constantU ? start.u : start.v;
-    if (!(u >> value) || !(v >> value)) return false;
 
     // The ends come from the parameters: where a closed line meets itself, points don't tell them apart.
     std::unique_ptr<curve> const line(constantU ? base.v_param_line(value) : base.u_param_line(value));
@@ -116,7 +140,7 @@ bool Ko_ParIntCurve::createIsoParam() {
         low = -low;
         high = -high;
     }
-    curve_.reset(bs3_curve_make_cur(*line, low, high, QEBresabs));
+    curve_.reset(bs3_curve_make_cur(*line, low, high, closeFit(line->length(low, high))));
     if (!curve_) return false;
     bs3_curve_reparam(range.low(), range.high(), curve_.get());
     // The line ends with the surface, and the parameter curve may go on.
@@ -197,17 +221,18 @@ std::unique_ptr<bs3_curve_def> Ko_ParIntCurve::sampledSpan(double from, double t
     std::unique_ptr<bs3_curve_def> made(bs3_curve_interp_knots(static_cast<int>(points.size()), points.data(),
                                                                parameters.data(), unlessZero(first), unlessZero(last)));
     // A long way over a bent surface takes more steps. The curve is farthest off between its points.
-    double off = 0.0, stride = QEBresfit;
+    double off = 0.0, stride = QEBresfit, way = 0.0;
     for (std::size_t i = 1; made && i < parameters.size(); ++i) {
         double const t = std::midpoint(parameters[i - 1], parameters[i]);
         double const gap = eval(t).distance_to_point(bs3_curve_position(t, made.get()));
         if (!std::isfinite(gap)) return nullptr;
         off = std::max(off, gap);
         stride = std::max(stride, points[i].distance_to_point(points[i - 1]));
+        way += points[i].distance_to_point(points[i - 1]);
     }
     // An edge has to lie on its face to the last digit; only where that takes too many steps, the fit will do.
     int const many = 200, most = 1000;
-    if (off > (2 * steps <= many ? QEBresabs : QEBresfit) && 2 * steps <= most) return sampledSpan(from, to, 2 * steps);
+    if (off > (2 * steps <= many ? closeFit(way) : QEBresfit) && 2 * steps <= most) return sampledSpan(from, to, 2 * steps);
     if (off > stride) return nullptr; // it has lost its way between the points
     return made;
 }

@@ -166,13 +166,12 @@ private:
     double reach_;
 };
 
-// Leaves the trace its part over the stretch, counted over the range.
+} // namespace
+
 void cutTrace(pcurve& trace, QEBinterval const& stretch, QEBinterval const& range) {
     if (!(trace.param_range() == stretch)) trace.trim(stretch);
     if (!(trace.param_range() == range)) trace.reparam(range.low(), range.high());
 }
-
-} // namespace
 
 bool bringUnder(pcurve& trace, Course const& course, QEBinterval const& range, QEBinterval const& told) {
     if (!trace.cur() || !trace.surf() || !isRange(range)) return false;

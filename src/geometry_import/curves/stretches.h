@@ -33,3 +33,6 @@ void cutToRange(std::unique_ptr<curve>& shape, QEBinterval const& range);
 // lies there at this pace, and it stays as it was.
 using Course = std::function<QEBposition(double share)>;
 bool bringUnder(pcurve& trace, Course const& course, QEBinterval const& range, QEBinterval const& told = {});
+
+// Leaves the trace its part over the stretch, counted over the range.
+void cutTrace(pcurve& trace, QEBinterval const& stretch, QEBinterval const& range);

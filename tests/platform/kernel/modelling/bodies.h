@@ -42,9 +42,17 @@ struct model_parts {
     explicit model_parts(ENTITY* entity)
         : faces(faces_of(entity)), edges(edges_of(entity)), vertices(parts_of<VERTEX>(entity, get_vertices)) {}
     bool operator==(model_parts const&) const = default;
+
+    struct counts {
+        std::size_t faces, edges, vertices;
+        bool operator==(counts const&) const = default;
+        friend void PrintTo(counts const& of, std::ostream* out) {
+            *out << of.faces << " faces, " << of.edges << " edges, " << of.vertices << " vertices";
+        }
+    };
+    counts count() const { return {faces.size(), edges.size(), vertices.size()}; }
     friend void PrintTo(model_parts const& parts, std::ostream* out) {
-        *out << parts.faces.size() << " faces, " << parts.edges.size() << " edges, " << parts.vertices.size()
-             << " vertices";
+        PrintTo(parts.count(), out);
     }
 };
 

@@ -1,6 +1,16 @@
+#include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -8,6 +18,131 @@ namespace {
 void shift_curve(EDGE* edge, QEBvector const& by) {
     *edge->geometry()->change_equation() *= translate_transf(by);
     detail::touch(edge);
+}
+
+BODY* scaled(BODY* body, double factor) {
+    EXPECT_TRUE(api_apply_transf(body, scale_transf(factor, factor, factor)).ok());
+    EXPECT_TRUE(api_flatten_body(body).ok());
+    return body;
+}
+
+// How far an edge lies off its faces, by brute force.
+double farthest(EDGE const* edge) {
+    constexpr int places = 500;
+    double worst = 0.0;
+    for (COEDGE const* coedge : detail::ring(edge)) {
+        surface const& ground = *detail::surface_of(coedge);
+        for (int i = 0; i <= places; ++i) {
+            QEBposition const point = edge->position_at(edge->param_range().interpolate(double(i) / places));
+            worst = std::max(worst, point.distance_to_point(ground.eval_position(ground.param(point))));
+        }
+    }
+    return worst;
+}
+
+// Moves an edge off its faces, looks for errors, and expects it to be tolerant by just that distance, and sound.
+void expect_tolerant_once_moved(BODY* body, EDGE*& edge, QEBvector const& by) {
+    shift_curve(edge, by);
+    for (COEDGE* coedge : detail::ring(edge)) {
+        if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
+        sg_rm_pcurves_from_entity(coedge);
+    }
+    sg_add_pcurves_to_entity(body);
+    double const off = farthest(edge);
+    ENTITY_LIST edges, vertices, bad, made;
+    get_edges(body, edges);
+    get_vertices(body, vertices);
+    ENTITY* worst = nullptr;
+    double error = 0.0;
+    ASSERT_TRUE(api_check_edge_errors(edges, bad, worst, error, QEBresabs, 0, made).ok());
+    ASSERT_TRUE(is_TEDGE(worst));
+    ASSERT_TRUE(api_check_vertex_errors(vertices, bad, worst, error, QEBresabs, 0, made).ok());
+    edge = static_cast<EDGE*>(made[bad.lookup(edge)]);
+    EXPECT_GE(edge->tolerance(), off);
+    EXPECT_LE(edge->tolerance(), 1.01 * off);
+    int kind = -1;
+    EXPECT_FALSE(stch_tti_error_present_in_tedge(static_cast<TEDGE*>(edge), kind)) << kind;
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+TEST(Tolerance, AnEdgeIsAsTolerantAsItLiesOffItsFaces) {
+    for (double const unit : {1e-3, 1.0, 1e3})
+        for (sample_body const& sample : sample_bodies()) {
+            std::size_t const count = faces_of(sample.make()).empty() ? 0 : edges_of(sample.make()).size();
+            for (std::size_t i = 0; i < count; i += 5) {
+                SCOPED_TRACE(sample.name + (" times " + std::to_string(unit)) + ", edge " + std::to_string(i));
+                BODY* const body = scaled(sample.make(), unit);
+                EDGE* edge = edges_of(body)[i];
+                if (detail::is_point(edge)) continue;
+                expect_tolerant_once_moved(body, edge, QEBvector(3e-3, -2e-3, 5e-3) * unit);
+                expect_tolerant_once_moved(body, edge, QEBvector(-2e-2, 3e-2, 1e-2) * unit);
+
+                ENTITY_LIST restored;
+                ASSERT_TRUE(restore_model_text(text_of(body), restored).ok());
+                EXPECT_EQ(flawsOf(static_cast<BODY*>(restored[0])), "") << "restored";
+                double const tolerance = edge->tolerance();
+                EXPECT_EQ(flawsOf(scaled(body, 0.2)), "") << "smaller";
+                EXPECT_NEAR(edge->tolerance(), 0.2 * tolerance, 1e-9 * tolerance);
+            }
+        }
+}
+
+// Between two knots of many, so that few places would miss it.
+TEST(Tolerance, ASpikeIsMeasuredUpToItsTip) {
+    constexpr int count = 201;
+    std::vector<QEBposition> points;
+    std::vector<double> knots{0, 0};
+    for (int i = 0; i < count; ++i) {
+        points.emplace_back(0.02 * i, 0, i == 77 ? 0.01 : 0.0);
+        knots.push_back(std::min(i + 1, count - 1));
+    }
+    intcurve const spiked(
+        bs3_curve_from_ctrlpts(1, 0, 0, 0, count, points.data(), nullptr, 1e-6, count + 2, knots.data(), 1e-10), 0.0);
+    plane const ground({0, 0, 0}, QEBunit_vector(0, 0, 1));
+    EXPECT_NEAR(curve_surface_gap(spiked, spiked.param_range(), ground), 0.01, 1e-9);
+    straight const level({0, 0, 0}, QEBunit_vector(1, 0, 0));
+    EXPECT_NEAR(calculate_curve_tolerance(spiked.param_range(), level, QEBinterval(-9, 9), spiked, QEBinterval()), 0.01,
+                1e-9);
+}
+
+TEST(Tolerance, PiecesOfATolerantEdgeAreMeasuredAnew) {
+    BODY* const body = sample("block");
+    EDGE* edge = edges_of(body).front();
+    double const length = edge->length(), turn = 1e-3;
+    // It leaves its faces the more, the farther it goes.
+    straight slanting = static_cast<straight const&>(*edge->geometry()->equation());
+    slanting.direction = normalise(slanting.direction + (edge->sense() ? -1.0 : 1.0) * turn * QEBvector(0.6, 0.6, 0.6));
+    QEBinterval const range = edge->param_range();
+    edge->set_geometry(make_curve(slanting));
+    edge->set_param_range(range);
+    TEDGE* tolerant = nullptr;
+    ASSERT_TRUE(api_replace_edge_with_tedge(edge, tolerant).ok());
+    double const whole = tolerant->tolerance();
+    VERTEX* const middle = detail::vertex_for(tolerant, range.mid_pt());
+    EDGE* const rest = sg_split_edge_at_vertex(tolerant, middle, range.mid_pt());
+    EXPECT_NEAR(std::min(tolerant->tolerance(), rest->tolerance()), whole / 2, 1e-3 * turn * length);
+    EXPECT_NEAR(std::max(tolerant->tolerance(), rest->tolerance()), whole, 1e-3 * turn * length);
+    expect_sound(body);
+}
+
+TEST(Tolerance, QueriesLeaveTheModelAsItIs) {
+    BODY* const body = sample("tolerant block");
+    for (EDGE* edge : edges_of(body)) {
+        if (!is_TEDGE(edge)) continue;
+        static_cast<TEDGE*>(edge)->set_update(1);
+        static_cast<TVERTEX*>(edge->start())->set_update(1);
+    }
+    std::string const before = text_of(body);
+    for (EDGE* edge : edges_of(body)) {
+        double const measured = is_TEDGE(edge) ? 2e-4 / std::sqrt(3.0) : 0.0;
+        EXPECT_NEAR(edge->tolerance(), measured, 1e-6);
+    }
+    expect_sound(body);
+    for (FACE* face : faces_of(body)) {
+        loop_type type = 0;
+        ASSERT_TRUE(api_loop_type(face->loop(), type).ok());
+    }
+    EXPECT_EQ(text_of(body), before);
 }
 
 TEST(Tolerance, AnEdgeOffItsFacesBecomesTolerantAndPlainAgain) {

@@ -1,0 +1,126 @@
+#include "body_import/trims/face_bounds.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstddef>
+#include <functional>
+#include <iterator>
+
+#include "geometry_import/curves/settle_edge.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/geometry/surface.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+bool isCertain(FaceLoop const& each) { return each.direction == LoopDirection::Certain; }
+
+constexpr loop_type periphery = 1, hole = 2; // all others turn round their surface
+
+bool isFlat(loop_type type) { return type == periphery || type == hole; }
+
+// Between two seams lies a side that closes. Only a trace could have told which way it runs.
+std::vector<COEDGE*> sidesWithoutDirection(FaceLoop const& each) {
+    std::vector<COEDGE*> sides;
+    if (detail::ring(each.loop).size() > 2)
+        std::copy_if(each.withoutTrace.begin(), each.withoutTrace.end(), std::back_inserter(sides),
+                     [](COEDGE const* side) { return side->edge()->closed(); });
+    return sides;
+}
+
+// Without any loop, such a surface is a face.
+bool closesAllRound(surface const& shape) {
+    auto const closes = [](bool isClosed, QEBinterval const& range, auto const& isPoint) {
+        return isClosed || (range.is_finite() && isPoint(range.low()) && isPoint(range.high()));
+    };
+    return closes(shape.closed_u(), shape.param_range_u(), [&](double u) { return shape.singular_at_u(u); }) &&
+           closes(shape.closed_v(), shape.param_range_v(), [&](double v) { return shape.singular_at_v(v); });
+}
+
+bool boundOneRegion(FACE* face, std::vector<FaceLoop> const& loops) {
+    int counts[5];
+    if (!api_check_face_loops(face, counts).ok()) return false;
+    if (detail::regions(detail::chain(face->loop())).size() != 1) return false;
+    auto const isHole = [](FaceLoop const& each) { return get_loop_type(each.loop) == hole; };
+    // A loop that runs along a seam holds the face together, on whatever surface.
+    auto const isTorn = [&](FaceLoop const& each) { return !sidesWithoutDirection(each).empty() && isHole(each); };
+    if (std::any_of(loops.begin(), loops.end(), isTorn)) return false;
+    return closesAllRound(*detail::surface_of(face)) || !std::all_of(loops.begin(), loops.end(), isHole);
+}
+
+// The border is the one that the source names, or the largest; what turns round the surface leaves no room for one.
+void turnFlatLoops(std::vector<FaceLoop> const& loops) {
+    FaceLoop const* border = nullptr;
+    double largest = 0.0;
+    bool isSettled = false; // by a loop whose direction is certain
+    for (FaceLoop const& each : loops) {
+        loop_type const type = get_loop_type(each.loop);
+        isSettled |= !isFlat(type) || (type == periphery && isCertain(each));
+        if (!isFlat(type)) continue;
+        double const size = each.isOuter ? INFINITY : std::fabs(ps_polygon(each.loop).signed_area());
+        if (size > largest) border = &each;
+        largest = std::max(largest, size);
+    }
+    for (FaceLoop const& each : loops) {
+        loop_type const type = get_loop_type(each.loop);
+        bool const isBorder = &each == border && !isSettled;
+        if (!isCertain(each) && isFlat(type) && type != (isBorder ? periphery : hole)) reverse_loop(each.loop);
+    }
+}
+
+// The edge then runs the other way along its curve, and the coedge with it. The traces that were found for its loop led
+// the way that it ran.
+void turnSide(FACE* face, FaceLoop const& each, COEDGE* side) {
+    side->edge()->set_sense(!side->edge()->sense());
+    for (COEDGE* const other : each.withoutTrace) other->set_geometry(nullptr);
+    detail::touch(each.loop);
+    settleFaces({face});
+}
+
+// What turns round the surface has few ways to run: two rings, or two sides between seams. They are tried.
+void turnRings(FACE* face, std::vector<FaceLoop> const& loops) {
+    std::vector<std::function<void()>> turns;
+    for (FaceLoop const& each : loops) {
+        if (!isCertain(each) && !isFlat(get_loop_type(each.loop)))
+            turns.push_back([&each] { reverse_loop(each.loop); });
+        for (COEDGE* const side : sidesWithoutDirection(each))
+            turns.push_back([face, &each, side] { turnSide(face, each, side); });
+    }
+    if (turns.size() > 4) return;
+    // Each way differs from the one before by one turn, and the last turn leads back to the first.
+    unsigned const ways = 1u << turns.size();
+    for (unsigned way = 1; way <= ways && !turns.empty() && !boundOneRegion(face, loops); ++way)
+        turns[std::min<std::size_t>(std::countr_zero(way), turns.size() - 1)]();
+}
+
+} // namespace
+
+void turnToFace(FACE* face, std::vector<FaceLoop> const& loops) {
+    auto const isClear = [](FaceLoop const& each) { return isCertain(each) && sidesWithoutDirection(each).empty(); };
+    if (std::all_of(loops.begin(), loops.end(), isClear)) return;
+    error_trap([&] { // loops that the kernel can't follow stay as they are
+        for (FaceLoop const& each : loops)
+            if (each.direction == LoopDirection::Guessed &&
+                get_loop_type(each.loop) == (each.isOuter ? hole : periphery))
+                reverse_loop(each.loop);
+        if (boundOneRegion(face, loops)) return;
+        turnFlatLoops(loops);
+        turnRings(face, loops);
+    });
+}
+
+bool isBounded(FACE const* face, std::vector<FaceLoop> const& loops, int loopsOfSource) {
+    if (closesAllRound(*detail::surface_of(face))) return true;
+    auto const isRim = [](FaceLoop const& each) {
+        int external = 0;
+        return each.isOuter || !api_loop_external(each.loop, external).ok() || external;
+    };
+    bool const isWhole = static_cast<int>(loops.size()) >= loopsOfSource;
+    return !loops.empty() && (isWhole || std::any_of(loops.begin(), loops.end(), isRim));
+}

@@ -1,0 +1,292 @@
+// Bodies of every kind come in whole, whatever the habits of the format that tells them.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "tests/body_import/foreign_body.h"
+#include "tests/body_import/importing.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/default_options.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Id = VORNIdentifier;
+using Ids = std::vector<Id>;
+
+// The own parameter t of an edge and all that goes with it becomes (t - shift) / scale.
+void recount(ForeignBody& source, Id const& edge, double scale, double shift) {
+    auto const recounted = [&](ScriptedEntity& use, double by, bool withCurve, Id const& shape) {
+        for (double& end : use.domain) end = (end - by) / scale;
+        if (!shape.IsValid()) return;
+        VORNScriptedGeometry& curve = source.geometry.geometry(shape);
+        curve.shift += curve.scale * (withCurve ? by : -by);
+        curve.scale *= scale;
+    };
+    for (Id const& coedge : source[edge].coedges) {
+        ScriptedEntity& use = source[coedge];
+        recounted(use, use.sameSense ? shift : -shift, use.pcurveSense, use.pcurve);
+    }
+    recounted(source[edge], shift, source[edge].sameSense, source[edge].curve);
+}
+
+// The edge keeps its direction, and its curve gets the other one.
+void turnCurve(ForeignBody& source, ScriptedEntity& use, bool ScriptedEntity::*sense, Id const& shape) {
+    if (!shape.IsValid()) return;
+    source.geometry.geometry(shape).scale *= -1;
+    use.*sense = !(use.*sense);
+}
+
+Id ends(ForeignBody& source, Id const& coedge, bool atStart) {
+    ScriptedEntity const& use = source[coedge];
+    return use.sameSense == atStart ? source[use.edge].start : source[use.edge].end;
+}
+VORNPoint2D traceAt(ForeignBody& source, Id const& coedge, bool atStart) {
+    ScriptedEntity const& use = source[coedge];
+    double const own = use.domain[atStart ? 0 : 1];
+    return GeometryReader(source.geometry).pcurve(use.pcurve)(use.pcurveSense ? own : -own);
+}
+
+// Where a loop jumps in the parameter plane without leaving its vertex, a coedge without a curve goes along the pole.
+void tellPoleEdges(ForeignBody& source) {
+    for (Id const& loop : Ids(source.loops)) {
+        Ids ring;
+        Ids const old = source[loop].coedges;
+        for (std::size_t i = 0; i < old.size(); ++i) {
+            ring.push_back(old[i]);
+            Id const& next = old[(i + 1) % old.size()];
+            VORNPoint2D const from = traceAt(source, old[i], false), to = traceAt(source, next, true);
+            if (from.IsWithinTolerance(to, 1e-6)) continue;
+            Id const vertex = ends(source, next, true);
+            Id const edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, {.start = vertex, .end = vertex});
+            Id const pole = source.coedge(edge);
+            source[pole].pcurve = source.geometry.pcurve(
+                VORNBSplineDef2D({1, {{0, 2}, {1, 2}}}, VORNPolygonWeight2D{{from, 1.0}, {to, 1.0}}, false));
+            ring.push_back(pole);
+        }
+        source[loop].coedges = ring;
+    }
+}
+
+// Both sides of a seam go. What is left of a loop falls into rings; a face that is closed all round has none.
+void leaveOutSeams(ForeignBody& source) {
+    for (Id const& face : source.faces) {
+        Ids loops;
+        for (Id const& loop : source[face].loops) {
+            std::map<void*, int> uses;
+            for (Id const& coedge : source[loop].coedges) ++uses[source[coedge].edge.GetNativeEntity()];
+            Ids left;
+            for (Id const& coedge : source[loop].coedges)
+                if (uses[source[coedge].edge.GetNativeEntity()] == 1) left.push_back(coedge);
+            if (left.size() == source[loop].coedges.size()) {
+                loops.push_back(loop);
+                continue;
+            }
+            while (!left.empty()) { // ring by ring
+                Ids ring{left.back()};
+                left.pop_back();
+                while (!(ends(source, ring.back(), false) == ends(source, ring.front(), true))) {
+                    auto const next = std::find_if(left.begin(), left.end(), [&](Id const& each) {
+                        return ends(source, each, true) == ends(source, ring.back(), false);
+                    });
+                    if (next == left.end()) break;
+                    ring.push_back(*next);
+                    left.erase(next);
+                }
+                loops.push_back(source.loop(ring));
+            }
+        }
+        source[face].loops = loops;
+    }
+}
+
+BODY* withHalvedRims(BODY* body) {
+    for (ENTITY* const entity : edgesOf(body)) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        if (!edge->geometry() || edge->start() != edge->end()) continue;
+        double const middle = edge->param_range().mid_pt();
+        sg_split_edge_at_vertex(edge, vertex_at(edge->position_at(middle)), middle);
+    }
+    return body;
+}
+
+BODY* withSplineCurves(BODY* body) {
+    for (ENTITY* const entity : edgesOf(body)) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        if (!edge->geometry()) continue;
+        QEBinterval const range = edge->param_range(), own = detail::curve_range(edge);
+        intcurve const shape(bs3_curve_make_cur(*edge->geometry()->equation(), own.low(), own.high(), 1e-7), 0.0);
+        edge->set_geometry(make_curve(shape));
+        edge->set_param_range(range);
+    }
+    return body;
+}
+
+struct Habit {
+    char const* name;
+    void (*put)(ForeignBody&);
+    BODY* (*prepare)(BODY*) = nullptr;
+};
+Habit const habits[] = {
+    {"curves in space and on faces", [](ForeignBody&) {}},
+    {"curves in space only",
+     [](ForeignBody& source) {
+         for (Id const& coedge : source.coedges) source[coedge].pcurve = {};
+     }},
+    {"curves on faces only",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) source[edge].curve = {};
+     }},
+    {"counted from elsewhere",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) recount(source, edge, 1, 1.3);
+     }},
+    {"counted at another pace",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) recount(source, edge, 57.29577951308232, 0);
+     }},
+    {"counted from 0 to 1",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges)
+             recount(source, edge, source[edge].domain[1] - source[edge].domain[0], source[edge].domain[0]);
+     }},
+    {"edges that count otherwise than their coedges",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) {
+             Ids const coedges = std::exchange(source[edge].coedges, {});
+             recount(source, edge, 3, 0.7);
+             source[edge].coedges = coedges;
+         }
+     }},
+    {"curves a whole turn further on",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) {
+             int type = 0;
+             source.geometry.GetCurveType(source[edge].curve, type);
+             if (type != VORN3DCurveCircle) continue;
+             recount(source, edge, 1, 2 * std::numbers::pi);
+             source.geometry.geometry(source[edge].curve).shift +=
+                 source[edge].sameSense ? -2 * std::numbers::pi : 2 * std::numbers::pi;
+         }
+     }},
+    {"curves backwards",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges)
+             turnCurve(source, source[edge], &ScriptedEntity::sameSense, source[edge].curve);
+     }},
+    {"traces backwards",
+     [](ForeignBody& source) {
+         for (Id const& coedge : source.coedges)
+             turnCurve(source, source[coedge], &ScriptedEntity::pcurveSense, source[coedge].pcurve);
+     }},
+    {"circles as two arcs", [](ForeignBody&) {}, withHalvedRims},
+    {"edges as splines", [](ForeignBody&) {}, withSplineCurves},
+    {"edges as splines, in space only",
+     [](ForeignBody& source) {
+         for (Id const& coedge : source.coedges) source[coedge].pcurve = {};
+     },
+     withSplineCurves},
+    {"seams left out", leaveOutSeams},
+    {"seams and traces left out",
+     [](ForeignBody& source) {
+         leaveOutSeams(source);
+         for (Id const& coedge : source.coedges) source[coedge].pcurve = {};
+     }},
+    {"edges at poles", tellPoleEdges},
+    {"edges without vertices",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) source[edge].start = source[edge].end = {};
+     }},
+    {"loops in another order",
+     [](ForeignBody& source) {
+         for (Id const& face : source.faces) std::reverse(source[face].loops.begin(), source[face].loops.end());
+         for (Id const& loop : source.loops) {
+             Ids& ring = source[loop].coedges;
+             std::rotate(ring.begin(), ring.begin() + (ring.size() > 1), ring.end());
+         }
+     }},
+    {"a coedge that has no name",
+     [](ForeignBody& source) {
+         for (Id const& loop : source.loops) source[loop].coedges.insert(source[loop].coedges.begin(), Id());
+     }},
+    {"a coedge told twice",
+     [](ForeignBody& source) {
+         for (Id const& loop : source.loops)
+             source[loop].coedges.insert(source[loop].coedges.begin(), source[loop].coedges.front());
+     }},
+};
+
+sample_body const bodies[] = {
+    {"block",
+     [] {
+         return make_block({0, 0, 0}, {3, 4, 5});
+     }},
+    {"cylinder",
+     [] {
+         return make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+     }},
+    {"cone",
+     [] {
+         return make_frustum({1, 2, 3}, {0, 3, 4}, 2, 0);
+     }},
+    {"drilled plate",
+     [] {
+         return make_drilled_block({0, 0, 0}, {8, 6, 2}, 1.5);
+     }},
+    {"sphere",
+     [] {
+         return make_sphere({1, 2, 3}, 4);
+     }},
+    {"torus",
+     [] {
+         return make_torus({1, 2, 3}, QEBunit_vector(0, 0.6, 0.8), 5, 2);
+     }},
+    {"B-spline ring", make_ring},
+    {"B-spline skin", make_patch},
+};
+
+// The roads that a body may take, and how large its numbers are when it arrives.
+struct Way {
+    char const* name;
+    bool defaultImporter, trims, repairTrims;
+    VORNUnit unit;
+    double size; // of what is 1 in the source
+};
+Way const ways[] = {
+    {"as topology", false, false, false, VORNUnitMillimetre, 1},
+    {"as topology, in metres", false, false, false, VORNUnitMetre, 1e-3},
+    {"by the default geometry importer", true, false, false, VORNUnitMillimetre, 1},
+    {"as trimmed faces", false, true, false, VORNUnitMillimetre, 1},
+    {"as trimmed faces that are repaired", false, true, true, VORNUnitInch, 1 / 25.4},
+};
+
+class HabitsTest : public DefaultOptionsTest {};
+
+TEST_F(HabitsTest, BodiesComeInWholeWhateverTheHabit) {
+    for (Way const& way : ways)
+        for (Habit const& habit : habits)
+            for (sample_body const& sample : bodies) {
+                SCOPED_TRACE(testing::Message() << sample.name << ", " << habit.name << ", " << way.name);
+                Ko_OptionDoc::UseDefaultGeomImporter->SetValue(way.defaultImporter);
+                Ko_OptionDoc::RepairTrim->SetValue(way.repairTrims);
+                BODY* const body = sample.make();
+                double const area = areaOf(body) * way.size * way.size;
+                ForeignBody source(withPCurves(habit.prepare ? habit.prepare(body) : body));
+                habit.put(source);
+                if (way.trims) source.tellAsLooseFaces();
+                Imported const target(source, {}, way.unit);
+                double arrived = 0;
+                std::string flaws;
+                for (BODY* const each : target.bodies()) arrived += areaOf(each), flaws += flawsOf(each);
+                EXPECT_EQ(flaws, "");
+                EXPECT_NEAR(arrived, area, 1e-4 * area);
+            }
+}
+
+} // namespace

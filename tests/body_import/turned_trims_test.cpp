@@ -1,0 +1,150 @@
+// Faces given by trims of which some, or all, run the wrong way.
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <string>
+
+#include "model/ko_bodytag.h"
+#include "platform/framework/documents/import_machine.h"
+#include "tests/body_import/foreign_body.h"
+#include "tests/body_import/importing.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/default_options.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Id = VORNIdentifier;
+constexpr double pi = std::numbers::pi;
+
+class TurnedTrimsTest : public DefaultOptionsTest {};
+
+// The faces of the first body as sheets, each from its trims alone: their whole area, and what is wrong with them.
+struct Sheets {
+    Sheets(ScriptedBody& source, bool repaired, double scale) {
+        Ko_OptionDoc::RepairTrim->SetValue(repaired);
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+        Gk_ImportContext context(document, nullptr);
+        context.unitMorph = VORNMorph3D(scale);
+        VORNTolmBRepImporter importer(document);
+        importer.ImportSolidTopolAsTrim(&source, source.bodies[0], &context, false);
+        importer.ImportTrim(&source, source.bodies[0], &context, false);
+        for (int i = 0; i < importer.GetNumberOfBodies(); ++i) {
+            BODY* const sheet = importer.GetBodyAt(i)->getDef();
+            area += areaOf(sheet) / (scale * scale);
+            flaws += flawsOf(sheet);
+        }
+    }
+    double area = 0;
+    std::string flaws;
+};
+
+void turn(ScriptedBody& source, Id const& coedge) {
+    ScriptedEntity& use = source[coedge];
+    use.sameSense = !use.sameSense;
+    use.pcurveSense = !use.pcurveSense;
+    use.domain[0] = -std::exchange(use.domain[1], -use.domain[0]);
+}
+
+enum class Turned { None, OneALoop, All };
+
+struct Delivery {
+    char const* name;
+    bool hasCurves, hasTraces, prefersTraces;
+};
+Delivery const deliveries[] = {{"curves and traces", true, true, false},
+                               {"traces before curves", true, true, true},
+                               {"curves alone", true, false, false},
+                               {"traces alone", false, true, false}};
+
+TEST_F(TurnedTrimsTest, TrimsOfEveryKindOfSurfaceRunRoundTheirFace) {
+    sample_body const bodies[] = {
+        {"block",
+         [] {
+             return make_block({0, 0, 0}, {3, 4, 5});
+         }},
+        {"cylinder",
+         [] {
+             return make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+         }},
+        {"frustum",
+         [] {
+             return make_frustum({1, 2, 3}, {0, 3, 4}, 2, 1);
+         }},
+        {"drilled plate",
+         [] {
+             return make_drilled_block({0, 0, 0}, {8, 6, 2}, 1.5);
+         }},
+        {"B-spline skin", make_patch},
+    };
+    for (sample_body const& sample : bodies)
+        for (Delivery const& delivery : deliveries)
+            for (Turned const turned : {Turned::None, Turned::OneALoop, Turned::All})
+                for (double const scale : {1.0, 1e-3, 1 / 25.4, 1e3})
+                    for (bool const repaired : {false, true}) {
+                        SCOPED_TRACE(testing::Message()
+                                     << sample.name << ", " << delivery.name << ", turned " << int(turned) << ", times "
+                                     << scale << (repaired ? ", repaired" : ""));
+                        BODY* const body = withPCurves(sample.make());
+                        double const area = areaOf(body);
+                        ForeignBody source(body);
+                        for (Id const& loop : source.loops) {
+                            auto const ring = source[loop].coedges;
+                            for (std::size_t i = 0; i < ring.size(); ++i)
+                                if (turned == Turned::All || (turned == Turned::OneALoop && i == 0))
+                                    turn(source, ring[i]);
+                        }
+                        for (Id const& edge : source.edges)
+                            if (!delivery.hasCurves) source[edge].curve = {};
+                        for (Id const& coedge : source.coedges)
+                            if (!delivery.hasTraces) source[coedge].pcurve = {};
+                        for (Id const& face : source.faces)
+                            source[face].preference =
+                                delivery.prefersTraces ? VORNBRepExporter::PCurvesFirst : VORNBRepExporter::CurvesFirst;
+                        Sheets const sheets(source, repaired, scale);
+                        EXPECT_NEAR(sheets.area, area, 1e-4 * area);
+                        EXPECT_EQ(sheets.flaws, "");
+                    }
+}
+
+// Nothing but the other ring says on which side of a ring its face lies.
+TEST_F(TurnedTrimsTest, RingsRoundATubeFaceEachOther) {
+    struct {
+        char const* name;
+        VORNSurfaceType type;
+        std::vector<double> numbers;
+        double radii[2]; // at heights -1 and 1
+        double area;
+    } const cases[] = {
+        {"cylinder", VORNSurfaceCylinder, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, {2, 2}, 8 * pi},
+        {"cone",
+         VORNSurfaceCone,
+         {2, pi / 4, -std::sqrt(0.5), 0, 0, 0, 1, 0, 0, 0, 0, 1},
+         {1, 3},
+         8 * pi * std::sqrt(2)},
+        {"sphere", VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, {std::sqrt(3), std::sqrt(3)}, 8 * pi},
+    };
+    for (auto const& row : cases)
+        for (int turned = 0; turned < 4; ++turned)
+            for (bool const repaired : {false, true}) {
+                SCOPED_TRACE(testing::Message() << row.name << ", turned " << turned << (repaired ? ", repaired" : ""));
+                ScriptedBody source;
+                ScriptedBody::Ids loops;
+                for (int const ring : {0, 1}) {
+                    double const height = ring ? 1 : -1;
+                    Id const circle = source.geometry.curve(
+                        VORN3DCurveCircle, {row.radii[ring], 0, 0, height, 1, 0, 0, 0, 0, ring ? -1.0 : 1.0});
+                    Id const edge =
+                        source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle, .domain = {0, 2 * pi}});
+                    loops.push_back(source.loop({source.coedge(edge)}));
+                    if (turned >> ring & 1) turn(source, source[loops.back()].coedges[0]);
+                }
+                source.sheets({source.shell({source.face(source.geometry.surface(row.type, row.numbers), loops)})});
+                Sheets const sheets(source, repaired, 1);
+                EXPECT_NEAR(sheets.area, row.area, 1e-4 * row.area);
+                EXPECT_EQ(sheets.flaws, "");
+            }
+}
+
+} // namespace
