@@ -10,6 +10,7 @@
 #include "foundation/options.h"
 #include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "geometry_import/ko_surfutl.h"
+#include "geometry_import/source_splines.h"
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_surfacetag.h"
@@ -19,6 +20,7 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
+#include "platform/framework/geometry/bspline_curves.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -84,8 +86,9 @@ VORNDynamicArray<VORNIdentifier> coedgesOf(VORNIdentifier const& face, VORNBRepE
     return coedges;
 }
 
-// Places on the border of a face: the ends of its edges, and some between them where the edge has a curve.
-std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNBRepExporter& exporter,
+// Places on the border of a face: the ends of its edges, and some between them where the edge has a curve. Of an edge
+// without one, the parameter curve tells.
+std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNIdentifier const& ground, VORNBRepExporter& exporter,
                                    VORNGeometryExporter& geometry, VORNMorph3D const& morph) {
     std::vector<QEBposition> places;
     auto const add = [&](QEBIResult const& answer, double const(&at)[3]) {
@@ -102,6 +105,14 @@ std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNBRepExporter&
         if (point.IsValid()) add(geometry.GetPoint(point, at), at);
         exporter.GetEdgeCurve(edge, curve);
         exporter.GetEdgeDomain(edge, ends);
+        if (!curve.IsValid()) {
+            VORNIdentifier trace;
+            VORNBSplineDef2D shape;
+            exporter.GetCoedgePCurve(coedge, trace);
+            if (trace.IsValid()) readSpline(geometry, trace, shape);
+            for (VORNWeightPoint2D const& pole : shape.controlPoints())
+                add(geometry.EvaluateSurface(ground, pole.GetCoords()[0], pole.GetCoords()[1], at, along), at);
+        }
         if (!curve.IsValid() || ends[0] == ends[1]) continue;
         bool sameSense = true;
         exporter.GetEdgeCurveOrientation(edge, sameSense);
@@ -126,7 +137,8 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
     VORNTolmSurfaceImporter importer(geometry, own.surfaceId, own.sameSense,
                                      own.span ? new Gk_Span(*own.span) : nullptr, morph, QEBresfit,
                                      VORNTolmSurfaceImporter::RepairDefault);
-    if (!own.span && own.type == VORNSurfaceSpun) importer.ReachTo(bordersOf(source, *exporter, *geometry, morph));
+    if (!own.span && own.type == VORNSurfaceSpun)
+        importer.ReachTo(bordersOf(source, own.surfaceId, *exporter, *geometry, morph));
     std::unique_ptr<surface> imported;
     if (importer.CreateSurface() == VORN_S_OK) imported.reset(importer.GetSurface());
     *map = importer.GetSourceSurfaceParameterization();

@@ -11,6 +11,7 @@
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
 #include "tests/geometry_import/imported.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/soundness.h"
@@ -217,6 +218,21 @@ TEST_F(ProfiledBodiesTest, RaisedOnesGoRoundTheirWholeProfile) {
             },
             row.isExact);
     }
+}
+
+// Where edges have no curves, either, their traces tell which part of a double cone is meant.
+TEST_F(ProfiledBodiesTest, TracesTellHowFarATurnedFaceGoes) {
+    ProfiledBody cone(Told::RangeOfSurface);
+    cone.turn(cone.geometry.curve(VORN3DCurveLine, {3, 0, 0, -0.6, 0, 0.8}), 0, 4);
+    Imported const whole(cone, {{"Healing", false}});
+    ForeignBody source(withPCurves(whole.bodies().at(0)));
+    for (Id const& edge : source.edges) source[edge].curve = source[edge].start = source[edge].end = {};
+    for (Id const& face : source.faces)
+        for (double* const range : {source.geometry.geometry(source[face].surface).uRange,
+                                    source.geometry.geometry(source[face].surface).vRange})
+            range[0] = range[1] = 0;
+    Imported const target(source, {{"Healing", false}});
+    EXPECT_NEAR(areaOf(target.bodies().at(0)), cone.area, 1e-4 * cone.area);
 }
 
 // A round wall told as a B-spline may miss itself by what its source takes for one point.

@@ -255,8 +255,8 @@ QEBIResult VORNTolmSurfaceImporter::CreateSpun() {
 
     Gk_LinMap toKernel = profile.map();
     bool const isTold = rangeOf(range).is_finite();
-    QEBinterval const u =
-        isTold ? endedOnAxis(profile.shape(), axis, profile.range()) : partBesideAxis(profile.shape(), axis, m_places);
+    QEBinterval const part = isTold ? profile.range() : partBesideAxis(profile.shape(), axis, m_places);
+    QEBinterval const u = endedOnAxis(profile.shape(), axis, part);
     if (profile.line() && optionValue(Ko_OptionDoc::ApproximateSurf))
         m_surface = coneAround(axis, *profile.line(), withEnds(u), toKernel).release();
     if (!m_surface) {
@@ -307,7 +307,6 @@ QEBIResult VORNTolmSurfaceImporter::CreateOffset() {
     VORNTolmSurfaceImporter base(m_exporter, baseId, true, nullptr, m_morph, m_tolerance, RepairSupport);
     base.m_above = this;
     if (m_faceSpan) base.m_faceSpan = std::make_unique<Gk_Span>(spanOnBase(baseId));
-    base.m_places = m_places;
     base.CreateSurface();
     std::unique_ptr<surface> const support(base.GetSurface());
     m_approxInfo = base.getApproxInfo();
