@@ -51,16 +51,17 @@ bool isPartOfListed(ENTITY const* entity, ENTITY_LIST const& list) {
     return false;
 }
 
-// A body over a copy that stands where the original does, on the same layers. Null when the kernel can't make one.
+// A body over a copy that stands where the original does, in the same layers and groups. Null when the kernel can't
+// make one.
 Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
     Ko_BodyTag* body = nullptr;
     outcome const result = error_trap([&] {
         all_or_nothing([&] {
             ENTITY* copy = nullptr;
-            ENTITY_LIST groups;
+            ENTITY_LIST collections;
             check_outcome(copy_single_entity(piece, copy));
-            check_outcome(api_ct_return_groups(piece, groups));
-            for (ENTITY* const group : groups) check_outcome(api_ct_add_to_group(copy, static_cast<QEBGROUP*>(group)));
+            check_outcome(api_return_collections(piece, collections));
+            for (ENTITY* const each : collections) static_cast<QEBCOLLECTION*>(each)->add_member(copy);
             body = Ko_BodyProcessor::getBodyFromEntity(copy);
             detail::need(body);
             check_outcome(api_apply_transf(body->getDef(), get_owner_transf(piece)));

@@ -23,6 +23,7 @@ using Id = VORNIdentifier;
 constexpr double pi = std::numbers::pi;
 
 enum class Told { RangeOfSurface, SpanOfFace, RoundedSpan, Nothing };
+std::vector<Told> const everything{Told::RangeOfSurface, Told::SpanOfFace, Told::RoundedSpan, Told::Nothing};
 constexpr char const* names[] = {"the surface's range", "the face's span", "a rounded span", "nothing"};
 
 class ProfiledBody : public ScriptedBody {
@@ -128,9 +129,9 @@ protected:
     // In the source's own place and size, as small as metres make it and as large as a thousand times; turned and
     // mirrored.
     template <class Shape>
-    void arrives(Shape const& shape, bool isExact) {
+    void arrives(Shape const& shape, bool isExact, std::vector<Told> const& told = everything, double accuracy = 1e-4) {
         for (bool const simple : {false, true})
-            for (Told const told : {Told::RangeOfSurface, Told::SpanOfFace, Told::RoundedSpan, Told::Nothing})
+            for (Told const told : told)
                 for (VORNMorph3D const& morph : {VORNMorph3D(), VORNMorph3D(0.001), VORNMorph3D(1000.0),
                                                  slantingMorph(1 / 25.4), slantingMorph(1.0, true)}) {
                     SCOPED_TRACE(testing::Message() << "told " << names[int(told)] << (simple ? ", simple" : "")
@@ -146,7 +147,7 @@ protected:
                     ASSERT_EQ(importer->GetNumberOfBodies(), 1);
                     BODY* const body = importer->GetBodyAt(0)->getDef();
                     double const area = source.area * morph.scaleFactor() * morph.scaleFactor();
-                    EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+                    EXPECT_NEAR(areaOf(body), area, accuracy * area);
                     EXPECT_EQ(isExact ? flawsOf(body) : "", "");
                 }
     }
@@ -209,6 +210,7 @@ TEST_F(ProfiledBodiesTest, RaisedOnesGoRoundTheirWholeProfile) {
         {"part of a pipe", round, 5, 8},
         {"drop with a corner", drop, 0, 1},
         {"part of a drop", drop, 0.2, 0.7},
+
     };
     for (auto const& row : rows) {
         SCOPED_TRACE(row.name);
@@ -217,6 +219,20 @@ TEST_F(ProfiledBodiesTest, RaisedOnesGoRoundTheirWholeProfile) {
                 source.raise([&](double z) { return row.profile(source.geometry, z); }, row.from, row.to);
             },
             row.isExact);
+    }
+}
+
+// One with a corner where it closes is opened where its face begins.
+TEST_F(ProfiledBodiesTest, RaisedOnesRunOverTheCornerOfAClosedProfile) {
+    for (double const to : {1.3, 1.1}) {
+        SCOPED_TRACE(to);
+        auto const raise = [&](ProfiledBody& source) {
+            auto const drop = [&](double z) {
+                return source.geometry.curve(bow({{0, 0, z}, {4, 0, z}, {4, 4, z}, {0, 0, z}}, true));
+            };
+            source.raise(drop, 0.3, to);
+        };
+        arrives(raise, true, {Told::RangeOfSurface, Told::SpanOfFace}, 1e-3);
     }
 }
 

@@ -91,7 +91,12 @@ public:
         if (type == VORN3DCurveBSpline || type == VORN3DCurveIntersection) {
             VORNBSplineDef3D const spline = this->spline(id);
             Gk_Domain const all = spline.domain();
-            return [=](double t) { return evaluate(spline, std::clamp(scale * t + shift, all.low(), all.high())); };
+            return [=](double t) { // round a closed curve it goes on, beyond an open one there is nothing
+                double const own = scale * t + shift;
+                bool const isInside = all.low() <= own && own <= all.high();
+                if (spline.isPeriodic() && !isInside) return evaluate(spline, all.principalParam(own));
+                return evaluate(spline, std::clamp(own, all.low(), all.high()));
+            };
         }
         double first = 0, second = 0;
         Xyz center, major, normal;
