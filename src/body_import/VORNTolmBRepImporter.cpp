@@ -163,7 +163,7 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
 
     auto* const bodies = static_cast<VORNBRepExporter*>(source);
     return unlessBrokenOff([&]() -> QEBIResult {
-        contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
+        ko_contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
         handOverLayers();
         if (servesKernelBodies(*context)) {
             CopyBRepData(bodies, context);
@@ -208,7 +208,7 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
                       {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
     double total = 0.0;
     for (Stage& stage : stages) {
-        contain([&] { (source->*stage.ask)(stage.count); });
+        ko_contain([&] { (source->*stage.ask)(stage.count); });
         total += std::max(stage.count, 0);
     }
     for (Stage const& stage : stages) {
@@ -218,15 +218,13 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
     }
 }
 
-void VORNTolmBRepImporter::contain(std::function<void()> const& work) { ko_contain(work); }
-
 QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {
     QEBIResult result;
     for (int i = 0; i < count; ++i) {
         QEBIResult ofItem = VORN_E_FAIL;
-        contain([&] { ofItem = item(i); });
+        ko_contain([&] { ofItem = item(i); });
         result &= ofItem;
-        contain([&] { VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1); });
+        ko_contain([&] { VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1); });
         VORNCallbackShared::IsAborted(); // throws
     }
     return result;
@@ -234,15 +232,15 @@ QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::fu
 
 void VORNTolmBRepImporter::importStage(char const* name, int count, double weight, std::function<void()> const& work) {
     VORNConversionStageEvent stage(name, count, weight, false);
-    contain([&] { QEBCEventBus::Fire(stage); });
+    ko_contain([&] { QEBCEventBus::Fire(stage); });
     work();
     stage.SetFinished();
-    contain([&] { QEBCEventBus::Fire(stage); });
+    ko_contain([&] { QEBCEventBus::Fire(stage); });
 }
 
 QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_ImportContext* context) {
     int count = 0;
-    contain([&] { source->GetNumberOfBodies(count); });
+    ko_contain([&] { source->GetNumberOfBodies(count); });
     return importEach(count, "Body", [&](int i) -> QEBIResult {
         Id body;
         return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;
@@ -380,7 +378,7 @@ void VORNTolmBRepImporter::keepLayers(BODY* copy) {
 QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_ImportContext* context) {
     if (!source || !context) return VORN_E_FAIL;
     int count = 0;
-    contain([&] { source->GetNumberOfBodies(count); });
+    ko_contain([&] { source->GetNumberOfBodies(count); });
     bool const ofProduct = optionValue(VORNInternalOptionManager::GetOption(Name::Lumet_Import_CallAtProductLevel));
     Gk_ObsWraper progress = ofProduct ? Gk_ObsWraper() : Gk_ObserverUtil::CoreTplgyBodyTransPhase;
     VORNRepLinker* linker = nullptr;

@@ -85,7 +85,7 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
         QEBIResult ofHealing = VORN_E_FAIL;
         ENTITY_LIST goods;
         ko_need_memory([&] { // or else nothing goes: nobody could tell what is missing
-            contain([&] { api_block([&] { ofHealing = document_->PostProcess(); }); });
+            ko_contain([&] { api_block([&] { ofHealing = document_->PostProcess(); }); });
             goods = goodsOf(*document_, layerImporter_.get());
         });
         if (target) target->AppendNativeEntityList(&goods);

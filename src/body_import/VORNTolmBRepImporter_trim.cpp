@@ -8,6 +8,7 @@
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/sewing/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -80,8 +81,10 @@ private:
         for (Id const& face : faces) {
             repairs ? importRepaired(creator, face) : importPlain(creator, face);
             ++done;
-            if (countsSurfaces) Ko_OptionDoc::ImportSurfacePhase.setDone(done);
-            VORNStartTranslateEntityEvent::Fire("TrimFace", "BRep", ofSolid_ ? done : 1);
+            ko_contain([&] {
+                if (countsSurfaces) Ko_OptionDoc::ImportSurfacePhase.setDone(done);
+                VORNStartTranslateEntityEvent::Fire("TrimFace", "BRep", ofSolid_ ? done : 1);
+            });
         }
         releaseGeometry();
     }
