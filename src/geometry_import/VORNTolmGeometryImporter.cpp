@@ -12,6 +12,9 @@
 #include "geometry_import/source_numbers.h"
 #include "geometry_import/source_splines.h"
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/parameters.h"
+#include "platform/framework/base/points.h"
+#include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/bspline/nets.h"
@@ -64,12 +67,23 @@ double knotTolerance(SourceNet const& net) {
     return apart ? std::min(inU, inV) : bs3_surface_knottol();
 }
 
-// Without the creases that a source's rounding leaves between patches, where the kernel can take them away.
-spline smoothed(spline const& shape) {
+// From corner to corner of its middle half: ends of a closed surface meet.
+double sizeOf(surface const& shape) {
+    QEBpar_box const range = shape.param_range();
+    auto const at = [&](double share) {
+        return shape.eval_position(QEBpar_pos{range.u_range().interpolate(share), range.v_range().interpolate(share)});
+    };
+    return at(0.25).distance_to_point(at(0.75));
+}
+
+// Without the creases that a source's rounding leaves between patches, where the kernel can take them away. The scale
+// leads to the target's lengths.
+spline smoothed(spline const& shape, double scale) {
+    double const height = std::min(0.001 / std::abs(scale), 1e-4 * sizeOf(shape));
     std::unique_ptr<spline> better;
     error_trap([&] {
         spline* made = nullptr;
-        bool const done = sg_smooth_surface_at_disc(shape, 0.001, 0.01, made) != 0;
+        bool const done = sg_smooth_surface_at_disc(shape, height, 0.01, made) != 0;
         better.reset(made);
         if (!done) better.reset();
     });
@@ -135,18 +149,28 @@ QEBIResult VORNTolmGeometryImporter::convertNewSurface(int type, VORNIdentifier 
 }
 
 // Without a parameter map some surfaces don't: a sphere stands upright here, u of a plane counts lengths, and a cone
-// given by its apex starts elsewhere. A source that can't evaluate its surfaces is taken at its word.
+// given by its apex starts elsewhere. A source that can't evaluate its surfaces may still tell its map.
 bool VORNTolmGeometryImporter::runsLikeSource(surface const& made, VORNIdentifier const& id) const {
-    double const near = made.parametric() ? 10.0 * QEBresfit : QEBresabs; // splines may be fitted, and are smoothed
+    // Splines may be fitted, and are smoothed.
+    double const near = made.parametric() ? std::min(10.0 * QEBresfit, 0.01 * sizeOf(made)) : QEBresabs;
+    bool isTold = false;
     auto const inside = [](QEBinterval const& range, double t) { return range.is_finite() ? range.interpolate(t) : t; };
     for (double const t : {0.2, 0.7}) {
         QEBpar_pos const uv(inside(made.param_range_u(), t), inside(made.param_range_v(), 1.0 - t));
         SourceTriple point, normal;
         if (!(m_exporter->EvaluateSurface(id, uv.u, uv.v, point, normal) == VORN_S_OK)) continue;
+        isTold = true;
         QEBposition const wanted(point.at[0] * m_scale, point.at[1] * m_scale, point.at[2] * m_scale);
         if (made.eval_position(uv).distance_to_point(wanted) > near) return false;
     }
-    return true;
+    if (isTold) return true;
+    double uFrom = 1.0, uScale = 1.0, uShift = 0.0, vFrom = 1.0, vScale = 1.0, vShift = 0.0;
+    bool sense = true;
+    m_exporter->GetSurfaceParameterization(id, uFrom, uScale, uShift, vFrom, vScale, vShift, sense);
+    VORNPoint2D const own(0.2, 0.7);
+    return Gk_BiLinMap(uFrom, uScale, uShift, vFrom, vScale, vShift)
+        .apply(own)
+        .IsWithinTolerance(own, Gk_Def::FuzzKnot);
 }
 
 // The value is scaled before it becomes an entity, so one that can't be scaled leaves nothing behind in the model.
@@ -364,6 +388,6 @@ QEBIResult VORNTolmGeometryImporter::ConvertNurbsSurface(VORNIdentifier const& i
     if (!shape) return VORN_E_FAIL;
     bs3_surface_determine_form_u(shape.get());
     bs3_surface_determine_form_v(shape.get());
-    value = smoothed(spline(shape.release()));
+    value = smoothed(spline(shape.release()), m_scale);
     return VORN_S_OK;
 }

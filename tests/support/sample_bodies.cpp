@@ -7,12 +7,14 @@
 #include <unordered_map>
 
 #include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
-#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "tests/support/scratch_models.h"
 #include "tests/support/shaping.h"
 
@@ -91,7 +93,19 @@ std::vector<ENTITY*> entries_of(ENTITY_LIST const& list) {
     return entries;
 }
 
-std::string text_of(ENTITY* entity) { return model_text(list_of({entity})); }
+std::string text_of(ENTITY* entity) {
+    outcome const undone(1);
+    detail::block_frame const block(undone, block_kind::plain, detail::left_overs::deleted);
+    ENTITY_LIST vertices, edges, coedges;
+    get_vertices(entity, vertices);
+    get_edges(entity, edges);
+    check_outcome(api_get_coedges(entity, coedges));
+    for (ENTITY* vertex : vertices) static_cast<VERTEX*>(vertex)->tolerance();
+    for (ENTITY* edge : edges) static_cast<EDGE*>(edge)->tolerance();
+    for (ENTITY* coedge : coedges)
+        if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->get_3D_curve();
+    return model_text(list_of({entity}));
+}
 
 BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::vector<int>> const& faces) {
     std::vector<VERTEX*> vertices;

@@ -55,6 +55,8 @@ inline double areaOf(ENTITY* entity) {
     return area;
 }
 
+inline double volumeOf(BODY* body) { return detail::enclosed_volume(body, 1e-6); }
+
 inline std::pair<QEBposition, QEBposition> boxOf(ENTITY* entity) {
     std::pair<QEBposition, QEBposition> box;
     api_get_entity_box(list_of({entity}), nullptr, box.first, box.second);

@@ -1,16 +1,12 @@
 #pragma once
 
-#include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/modelling/links.h"
 #include "tests/support/body_variants.h"
+#include "tests/support/soundness.h"
 
-// Every side of every edge has a parameter curve, and both run at the same pace.
+// A sound body whose every side of every edge has a parameter curve, also where its surface could do without.
 inline void expectTracesAlongEdges(BODY* body) {
-    for (ENTITY* const entity : edgesOf(body))
-        for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(entity))) {
-            ASSERT_TRUE(side->geometry());
-            pcurve const trace = side->geometry()->equation();
-            double const t = side->param_range().interpolate(0.3);
-            QEBposition const onEdge = side->edge()->position_at(side->sense() ? -t : t);
-            EXPECT_LT(onEdge.distance_to_point(trace.surf()->eval_position(trace.eval_position(t))), QEBresfit);
-        }
+    for (ENTITY* const edge : edgesOf(body))
+        for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(edge))) EXPECT_TRUE(side->geometry());
+    EXPECT_EQ(flawsOf(body), "");
 }

@@ -15,29 +15,42 @@
 // The one search for the nearest point, for every kind of curve and surface without a closed form.
 namespace detail {
 using curve_eval   = std::function<void(double t, QEBposition&, QEBvector& d1, QEBvector& d2)>;
-using surface_eval = std::function<void(QEBpar_pos const&, QEBposition&, QEBvector* first, QEBvector* second)>;
+using surface_eval = std::function<void(QEBpar_pos const&, QEBposition&, QEBvector* first, QEBvector* second, int quadrant)>;
 
-// `starts`, ascending, should have one on each kink; where the curve bends much between two, more are added. Good to
-// 1e-9 of the range; of several feet equally near the one with the lowest parameter. With a guess only the foot near
-// it is sought, and all of them only when that search fails. Period 0: not periodic.
+// The one measure of poles. A border is one point when no place on it is farther than this from another: a profile may end
+// QEBresabs beside the axis that it is spun about. A point this near to a pole lies on it, and rounding decides about the
+// parameter that is free there.
+double     pole_size();
+
+// The nearest point of the range, good to 1e-9 of it. Of several feet equally near the one by the guess counts, else the
+// one with the lowest parameter. `starts`, ascending, should have one on each kink; where the curve bends much between
+// two, more are added. Period 0: not periodic.
 double     nearest_on_curve(curve_eval const&, QEBinterval const& range, double period, std::vector<double> const& starts,
                             QEBposition const&, optional_ref<double const> guess = NULL_REF);
 // The same in two steps, for a curve that is searched often and keeps its samples.
 std::vector<curve_sample> samples_of(curve_eval const&, QEBinterval const& range, std::vector<double> const& starts);
 double     nearest_on_curve(curve_eval const&, QEBinterval const& range, double period, std::vector<curve_sample> const&,
                             QEBposition const&, optional_ref<double const> guess = NULL_REF);
-QEBpar_pos nearest_on_surface(surface_eval const&, QEBpar_box const& range, QEBpar_vec const& periods,
-                              std::vector<QEBpar_pos> const& starts, QEBposition const&,
+
+struct searched_surface {
+    surface_eval        eval;
+    QEBpar_box          range;
+    QEBpar_vec          periods;          // 0: not periodic
+    std::vector<double> creases_u{}, creases_v{};            // ascending; the surface may have an edge along these lines
+};
+// At each of these u, ascending, at each of these v: as close together as the surface has folds.
+std::vector<bs_surface_data::start> samples_of(surface_eval const&, std::vector<double> const& u, std::vector<double> const& v);
+// With a guess only the foot near it is sought, and all of them only when that search fails.
+QEBpar_pos nearest_on_surface(searched_surface const&, std::vector<bs_surface_data::start> const& samples, QEBposition const&,
                               optional_ref<QEBpar_pos const> guess = NULL_REF);
 // The foot near the guess alone; none when that search fails.
-std::optional<QEBpar_pos> foot_beside(surface_eval const&, QEBpar_box const& range, QEBpar_vec const& periods,
-                                      QEBposition const&, QEBpar_pos const& guess);
+std::optional<QEBpar_pos> foot_beside(searched_surface const&, QEBposition const&, QEBpar_pos const& guess);
 double     arc_length(curve_eval const&, std::vector<double> const& breaks, double from, double to);
 
 struct foot_target {                      // a surface as the walker sees it
     std::function<QEBpar_pos(QEBposition const&, optional_ref<QEBpar_pos const> guess)> foot;
     std::function<QEBposition(QEBpar_pos const&)> point;
-    std::function<int(QEBpar_pos const&)> free_direction;    // on a pole 1 = u is free, 2 = v is free; else 0
+    std::function<int(QEBpar_pos const&)> free_on_pole;    // on a pole 1 = u is free, 2 = v is free; else 0
     QEBpar_box range;
     QEBpar_vec periods;                   // 0: not periodic
 };

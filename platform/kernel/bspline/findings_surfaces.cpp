@@ -112,6 +112,13 @@ void scan(stretch const& places, std::vector<QEBvector> const& normals, double l
     }
 }
 
+QEBbox box_of_points(bs_surface_data const& net) {
+    QEBbox box;
+    for (int i = 0; i < net.nu(); ++i)
+        for (int j = 0; j < net.nv(); ++j) box |= net.point(i, j);
+    return box;
+}
+
 } // namespace
 
 normal_findings look_at_normals(spline const& s, bs_surface_data const& net) {
@@ -123,6 +130,7 @@ normal_findings look_at_normals(spline const& s, bs_surface_data const& net) {
 
     normal_field const field(s);
     normal_findings found;
+    double area = 0.0;
     for (stretch const& us : along_u) {
         for (stretch const& vs : along_v) {
             std::vector<std::vector<QEBvector>> columns(vs.size(), std::vector<QEBvector>(us.size()));
@@ -135,6 +143,7 @@ normal_findings look_at_normals(spline const& s, bs_surface_data const& net) {
                     found.against_base |= field.against_base(us[i], vs[j], normal);
                 }
             double const limit = 1e-6 * sum / double(us.size() * vs.size());
+            area += sum * (us[1] - us[0]) * (vs[1] - vs[0]);
             for (std::size_t i = 0; i < us.size(); ++i)
                 scan(
                     vs, rows[i], limit, [&](double v) { return field.at(us[i], v); }, found);
@@ -143,14 +152,59 @@ normal_findings look_at_normals(spline const& s, bs_surface_data const& net) {
                     us, columns[j], limit, [&](double u) { return field.at(u, vs[j]); }, found);
         }
     }
+    // Normals that vanish everywhere are short beside none: the surface is a line, or narrower than a point.
+    QEBbox const box = box_of_points(net);
+    found.vanishes |= area <= QEBresabs * (box.high() - box.low()).len();
     return found;
 }
 
 namespace {
 
+// The directions from each pole to the next one, along u or along v: all of them lie so near to one.
+struct bundle {
+    QEBvector axis;
+    double spread; // an angle
+};
+
+bundle steps(bs_surface_data const& net, bool along_u) {
+    std::vector<QEBunit_vector> ways;
+    bundle found{};
+    for (int i = along_u ? 1 : 0; i < net.nu(); ++i)
+        for (int j = along_u ? 0 : 1; j < net.nv(); ++j) {
+            QEBvector const way = net.point(i, j) - (along_u ? net.point(i - 1, j) : net.point(i, j - 1));
+            if (way.len_sq() == 0.0) continue;
+            ways.push_back(normalise(way));
+            found.axis += ways.back();
+        }
+    found.axis = normalise(found.axis);
+    for (QEBunit_vector const& way : ways)
+        found.spread = std::max(found.spread, std::acos(std::clamp(dot(way, found.axis), -1.0, 1.0)));
+    return found;
+}
+
+// Weights that are a product of one for each row and one for each column leave every row a curve of its own kind.
+bool weights_separate(bs_surface_data const& net) {
+    for (int i = 0; i < net.nu(); ++i)
+        for (int j = 0; j < net.nv(); ++j) {
+            double const own = net.weight(i, j) * net.weight(0, 0), product = net.weight(i, 0) * net.weight(0, j);
+            if (!(net.weight(i, j) > 0.0) || std::abs(own - product) > 1e-12 * product) return false;
+        }
+    return true;
+}
+
+// From any point to any other one leads a way along u and one along v. Both lie among the steps between poles, and
+// where no step along u goes as one along v does, or as its reverse, the two ways never cancel out. Most surfaces pass.
+bool surely_simple(bs_surface_data const& net) {
+    if (!weights_separate(net)) return false;
+    bundle const u = steps(net, true), v = steps(net, false);
+    double const between = std::acos(std::min(1.0, std::abs(dot(u.axis, v.axis))));
+    return u.spread + v.spread < between;
+}
+
 struct facet {
     std::array<QEBposition, 3> corners;
     int i, j; // its cell
+    std::array<bool, 3> on_border;
 };
 
 // Whether the stretch from a to b passes through the facet.
@@ -171,11 +225,20 @@ bool cross(facet const& a, facet const& b) {
     return false;
 }
 
+// Where borders meet, at a seam or a pole, the facets beside them touch and don't cross.
 bool share_corner(facet const& a, facet const& b) {
-    for (QEBposition const& p : a.corners)
-        for (QEBposition const& q : b.corners)
-            if (p.distance_to_point(q) < QEBresabs) return true;
+    for (int p = 0; p < 3; ++p)
+        for (int q = 0; q < 3; ++q)
+            if (a.on_border[p] && b.on_border[q] && a.corners[p].distance_to_point(b.corners[q]) < QEBresabs)
+                return true;
     return false;
+}
+
+// Grid lines at uneven places: a surface like its own mirror image would cross itself along even ones, where facets
+// only touch.
+double grid_place(QEBinterval const& range, int line) {
+    double const share = double(line) / grid;
+    return range.interpolate(share * (1.0 + 0.0713 * (1.0 - share)));
 }
 
 // Facets cut corners, so two sheets that lie close may seem to cross. They do when a point of the one, near its facet,
@@ -213,31 +276,44 @@ bool truly_meet(bs3_surf_def const* s, QEBpar_pos uv1, QEBpar_pos uv2, QEBpar_ve
 } // namespace
 
 bool crosses_itself(bs3_surf_def const* s) {
+    if (surely_simple(*s->get_sur())) return false;
     QEBpar_box const range = bs3_surface_range(s);
-    QEBpar_vec const cell{range.u_range().length() / grid, range.v_range().length() / grid};
+    std::array<double, grid + 1> us, vs;
+    for (int i = 0; i <= grid; ++i) {
+        us[i] = grid_place(range.u_range(), i);
+        vs[i] = grid_place(range.v_range(), i);
+    }
     std::vector<QEBposition> points;
-    for (int i = 0; i <= grid; ++i)
-        for (int j = 0; j <= grid; ++j) {
+    for (double const u : us)
+        for (double const v : vs) {
             QEBposition p;
-            bs3_surface_eval(
-                {range.u_range().interpolate(double(i) / grid), range.v_range().interpolate(double(j) / grid)}, s, p);
+            bs3_surface_eval({u, v}, s, p);
             points.push_back(p);
         }
-    auto const at = [&points](int i, int j) { return points[std::size_t(i) * (grid + 1) + j]; };
 
     std::vector<facet> facets;
     std::vector<swept_box> boxes;
+    auto const add = [&](int i, int j, std::array<std::array<int, 2>, 3> const& corners) {
+        facet made{{}, i, j, {}};
+        for (int k = 0; k < 3; ++k) {
+            auto const [row, column] = corners[k];
+            made.corners[k] = points[std::size_t(row) * (grid + 1) + column];
+            made.on_border[k] = row == 0 || row == grid || column == 0 || column == grid;
+        }
+        facets.push_back(made);
+    };
     for (int i = 0; i < grid; ++i)
         for (int j = 0; j < grid; ++j) {
-            facets.push_back({{at(i, j), at(i + 1, j), at(i + 1, j + 1)}, i, j});
-            facets.push_back({{at(i, j), at(i + 1, j + 1), at(i, j + 1)}, i, j});
+            add(i, j, {{{i, j}, {i + 1, j}, {i + 1, j + 1}}});
+            add(i, j, {{{i, j}, {i + 1, j + 1}, {i, j + 1}}});
         }
     for (std::size_t k = 0; k < facets.size(); ++k) {
         auto const& c = facets[k].corners;
         boxes.push_back(box_around({c[0], c[1], c[2]}, 0.0, 0, int(k)));
     }
+    QEBpar_vec const cell{range.u_range().length() / grid, range.v_range().length() / grid};
     auto const middle = [&](facet const& f) {
-        return range.low() + QEBpar_vec{(f.i + 0.5) * cell.du, (f.j + 0.5) * cell.dv};
+        return QEBpar_pos{0.5 * (us[f.i] + us[f.i + 1]), 0.5 * (vs[f.j] + vs[f.j + 1])};
     };
     bool found = false;
     sweep(std::move(boxes), false, [&](swept_box const& a, swept_box const& b) {

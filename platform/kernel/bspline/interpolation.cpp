@@ -265,7 +265,7 @@ bs_surface_data surface_of(spline_row along_u, spline_row along_v) {
     }
     surface.form_u = form_of(surface.row_u());
     surface.form_v = form_of(surface.row_v());
-    mark_poles(surface, QEBresabs);
+    mark_poles(surface, pole_size());
     surface.changed();
     return surface;
 }

@@ -191,30 +191,24 @@ std::vector<double> start_lines(detail::knot_line const& line) {
     return lines;
 }
 
-// Where a search begins best. The surface keeps its sample points, so a search costs no evaluation of them.
-std::vector<QEBpar_pos> nearest_starts(bs_surface_data& record, QEBposition const& point) {
-    if (record.starts.empty()) {
-        std::vector<double> at_u = start_lines(record.u), at_v = start_lines(record.v);
-        for (double u : at_u) {
-            for (double v : at_v) {
-                record.starts.push_back({{u, v}, {}});
-                detail::evaluate(record, {u, v}, record.starts.back().point);
-            }
-        }
+// Where the surface may have an edge along a line, the seam of a periodic direction included. Whether there is one
+// costs more to find out than a search loses on a line without.
+std::vector<double> possible_creases(detail::knot_line const& line, int form) {
+    std::vector<double> knots;
+    for (bs_knot_run const& run : line.runs) {
+        bool const at_end = run.knot <= line.low() || run.knot >= line.high();
+        if (at_end ? form == bs_periodic : run.multiplicity >= line.degree) knots.push_back(run.knot);
     }
-    std::array<std::pair<double, bs_surface_data::start const*>, 3> nearest;
-    nearest.fill({HUGE_VAL, nullptr});
-    for (auto const& start : record.starts) {
-        std::pair candidate((start.point - point).len_sq(), &start);
-        for (auto& kept : nearest) {
-            if (candidate.first < kept.first) std::swap(candidate, kept);
-        }
-    }
-    std::vector<QEBpar_pos> starts;
-    for (auto const& [distance, start] : nearest) {
-        if (start) starts.push_back(start->at);
-    }
-    return starts;
+    return knots;
+}
+
+// The surface keeps its samples, so that a search costs no evaluation of them.
+std::vector<bs_surface_data::start> const& samples_of(bs_surface_data& record) {
+    if (record.starts.empty())
+        record.starts = detail::samples_of(
+            [&](QEBpar_pos const& uv, QEBposition& p, QEBvector*, QEBvector*, int) { detail::evaluate(record, uv, p); },
+            start_lines(record.u), start_lines(record.v));
+    return record.starts;
 }
 
 // Each span's own Bezier poles, side by side in one row: a hull much closer to the shape than the poles themselves.
@@ -272,7 +266,7 @@ bs3_surf_def* bs3_surface_from_ctrlpts(int u_degree, int u_rational, int u_form,
     close(record, along_v, point_tol, v_form);
     record.pole_u = u_pole;
     record.pole_v = v_pole;
-    detail::mark_poles(record, QEBresabs); // a short border is no pole, however coarse the points are
+    detail::mark_poles(record, detail::pole_size()); // a short border is no pole, however coarse the points are
     u_pole = record.pole_u;
     v_pole = record.pole_v;
     return new bs3_surf_def(std::move(record));
@@ -289,9 +283,10 @@ bs3_surf_def* bs3_surface_proc(QEBinterval const& u, QEBinterval const& v, bs3_p
         if (p_dv) dv(at_u, at_v, data, *p_dv);
         if (p_duv) duv(at_u, at_v, data, *p_duv);
     };
+    double const wanted = detail::tolerance_or(tol, QEBresabs);
     double achieved;
-    auto fitted = detail::fit_net(function, {u, v, {}, {}, detail::tolerance_or(tol, QEBresabs)}, achieved);
-    return std::isfinite(achieved) ? new bs3_surf_def(std::move(fitted)) : nullptr;
+    auto fitted = detail::fit_net(function, {u, v, {}, {}, wanted}, achieved);
+    return achieved <= wanted ? new bs3_surf_def(std::move(fitted)) : nullptr; // it gives up on what never comes near
 }
 
 bs3_surf_def* bs3_surface_interp_knots(int nu, int nv, QEBposition const* grid, double const* u, double const* v,
@@ -451,17 +446,20 @@ QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surf
                               optional_ref<QEBpar_pos const> guess) {
     bs_surface_data* record = record_of(surface);
     if (!record) return {};
-    auto eval = [&](QEBpar_pos const& at, QEBposition& p, QEBvector* first, QEBvector* second) {
-        detail::evaluate(*record, at, p, first, second);
+    auto const eval = [&](QEBpar_pos const& at, QEBposition& p, QEBvector* first, QEBvector* second, int quadrant) {
+        detail::evaluate(*record, at, p, first, second, quadrant);
     };
-    auto period = [](detail::knot_line const& line, int form) {
+    auto const period = [](detail::knot_line const& line, int form) {
         return form == bs_periodic ? line.high() - line.low() : 0.0;
     };
-    QEBpar_box const range = bs3_surface_range(surface);
-    QEBpar_vec const periods{period(record->u, record->form_u), period(record->v, record->form_v)};
+    detail::searched_surface const searched{eval,
+                                            bs3_surface_range(surface),
+                                            {period(record->u, record->form_u), period(record->v, record->form_v)},
+                                            possible_creases(record->u, record->form_u),
+                                            possible_creases(record->v, record->form_v)};
     if (guess) // most searches follow a curve, and need no look at all the starts
-        if (auto const foot = detail::foot_beside(eval, range, periods, point, *guess)) return *foot;
-    return detail::nearest_on_surface(eval, range, periods, nearest_starts(*record, point), point);
+        if (auto const foot = detail::foot_beside(searched, point, *guess)) return *foot;
+    return detail::nearest_on_surface(searched, samples_of(*record), point);
 }
 
 bs3_surf_def* bs3_surface_subset(bs3_surf_def const* surface, QEBpar_box const& range) {

@@ -24,7 +24,7 @@ namespace detail {
 namespace {
 
 struct collapsed_border { // a parameter line that is one point
-    int free_direction;
+    int free_on_pole;
     double parameter;
     double reach; // in parameters: what lies farther off belongs to another part of the surface
     QEBposition point;
@@ -34,7 +34,7 @@ double reach_of(QEBinterval const& range) { return range.is_finite() ? 0.01 * ra
 
 // `at_u(u)`: the whole line of this u is one point; `at_v` likewise.
 template <class AtU, class AtV>
-std::function<int(QEBpar_pos const&)> free_direction_of(foot_target const& target, AtU at_u, AtV at_v) {
+std::function<int(QEBpar_pos const&)> free_on_pole_of(foot_target const& target, AtU at_u, AtV at_v) {
     std::vector<collapsed_border> borders;
     QEBinterval const u = target.range.u_range(), v = target.range.v_range();
     for (double end : finite_ends(u))
@@ -44,9 +44,9 @@ std::function<int(QEBpar_pos const&)> free_direction_of(foot_target const& targe
 
     return [borders = std::move(borders), point = target.point](QEBpar_pos const& uv) {
         for (collapsed_border const& b : borders) {
-            double const fixed = b.free_direction == 1 ? uv.v : uv.u;
+            double const fixed = b.free_on_pole == 1 ? uv.v : uv.u;
             if (std::abs(fixed - b.parameter) < b.reach && point(uv).distance_to_point(b.point) < pole_size())
-                return b.free_direction;
+                return b.free_on_pole;
         }
         return 0;
     };
@@ -110,7 +110,7 @@ foot_target target_of(surface const& s) {
     target.periods = {s.param_period_u(), s.param_period_v()};
     target.point = [&s](QEBpar_pos const& uv) { return s.eval_position(uv); };
     target.foot = [&s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) { return s.param(p, guess); };
-    target.free_direction = free_direction_of(
+    target.free_on_pole = free_on_pole_of(
         target, [&s](double u) { return s.singular_at_u(u); }, [&s](double v) { return s.singular_at_v(v); });
     return with_sure_feet(std::move(target));
 }
@@ -131,8 +131,8 @@ foot_target target_of(bs3_surf_def const* s) {
     auto const collapsed = [](QEBinterval const& range, int code) {
         return [=](double end) { return (code & (end == range.low() ? 1 : 2)) != 0; };
     };
-    target.free_direction = free_direction_of(target, collapsed(target.range.u_range(), bs3_surface_poles_u(s)),
-                                              collapsed(target.range.v_range(), bs3_surface_poles_v(s)));
+    target.free_on_pole = free_on_pole_of(target, collapsed(target.range.u_range(), bs3_surface_poles_u(s)),
+                                          collapsed(target.range.v_range(), bs3_surface_poles_v(s)));
     return with_sure_feet(std::move(target));
 }
 
@@ -403,7 +403,7 @@ void initialize_fit_arrays(curve const& c, surface const& s, double&, int, int, 
         on_surface[i] = s.eval_position(uv[i]);
         distances[i] = on_curve[i].distance_to_point(on_surface[i]);
         directions[i] = direction_on(s, uv[i], tangents[i]);
-        ignore[i] = target.free_direction(uv[i]) != 0;
+        ignore[i] = target.free_on_pole(uv[i]) != 0;
     }
     count = places;
 }

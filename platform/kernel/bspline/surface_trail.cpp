@@ -20,8 +20,6 @@ double unwrapped(double value, double period, double beside) {
 
 } // namespace
 
-double pole_size() { return 0.1 * QEBresabs; }
-
 surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol)
     : m_curve(curve), m_range(range), m_target(target), m_walker(target), m_poles(poles()) {
     std::vector<station> const stations = path();
@@ -104,11 +102,11 @@ std::vector<surface_trail::pole> surface_trail::poles() const {
     QEBinterval const u = m_target.range.u_range(), v = m_target.range.v_range();
     for (double end : finite_ends(u)) {
         QEBpar_pos const uv{end, inner_value(v)};
-        if (m_target.free_direction(uv) == 2) result.push_back({2, end, m_target.point(uv)});
+        if (m_target.free_on_pole(uv) == 2) result.push_back({2, end, m_target.point(uv)});
     }
     for (double end : finite_ends(v)) {
         QEBpar_pos const uv{inner_value(u), end};
-        if (m_target.free_direction(uv) == 1) result.push_back({1, end, m_target.point(uv)});
+        if (m_target.free_on_pole(uv) == 1) result.push_back({1, end, m_target.point(uv)});
     }
     return result;
 }
@@ -157,15 +155,14 @@ void surface_trail::settle_end(double t, double inwards, passage const& at) {
     QEBpar_pos const near = m_known.at(t + inwards);
     QEBpar_pos const far = continued(t + 2 * inwards, near);
     QEBpar_pos uv = continued(t, near);
-    (at.where.free_direction == 1 ? uv.u : uv.v) =
-        at.where.free_direction == 1 ? 2 * near.u - far.u : 2 * near.v - far.v;
-    if (t == at.t) (at.where.free_direction == 1 ? uv.v : uv.u) = at.where.parameter;
+    (at.where.free_on_pole == 1 ? uv.u : uv.v) = at.where.free_on_pole == 1 ? 2 * near.u - far.u : 2 * near.v - far.v;
+    if (t == at.t) (at.where.free_on_pole == 1 ? uv.v : uv.u) = at.where.parameter;
     m_known[t] = uv;
 }
 
 QEBpar_pos surface_trail::continued(double t, QEBpar_pos const& beside) const {
     QEBpar_pos uv = m_target.foot(position(t), beside);
-    int const free = m_target.free_direction(uv);
+    int const free = m_target.free_on_pole(uv);
     uv.u = free == 1 ? beside.u : unwrapped(uv.u, m_target.periods.du, beside.u);
     uv.v = free == 2 ? beside.v : unwrapped(uv.v, m_target.periods.dv, beside.v);
     return uv;

@@ -10,8 +10,6 @@
 #pragma GCC visibility push(default)
 
 namespace detail {
-double pole_size();               // nearer to a pole than this, rounding decides about the parameter that is free there
-
 // The way of a curve over a surface: for each curve parameter the foot on the surface, continuous over seams and poles.
 //
 // A pole is one point in space and a whole line in parameters. Where the curve starts or ends on one, the parameter that
@@ -29,7 +27,7 @@ public:
 
 private:
     struct station { double t; QEBposition p; };
-    struct pole { int free_direction; double parameter; QEBposition point; };
+    struct pole { int free_on_pole; double parameter; QEBposition point; };
     struct passage { double t; pole where; };
     struct bridge { double from, to; };
 

@@ -178,15 +178,15 @@ QEBpar_pos cone::nearest(QEBposition const& p, optional_ref<QEBpar_pos const> gu
     double const reach = 2.0 * (to_point.len() + widest + 1.0) / steepness / std::fabs(f.per_u);
     QEBpar_box const whole = whole_range();
     QEBpar_box const range(detail::common_part(whole.u_range(), QEBinterval(-reach, reach)), whole.v_range());
-    std::vector<QEBpar_pos> starts;
+    std::vector<bs_surface_data::start> samples;
     for (int i = 0; i < 16; ++i) {
         double const v = i * detail::full_turn / 16.0;
-        starts.push_back({up_the_slope(dot(to_point, f.spoke(v)) / f.spoke(v).len()), v});
+        QEBpar_pos const uv{up_the_slope(dot(to_point, f.spoke(v)) / f.spoke(v).len()), v};
+        samples.push_back({uv, eval_position(uv)});
     }
-    auto const evaluator = [this](QEBpar_pos const& uv, QEBposition& at, QEBvector* first, QEBvector* second) {
-        eval(uv, at, first, second);
-    };
-    QEBpar_pos foot = detail::nearest_on_surface(evaluator, range, whole_periods(), starts, p, guess);
+    auto const evaluator = [this](QEBpar_pos const& uv, QEBposition& at, QEBvector* first, QEBvector* second,
+                                  int quadrant) { eval(uv, at, first, second, quadrant); };
+    QEBpar_pos foot = detail::nearest_on_surface({evaluator, range, whole_periods()}, samples, p, guess);
     if (guess && f.radius_at(foot.u) <= 1e-3 * QEBresabs) foot.v = guess->v; // free on the apex
     return foot;
 }

@@ -42,6 +42,12 @@ QEBinterval arc_extent(double a, double b, QEBinterval const& angles) {
     return {least, most};
 }
 
+QEBinterval beside(double t, QEBinterval const& range, double period) {
+    double const step = range.is_finite() && range.length() > 0.0 ? 1e-5 * range.length() : 1e-4;
+    QEBinterval const both(t - step, t + step);
+    return period > 0.0 || !(range >> t) ? both : common_part(both, range);
+}
+
 QEBbox box_of_extents(std::function<QEBinterval(QEBvector const&)> const& extent, optional_ref<QEBtransf const> t) {
     QEBinterval sides[3];
     for (int i = 0; i < 3; ++i) {

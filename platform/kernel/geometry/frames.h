@@ -30,6 +30,9 @@ bool same_number(double, double);
 
 QEBinterval arc_extent(double a, double b, QEBinterval const& angles);        // of a cos t + b sin t
 
+// Where a change at t is measured: a little to both sides of it, but not beyond an end, where a pole may turn normals over.
+QEBinterval beside(double t, QEBinterval const& range, double period);
+
 // The box of a moved shape out of its extent (of dot(point, direction)) along any direction. It is as tight under a
 // shear or mirror as without one.
 QEBbox box_of_extents(std::function<QEBinterval(QEBvector const& direction)> const& extent,

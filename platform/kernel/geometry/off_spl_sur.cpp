@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/errors.h"
@@ -70,13 +71,18 @@ void off_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBv
         for (int i = 0; i < 2; ++i)
             turn[i] = sense / size * (change[i] - across * (dot(across, change[i]) / (size * size)));
     } else {
-        // On a pole the normal is known only as what it runs out to, so its turn is measured towards the inside.
+        // On a pole the normal is known only as what it runs out to, so its turn is measured. Along the pole that takes
+        // both sides, also at a seam: else the two ends differ, and the offset does not close.
         QEBpar_box const range = m_base->param_range();
-        QEBinterval const u = detail::finite_part(range.u_range()), v = detail::finite_part(range.v_range());
-        double const du = (uv.u > u.mid_pt() ? -1e-5 : 1e-5) * u.length(),
-                     dv = (uv.v > v.mid_pt() ? -1e-5 : 1e-5) * v.length();
-        turn[0] = (m_base->unit_normal(QEBpar_pos{uv.u + du, uv.v}) - normal) * (1.0 / du);
-        turn[1] = (m_base->unit_normal(QEBpar_pos{uv.u, uv.v + dv}) - normal) * (1.0 / dv);
+        auto const change = [](QEBinterval const& over, auto const& normal_at) {
+            return (normal_at(over.high()) - normal_at(over.low())) * (1.0 / over.length());
+        };
+        turn[0] = change(detail::beside(uv.u, range.u_range(), m_base->param_period_u()), [&](double u) {
+            return m_base->unit_normal(QEBpar_pos{u, uv.v});
+        });
+        turn[1] = change(detail::beside(uv.v, range.v_range(), m_base->param_period_v()), [&](double v) {
+            return m_base->unit_normal(QEBpar_pos{uv.u, v});
+        });
     }
     d1[0] = first[0] + m_distance * turn[0];
     d1[1] = first[1] + m_distance * turn[1];

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/runtime/entry_check.h"
@@ -42,7 +43,7 @@ bool one_point(surface const& s, double border, QEBinterval const& along, bool b
     };
     QEBposition const first = at(0.0);
     for (double const fraction : {0.31, 0.5, 0.77, 1.0})
-        if (!detail::same_point(first, at(fraction))) return false;
+        if (first.distance_to_point(at(fraction)) > detail::pole_size()) return false;
     return true;
 }
 } // namespace

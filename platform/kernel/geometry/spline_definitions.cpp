@@ -8,6 +8,7 @@
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/records.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/runtime/errors.h"
@@ -33,6 +34,22 @@ void mix(std::size_t& hash, std::vector<double> const& values) {
     }
 }
 
+// A fit that nobody asked for by its tolerance may miss by this: less than `usual` on small shapes, which a model in
+// metres is full of. Boxes grow by it.
+double fit_for_size(spl_sur const& definition, double usual) {
+    QEBpar_box const range = definition.range();
+    QEBinterval const u = detail::finite_part(range.u_range()), v = detail::finite_part(range.v_range());
+    QEBbox around;
+    for (double const at_u : {0.0, 0.3, 0.7, 1.0})
+        for (double const at_v : {0.0, 0.3, 0.7, 1.0}) {
+            QEBposition p;
+            definition.eval({u.interpolate(at_u), v.interpolate(at_v)}, p, nullptr, nullptr, 0);
+            around |= p;
+        }
+    double const size = around.diagonal();
+    return size > 0.0 ? std::min(usual, std::max(1e-4 * size, QEBresabs)) : usual;
+}
+
 // The fitted net of a whole definition, with poles and forms as a spline over it answers them.
 std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
     QEBpar_box const range = definition.range();
@@ -53,10 +70,14 @@ std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
     };
     double achieved = 0.0;
     bs_surface_data net = detail::fit_net(point, wanted, achieved);
-    detail::mark_poles(net, QEBresabs);
+    detail::mark_poles(net, detail::pole_size());
     auto result = std::make_unique<bs3_surf_def>(std::move(net));
-    bs3_surface_determine_form_u(result.get());
-    bs3_surface_determine_form_v(result.get());
+    // A seam that the formula runs over smoothly may have lost a little of that in the fit.
+    auto const settle = [&](auto close, double period) {
+        period > 0.0 ? close(result.get(), fit, bs_periodic) : close(result.get(), QEBresabs, -1);
+    };
+    settle(bs3_surface_close_u, definition.periods().du);
+    settle(bs3_surface_close_v, definition.periods().dv);
     return result;
 }
 } // namespace
@@ -95,7 +116,7 @@ bs3_surf_def* spl_sur::sur(double fit) {
     std::lock_guard const guard(m_lazy);
     bool const tighter = fit > 0.0 && fit < m_fitol;
     if (!m_sur || tighter) {
-        double const wanted = fit > 0.0 ? fit : fitol();
+        double const wanted = fit > 0.0 ? fit : fit_for_size(*this, fitol());
         m_sur = approximation(*this, wanted);
         m_fitol = wanted;
     }
@@ -204,14 +225,9 @@ QEBvector spl_sur::first_by_differences(point_formula const& point, QEBpar_pos c
 }
 
 void spl_sur::second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const {
-    // Inside the range: beyond a pole a normal may point the other way.
-    auto const around = [](double t, QEBinterval const& range, double period) {
-        double const step = range.is_finite() && range.length() > 0.0 ? 1e-5 * range.length() : 1e-4;
-        QEBinterval const both(t - step, t + step);
-        return period > 0.0 || !(range >> t) ? both : detail::common_part(both, range);
-    };
     QEBpar_box const whole = range();
-    QEBinterval const u = around(uv.u, whole.u_range(), periods().du), v = around(uv.v, whole.v_range(), periods().dv);
+    QEBinterval const u = detail::beside(uv.u, whole.u_range(), periods().du),
+                      v = detail::beside(uv.v, whole.v_range(), periods().dv);
     QEBposition p;
     QEBvector low[2], high[2];
     eval({u.low(), uv.v}, p, low, nullptr, quadrant);

@@ -198,14 +198,22 @@ QEBpar_pos surface::nearest(QEBposition const& p, optional_ref<QEBpar_pos const>
         range = {widened(range.u_range(), first[0], whole.u_range()),
                  widened(range.v_range(), first[1], whole.v_range())};
     }
-    std::vector<QEBpar_pos> starts;
-    for (int i = 0; i <= 12; ++i)
-        for (int j = 0; j <= 12; ++j)
-            starts.push_back({range.u_range().interpolate(i / 12.0), range.v_range().interpolate(j / 12.0)});
-    auto const evaluator = [this](QEBpar_pos const& uv, QEBposition& at, QEBvector* first, QEBvector* second) {
-        eval(uv, at, first, second);
+    auto const evaluator = [this](QEBpar_pos const& uv, QEBposition& at, QEBvector* first, QEBvector* second,
+                                  int quadrant) { eval(uv, at, first, second, quadrant); };
+    auto const kinks = [](double const* first, int count) { return std::vector<double>(first, first + count); };
+    int count_u = 0, count_v = 0;
+    double const *const in_u = discontinuities_u(count_u, 1), *const in_v = discontinuities_v(count_v, 1);
+    detail::searched_surface const searched{evaluator, range, whole_periods(), kinks(in_u, count_u),
+                                            kinks(in_v, count_v)};
+    if (guess) // most searches follow a curve, and need no samples
+        if (auto const foot = detail::foot_beside(searched, p, *guess)) return *foot;
+    auto const places = [](QEBinterval const& along) {
+        std::vector<double> all;
+        for (int i = 0; i <= 12; ++i) all.push_back(along.interpolate(i / 12.0));
+        return all;
     };
-    return detail::nearest_on_surface(evaluator, range, whole_periods(), starts, p, guess);
+    return detail::nearest_on_surface(
+        searched, detail::samples_of(evaluator, places(range.u_range()), places(range.v_range())), p);
 }
 
 bool surface::has_line_at_u(double u) const { return (periodic_u() || param_range_u() >> u) && !singular_at_u(u); }

@@ -1,4 +1,4 @@
-// Areas of faces and of what consists of them.
+// Areas of faces and of what consists of them, and the volumes that faces enclose.
 
 #include <algorithm>
 #include <array>
@@ -12,10 +12,13 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/settled_sum.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
+
+using detail::settled;
 
 double constexpr infinite = std::numeric_limits<double>::infinity();
 
@@ -34,45 +37,80 @@ double integral(double from, double to, int pieces, Function const& f) {
     return sum * half;
 }
 
-// Doubles the pieces until two answers agree. They may agree by luck, so they must do it ten times better than asked.
-template <class Function>
-double refined(double accuracy, double& achieved, Function const& f) {
-    double last = f(1);
-    for (int pieces = 2; pieces <= 64; pieces *= 2) {
-        double const next = f(pieces);
-        double const change = std::abs(next - last);
-        achieved = change == 0.0 ? 0.0 : change / std::max(std::abs(next), 1e-300);
-        last = next;
-        if (achieved <= 0.1 * accuracy) break;
+// Where the breaks of a curve or of one direction of a surface lie, up to an order; `ask(count, order)` names them.
+template <class Ask>
+std::vector<double> breaks(int highest, Ask const& ask) {
+    std::vector<double> places;
+    for (int order = 1; order <= highest; ++order) {
+        int count = 0;
+        double const* const found = ask(count, order);
+        places.insert(places.end(), found, found + count);
     }
-    return last;
+    std::sort(places.begin(), places.end());
+    return places;
 }
 
-// Half the integral of (p - origin) x dp . normal along an edge, in its own direction.
-double swept(EDGE const* edge, QEBposition const& origin, QEBvector const& normal, double accuracy) {
-    curve const* shape = detail::shape_of(edge);
-    if (!shape) return 0.0;
-    QEBinterval const range = detail::curve_range(edge);
-    double const sense = edge->sense() ? -0.5 : 0.5;
-    if (is_straight(shape)) {
-        QEBvector const from = shape->eval_position(range.low()) - origin,
-                        to = shape->eval_position(range.high()) - origin;
-        return sense * dot(from * to, normal);
-    }
-    double achieved = 0.0;
-    return sense * refined(accuracy, achieved, [&](int pieces) {
-               return integral(range.low(), range.high(), 4 * pieces, [&](double t) {
-                   QEBposition p;
-                   QEBvector d;
-                   shape->eval(t, p, d);
-                   return dot((p - origin) * d, normal);
-               });
-           });
-}
+// The edges of a plane face bound it in space.
+class outline {
+public:
+    outline(QEBposition const& origin, QEBvector const& normal) : m_origin(origin), m_normal(normal) {}
 
-// The edges of a plane face bound it in space. An edge that is run both ways bounds nothing, and adding and
-// subtracting it again would leave a rounding error where callers ask for exactly nothing.
-double plane_area(FACE* face, surface const& surf, double accuracy) {
+    void add(EDGE const* edge, int times) {
+        curve const* shape = detail::shape_of(edge);
+        if (!shape) return;
+        QEBinterval const range = detail::curve_range(edge);
+        double const weight = (edge->sense() ? -0.5 : 0.5) * times;
+        if (is_straight(shape)) {
+            QEBvector const from = shape->eval_position(range.low()) - m_origin,
+                            to = shape->eval_position(range.high()) - m_origin;
+            m_straight += weight * dot(from * to, m_normal);
+            return;
+        }
+        // Between its breaks a curve is smooth, and a circle nearly so over a quarter.
+        std::vector<double> stops =
+            breaks(3, [&](int& count, int order) { return shape->discontinuities(count, order); });
+        std::erase_if(stops, [&](double t) { return t <= range.low() || t >= range.high(); });
+        if (stops.empty())
+            for (double const share : {0.25, 0.5, 0.75}) stops.push_back(range.interpolate(share));
+        stops.push_back(range.high());
+        double from = range.low();
+        for (double to : stops) {
+            m_pieces.push_back({shape, from, to, weight});
+            from = to;
+        }
+    }
+
+    settled area(double accuracy) const {
+        auto const swept = [&](piece const& each) {
+            return each.weight * integral(each.from, each.to, 1, [&](double t) {
+                       QEBposition p;
+                       QEBvector d;
+                       each.shape->eval(t, p, d);
+                       return dot((p - m_origin) * d, m_normal);
+                   });
+        };
+        auto const halve = [](piece const& each) {
+            double const middle = 0.5 * (each.from + each.to);
+            return std::array{piece{each.shape, each.from, middle, each.weight},
+                              piece{each.shape, middle, each.to, each.weight}};
+        };
+        return detail::settle(m_pieces, m_straight, accuracy, 0.0, swept, halve);
+    }
+
+private:
+    struct piece {
+        curve const* shape;
+        double from, to, weight;
+    };
+    QEBposition const m_origin;
+    QEBvector const m_normal;
+    std::vector<piece> m_pieces;
+    double m_straight = 0.0;
+};
+
+// An edge that is run both ways bounds nothing, and adding and subtracting it again would leave a rounding error where
+// callers ask for exactly nothing.
+settled plane_area(FACE* face, surface const& surf, double accuracy) {
     std::unordered_map<EDGE*, int> runs;
     std::vector<EDGE*> edges;
     for (LOOP* loop : detail::chain(face->loop()))
@@ -81,56 +119,65 @@ double plane_area(FACE* face, surface const& surf, double accuracy) {
             if (runs.find(coedge->edge()) == runs.end()) edges.push_back(coedge->edge());
             runs[coedge->edge()] += coedge->sense() ? -1 : 1;
         }
-    if (edges.empty()) return face->loop() ? 0.0 : infinite;
+    if (edges.empty()) return {face->loop() ? 0.0 : infinite, 0.0};
 
-    QEBposition const origin = edges.front()->position_at(edges.front()->start_param());
-    QEBunit_vector const normal = surf.unit_normal(QEBpar_pos{});
-    double area = 0.0;
+    outline bounds(edges.front()->position_at(edges.front()->start_param()), surf.unit_normal(QEBpar_pos{}));
     for (EDGE* edge : edges)
-        if (int const times = runs[edge]) area += times * swept(edge, origin, normal, accuracy);
-    return face->sense() ? -area : area;
+        if (int const times = runs[edge]) bounds.add(edge, times);
+    settled area = bounds.area(accuracy);
+    if (face->sense()) area.sum = -area.sum;
+    return area;
 }
 
-// The area of a curved face as one contour integral round all of its loops.
+// The integral of a density over a curved face, as one contour integral round all of its loops.
 //
-// With F(u, v) the integral of |Su x Sv| from a fixed u to this one, the area is the integral of F dv. Where loops
-// turn in u, the two change places.
+// With F(u, v) the integral of the density from a fixed u to this one, the whole is the integral of F dv. Where loops
+// turn in u, the two change places. Any u will do for a loop that comes back to where it started; one beside it keeps
+// the way short. Loops that turn have one in common.
+template <class Density>
 class contour {
 public:
-    contour(std::vector<ps_polygon> const& polygons, surface const& surf)
-        : m_surface(surf), m_range(surf.param_range()), m_periods(detail::periods_of(surf)) {
+    contour(std::vector<ps_polygon> const& polygons, surface const& surf, Density const& density)
+        : m_surface(surf), m_density(density), m_range(surf.param_range()), m_periods(detail::periods_of(surf)) {
         int turns = 0;
         for (ps_polygon const& polygon : polygons) {
             m_swapped |= polygon.turns_u() && !polygon.turns_v();
             turns += polygon.turns_u() + polygon.turns_v();
-            collect(polygon);
+        }
+        m_across = direction(!m_swapped);
+        m_along = direction(m_swapped);
+        double const shared = turns ? end_of_surface(polygons, turns) : m_across.range.low();
+        m_endless = shared == infinite;
+        if (m_endless) return;
+        for (ps_polygon const& polygon : polygons) {
+            bool const ring = polygon.turns_u() || polygon.turns_v();
+            collect(polygon, ring ? shared : across(polygon.box().low()), ring ? nullptr : &polygon);
         }
         drop_scribes();
-        close(polygons);
-        if (turns) {
-            // The loops leave one end of the surface in the face, and the integral begins there.
-            ps_polygon const* ring = &polygons.front();
-            for (ps_polygon const& polygon : polygons)
-                if ((polygon.turns_u() + polygon.turns_v()) * turns > 0) ring = &polygon;
-            QEBinterval const range = m_swapped ? m_range.v_range() : m_range.u_range();
-            bool const high = detail::material_end(*ring) > 0;
-            bool const ends = range.type() == QEBinterval::bounded ||
-                              range.type() == (high ? QEBinterval::high_only : QEBinterval::low_only);
-            m_from = !ends ? infinite : high ? range.high() : range.low();
-        } else {
-            QEBpar_box box;
-            for (ps_polygon const& polygon : polygons) box |= polygon.box();
-            m_from = m_swapped ? box.low().v : box.low().u;
-        }
+        close(polygons, shared);
+        cut();
     }
 
-    double area(double accuracy, double& achieved) const {
-        if (m_from == infinite) return infinite;
-        return refined(accuracy, achieved, [&](int pieces) {
-            double sum = 0.0;
-            for (arc const& each : m_arcs) sum += along(each, pieces);
-            return m_swapped ? -sum : sum;
-        });
+    // The whole surface as well, for loops that only take something away from it.
+    void add_surface() {
+        m_endless |= !m_range.u_range().is_finite() || !m_range.v_range().is_finite();
+        if (m_endless) return;
+        QEBpar_pos const from{m_range.high().u, m_range.low().v}, to = m_range.high();
+        m_arcs.push_back({from, {from.u, 0.5 * (from.v + to.v)}, to, nullptr, 0.0, 0.0, 1.0, -1, m_range.low().u});
+        cut();
+    }
+
+    settled sum(double accuracy, double least) {
+        if (m_endless) return {infinite, 0.0};
+        settled last = settle(accuracy, least);
+        for (m_fineness = 2; m_fineness <= 16; m_fineness *= 2) {
+            settled next = settle(accuracy, least);
+            next.error += std::abs(next.sum - last.sum);
+            last = next;
+            if (next.error <= std::max(accuracy * std::abs(next.sum), least)) break;
+        }
+        if (m_swapped) last.sum = -last.sum;
+        return last;
     }
 
 private:
@@ -139,34 +186,84 @@ private:
         EDGE* edge; // null between coedges
         double edge_from, edge_to;
         double sign;
-        bool straight;
+        int track; // -1: straight
+        double base;
+        ps_polygon const* loop = nullptr; // null for one that turns
     };
 
-    void collect(ps_polygon const& polygon) {
+    // One direction of the surface: its range, its creases in all copies that loops reach, and how many spans it has.
+    struct direction_data {
+        QEBinterval range;
+        double period = 0.0;
+        std::vector<double> creases;
+        double spans = 1.0;
+    };
+
+    direction_data direction(bool of_u) const {
+        auto const ask = [&](int& count, int order) {
+            return of_u ? m_surface.discontinuities_u(count, order) : m_surface.discontinuities_v(count, order);
+        };
+        direction_data made;
+        made.range = of_u ? m_range.u_range() : m_range.v_range();
+        made.period = of_u ? m_periods.du : m_periods.dv;
+        if (!is_spline(&m_surface)) return made;
+        // More than a few creases are no creases but the grain of the surface. Its waves count, up to a bound that
+        // keeps large ones affordable.
+        std::size_t constexpr few = 16;
+        std::vector<double> const all = breaks(3, ask);
+        made.spans = std::min<double>(1.0 + all.size(), few);
+        std::vector<double> kinks = breaks(1, ask);
+        if (kinks.size() > few) return made;
+        if (made.period > 0.0) kinks.push_back(made.range.low()); // it may close at an angle
+        for (double const copy : {-1.0, 0.0, 1.0, 2.0})
+            if (copy == 0.0 || made.period > 0.0)
+                for (double const kink : kinks) made.creases.push_back(kink + copy * made.period);
+        std::sort(made.creases.begin(), made.creases.end());
+        return made;
+    }
+
+    double across(QEBpar_pos const& uv) const { return m_swapped ? uv.v : uv.u; }
+    double along(QEBpar_pos const& uv) const { return m_swapped ? uv.u : uv.v; }
+
+    // The loops leave one end of the surface in the face, and the integral begins there.
+    double end_of_surface(std::vector<ps_polygon> const& polygons, int turns) const {
+        ps_polygon const* ring = &polygons.front();
+        for (ps_polygon const& polygon : polygons)
+            if ((polygon.turns_u() + polygon.turns_v()) * turns > 0) ring = &polygon;
+        QEBinterval const& range = m_across.range;
+        bool const high = detail::material_end(*ring) > 0;
+        bool const ends = range.type() == QEBinterval::bounded ||
+                          range.type() == (high ? QEBinterval::high_only : QEBinterval::low_only);
+        return !ends ? infinite : high ? range.high() : range.low();
+    }
+
+    void collect(ps_polygon const& polygon, double base, ps_polygon const* loop) {
         auto const& corners = polygon.corners();
-        std::optional<detail::coedge_track> track;
         for (std::size_t i = 0; i < corners.size(); ++i) {
             ps_polygon::corner const a = corners[i], b = polygon.after(i);
             bool const joint = !polygon.on_coedge(i);
-            bool const single = joint || !polygon.is_curved(i);
             arc next{a.uv,
-                     {0.5 * (a.uv.u + b.uv.u), 0.5 * (a.uv.v + b.uv.v)},
+                     middle_of(a.uv, b.uv),
                      b.uv,
                      joint ? nullptr : a.coedge->edge(),
                      a.edge_param,
                      b.edge_param,
                      double(polygon.left()),
-                     single};
-            if (!single) {
-                if (!track || track->coedge() != a.coedge) track.emplace(a.coedge, m_surface);
-                next.middle = track->at(track->edge_param(0.5 * (a.edge_param + b.edge_param)), next.middle);
+                     -1,
+                     base,
+                     loop};
+            if (!joint && polygon.is_curved(i)) {
+                if (m_tracks.empty() || m_tracks.back().coedge() != a.coedge)
+                    m_tracks.emplace_back(a.coedge, m_surface);
+                next.track = static_cast<int>(m_tracks.size()) - 1;
+                next.middle = place(next, 0.5, next.middle);
             }
             m_arcs.push_back(next);
         }
     }
 
     // Loops that turn both ways end at another u than they began with, so the way from one to the next counts.
-    void close(std::vector<ps_polygon> const& polygons) {
+    void close(std::vector<ps_polygon> const& polygons, double base) {
         std::vector<ps_polygon const*> leaning;
         for (ps_polygon const& polygon : polygons)
             if (polygon.turns_u() && polygon.turns_v()) leaning.push_back(&polygon);
@@ -174,12 +271,11 @@ private:
             ps_polygon const& next = *leaning[(i + 1) % leaning.size()];
             QEBpar_pos const from = leaning[i]->after(leaning[i]->corners().size() - 1).uv;
             QEBpar_pos const to = next.corners().front().uv;
-            QEBpar_pos const middle{0.5 * (from.u + to.u), 0.5 * (from.v + to.v)};
-            m_arcs.push_back({from, middle, to, nullptr, 0.0, 0.0, double(next.left()), true});
+            m_arcs.push_back({from, middle_of(from, to), to, nullptr, 0.0, 0.0, double(next.left()), -1, base});
         }
     }
 
-    // An edge that the loops run both ways at the same place bounds nothing (a seam's sides are a period apart).
+    // An edge that a loop runs both ways at the same place bounds nothing (a seam's sides are a period apart).
     void drop_scribes() {
         std::unordered_multimap<EDGE*, std::size_t> open;
         std::vector<bool> gone(m_arcs.size());
@@ -190,7 +286,7 @@ private:
             auto const other = std::find_if(first, last, [&](auto const& entry) {
                 arc const& back = m_arcs[entry.second];
                 double const size = 1e-6 * (1.0 + (each.to - each.from).len());
-                return back.edge_from == each.edge_to && back.edge_to == each.edge_from &&
+                return back.loop == each.loop && back.edge_from == each.edge_to && back.edge_to == each.edge_from &&
                        (back.from - each.to).len() < size && (back.to - each.from).len() < size;
             });
             if (other == last) {
@@ -206,91 +302,203 @@ private:
         m_arcs.resize(kept);
     }
 
-    double across(QEBpar_pos const& uv, int pieces) const {
-        double const to = m_swapped ? uv.v : uv.u;
-        if (to == m_from) return 0.0;
-        return integral(m_from, to, pieces, [&](double x) {
-            return stretch_at(m_swapped ? QEBpar_pos{uv.u, x} : QEBpar_pos{x, uv.v});
+    // Drops what runs square to the way, and cuts straight arcs where they cross creases and spans. Curved ones come in
+    // short steps, and halving finds their creases.
+    void cut() {
+        std::vector<arc> pieces;
+        for (arc const& each : m_arcs) {
+            double const from = along(each.from), to = along(each.to);
+            if (from == to && along(each.middle) == from) continue;
+            if (each.track >= 0) {
+                pieces.push_back(each);
+                continue;
+            }
+            double last = 0.0;
+            auto const up_to = [&](double share) {
+                arc piece = each;
+                piece.from = place(each, last), piece.to = share == 1.0 ? each.to : place(each, share);
+                piece.middle = middle_of(piece.from, piece.to);
+                pieces.push_back(piece);
+                last = share;
+            };
+            stretches(m_along, from, to, [&](double a, double b) {
+                int const parts = spans_in(m_along, a, b);
+                for (int i = 1; i <= parts; ++i)
+                    up_to(b == to && i == parts ? 1.0 : (a + (b - a) * i / parts - from) / (to - from));
+            });
+        }
+        m_arcs = std::move(pieces);
+    }
+
+    // The ways from crease to crease, in order.
+    template <class Use>
+    static void stretches(direction_data const& over, double from, double to, Use const& use) {
+        double const low = std::min(from, to), high = std::max(from, to), hair = 1e-12 * (high - low);
+        auto first = std::upper_bound(over.creases.begin(), over.creases.end(), low + hair);
+        auto last = std::lower_bound(first, over.creases.end(), high - hair);
+        double at = from;
+        while (first != last) {
+            double const next = from < to ? *first++ : *--last;
+            use(at, next);
+            at = next;
+        }
+        use(at, to);
+    }
+
+    static int spans_in(direction_data const& over, double from, double to) {
+        if (over.spans == 1.0) return 1;
+        double const share = std::abs(to - from) / over.range.length();
+        return std::max(1, static_cast<int>(std::ceil(share * over.spans - 1e-6)));
+    }
+
+    static QEBpar_pos middle_of(QEBpar_pos const& a, QEBpar_pos const& b) {
+        return {0.5 * (a.u + b.u), 0.5 * (a.v + b.v)};
+    }
+
+    QEBpar_pos place(arc const& on, double share) const {
+        return {on.from.u + share * (on.to.u - on.from.u), on.from.v + share * (on.to.v - on.from.v)};
+    }
+    QEBpar_pos place(arc const& on, double share, QEBpar_pos const& near) const {
+        detail::coedge_track const& track = m_tracks[on.track];
+        return track.at(track.edge_param(on.edge_from + share * (on.edge_to - on.edge_from)), near);
+    }
+
+    std::array<arc, 2> halve(arc const& each) const {
+        arc first = each, second = each;
+        first.to = second.from = each.middle;
+        first.edge_to = second.edge_from = 0.5 * (each.edge_from + each.edge_to);
+        for (arc* half : {&first, &second}) {
+            half->middle = middle_of(half->from, half->to);
+            if (each.track >= 0) half->middle = place(*half, 0.5, half->middle);
+        }
+        return {first, second};
+    }
+
+    settled settle(double accuracy, double least) const {
+        return detail::settle(
+            m_arcs, 0.0, accuracy, least, [&](arc const& each) { return under(each); },
+            [&](arc const& each) { return halve(each); });
+    }
+
+    double under(arc const& each) const {
+        double const from = along(each.from), middle = along(each.middle), to = along(each.to);
+        return each.sign * integral(0.0, 1.0, 1, [&](double t) {
+                   double const a = (1.0 - t) * (1.0 - 2.0 * t), b = 4.0 * t * (1.0 - t), c = t * (2.0 * t - 1.0);
+                   QEBpar_pos const uv{a * each.from.u + b * each.middle.u + c * each.to.u,
+                                       a * each.from.v + b * each.middle.v + c * each.to.v};
+                   double const speed = (4.0 * t - 3.0) * from + (4.0 - 8.0 * t) * middle + (4.0 * t - 1.0) * to;
+                   return speed == 0.0 ? 0.0 : up_to(uv, each.base) * speed;
+               });
+    }
+
+    double up_to(QEBpar_pos const& uv, double base) const {
+        double const to = across(uv);
+        if (to == base) return 0.0;
+        double sum = 0.0;
+        stretches(m_across, base, to, [&](double a, double b) {
+            sum += integral(a, b, m_fineness * spans_in(m_across, a, b), [&](double x) {
+                return density_at(m_swapped ? QEBpar_pos{uv.u, x} : QEBpar_pos{x, uv.v});
+            });
         });
+        return sum;
     }
 
     // Loops go on across a seam. A surface that closes without being periodic has nothing there: the place lies at its
     // other end.
-    double stretch_at(QEBpar_pos const& uv) const {
+    double density_at(QEBpar_pos const& uv) const {
         QEBposition p;
         QEBvector d[2];
         m_surface.eval({detail::home_copy(uv.u, m_range.u_range(), m_periods.du),
                         detail::home_copy(uv.v, m_range.v_range(), m_periods.dv)},
                        p, d);
-        return (d[0] * d[1]).len();
-    }
-
-    double along(arc const& each, int pieces) const {
-        auto const along_line = [&](QEBpar_pos const& uv) { return m_swapped ? uv.u : uv.v; };
-        double const from = along_line(each.from), middle = along_line(each.middle), to = along_line(each.to);
-        if (from == to && middle == from) return 0.0;
-        int const parts = each.straight ? pieces : std::max(1, pieces / 16);
-        return each.sign * integral(0.0, 1.0, parts, [&](double t) {
-                   double const a = (1.0 - t) * (1.0 - 2.0 * t), b = 4.0 * t * (1.0 - t), c = t * (2.0 * t - 1.0);
-                   QEBpar_pos const uv{a * each.from.u + b * each.middle.u + c * each.to.u,
-                                       a * each.from.v + b * each.middle.v + c * each.to.v};
-                   double const speed = (4.0 * t - 3.0) * from + (4.0 - 8.0 * t) * middle + (4.0 * t - 1.0) * to;
-                   return speed == 0.0 ? 0.0 : across(uv, pieces) * speed;
-               });
+        return m_density(p, d[0] * d[1]);
     }
 
     surface const& m_surface;
+    Density const& m_density;
     QEBpar_box m_range;
     QEBpar_vec m_periods;
+    direction_data m_across, m_along;
+    std::vector<detail::coedge_track> m_tracks;
     std::vector<arc> m_arcs;
     bool m_swapped = false;
-    double m_from = 0.0;
+    bool m_endless = false;
+    int m_fineness = 1;
 };
 
-double surface_area(surface const& surf, double accuracy, double& achieved) {
-    QEBpar_box const range = surf.param_range();
-    if (!range.u_range().is_finite() || !range.v_range().is_finite()) return infinite;
-    return refined(accuracy, achieved, [&](int pieces) {
-        return integral(range.low().v, range.high().v, pieces, [&](double v) {
-            return integral(range.low().u, range.high().u, pieces, [&](double u) {
-                QEBposition p;
-                QEBvector d[2];
-                surf.eval({u, v}, p, d);
-                return (d[0] * d[1]).len();
-            });
-        });
+template <class Density>
+settled over_curved_face(FACE* face, surface const& surf, double accuracy, double least, Density const& density) {
+    std::vector<ps_polygon> const polygons = detail::polygons_of(face);
+    contour<Density> round(polygons, surf, density);
+    auto const hole = [](ps_polygon const& polygon) { return polygon.get_type() == 2; };
+    bool const only_holes = std::all_of(polygons.begin(), polygons.end(), hole);
+    if (polygons.empty() || (only_holes && detail::is_whole(surf))) round.add_surface();
+    return round.sum(accuracy, least);
+}
+
+settled area_of(FACE* face, double accuracy) {
+    surface const* surf = detail::surface_of(face);
+    if (!surf) return {0.0, 0.0};
+    if (is_plane(surf)) return plane_area(face, *surf, accuracy);
+    return over_curved_face(face, *surf, accuracy, 0.0,
+                            [](QEBposition const&, QEBvector const& normal) { return normal.len(); });
+}
+
+// The volume of the cone from a point to a face, positive when the face looks away from there.
+settled cone_to(FACE* face, QEBposition const& apex, double accuracy) {
+    settled const area = area_of(face, accuracy);
+    surface const* surf = detail::surface_of(face);
+    if (!surf || area.sum == infinite) return area;
+    if (is_plane(surf)) {
+        QEBvector const normal = surf->unit_normal(QEBpar_pos{});
+        double const height = dot(surf->eval_position({}) - apex, normal) / (face->sense() ? -3.0 : 3.0);
+        return {height * area.sum, std::abs(height) * area.error};
+    }
+    // The cones of a face may cancel out, so their size is that of one with its point as far away.
+    QEBpar_box range;
+    QEBposition const there = surf->eval_position(sg_get_face_par_box(face, range) ? range.mid() : QEBpar_pos{});
+    double const least =
+        accuracy * std::abs(area.sum) * (there.distance_to_point(apex) + std::sqrt(std::abs(area.sum)));
+    double const side = detail::material_side(face) / 3.0;
+    return over_curved_face(face, *surf, accuracy, least / 3.0, [&](QEBposition const& p, QEBvector const& normal) {
+        return side * dot(p - apex, normal);
     });
 }
 
-double face_area(FACE* face, double accuracy, double& achieved) {
-    surface const* surf = detail::surface_of(face);
-    if (!surf) return 0.0;
-    if (is_plane(surf)) return plane_area(face, *surf, accuracy);
-    std::vector<ps_polygon> const polygons = detail::polygons_of(face);
-    if (polygons.empty()) return surface_area(*surf, accuracy, achieved);
-
-    double area = contour(polygons, *surf).area(accuracy, achieved);
-    auto const hole = [](ps_polygon const& polygon) { return polygon.get_type() == 2; };
-    if (std::all_of(polygons.begin(), polygons.end(), hole) && detail::is_whole(*surf))
-        area += surface_area(*surf, accuracy, achieved);
-    return area;
+template <class Measure>
+settled over_faces(ENTITY* entity, double accuracy, Measure const& measure) {
+    ENTITY_LIST faces;
+    if (is_BODY(entity) || is_LUMP(entity) || is_SHELL(entity) || is_FACE(entity)) get_faces(entity, faces);
+    settled all{0.0, 0.0};
+    for (ENTITY* face : faces) {
+        settled const own = measure(static_cast<FACE*>(face), std::clamp(accuracy, 1e-9, 1e-3));
+        all.sum += own.sum;
+        all.error += own.error;
+    }
+    return all;
 }
 
 double area_of(ENTITY* entity, double accuracy, double& achieved) {
-    double const wanted = std::clamp(accuracy, 1e-9, 1e-3);
-    achieved = 0.0;
-    ENTITY_LIST faces;
-    if (is_BODY(entity) || is_LUMP(entity) || is_SHELL(entity) || is_FACE(entity)) get_faces(entity, faces);
-    double sum = 0.0;
-    for (ENTITY* face : faces) {
-        double own = 0.0;
-        sum += face_area(static_cast<FACE*>(face), wanted, own);
-        achieved = std::max(achieved, own);
-    }
-    return sum;
+    settled const area = over_faces(entity, accuracy, [](FACE* face, double wanted) { return area_of(face, wanted); });
+    achieved = area.error == 0.0 ? 0.0 : std::min(1.0, area.error / std::abs(area.sum));
+    return area.sum;
 }
 
 } // namespace
+
+namespace detail {
+
+double enclosed_volume(BODY* body, double accuracy) {
+    ENTITY_LIST vertices;
+    get_vertices(body, vertices);
+    // A point near the faces keeps their cones small: far away they would be large numbers with a small difference.
+    QEBposition near;
+    for (ENTITY* vertex : vertices)
+        if (APOINT const* point = static_cast<VERTEX*>(vertex)->geometry()) near = point->coords();
+    return over_faces(body, accuracy, [&](FACE* face, double wanted) { return cone_to(face, near, wanted); }).sum;
+}
+
+} // namespace detail
 
 area_property ent_area_prop(ENTITY* entity, double accuracy, double& achieved, int) {
     TOLMExceptionCheck("ent_area_prop");

@@ -1,9 +1,12 @@
 // Where a point lies: against a loop, a face, the edges of a face and a body.
 
+#include "platform/kernel/modelling/containment.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <utility>
 
 #include "platform/kernel/bspline/hits.h"
 #include "platform/kernel/bspline/intersections.h"
@@ -30,9 +33,9 @@ double constexpr most_turns = 1000;
 QEBpar_pos between(QEBpar_pos const& a, QEBpar_pos const& b) { return {0.5 * (a.u + b.u), 0.5 * (a.v + b.v)}; }
 
 struct crossing {
-    double way;       // from the point along the line
-    int sense;        // 1: the material lies before it, -1: behind it
-    EDGE const* edge; // null for the way along a pole
+    double way;           // from the point along the line
+    int sense;            // 1: the material lies before it, -1: behind it
+    COEDGE const* coedge; // null for the way along a pole
 };
 
 // What a parameter line through a point meets of the loops, period copies included.
@@ -95,10 +98,14 @@ public:
     }
 
 private:
+    // Both coedges of one edge. A single coedge also comes and goes, where the line grazes the top of an arc.
     static bool holds_seam(std::vector<crossing> const& crossings) {
+        auto const other_side = [](crossing const& a, crossing const& b) {
+            return a.coedge != b.coedge && a.coedge->edge() == b.coedge->edge() && a.sense != b.sense;
+        };
         return std::any_of(crossings.begin(), crossings.end(), [&](crossing const& a) {
-            return a.edge && std::any_of(crossings.begin(), crossings.end(),
-                                         [&](crossing const& b) { return a.edge == b.edge && a.sense != b.sense; });
+            return a.coedge && std::any_of(crossings.begin(), crossings.end(),
+                                           [&](crossing const& b) { return b.coedge && other_side(a, b); });
         });
     }
 
@@ -134,17 +141,17 @@ private:
         double const place = along(a.uv) + (line - from) / (to - from) * (along(b.uv) - along(a.uv));
         int const sense = ((to > from) == m_along_u ? 1 : -1) * m_polygon->left();
 
-        EDGE const* edge = a.coedge == b.coedge ? a.coedge->edge() : nullptr;
+        COEDGE const* coedge = a.coedge == b.coedge ? a.coedge : nullptr;
         double const period = along(m_polygon->periods());
         double const way = place - along(m_point);
         if (!std::isfinite(way)) return; // damaged parameters
         if (period <= 0.0) {
-            m_crossings.push_back({way, sense, edge});
+            m_crossings.push_back({way, sense, coedge});
             return;
         }
         double const ahead = way - period * std::floor(way / period);
-        m_crossings.push_back({ahead, sense, edge});
-        m_crossings.push_back({ahead - period, sense, edge});
+        m_crossings.push_back({ahead, sense, coedge});
+        m_crossings.push_back({ahead - period, sense, coedge});
     }
 
     QEBpar_pos m_point;
@@ -298,8 +305,8 @@ bool sg_point_on_boundary(QEBposition const& point, FACE* face, ENTITY*& boundar
 
 namespace {
 
-// Does the way from a point by `way` pass this box?
-bool passes(QEBbox const& box, QEBposition const& from, QEBvector const& way) {
+// Does the way from a point by `way` run through this box?
+bool runs_through(QEBbox const& box, QEBposition const& from, QEBvector const& way) {
     double low = 0.0, high = 1.0;
     for (int i = 0; i < 3; ++i) {
         double const a = box.low()[i] - QEBresabs - from[i], b = box.high()[i] + QEBresabs - from[i];
@@ -313,74 +320,81 @@ bool passes(QEBbox const& box, QEBposition const& from, QEBvector const& way) {
     return low <= high;
 }
 
-// Which side of its nearest face a point is on, seen along a ray at an inner point of some face. A ray that meets
-// an edge or grazes a face tells nothing.
-//
-// Crossings are not counted: for a solid turned inside out everything far away is inside.
-class body_probe {
-public:
-    body_probe(std::vector<FACE*> const& faces, QEBposition const& point) : m_faces(faces), m_point(point) {}
+surface const& surface_under(FACE* face) { return *face->geometry()->equation(); }
 
-    bool on_face() const {
-        return std::any_of(m_faces.begin(), m_faces.end(), [&](FACE* face) {
-            QEBpar_pos uv;
-            return get_face_box(face) >> m_point && surf(face).test_point_tol(m_point, QEBresabs, NULL_REF, uv) &&
-                   detail::side_of(detail::polygons_of(face), m_point, uv) != point_outside;
-        });
-    }
+std::vector<QEBbox> boxes_of(std::vector<FACE*> const& faces) {
+    std::vector<QEBbox> boxes;
+    for (FACE* face : faces) boxes.push_back(get_face_box(face));
+    return boxes;
+}
 
-    point_containment side(FACE* target, int attempt) const {
-        QEBpar_pos uv;
-        if (!detail::interior_point(detail::polygons_of(target), surf(target), uv, attempt)) return point_unknown;
-        QEBposition const aim = surf(target).eval_position(uv);
-        QEBvector const way = aim - m_point;
-        double const length = way.len();
-        straight const ray(m_point, normalise(way));
-
-        double nearest = length + 10.0 * QEBresabs;
-        point_containment answer = point_unknown;
-        for (FACE* face : m_faces) {
-            if (!passes(get_face_box(face), m_point, way)) continue;
-            std::optional<std::vector<ps_polygon>> polygons;
-            // On past the aim: a hit is least sure at the very end of the line.
-            auto const hits =
-                detail::take_hits(d3_cu_sf_int(ray, {0.0, 1.5 * length}, surf(face), get_face_box(face), QEBresabs));
-            for (curve_surf_int const& hit : hits) {
-                if (hit.param >= nearest) continue;
-                if (!polygons) polygons = detail::polygons_of(face);
-                int const side = detail::side_of(*polygons, hit.point, hit.uv);
-                if (side == point_outside) continue;
-                nearest = hit.param;
-                answer = side == point_boundary ? point_unknown : leaves(face, hit, ray.direction);
-            }
-        }
-        return answer;
-    }
-
-private:
-    static surface const& surf(FACE* face) { return *face->geometry()->equation(); }
-
-    static point_containment leaves(FACE* face, curve_surf_int const& hit, QEBvector const& direction) {
-        double const outwards = dot(surf(face).unit_normal(hit.uv), direction) * (face->sense() ? -1.0 : 1.0);
-        if (std::abs(outwards) < 1e-6) return point_unknown;
-        return outwards > 0.0 ? point_inside : point_outside;
-    }
-
-    std::vector<FACE*> const& m_faces;
-    QEBposition m_point;
-};
+point_containment side_left(FACE* face, curve_surf_int const& hit, QEBvector const& direction) {
+    double const outwards = dot(surface_under(face).unit_normal(hit.uv), direction) * (face->sense() ? -1.0 : 1.0);
+    if (std::abs(outwards) < 1e-6) return point_unknown;
+    return outwards > 0.0 ? point_inside : point_outside;
+}
 
 } // namespace
 
-point_containment detail::point_in_faces(QEBposition const& point, std::vector<FACE*> const& faces) {
-    body_probe const probe(faces, point);
-    if (probe.on_face()) return point_boundary;
+namespace detail {
+
+enclosure::enclosure(std::vector<FACE*> faces) : m_faces(std::move(faces)), m_places(boxes_of(m_faces)) {}
+
+bool enclosure::on_face(QEBposition const& point) const {
+    bool found = false;
+    m_places.visit([&](QEBbox const& box) { return !found && box >> point; },
+                   [&](std::size_t i) {
+                       QEBpar_pos uv;
+                       found = found || (surface_under(m_faces[i]).test_point_tol(point, QEBresabs, NULL_REF, uv) &&
+                                         detail::side_of(polygons_of(m_faces[i]), point, uv) != point_outside);
+                   });
+    return found;
+}
+
+// Which side of its nearest face a point is on, seen along a ray at an inner point of some face. A ray that meets an
+// edge or grazes a face tells nothing.
+//
+// Crossings are not counted: for a solid turned inside out everything far away is inside.
+point_containment enclosure::side_along_ray(QEBposition const& from, FACE* target, int attempt) const {
+    QEBpar_pos uv;
+    if (!interior_point(polygons_of(target), surface_under(target), uv, attempt)) return point_unknown;
+    QEBvector const way = surface_under(target).eval_position(uv) - from;
+    double const length = way.len();
+    straight const ray(from, normalise(way));
+
+    double nearest = length + 10.0 * QEBresabs;
+    point_containment answer = point_unknown;
+    auto const meet = [&](std::size_t i) {
+        FACE* const face = m_faces[i];
+        std::optional<std::vector<ps_polygon>> polygons;
+        // On past the aim: a hit is least sure at the very end of the line.
+        auto const hits =
+            take_hits(d3_cu_sf_int(ray, {0.0, 1.5 * length}, surface_under(face), get_face_box(face), QEBresabs));
+        for (curve_surf_int const& hit : hits) {
+            if (hit.param >= nearest) continue;
+            if (!polygons) polygons = polygons_of(face);
+            int const side = detail::side_of(*polygons, hit.point, hit.uv);
+            if (side == point_outside) continue;
+            nearest = hit.param;
+            answer = side == point_boundary ? point_unknown : side_left(face, hit, ray.direction);
+        }
+    };
+    // What lies behind the nearest hit so far need not be looked at.
+    m_places.visit([&](QEBbox const& box) { return runs_through(box, from, way * std::min(1.0, nearest / length)); },
+                   meet);
+    return answer;
+}
+
+point_containment enclosure::side_of(QEBposition const& point) const {
+    if (on_face(point)) return point_boundary;
     point_containment side = point_unknown;
     for (int attempt = 0; attempt < 32 && side == point_unknown; ++attempt)
-        side = probe.side(faces[attempt % faces.size()], attempt);
+        side = side_along_ray(point, m_faces[attempt % m_faces.size()], attempt);
     if (side == point_unknown) fail();
     return side;
 }
+
+} // namespace detail
 
 outcome api_point_in_body(QEBposition const& point, BODY* body, point_containment& answer, int use_box,
                           TolmOptions const*) {
@@ -404,6 +418,6 @@ outcome api_point_in_body(QEBposition const& point, BODY* body, point_containmen
             answer = point_outside;
             return;
         }
-        answer = detail::point_in_faces(here, faces);
+        answer = detail::enclosure(std::move(faces)).side_of(here);
     });
 }

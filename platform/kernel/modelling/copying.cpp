@@ -44,8 +44,8 @@ bool is_part_of_a_shape(ENTITY const* entity) {
 // Gives a body geometry of its own where somebody else uses it as well: another body, or a view that was handed out.
 class geometry_split {
 public:
-    geometry_split(ENTITY_LIST const& faces, ENTITY_LIST const& coedges, ENTITY_LIST const& edges,
-                   ENTITY_LIST const& vertices) {
+    void run(ENTITY_LIST const& faces, ENTITY_LIST const& coedges, ENTITY_LIST const& edges,
+             ENTITY_LIST const& vertices) {
         for (ENTITY* face : faces) count(static_cast<FACE*>(face)->geometry());
         for (ENTITY* coedge : coedges)
             if (PCURVE* trace = static_cast<COEDGE*>(coedge)->geometry(); trace && count(trace) == 1)
@@ -109,7 +109,7 @@ public:
     }
 
     void run() {
-        geometry_split(m_faces, m_coedges, m_edges, m_vertices);
+        geometry_split().run(m_faces, m_coedges, m_edges, m_vertices);
         for (ENTITY* entity : m_faces) move_face(static_cast<FACE*>(entity));
         for (ENTITY* entity : m_coedges) move_coedge(static_cast<COEDGE*>(entity));
         for (ENTITY* entity : m_edges) move_edge(static_cast<EDGE*>(entity));

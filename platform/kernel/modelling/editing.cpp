@@ -204,6 +204,40 @@ void extract_loop(LOOP* loop, int) {
     detail::detach(loop);
 }
 
+namespace {
+
+// A face as it leaves an edge, seen along the edge.
+struct leaf {
+    COEDGE* coedge;
+    double angle; // counter-clockwise about the edge
+    double bend;  // how fast the angle grows on the way into the face
+};
+
+// The curvature of the face's section across the edge, positive when it turns counter-clockwise.
+double bend_into_face(COEDGE* coedge, QEBposition const& point, QEBvector const& inwards, QEBvector const& along) {
+    surface const* const surf = detail::surface_of(coedge);
+    if (!surf) return 0.0;
+    QEBposition there;
+    QEBvector d[2], dd[3];
+    surf->eval(surf->param(point), there, d, dd);
+    double const uu = d[0].len_sq(), uv = dot(d[0], d[1]), vv = d[1].len_sq(), size = uu * vv - uv * uv;
+    if (!(size > QEBresnor * uu * vv)) return 0.0;
+    double const u = (vv * dot(inwards, d[0]) - uv * dot(inwards, d[1])) / size;
+    double const v = (uu * dot(inwards, d[1]) - uv * dot(inwards, d[0])) / size;
+    QEBvector const normal = normalise(d[0] * d[1]);
+    return dot(dd[0] * (u * u) + dd[1] * (2.0 * u * v) + dd[2] * (v * v), normal) * dot(normal, along * inwards);
+}
+
+// Faces that touch along the edge start at one angle. A little further in, those that bend more have turned further.
+void turn_by_bends(std::vector<leaf>& leaves) {
+    double strongest = 0.0;
+    for (leaf const& each : leaves) strongest = std::max(strongest, std::abs(each.bend));
+    if (strongest == 0.0) return;
+    for (leaf& each : leaves) each.angle += 1e-3 * each.bend / strongest;
+}
+
+} // namespace
+
 void sort_coedges(EDGE* edge) {
     if (!edge || !edge->geometry()) return;
     std::vector<COEDGE*> const partners = detail::ring(edge);
@@ -213,17 +247,36 @@ void sort_coedges(EDGE* edge) {
     QEBposition const point = edge->position_at(middle);
     QEBvector along = edge->geometry()->equation()->eval_deriv(detail::curve_param(edge, middle));
     if (edge->sense()) along = -along;
+    along = normalise(along);
     QEBvector const first = into_face(partners.front(), middle, point);
     QEBvector const second = normalise(along * first);
 
-    std::vector<std::pair<double, COEDGE*>> by_angle;
+    constexpr double turn = 2.0 * std::numbers::pi;
+    std::vector<leaf> leaves;
     for (COEDGE* coedge : partners) {
         QEBvector const inwards = into_face(coedge, middle, point);
-        double angle = std::atan2(dot(inwards, second), dot(inwards, first));
-        if (angle < -QEBresnor) angle += 2.0 * std::numbers::pi;
-        by_angle.emplace_back(coedge == partners.front() ? -1.0 : angle, coedge);
+        leaves.push_back({coedge, std::atan2(dot(inwards, second), dot(inwards, first)),
+                          bend_into_face(coedge, point, inwards, along)});
     }
-    std::stable_sort(by_angle.begin(), by_angle.end(), [](auto const& a, auto const& b) { return a.first < b.first; });
-    for (std::size_t i = 0; i < by_angle.size(); ++i)
-        by_angle[i].second->set_partner(by_angle[(i + 1) % by_angle.size()].second);
+    turn_by_bends(leaves);
+
+    // Counted from the middle of the widest gap, so that rounding takes no angle round to the other end.
+    auto const by_angle = [](leaf const& a, leaf const& b) { return a.angle < b.angle; };
+    std::sort(leaves.begin(), leaves.end(), by_angle);
+    double widest = leaves.front().angle + turn - leaves.back().angle, start = leaves.front().angle - 0.5 * widest;
+    for (std::size_t i = 1; i < leaves.size(); ++i) {
+        double const gap = leaves[i].angle - leaves[i - 1].angle;
+        if (gap > widest) {
+            widest = gap;
+            start = leaves[i].angle - 0.5 * gap;
+        }
+    }
+    for (leaf& each : leaves) each.angle -= start + (each.angle < start ? -turn : 0.0);
+    // Two faces back to back start at the very same angle. There is nothing between them, so the one with its material
+    // behind it comes first.
+    std::sort(leaves.begin(), leaves.end(), [](leaf const& a, leaf const& b) {
+        return std::pair(a.angle, a.coedge->sense()) < std::pair(b.angle, b.coedge->sense());
+    });
+    for (std::size_t i = 0; i < leaves.size(); ++i)
+        leaves[i].coedge->set_partner(leaves[(i + 1) % leaves.size()].coedge);
 }

@@ -273,8 +273,10 @@ void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
 // turn.
 QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretch, QEBinterval const& whole,
                     double period) {
-    if (period == 0.0 && !(whole >> stretch)) return whole; // over the seam of a surface that is only closed
     double const slack = 1e-9 * whole.length();
+    // Over the seam of a surface that is only closed. Imported edges may run a little beside its border, too.
+    double const beyond = std::max(whole.low() - stretch.low(), stretch.high() - whole.high());
+    if (period == 0.0 && beyond > 1e-3 * whole.length()) return whole;
     double low = period > 0.0 ? -HUGE_VAL : whole.low(), high = period > 0.0 ? HUGE_VAL : whole.high();
     for (double const value : breaks) {
         double const turns_low = period > 0.0 ? std::floor((stretch.low() + slack - value) / period) : 0.0;
@@ -290,11 +292,13 @@ QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretc
 // Onto a piece of its surface. A periodic one had room for it in every turn, the piece has it in one.
 PCURVE* laid_on(surface const& piece, QEBpar_vec const& periods, PCURVE* own, QEBinterval const& range) {
     pcurve const trace = own->equation();
-    if (own->index() != 0 || !trace.cur()) return own;
-    pcurve laid(bs2_curve_copy(trace.cur()), trace.fitol(), piece);
+    if (!trace.cur()) return own;
     QEBpar_pos const middle = trace.eval_position(range.mid_pt()), home = piece.param_range().mid();
-    QEBpar_vec const turns = detail::whole_periods(home - middle, periods), offset = trace.offset();
-    laid.set_offset({offset.du + turns.du, offset.dv + turns.dv});
+    QEBpar_vec const turns = detail::whole_periods(home - middle, periods);
+    QEBpar_vec const offset{trace.offset().du + turns.du, trace.offset().dv + turns.dv};
+    if (own->index() != 0) return new PCURVE(own->reference(), own->index(), 0, offset);
+    pcurve laid(bs2_curve_copy(trace.cur()), trace.fitol(), piece);
+    laid.set_offset(offset);
     if (trace.reversed()) laid.negate();
     return new PCURVE(laid);
 }

@@ -84,6 +84,8 @@ area_property ent_area_prop(ENTITY*, double accuracy, double& achieved, int = 0)
 outcome       api_ent_area(ENTITY*, double accuracy, double& area, double& achieved, TolmOptions const* = nullptr);
 
 namespace detail {
+double enclosed_volume(BODY*, double accuracy);              // below zero when its faces look inwards; as areas, without its transform
+
 std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const&);                     // loops of one surface, a group a face
 
 std::vector<ps_polygon> polygons_of(FACE*);                  // of its loops that have coedges; two rings as the band between them
@@ -91,7 +93,6 @@ int material_end(ps_polygon const&);         // of a loop that turns: 1 the mate
 int side_of(std::vector<ps_polygon> const&, QEBposition const&, QEBpar_pos const&);     // a point_containment value
 // A place well inside the face, another one at each attempt; false: none found on this one's line.
 bool interior_point(std::vector<ps_polygon> const&, surface const&, QEBpar_pos& inside, int attempt);
-point_containment point_in_faces(QEBposition const&, std::vector<FACE*> const&);        // that close; raises when no ray tells
 // The box of the loops, whole where they turn, up to a pole that a ring alone closes over; false: without bounds.
 bool range_of(std::vector<ps_polygon> const&, surface const&, bool with_apex, QEBpar_box& out);
 }

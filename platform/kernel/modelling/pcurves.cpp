@@ -81,6 +81,17 @@ QEBpar_vec onto_left_side(bs2_curve_def const* fitted, QEBinterval const& over, 
             shift(from.v, middle.v, to.v, periods.dv, surf.param_range_v(), (to.u - from.u) * left < 0.0)};
 }
 
+// A surface that closes without a period ends there: what would go on behind its seam is on the surface again.
+QEBpar_vec on_surface(QEBpar_vec const& home, QEBpar_vec const& inside, QEBpar_pos const& middle, surface const& surf) {
+    auto const is_off = [](double at, QEBinterval const& range) {
+        double const slack = 1e-6 * range.length();
+        return range.is_finite() && (at < range.low() - slack || at > range.high() + slack);
+    };
+    bool const u_off = !surf.periodic_u() && is_off(middle.u + home.du, surf.param_range_u());
+    bool const v_off = !surf.periodic_v() && is_off(middle.v + home.dv, surf.param_range_v());
+    return {u_off ? inside.du : home.du, v_off ? inside.dv : home.dv};
+}
+
 // A point at a pole runs along that side; anywhere else it stays where it is.
 PCURVE* point_pcurve(COEDGE* coedge, ps_polygon const* loop, surface const& surf, QEBinterval const& range) {
     if (!loop) {
@@ -108,12 +119,13 @@ PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
     std::unique_ptr<bs2_curve_def> fitted(fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, home));
     need(fitted.get());
     QEBpar_vec const periods = periods_of(*surf);
+    QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
     if (loop) {
-        double const middle = range.mid_pt();
-        QEBpar_pos const place = place_in(*loop, coedge, coedge->sense() ? -middle : middle);
-        home = whole_periods(place - bs2_curve_position(middle, fitted.get()), periods);
+        QEBpar_pos const place = place_in(*loop, coedge, coedge->sense() ? -range.mid_pt() : range.mid_pt());
+        home = on_surface(whole_periods(place - middle, periods), home, middle, *surf);
     } else if (auto const end = end_of_previous(coedge, *surf)) {
-        home = whole_periods(*end - bs2_curve_position(range.low(), fitted.get()), periods);
+        QEBpar_pos const start = bs2_curve_position(range.low(), fitted.get());
+        home = on_surface(whole_periods(*end - start, periods), home, middle, *surf);
     } else {
         bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
         home = onto_left_side(fitted.get(), range, *surf, material_side(coedge->loop()->face()));

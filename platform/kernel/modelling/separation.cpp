@@ -2,15 +2,20 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/box_tree.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/containment.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/memory.h"
@@ -73,6 +78,7 @@ struct region {
     SHELL* shell;
     std::vector<FACE*> faces;
     QEBbox box;
+    std::optional<detail::enclosure> inside; // of a closed one
     bool closed = false, inside_out = false;
 
     explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())) {
@@ -80,33 +86,52 @@ struct region {
         closed = shell->is_closed() && std::all_of(faces.begin(), faces.end(), has_surface);
         if (!closed) return; // such a shell may be endless, and nobody asks for its size
         for (FACE* face : faces) box |= get_face_box(face);
+        inside.emplace(faces);
         inside_out = holds(box.high() + (box.high() - box.low()) + QEBvector(1.0, 1.1, 1.2));
     }
 
-    bool holds(QEBposition const& point) const { // a shape that no ray can tell holds nothing
-        bool inside = false;
+    point_containment side_of(QEBposition const& point) const { // unknown where no ray can tell
+        point_containment side = point_unknown;
         outcome untold;
-        detail::trap(untold, [&] { inside = detail::point_in_faces(point, faces) == point_inside; });
-        return inside;
+        detail::trap(untold, [&] { side = inside->side_of(point); });
+        return side;
     }
+    bool holds(QEBposition const& point) const { return side_of(point) == point_inside; }
 
+    // Shells may touch. The first place where they don't tells.
     bool holds(region const& other) const {
         if (!closed || inside_out || other.shell == shell || !(box >> other.box)) return false;
         ENTITY_LIST corners;
         get_vertices(other.shell, corners);
-        if (corners.count() > 0) return holds(static_cast<VERTEX*>(corners[0])->geometry()->coords());
-        QEBpar_box const range = other.faces.front()->geometry()->equation()->param_range();
-        return holds(other.faces.front()->geometry()->equation()->eval_position(range.mid()));
+        for (ENTITY* corner : corners)
+            if (point_containment const side = side_of(static_cast<VERTEX*>(corner)->geometry()->coords());
+                side != point_boundary)
+                return side == point_inside;
+        for (FACE* face : other.faces) {
+            surface const& surf = *face->geometry()->equation();
+            QEBpar_pos uv = surf.param_range().mid();
+            if (face->loop() && !detail::interior_point(detail::polygons_of(face), surf, uv, 0)) continue;
+            if (point_containment const side = side_of(surf.eval_position(uv)); side != point_boundary)
+                return side == point_inside;
+        }
+        return false;
     }
 };
 
 // Each outer shell with the shells of its voids. A void belongs to the smallest region round it.
 std::vector<std::vector<SHELL*>> solids_among(std::vector<SHELL*> const& shells) {
     std::vector<region> const regions(shells.begin(), shells.end());
+    std::vector<QEBbox> boxes;
+    for (region const& each : regions) boxes.push_back(each.box);
+    detail::box_tree const places(std::move(boxes));
     auto const host_of = [&](region const& hollow) -> region const* {
         region const* nearest = nullptr;
-        for (region const& other : regions)
-            if (other.holds(hollow) && (!nearest || other.box.diagonal() < nearest->box.diagonal())) nearest = &other;
+        places.visit([&](QEBbox const& box) { return box >> hollow.box; },
+                     [&](std::size_t i) {
+                         region const& other = regions[i];
+                         if (nearest && other.box.diagonal() >= nearest->box.diagonal()) return;
+                         if (other.holds(hollow)) nearest = &other;
+                     });
         return nearest;
     };
 
@@ -129,6 +154,49 @@ std::vector<std::vector<SHELL*>> solids_among(std::vector<SHELL*> const& shells)
 int face_uses(EDGE* edge) {
     std::vector<COEDGE*> const users = detail::ring(edge);
     return static_cast<int>(std::count_if(users.begin(), users.end(), [](COEDGE* coedge) { return coedge->loop(); }));
+}
+
+// Whether the side of a face that is turned away from its material looks into that of a neighbour. The partners turn
+// counter-clockwise about the edge: a coedge against the edge has its material ahead, one along the edge behind it.
+bool lies_in_material(COEDGE* coedge) {
+    std::vector<COEDGE*> const users = detail::ring(coedge->edge());
+    if (coedge->sense() == 0) return coedge->partner()->loop() && coedge->partner()->sense() == 0;
+    auto const before = std::find_if(users.begin(), users.end(), [&](COEDGE* c) { return c->partner() == coedge; });
+    return before != users.end() && (*before)->loop() && (*before)->sense() == 1;
+}
+
+// A face between two cells of a solid: nowhere free, and with material on both sides.
+bool is_inner_wall(FACE* face) {
+    bool inside = false;
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop)) {
+            if (!coedge->edge() || face_uses(coedge->edge()) < 3) return false;
+            inside |= lies_in_material(coedge);
+        }
+    return inside;
+}
+
+// The wall bounds both cells. The second one gets a face of its own, back to back with the first.
+void double_wall(FACE* wall) {
+    auto* const back = new FACE(nullptr, nullptr, make_surface(*wall->geometry()->equation()), !wall->sense());
+    std::vector<LOOP*> loops;
+    for (LOOP* loop : detail::chain(wall->loop())) {
+        COEDGE* last = nullptr;
+        for (COEDGE* coedge : detail::ring(loop)) {
+            COEDGE* const made = is_TCOEDGE(coedge) ? new TCOEDGE : new COEDGE;
+            detail::join_edge(made, coedge->edge(), coedge->sense());
+            if (PCURVE* own = coedge->geometry()) made->set_geometry(new PCURVE(own->equation()));
+            if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(made)->set_param_range(coedge->param_range());
+            last ? detail::link_after(last, made) : detail::unlink(made);
+            last = made;
+        }
+        loops.push_back(new LOOP(last->next()));
+        reverse_loop(loops.back());
+    }
+    detail::set_parts(back, loops);
+    for (FACE* side : {wall, back}) side->set_sides(0);
+    copy_attrib(wall, back);
+    detail::attach_face(wall->shell(), back);
 }
 
 // Leaves at most two faces at an edge: those with material between them stay together, each further pair gets an edge
@@ -299,6 +367,13 @@ outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*&
         }
         ENTITY_LIST edges, vertices;
         get_edges(body, edges);
+        for (ENTITY* edge : edges) sort_coedges(static_cast<EDGE*>(edge));
+        std::vector<FACE*> walls;
+        ENTITY_LIST faces_before;
+        get_faces(body, faces_before);
+        for (ENTITY* face : faces_before)
+            if (is_inner_wall(static_cast<FACE*>(face))) walls.push_back(static_cast<FACE*>(face));
+        for (FACE* wall : walls) double_wall(wall);
         for (ENTITY* edge : edges)
             if (int const faces = face_uses(static_cast<EDGE*>(edge));
                 faces > 2 ||

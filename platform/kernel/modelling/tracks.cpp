@@ -3,20 +3,39 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/limits.h"
 #include "platform/kernel/modelling/links.h"
 
 namespace detail {
 namespace {
 
-// A vertex at a pole is placed no better than this, and so near to it the free coordinate means nothing.
-double pole_reach() { return 10.0 * QEBresabs; }
+// Vertices at a pole are placed less well than others, and so near to it the free coordinate means nothing. On a small
+// surface, as in a model that counts in metres, that would be too much of it.
+double pole_reach(double size) { return std::clamp(0.01 * size, pole_size(), 5.0 * pole_size()); }
 
 QEBposition vertex_point(EDGE const* edge) {
     VERTEX const* vertex = edge->start() ? edge->start() : edge->end();
     return vertex && vertex->geometry() ? vertex->geometry()->coords() : QEBposition();
+}
+
+// Where the curve as a whole comes nearer beyond these ends.
+double nearest_between(curve const& shape, QEBinterval const& range, QEBposition const& point) {
+    bool const even = is_straight(&shape) || (is_ellipse(&shape) && static_cast<ellipse const&>(shape).ratio == 1.0);
+    if (even) { // the distance grows all the way from the foot
+        auto const away = [&](double t) { return point.distance_to_point(shape.eval_position(t)); };
+        return away(range.low()) <= away(range.high()) ? range.low() : range.high();
+    }
+    int count = 0;
+    double const* const kinks = shape.discontinuities(count, 1);
+    std::vector<double> starts(kinks, kinks + count);
+    for (int i = 1; i < 16; ++i) starts.push_back(range.interpolate(i / 16.0));
+    std::sort(starts.begin(), starts.end());
+    auto const eval = [&](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) { shape.eval(t, p, d1, d2); };
+    return nearest_on_curve(eval, range, 0.0, starts, point);
 }
 
 QEBpar_pos copy_near(QEBpar_pos const& uv, QEBpar_pos const& near, QEBpar_vec const& periods) {
@@ -60,17 +79,8 @@ edge_foot nearest_on_edge(EDGE const* edge, QEBposition const& point) {
     shape->point_perp(point, foot, NULL_REF, NULL_REF, t);
     if (double const period = shape->param_period(); period > 0.0 && range.is_finite())
         t += period * std::ceil((range.low() - t) / period - QEBresnor);
-
-    edge_foot best{point.distance_to_point(shape->eval_position(t)), t};
-    if (range.is_finite() && !(range >> t)) {
-        best.distance = INFINITY;
-        for (double const end : {range.low(), range.high()}) {
-            double const distance = point.distance_to_point(shape->eval_position(end));
-            if (distance < best.distance) best = {distance, end};
-        }
-    }
-    if (edge->sense()) best.edge_param = -best.edge_param;
-    return best;
+    if (range.is_finite() && !(range >> t)) t = nearest_between(*shape, range, point);
+    return {point.distance_to_point(shape->eval_position(t)), edge->sense() ? -t : t};
 }
 
 curve const* curve_of(EDGE const* edge) { return edge && edge->geometry() ? edge->geometry()->equation() : nullptr; }
@@ -126,17 +136,23 @@ std::vector<singular_line> singular_lines(surface const& surf) {
     if (is_plane(&surf) || is_cylinder(&surf)) return lines;
 
     QEBpar_box const range = surf.param_range();
-    auto const place = [](QEBinterval const& free) { return free.is_finite() ? free.mid_pt() : 0.0; };
+    auto const place = [](QEBinterval const& along) { return along.is_finite() ? along.mid_pt() : 0.0; };
     for (bool const of_u : {true, false}) {
         QEBinterval const fixed = of_u ? range.u_range() : range.v_range();
-        double const other = place(of_u ? range.v_range() : range.u_range());
+        QEBinterval const free = of_u ? range.v_range() : range.u_range();
+        auto const at = [&](double t, double other) {
+            return surf.eval_position(of_u ? QEBpar_pos{t, other} : QEBpar_pos{other, t});
+        };
         for (bool const high : {false, true}) {
             int const boundless_side = high ? QEBinterval::low_only : QEBinterval::high_only;
             if (fixed.type() == QEBinterval::boundless || fixed.type() == boundless_side) continue;
             double const value = high ? fixed.high() : fixed.low();
-            if (of_u ? surf.singular_at_u(value) : surf.singular_at_v(value))
-                lines.push_back({of_u, high, value,
-                                 surf.eval_position(of_u ? QEBpar_pos{value, other} : QEBpar_pos{other, value})});
+            if (!(of_u ? surf.singular_at_u(value) : surf.singular_at_v(value))) continue;
+            // The line may be a tiny circle: then the pole is its middle.
+            QEBposition const here = at(value, place(free));
+            QEBposition const point = here + 0.5 * (at(value, free.is_finite() ? free.low() : 0.0) - here);
+            lines.push_back(
+                {of_u, high, value, point, pole_reach(here.distance_to_point(at(place(fixed), place(free))))});
         }
     }
     return lines;
@@ -154,7 +170,7 @@ singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos
     double nearest = INFINITY;
     for (singular_line const& line : lines) {
         double const away = std::abs((line.of_u ? uv.u : uv.v) - line.value);
-        if (line.point.distance_to_point(point) > pole_reach() || away >= nearest) continue;
+        if (line.point.distance_to_point(point) > line.reach || away >= nearest) continue;
         found = &line;
         nearest = away;
     }

@@ -43,6 +43,7 @@ struct singular_line {                               // a parameter line that is
     bool        high;                                // the high end of the range
     double      value;
     QEBposition point;
+    double      reach;                               // a vertex this near lies on it: a share of what the surface measures
 };
 std::vector<singular_line> singular_lines(surface const&);
 bool is_whole(surface const&);                       // without a border of its own: each end closes or is a point

@@ -69,6 +69,8 @@ std::vector<faulty> table() {
     add("cusp", curve_of(3, {{0, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 0, 0}}), {0}, {0, 8});
     add("halt and return", curve_of(2, {{0, 0, 0}, {3, 0, 0}, {0, 0, 0.001}}), {}, {0, 8});
     add("loop", curve_of(3, {{0, 0, 0}, {4, 3, 0}, {-3, 3, 0}, {1, 0, 0}}), {3}, {3});
+    add("loop like its mirror image", curve_of(3, {{9, 0, 0}, {-13, 9, 0}, {13, 9, 0}, {-9, 0, 0}}), {3}, {3});
+    add("line along the way it is moved", curve_of(1, {{0, 0, 0}, {0, 0, 3}}), {}, {0, 8});
     add("ends that nearly meet", curve_of(2, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 5e-4, 0}}), {4}, {4});
     add("coincident poles", curve_of(3, {{0, 0, 0}, {1, 2, 0}, {1, 2, 0}, {2, 2, 0}, {3, 0, 0}, {5, 1, 0}}), {6}, {6});
     add("three poles at the start", curve_of(3, {{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {2, 2, 0}, {3, 0, 0}, {5, 1, 0}}),

@@ -1,10 +1,13 @@
+#include <algorithm>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 
 #include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/runtime/numbers.h"
 #include "tests/platform/kernel/bspline/random_splines.h"
 
 using namespace detail;
@@ -57,6 +60,13 @@ TEST(Feet, TheFootOnARandomCurveIsTheNearestPoint) {
         EXPECT_LT(bs3_curve_position(bs3_curve_invert(on, 0, &curve), &curve).distance_to_point(on), 1e-9);
         double guess = own + 1e-3 * range.length();
         EXPECT_NEAR(bs3_curve_invert(on, 0, &curve, guess), own, 1e-9 * range.length());
+
+        // No guess hides the nearest point, not even one beyond an end.
+        for (double share : {-0.5, 0.0, 0.3, 0.8, 1.0, 7.0}) {
+            guess = range.interpolate(share);
+            double const from_guess = bs3_curve_invert(p, 0, &curve, guess);
+            EXPECT_LE(bs3_curve_position(from_guess, &curve).distance_to_point(p), best + QEBresabs) << share;
+        }
     }
 }
 
@@ -124,6 +134,75 @@ TEST(Feet, ACorrugatedSheetHasItsFeetOnTheRightFold) {
     }
 }
 
+// Knots of full multiplicity, rows that are one point, corners with coincident poles, seams: against dense sampling.
+TEST(Feet, CreasesPolesCornersAndSeamsHideNoNearerPoint) {
+    struct shape {
+        char const* what;
+        std::function<QEBposition(double s, double t, double bump)> pole; // s and t from 0 to 1
+        bool periodic;
+    };
+    auto const dome = [](double s, double t, double bump) {
+        double const turn = 2 * pi * s, out = std::sin(0.5 * pi * t) * (4 + bump);
+        return QEBposition(out * std::cos(turn), out * std::sin(turn), 3 * std::cos(0.5 * pi * t));
+    };
+    shape const shapes[] = {
+        {"creased", [](double s, double t, double bump) { return QEBposition(8 * s, 8 * t, 2 * bump); }, false},
+        {"dome", dome, true},
+        {"three-sided", [](double s, double t, double bump) { return QEBposition(8 * s * t, 8 * t, t * bump); }, false},
+        {"pinched corner",
+         [](double s, double t, double bump) {
+             return s < 0.3 && t < 0.2 ? QEBposition() : QEBposition(8 * s, 8 * t, bump);
+         },
+         false},
+    };
+    RandomSplines random;
+    for (shape const& each : shapes)
+        for (int degree : {1, 2, 3})
+            for (int i = 0; i < 12; ++i) {
+                bs_surface_data record;
+                record.u.degree = record.v.degree = degree;
+                int const spans = 3, count = spans * degree + 1;
+                for (auto* line : {&record.u, &record.v}) {
+                    line->knots.assign(1, 0.0);
+                    for (int span = 0; span <= spans; ++span) line->knots.insert(line->knots.end(), degree, span);
+                    line->knots.push_back(spans);
+                }
+                for (int k = 0; k < count; ++k)
+                    for (int j = 0; j < count; ++j) {
+                        QEBposition const p =
+                            each.pole(k / (count - 1.0), j / (count - 1.0), random.between(-0.5, 0.5));
+                        record.poles.insert(record.poles.end(), {p.x, p.y, p.z, 1});
+                    }
+                if (each.periodic) { // the last row is the first
+                    std::copy_n(record.poles.begin(), 4 * count, record.poles.end() - 4 * count);
+                    record.form_u = bs_periodic;
+                }
+                record.changed();
+                mark_poles(record, QEBresabs);
+                bs3_surf_def surface(record);
+                auto const at = [&](QEBpar_pos const& uv) {
+                    QEBposition p;
+                    bs3_surface_eval(uv, &surface, p);
+                    return p;
+                };
+                constexpr int steps = 90;
+                std::vector<QEBposition> samples;
+                for (int k = 0; k <= steps; ++k)
+                    for (int j = 0; j <= steps; ++j) samples.push_back(at({3.0 * k / steps, 3.0 * j / steps}));
+                for (int k = 0; k < 40; ++k) {
+                    QEBposition const near = samples[static_cast<std::size_t>(random.between(0, samples.size() - 1.0))];
+                    QEBposition const p = near + QEBvector(random.between(-0.5, 0.5), random.between(-0.5, 0.5),
+                                                           random.between(-0.5, 0.5));
+                    double best = HUGE_VAL;
+                    for (QEBposition const& q : samples) best = std::min(best, p.distance_to_point(q));
+                    // Beside a tip folds lie closer together than any samples: there another one may be about as near.
+                    double const found = at(bs3_surface_invert(p, &surface)).distance_to_point(p);
+                    EXPECT_LE(found, 1.1 * best + 1e-9)
+                        << each.what << " of degree " << degree << ", " << i << ", " << k;
+                }
+            }
+}
+
 TEST(Feet, EqualDistancesGiveTheLowestParameterAndPeriodsWrap) {
     std::vector<double> starts{0, 1, 2, 3, 4, 5, 6};
     EXPECT_EQ(nearest_on_curve(circle, {0, 2 * pi}, 0, starts, {2, 0, 0}), 0);
@@ -152,7 +231,7 @@ TEST(Feet, TheFarthestPointAndASaddleAreNoFeet) {
 
 TEST(Feet, FromAPoleTheSearchFindsTheRightMeridian) {
     foot_target sphere = round_target(true);
-    auto eval = [&](QEBpar_pos const& at, QEBposition& p, QEBvector* first, QEBvector* second) {
+    auto eval = [&](QEBpar_pos const& at, QEBposition& p, QEBvector* first, QEBvector* second, int) {
         double cu = std::cos(at.u), su = std::sin(at.u), cv = std::cos(at.v), sv = std::sin(at.v);
         p = sphere.point(at);
         if (first) {
@@ -167,7 +246,7 @@ TEST(Feet, FromAPoleTheSearchFindsTheRightMeridian) {
     };
     QEBpar_pos const pole{0, pi / 2};
     for (double u : {0.5, 2.0, 3.0, 4.5, 6.0}) {
-        QEBpar_pos foot = nearest_on_surface(eval, sphere.range, sphere.periods, {}, sphere.point({u, 1.5}), pole);
+        QEBpar_pos foot = nearest_on_surface({eval, sphere.range, sphere.periods}, {}, sphere.point({u, 1.5}), pole);
         EXPECT_NEAR(foot.u, u, 1e-8);
         EXPECT_NEAR(foot.v, 1.5, 1e-9);
     }

@@ -10,6 +10,7 @@
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/platform/kernel/geometry/free_form_samples.h"
 #include "tests/platform/kernel/geometry/numbers_in_memory.h"
@@ -142,6 +143,73 @@ TEST(offset, is_sound_on_a_pole_and_far_out) {
 
     spline const tube(new off_spl_sur(cone({}, up, {2, 0, 0}, 1.0, 0.0, 1.0, 1.0), 1));
     EXPECT_NEAR(tube.param(tube.eval_position({25000, 1})).u, 25000, 1e-6);
+}
+
+// Bases that come to a point on their axis: there the offset is a circle, and its seam must close like the others.
+TEST(offset, closes_over_the_seam_of_a_base_with_a_pole) {
+    cone const funnel({}, up, {2, 0, 0}, 1.0, -0.6, 0.8, 1.0);
+    double const apex = funnel.param_range_u().high();
+    QEBinterval const turn(0, 2 * pi);
+    ellipse const arc({-1, 0, 0}, QEBunit_vector(0, -1, 0), {2, 0, 0}, 1.0); // meets the axis at a slant
+    QEBinterval const to_axis(0, pi / 3);
+    spline const tip(new rot_spl_sur(arc, {}, up, to_axis));
+    struct {
+        char const* what;
+        std::unique_ptr<surface> base;
+        QEBpar_box range;
+    } const cases[] = {
+        {"cone to its apex", std::make_unique<cone>(funnel), {QEBinterval(apex - 3, apex), turn}},
+        {"lemon", std::make_unique<torus>(QEBposition(), up, -1, 2), torus({}, up, -1, 2).param_range()},
+        {"apple", std::make_unique<torus>(QEBposition(), up, 1, 2), torus({}, up, 1, 2).param_range()},
+        {"sphere", std::make_unique<sphere>(QEBposition(), 2), sphere({}, 2).param_range()},
+        {"spun arc", std::make_unique<spline>(tip), {to_axis, turn}},
+        {"its B-spline", std::make_unique<spline>(bs3_surface_copy(tip.sur())), {to_axis, turn}},
+    };
+    for (auto const& each : cases)
+        for (double const distance : {-0.3, 0.5}) {
+            SCOPED_TRACE(each.what);
+            spline const offset(new off_spl_sur(*each.base, distance, each.range));
+            bs3_surf_def const* const net = offset.sur();
+            bool const round_in_u = each.base->periodic_u();
+            EXPECT_EQ(round_in_u ? bs3_surface_periodic_u(net) : bs3_surface_periodic_v(net), 1);
+            for (int i = 0; i <= 20; ++i)
+                for (int j = 0; j <= 20; ++j) {
+                    QEBpar_pos const uv{each.range.u_range().interpolate(i / 20.0),
+                                        each.range.v_range().interpolate(j / 20.0)};
+                    QEBposition const exact = each.base->eval_position(uv) + distance * each.base->unit_normal(uv);
+                    QEBposition fitted;
+                    bs3_surface_eval(uv, net, fitted);
+                    EXPECT_LT(fitted.distance_to_point(exact), 1.01 * offset.fitol());
+                }
+        }
+}
+
+TEST(spun, ends_on_its_axis_but_for_rounding) {
+    for (double const radius : {10.0, 1e-2})
+        for (double const beside : {0.0, 1e-9, 2e-7, 9e-7, 1e-5}) {
+            ellipse const arc({beside, 0, 0}, QEBunit_vector(0, -1, 0), {radius, 0, 0}, 1.0);
+            spline const dome(new rot_spl_sur(arc, {}, up, QEBinterval(0, pi / 2)));
+            bool const pole = beside < QEBresabs;
+            EXPECT_EQ(dome.singular_at_u(pi / 2), pole) << radius << " " << beside;
+            EXPECT_EQ(spline(bs3_surface_copy(dome.sur())).singular_at_u(pi / 2), pole) << radius << " " << beside;
+            EXPECT_FALSE(dome.singular_at_u(0));
+        }
+}
+
+// Also where a model counts in metres, and a whole part is smaller than the usual fit.
+TEST(spline, has_a_box_of_its_own_size) {
+    for (double const size : {100.0, 1.0, 1e-2, 1e-3}) {
+        ellipse const arc({}, QEBunit_vector(0, -1, 0), {size, 0, 0}, 1.0);
+        straight const up_by_one({}, up);
+        spline const shapes[] = {spline(new rot_spl_sur(arc, {}, up, QEBinterval(0, pi / 2))),
+                                 spline(new sum_spl_sur(arc, up_by_one, {0, pi / 2}, {0, size}))};
+        double const heights[] = {size, 2 * size};
+        for (int i = 0; i < 2; ++i) {
+            QEBinterval const z = shapes[i].bound().z_range();
+            EXPECT_NEAR(z.low(), 0, 2e-3 * size + QEBresabs) << size;
+            EXPECT_NEAR(z.high(), heights[i], 2e-3 * size + QEBresabs) << size;
+        }
+    }
 }
 
 TEST(spline, on_a_pole_has_a_normal_but_no_line) {

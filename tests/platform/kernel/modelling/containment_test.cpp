@@ -1,6 +1,10 @@
+#include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
 #include <numbers>
 #include <numeric>
+#include <random>
 
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/geometry/conic.h"
@@ -49,6 +53,21 @@ TEST(Containment, PointsOfFaces) {
     for (point_case const& each : cases)
         EXPECT_EQ(point_in_face(each.point, faces_of(sample(each.sample))[each.face]), each.side)
             << each.sample << " at " << each.point.x << ", " << each.point.y << ", " << each.point.z;
+}
+
+// A line through such a point only touches the border, and nothing else tells on which side the point lies.
+TEST(Containment, PointsLevelWithTheExtremeOfARoundFaceLieOutside) {
+    for (double const radius : {0.3, 2.0, 700.0})
+        for (QEBvector const& axis : {QEBvector(0, 0, 1), QEBvector(1, -2, 0.5)}) {
+            FACE* const lid = faces_of(make_frustum({1, 2, 3}, axis, radius, radius)).back();
+            surface const& ground = *lid->geometry()->equation();
+            QEBpar_pos const centre = ground.param(QEBposition(1, 2, 3) + axis);
+            for (double const way : {-3.0, -1.01, -0.01, 0.02, 1.7, 40.0})
+                for (double const level : {-radius, radius})
+                    for (QEBpar_vec const& off : {QEBpar_vec{way * radius, level}, QEBpar_vec{level, way * radius}})
+                        EXPECT_EQ(point_in_face(ground.eval_position(centre + off), lid), point_outside)
+                            << radius << ": " << off.du << ", " << off.dv;
+        }
 }
 
 // One side of a star in many pieces: the search for the nearest side starts small, and sees far ones first.
@@ -155,6 +174,47 @@ TEST(Containment, PointsOfBodies) {
         ASSERT_TRUE(api_point_in_body(each.point, body, side).ok()) << each.sample;
         EXPECT_NE(side, each.side) << each.sample << " turned";
     }
+}
+
+// Rays towards a face may run along others, through seams, poles and the axis.
+TEST(Containment, RandomPointsOfBodiesAgreeWithFormulas) {
+    using depth = std::function<double(QEBvector const&)>; // negative inside
+    struct {
+        char const* what;
+        BODY* body;
+        depth depth_of;
+    } const cases[] = {
+        {"block", make_block({-2, -1, -1}, {2, 1, 1}),
+         [](QEBvector const& p) {
+             return std::max({std::abs(p.x) - 2, std::abs(p.y) - 1, std::abs(p.z) - 1});
+         }},
+        {"drilled block", make_drilled_block({-2, -2, -1}, {2, 2, 1}, 1.5),
+         [](QEBvector const& p) {
+             return std::max({std::abs(p.x) - 2, std::abs(p.y) - 2, std::abs(p.z) - 1, 1.5 - std::hypot(p.x, p.y)});
+         }},
+        {"sphere", make_sphere({0, 0, 0}, 2), [](QEBvector const& p) { return p.len() - 2; }},
+        {"torus", make_torus({0, 0, 0}, QEBunit_vector(0, 0, 1), 1.5, 0.7),
+         [](QEBvector const& p) { return std::hypot(std::hypot(p.x, p.y) - 1.5, p.z) - 0.7; }},
+        {"cone", make_frustum({0, 0, -2}, {0, 0, 4}, 2, 0),
+         [](QEBvector const& p) { return std::max(-2 - p.z, std::hypot(p.x, p.y) - 0.5 * (2 - p.z)); }},
+        {"cylinder", make_frustum({0, 0, -2}, {0, 0, 4}, 1, 1),
+         [](QEBvector const& p) { return std::max(std::abs(p.z) - 2, std::hypot(p.x, p.y) - 1); }},
+    };
+    std::mt19937 numbers(7);
+    std::uniform_real_distribution<double> between(-2.5, 2.5);
+    // Level with edges, extremes and the axis, where rays meet most of what is special.
+    double const levels[] = {-2, -1, 0, 0.7, 1, 1.5, 2};
+    auto const coordinate = [&] { return numbers() % 3 ? between(numbers) : levels[numbers() % std::size(levels)]; };
+    for (auto const& each : cases)
+        for (int i = 0; i < 500; ++i) {
+            QEBvector const p(coordinate(), coordinate(), coordinate());
+            double const depth = each.depth_of(p);
+            if (std::abs(depth) < 1e-5) continue;
+            point_containment side = point_unknown;
+            ASSERT_TRUE(api_point_in_body(QEBposition() + p, each.body, side).ok()) << each.what << " " << i;
+            EXPECT_EQ(side, depth < 0 ? point_inside : point_outside)
+                << each.what << " at " << p.x << ", " << p.y << ", " << p.z;
+        }
 }
 
 TEST(Containment, TheBorderIsACoedgeOrAVertex) {

@@ -1,5 +1,4 @@
 #include <cmath>
-#include <map>
 #include <numbers>
 
 #include "platform/kernel/geometry/conic.h"
@@ -28,20 +27,6 @@ TEST(Loops, AFaceWithSeamsHasOnePeriphery) {
             EXPECT_EQ(counts[0], 1) << each.name;
             EXPECT_EQ(counts[1], drilled ? 1 : 0) << each.name;
         }
-}
-
-TEST(Loops, Areas) {
-    std::map<std::string, double> const expected{{"block", 94.0},
-                                                 {"drilled block", 2 * (100 - 4 * pi) + 160 + 16 * pi},
-                                                 {"cylinder", 20 * pi + 8 * pi},
-                                                 {"frustum", 3 * pi * std::sqrt(26.0) + 5 * pi},
-                                                 {"cone", 2 * pi * std::sqrt(40.0) + 4 * pi},
-                                                 {"sphere", 36 * pi},
-                                                 {"torus", 40 * pi * pi},
-
-                                                 {"tolerant block", 600.0},
-                                                 {"branched wire", 0.0}};
-    for (auto const& [name, area] : expected) EXPECT_NEAR(area_of(sample(name)), area, 1e-3 * area) << name;
 }
 
 // Without their seams the same faces are bounded by rings, or by nothing at all.

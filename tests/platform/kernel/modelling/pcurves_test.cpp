@@ -1,10 +1,16 @@
 #include <algorithm>
+#include <cmath>
 
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/platform/kernel/bspline/random_splines.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 
 namespace {
@@ -49,6 +55,47 @@ TEST(Pcurves, MadeAnewTheyFollowTheirEdgesRoundTheLoop) {
             expect_good_pcurves(face, name);
             EXPECT_EQ(get_loop_type(face->loop()), 1) << name;
         }
+}
+
+// A tube with a crease where it closes ends there. A loop across that goes on at the other end.
+TEST(Pcurves, BehindTheSeamOfASurfaceWithoutPeriodThereIsNothing) {
+    std::vector<QEBposition> poles;
+    for (auto const& [x, y] : {std::pair(0, 0), {4, 0}, {8, 4}, {4, 8}, {0, 4}, {0, 0}})
+        for (double const z : {0.0, 10.0}) poles.emplace_back(x, y, z);
+    double const u[] = {0, 0, 0, 0, 1, 2, 3, 3, 3, 3}, v[] = {0, 0, 1, 1};
+    int none = 0;
+    spline const tube(bs3_surface_from_ctrlpts(3, 0, bs_closed, none, 6, 1, 0, bs_open, none, 2, poles.data(), nullptr,
+                                               QEBresabs, 10, u, 4, v, QEBresnor));
+    QEBpar_pos const corners[] = {{2.8, 0.4}, {3, 0.4}, {0.2, 0.4}, {0.2, 0.6}, {3, 0.6}, {2.8, 0.6}};
+    std::vector<VERTEX*> vertices;
+    for (QEBpar_pos const& corner : corners) vertices.push_back(vertex_at(tube.eval_position(corner)));
+    std::vector<detail::loop_side> sides;
+    for (int i = 0; i < 6; ++i) {
+        QEBpar_pos const from = corners[i], to = corners[(i + 1) % 6];
+        bool const is_upright = from.u == to.u;
+        double a = is_upright ? from.v : from.u, b = is_upright ? to.v : to.u;
+        if (std::abs(b - a) > 1) (a > b ? a : b) -= 3; // the end at 3 is also the one at 0
+        curve* const along = is_upright ? tube.v_param_line(from.u) : tube.u_param_line(from.v);
+        QEBinterval const range(std::min(a, b), std::max(a, b));
+        sides.push_back(
+            {new EDGE(vertices[i], vertices[(i + 1) % 6], make_curve(*along), a > b, 9, a > b ? -range : range), 0});
+        delete along;
+    }
+    FACE* const face = new FACE(detail::make_loop(sides), nullptr, make_surface(tube), 0);
+    for (bool const one_by_one : {true, false}) {
+        sg_rm_pcurves_from_entity(face);
+        if (one_by_one)
+            for (COEDGE* coedge : detail::ring(face->loop())) sg_add_pcurve_to_coedge(coedge);
+        else
+            sg_add_pcurves_to_entity(face);
+        for (COEDGE* coedge : detail::ring(face->loop())) {
+            pcurve const track = coedge->geometry()->equation();
+            for (double const share : {0.0, 0.5, 1.0}) {
+                double const at = track.eval_position(coedge->param_range().interpolate(share)).u;
+                EXPECT_TRUE(at > -1e-6 && at < 3 + 1e-6) << at << (one_by_one ? ", one by one" : "");
+            }
+        }
+    }
 }
 
 TEST(Pcurves, OnlyParametricSurfacesWantThem) {
@@ -97,6 +144,29 @@ TEST(Pcurves, AStraightOneBecomesALine) {
         coedge->set_geometry(before);
         ASSERT_TRUE(api_simplify_pcurve(coedge, 1e-3).ok());
         EXPECT_EQ(coedge->geometry() == before, bulge > 0.0);
+    }
+}
+
+// The whole curve may come nearer beyond them.
+TEST(Tracks, TheNearestPointOfAnEdgeLiesBetweenItsEnds) {
+    RandomSplines random;
+    for (int i = 0; i < 40; ++i) {
+        intcurve const winding(new bs3_curve_def(random.curve(2 + i % 3, i % 2)), 0.0);
+        ellipse const oval({}, QEBunit_vector(0, 0, 1), {4, 0, 0}, 0.3);
+        curve const& shape = i % 4 ? static_cast<curve const&>(winding) : oval;
+        QEBinterval const whole = shape.param_range();
+        QEBinterval const range(whole.interpolate(random.between(0, 0.4)), whole.interpolate(random.between(0.5, 1)));
+        EDGE* const edge = new EDGE(vertex_at(shape.eval_position(range.low())),
+                                    vertex_at(shape.eval_position(range.high())), make_curve(shape), 0, 9, range);
+        for (int k = 0; k < 20; ++k) {
+            QEBposition const p(random.between(-5, 5), random.between(-5, 5), random.between(-2, 2));
+            double best = INFINITY;
+            for (int n = 0; n <= 2000; ++n)
+                best = std::min(best, p.distance_to_point(shape.eval_position(range.interpolate(n / 2000.0))));
+            detail::edge_foot const foot = detail::nearest_on_edge(edge, p);
+            EXPECT_LE(foot.distance, best + 1e-9) << i;
+            EXPECT_TRUE(range >> foot.edge_param) << i;
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 
 #include "platform/kernel/entities/colour_attrib.h"
@@ -9,6 +10,8 @@
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/memory.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/shaping.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -78,6 +81,135 @@ TEST(Separation, OneBodyForEachConnectedPart) {
     ASSERT_TRUE(api_separate_body(make_touching_blocks(), count, bodies).ok());
     EXPECT_EQ(count, 1);
     EXPECT_EQ(bodies, nullptr);
+}
+
+// Where the void does not touch tells on which side it lies.
+TEST(Separation, AVoidThatTouchesItsShellStaysInIt) {
+    std::vector<QEBposition> const block{{0, 0, 0}, {8, 0, 0}, {0, 8, 0}, {8, 8, 0},
+                                         {0, 0, 8}, {8, 0, 8}, {0, 8, 8}, {8, 8, 8}};
+    struct {
+        char const* what;
+        std::vector<QEBposition> points; // 8, 9 ...
+        index_lists faces;
+    } const voids[] = {
+        {"at a corner of both", {{4, 2, 2}, {2, 4, 2}, {2, 2, 4}}, {{0, 8, 9}, {0, 9, 10}, {0, 10, 8}, {8, 10, 9}}},
+        {"with each corner on a side",
+         {{0, 4, 4}, {8, 4, 4}, {4, 0, 4}, {4, 8, 4}, {4, 4, 0}, {4, 4, 8}},
+         {{8, 11, 13}, {8, 12, 11}, {8, 10, 12}, {8, 13, 10}, {9, 13, 11}, {9, 11, 12}, {9, 12, 10}, {9, 10, 13}}},
+    };
+    for (auto const& each : voids) {
+        SCOPED_TRACE(each.what);
+        std::vector<QEBposition> points = block;
+        points.insert(points.end(), each.points.begin(), each.points.end());
+        index_lists faces = cube;
+        faces.insert(faces.end(), each.faces.begin(), each.faces.end());
+        BODY* const body = make_polyhedron(points, faces);
+        int count = 0;
+        BODY** bodies = nullptr;
+        ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
+        EXPECT_EQ(count, 1);
+        EXPECT_TRUE(body->lump()->shell()->next());
+    }
+}
+
+// A round wall of height 2 that stands on this seam, with both of its rims. A hollow one faces its axis.
+struct round_wall {
+    EDGE* seam;
+    double radius, centre; // on the x axis
+    bool hollow = false;
+    EDGE* rims[2]{};
+
+    void build(std::vector<FACE*>& faces, std::vector<EDGE*>& edges) {
+        QEBvector const out(seam->start()->geometry()->coords().x - centre, 0, 0);
+        for (int i : {0, 1}) {
+            VERTEX* const corner = i ? seam->end() : seam->start();
+            rims[i] = make_circle({centre, 0, 2.0 * i}, QEBunit_vector(0, 0, 1), out);
+            rims[i]->set_start(corner);
+            rims[i]->set_end(corner);
+            edges.push_back(rims[i]);
+        }
+        std::vector<detail::loop_side> border{{rims[0], 0}, {seam, 0}, {rims[1], 1}, {seam, 1}};
+        if (hollow) border = {{seam, 0}, {rims[1], 0}, {seam, 1}, {rims[0], 1}};
+        cone const wall(ellipse({centre, 0, 0}, QEBunit_vector(0, 0, 1), out, 1.0), 0.0, 1.0);
+        faces.push_back(make_face(wall, {border}, hollow));
+    }
+};
+
+// Their bottom and top faces lie between the outer wall and the one inside it, if any.
+void cap(round_wall const& outer, round_wall const* inner, std::vector<FACE*>& faces) {
+    for (int i : {0, 1}) {
+        std::vector<std::vector<detail::loop_side>> loops{{{outer.rims[i], 1 - i}}};
+        if (inner) loops.push_back({{inner->rims[i], i}});
+        faces.push_back(make_face(plane({0, 0, 2.0 * i}, QEBunit_vector(0, 0, i ? 1 : -1)), loops));
+    }
+}
+
+// Solids that touch along one line, the seam of both: two pins side by side, or a pin in the bore of a pipe.
+BODY* touching_rounds(bool pipe) {
+    EDGE* const seam = line_between(vertex_at({0, 0, 0}), vertex_at({0, 0, 2}));
+    EDGE* const outer_seam = line_between(vertex_at({-1, 0, 0}), vertex_at({-1, 0, 2}));
+    std::vector<EDGE*> edges{seam};
+    std::vector<FACE*> faces;
+    round_wall pin{seam, 1, 1}, other{seam, 1, -1}, bore{seam, 2, 2, true}, outside{outer_seam, 3, 2};
+    pin.build(faces, edges);
+    cap(pin, nullptr, faces);
+    if (pipe) {
+        edges.push_back(outer_seam);
+        bore.build(faces, edges);
+        outside.build(faces, edges);
+        cap(outside, &bore, faces);
+    } else {
+        other.build(faces, edges);
+        cap(other, nullptr, faces);
+    }
+    settle_ends(edges);
+    return make_body(faces);
+}
+
+// Cubes in a block whose neighbours share their wall.
+BODY* cells(int columns, int rows, int layers) {
+    auto const corner = [&](int x, int y, int z) { return (z * (rows + 1) + y) * (columns + 1) + x; };
+    std::vector<QEBposition> points;
+    for (int z = 0; z <= layers; ++z)
+        for (int y = 0; y <= rows; ++y)
+            for (int x = 0; x <= columns; ++x) points.emplace_back(x, y, z);
+    index_lists faces;
+    for (int z = 0; z < layers; ++z)
+        for (int y = 0; y < rows; ++y)
+            for (int x = 0; x < columns; ++x) {
+                int const of_neighbour[] = {z > 0, 0, y > 0, 0, 0, x > 0}; // by sides of the cube
+                for (std::size_t side = 0; side < cube.size(); ++side) {
+                    if (of_neighbour[side]) continue;
+                    faces.push_back(cube[side]);
+                    for (int& i : faces.back()) i = corner(x + i % 2, y + i / 2 % 2, z + i / 4);
+                }
+            }
+    return make_polyhedron(points, faces);
+}
+
+TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
+    double const pi = std::acos(-1.0);
+    struct {
+        char const* what;
+        BODY* body;
+        std::size_t solids;
+        double area; // of all
+    } const cases[] = {{"two pins", touching_rounds(false), 2, 12 * pi},
+                       {"a pin in a pipe", touching_rounds(true), 2, 36 * pi},
+                       {"two cells", cells(2, 1, 1), 2, 12},
+                       {"a block of cells", cells(3, 4, 3), 36, 216}};
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.what);
+        BODY *solids = nullptr, *sheets = nullptr, *none = nullptr, *wires = nullptr;
+        ASSERT_TRUE(api_unstitch_nonmani(each.body, solids, sheets, none, wires, nullptr).ok());
+        EXPECT_FALSE(sheets);
+        ASSERT_TRUE(solids);
+        EXPECT_EQ(detail::chain(solids->lump()).size(), each.solids);
+        EXPECT_EQ(bad_parts(solids), std::pair(0, 0));
+        EXPECT_TRUE(is_closed_solid_body(solids));
+        EXPECT_EQ(flawsOf(solids), "");
+        EXPECT_NEAR(area_of(solids), each.area, 1e-3 * each.area);
+    }
 }
 
 // An edge drawn from a corner of a block belongs to the block, until what is not manifold is taken apart.

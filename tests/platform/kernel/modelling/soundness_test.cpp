@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/tolerant.h"
 #include "tests/support/body_variants.h"
+#include "tests/support/real_parts.h"
 
 namespace {
 
@@ -151,6 +152,12 @@ TEST(Soundness, EachDefectIsFoundAndNamed) {
     }
 }
 
+std::vector<sample_body> partsOfWorkshops() {
+    std::vector<sample_body> parts;
+    for (real_part const& part : real_parts()) parts.push_back({part.name, part.make});
+    return parts;
+}
+
 void expectSound(BODY* body) { EXPECT_EQ(flawsOf(body), ""); }
 
 TEST(Soundness, NothingIsWrongWithSoundBodies) {
@@ -159,6 +166,7 @@ TEST(Soundness, NothingIsWrongWithSoundBodies) {
     forEachBody(furtherShapes, expectSound);
     forEachBody(fittedShapes, expectSound);
     forEachBody(furtherBodies, expectSound);
+    forEachBody(partsOfWorkshops(), expectSound);
 }
 
 // Neither unit nor place matters. (What is fitted as near as a point must be lies farther off when it has grown.)
@@ -167,7 +175,9 @@ TEST(Soundness, NothingIsWrongInOtherUnits) {
                                                        {"tiny", scale_transf(1e-4, 1e-4, 1e-4)},
                                                        {"huge", scale_transf(1e3, 1e3, 1e3)},
                                                        {"far away", translate_transf({1e5, -2e5, 3e5})}};
-    for (sample_body const& sample : sample_bodies())
+    std::vector<sample_body> samples = partsOfWorkshops();
+    samples.insert(samples.end(), sample_bodies().begin(), sample_bodies().end());
+    for (sample_body const& sample : samples)
         for (auto const& [name, by] : units) {
             if (sample.name == std::string("offset face") && name == std::string("huge")) continue;
             SCOPED_TRACE(testing::Message() << sample.name << ", " << name);
@@ -181,9 +191,9 @@ TEST(Soundness, LeavesTheBodyAsItWas) {
         BODY* const body = withPCurves(sample.make());
         for (ENTITY* const edge : edgesOf(body))
             if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_update(1);
-        std::string const before = text_of(body);
+        std::string const before = model_text(list_of({body}));
         flawsOf(body);
-        EXPECT_EQ(text_of(body), before) << sample.name;
+        EXPECT_EQ(model_text(list_of({body})), before) << sample.name;
     }
 }
 

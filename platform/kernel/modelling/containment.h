@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/kernel/geometry/position.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/modelling/box_tree.h"
+#include "platform/kernel/modelling/loops.h"
+
+#pragma GCC visibility push(default)
+
+namespace detail {
+// The space that faces enclose. They close, and each has a surface.
+//
+// An answer costs about as much as the faces near one ray, so whoever asks about many points makes it once. Turned
+// inside out, the faces hold everything outside.
+class enclosure {
+public:
+    explicit enclosure(std::vector<FACE*> faces);
+    point_containment side_of(QEBposition const&) const;         // raises when no ray tells
+private:
+    bool              on_face(QEBposition const&) const;
+    point_containment side_along_ray(QEBposition const& from, FACE* target, int attempt) const;
+
+    std::vector<FACE*> m_faces;
+    box_tree           m_places;
+};
+}
+
+#pragma GCC visibility pop

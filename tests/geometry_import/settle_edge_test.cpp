@@ -1,0 +1,160 @@
+// Whatever a source says of an edge's course, the edge ends up on its stretch of the curve, and its traces under it.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "geometry_import/curves/curve_making.h"
+#include "geometry_import/curves/settle_edge.h"
+#include "geometry_import/curves/stretches.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/runtime/numbers.h"
+#include "tests/support/default_options.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+QEBinterval const unknown;
+
+std::unique_ptr<curve> circle(double radius = 2) {
+    return std::make_unique<ellipse>(QEBposition(), QEBunit_vector(0, 0, 1), QEBvector(radius, 0, 0), 1.0);
+}
+std::unique_ptr<curve> line() { return std::make_unique<straight>(QEBposition(), QEBunit_vector(1, 0, 0)); }
+std::unique_ptr<curve> drop() { // over [0, 3], with a corner where it closes
+    QEBposition const poles[] = {{0, 0, 0}, {4, 0, 0}, {8, 4, 0}, {4, 8, 0}, {0, 4, 0}, {0, 0, 0}};
+    double const knots[] = {0, 0, 0, 0, 1, 2, 3, 3, 3, 3};
+    std::unique_ptr<bs3_curve_def> shape(
+        bs3_curve_from_ctrlpts(3, 0, 1, 0, 6, poles, nullptr, QEBresabs, 10, knots, QEBresnor));
+    return curveOver(std::move(shape));
+}
+
+TEST(StretchesTest, TheDomainCountsWhereItEndsAtThePoints) {
+    using Ends = std::optional<std::pair<double, double>>; // parameters at which the points lie; none: there are none
+    struct {
+        char const* name;
+        std::unique_ptr<curve> (*make)();
+        QEBinterval domain;
+        Ends ends;
+        double low, high;
+    } const rows[] = {
+        {"an arc", [] { return circle(); }, {1, 2}, {{1, 2}}, 1, 2},
+        {"in another turn", [] { return circle(); }, {1 + 4 * pi, 2 + 4 * pi}, {{1, 2}}, 1 + 4 * pi, 2 + 4 * pi},
+        {"over the seam", [] { return circle(); }, {5, 7}, {{5, 7}}, 5, 7},
+        {"with few digits", [] { return circle(); }, {1.0001, 1.9999}, {{1, 2}}, 1, 2},
+        {"counted from 0 to 1", [] { return circle(); }, {0, 1}, {{4, 5}}, 4 - 2 * pi, 5 - 2 * pi},
+        {"the long way round", [] { return circle(); }, unknown, {{2, 1}}, 2, 1 + 2 * pi},
+        {"without points", [] { return circle(); }, {1, 2}, {}, 1, 2},
+        {"a whole turn, a little short", [] { return circle(); }, {0, 6.28318}, {}, 0, 2 * pi},
+        {"a whole turn from its point", [] { return circle(); }, {0, 1}, {{0.5, 0.5}}, 0.5, 0.5 + 2 * pi},
+        {"a line counted otherwise", line, {0, 1}, {{3, 8}}, 3, 8},
+        {"a line between points alone", line, unknown, {{3, 8}}, 3, 8},
+        {"over a corner", drop, {2.5, 3.5}, {{2.5, 0.5}}, 2.5, 3.5},
+        {"over a corner, by points alone", drop, unknown, {{2.5, 0.5}}, 2.5, 3.5},
+        {"nothing but the curve", drop, unknown, {}, 0, 3},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.name);
+        std::unique_ptr<curve> shape = row.make();
+        StretchEnds ends;
+        if (row.ends) ends = {shape->eval_position(row.ends->first), shape->eval_position(row.ends->second)};
+        QEBinterval const range = rangeBetween(*shape, row.domain, ends);
+        EXPECT_NEAR(range.low(), row.low, 1e-6);
+        EXPECT_NEAR(range.high(), row.high, 1e-6);
+
+        QEBposition const middle =
+            shape->eval_position(range.mid_pt() > 3 && row.make == drop ? range.mid_pt() - 3 : range.mid_pt());
+        cutToRange(shape, range);
+        EXPECT_TRUE(shape->param_range() == range);
+        EXPECT_LT(shape->eval_position(range.mid_pt()).distance_to_point(middle), 1e-6);
+    }
+    EXPECT_TRUE(rangeBetween(*line(), unknown, {}).is_empty());
+}
+
+TEST(SettleEdgeTest, NeighboursShareTheVertexThatNobodyNames) {
+    for (double const size : {1.0, 1e-3}) { // of a part in metres
+        std::vector<detail::loop_side> sides;
+        for (int i = 0; i < 3; ++i)
+            sides.push_back(
+                {new EDGE(nullptr, nullptr, make_curve(*circle(2 * size)), i == 1), i == 1}); // one runs back
+        LOOP* const loop = detail::make_loop(sides);
+        new FACE(loop, nullptr, make_surface(plane({0, 0, 0}, QEBunit_vector(0, 0, 1))), 0);
+        for (int i : {2, 0, 1}) settleEdge(sides[i].edge, {i * 2 * pi / 3, (i + 1) * 2 * pi / 3});
+        for (COEDGE const* const coedge : detail::ring(loop)) {
+            ASSERT_NE(coedge->end(), nullptr);
+            EXPECT_NE(coedge->start(), coedge->end());
+            EXPECT_EQ(coedge->end(), coedge->next()->start());
+            EXPECT_NEAR(coedge->edge()->param_range().length(), 2 * pi / 3, 1e-6);
+            EXPECT_NEAR(coedge->edge()->length(), 2 * size * 2 * pi / 3, 1e-6 * size);
+        }
+    }
+}
+
+// Two vertices name both arcs of a circle; an old range, or limits, may stand for the wrong one.
+TEST(SettleEdgeTest, AnEdgeLeavesTheOtherArc) {
+    std::unique_ptr<curve> const round = circle();
+    EDGE* const edge = new EDGE(vertex_at(round->eval_position(0)), vertex_at(round->eval_position(pi)),
+                                make_curve(*round), 0, EDGE_cvty(), QEBinterval(-pi, 0));
+    settleEdge(edge, {0, pi});
+    EXPECT_TRUE(edge->param_range() == QEBinterval(0, pi));
+    EXPECT_FALSE(edge->geometry()->equation()->closed());
+}
+
+// Traces of a patch's rim, told in every way in which the same course can be told, and one that lies elsewhere.
+TEST(SettleEdgeTest, TracesComeUnderTheirEdges) {
+    struct {
+        char const* name;
+        double from, to; // the trace runs on beyond the edge, by shares of it
+        QEBinterval own; // its parameters
+        QEBinterval told;
+        double aside;
+        bool stays;
+    } const rows[] = {
+        {"as long as the edge", 0, 1, {7, 9}, unknown, 0, true},
+        {"longer, and told where", -0.5, 1.5, {0, 2}, {0.5, 1.5}, 0, true},
+        {"longer, at the edge's own count", -1, 2, {-10, 20}, {0, 1}, 0, true},
+        {"longer, and told wrongly", -0.5, 1.5, {0, 2}, {0, 1}, 0, false},
+        {"beside the edge", 0, 1, {0, 10}, unknown, 0.5, false},
+    };
+    FACE* const face = first_face(
+        make_sheet(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), QEBpar_box(QEBinterval(0, 10), QEBinterval(0, 10))));
+    surface const& ground = *face->geometry()->equation();
+    for (auto const& row : rows)
+        for (COEDGE* const coedge : detail::ring(face->loop())) {
+            SCOPED_TRACE(row.name);
+            EDGE* const edge = coedge->edge();
+            edge->set_geometry(
+                make_curve(straight(edge->start_position(), normalise(edge->end_position() - edge->start_position()))));
+            edge->set_sense(0);
+            QEBpar_pos const start = ground.param(coedge->start_position()), end = ground.param(coedge->end_position());
+            auto const pole = [&](double share) {
+                return QEBposition(std::lerp(start.u, end.u, share) + row.aside, std::lerp(start.v, end.v, share), 0);
+            };
+            QEBposition const poles[] = {pole(row.from), pole(row.to)};
+            double const shift = coedge->sense() ? -10 : 0; // one against its edge counts down to 0
+            double const low = row.own.low() + shift, high = row.own.high() + shift, knots[] = {low, low, high, high};
+            coedge->set_geometry(new PCURVE(pcurve(
+                bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, poles, nullptr, QEBresabs, 4, knots, QEBresnor), 0, ground)));
+            settleEdge(edge, {0, 10}, {{coedge, QEBinterval(row.told.low() + shift, row.told.high() + shift)}});
+            ASSERT_EQ(coedge->geometry() != nullptr, row.stays);
+            if (!row.stays) continue;
+            pcurve const trace = coedge->geometry()->equation();
+            EXPECT_TRUE(trace.param_range() == coedge->param_range());
+            for (double const share : {0.0, 0.4, 1.0}) {
+                double const t = coedge->param_range().interpolate(share);
+                QEBposition const onEdge = edge->position_at(coedge->sense() ? -t : t);
+                EXPECT_LT(ground.eval_position(trace.eval_position(t)).distance_to_point(onEdge), 1e-9);
+            }
+        }
+}
+
+} // namespace

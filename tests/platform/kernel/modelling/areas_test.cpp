@@ -1,0 +1,103 @@
+#include <cmath>
+#include <map>
+#include <numbers>
+
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/makers.h"
+#include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/real_parts.h"
+
+namespace {
+
+double constexpr pi = std::numbers::pi;
+
+TEST(Areas, FollowTheFormulas) {
+    std::map<std::string, double> const expected{{"block", 94.0},
+                                                 {"drilled block", 2 * (100 - 4 * pi) + 160 + 16 * pi},
+                                                 {"cylinder", 20 * pi + 8 * pi},
+                                                 {"frustum", 3 * pi * std::sqrt(26.0) + 5 * pi},
+                                                 {"cone", 2 * pi * std::sqrt(40.0) + 4 * pi},
+                                                 {"sphere", 36 * pi},
+                                                 {"torus", 40 * pi * pi},
+
+                                                 {"tolerant block", 600.0},
+                                                 {"branched wire", 0.0}};
+    for (auto const& [name, area] : expected) EXPECT_NEAR(area_of(sample(name)), area, 1e-3 * area) << name;
+}
+
+// A folded sheet over [0, 4] x [0, 1]: up to u = 1.3, where it has its crease, and down.
+BODY* foldedSheet() {
+    double const peak = 1.3;
+    QEBposition const net[] = {{0, 0, 0}, {0, 1, 0}, {peak, 0, 2}, {peak, 1, 2}, {4, 0, 0}, {4, 1, 0}};
+    double const along_u[] = {0, 0, peak, 4, 4}, along_v[] = {0, 0, 1, 1};
+    int no_pole = 0;
+    return make_sheet(spline(bs3_surface_from_ctrlpts(1, 0, 0, no_pole, 3, 1, 0, 0, no_pole, 2, net, nullptr, QEBresabs,
+                                                      5, along_u, 4, along_v, QEBresnor)),
+                      QEBpar_box(QEBinterval(0, 4), QEBinterval(0, 1)));
+}
+
+// A plate whose one edge is a zigzag with its corners at odd places.
+BODY* zigzagPlate() {
+    QEBposition const points[] = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3.1, 2, 0}, {4, 0, 0}};
+    double const knots[] = {0, 0, 0.17, 0.31, 0.83, 1, 1};
+    bs3_curve_def* const zigzag =
+        bs3_curve_from_ctrlpts(1, 0, 0, 0, 5, points, nullptr, QEBresabs, 7, knots, QEBresnor);
+    VERTEX *const from = vertex_at(points[0]), *const to = vertex_at(points[4]);
+    EDGE* const edge =
+        new EDGE(from, to, make_curve(intcurve(new exact_int_cur(zigzag, 0.0))), 0, 9, QEBinterval(0.0, 1.0));
+    VERTEX *const right = vertex_at({4, -3, 0}), *const left = vertex_at({0, -3, 0});
+    LOOP* const loop = detail::make_loop(
+        {{edge, 1}, {line_between(from, left), 0}, {line_between(left, right), 0}, {line_between(right, to), 0}});
+    FACE* const face = new FACE(loop, nullptr, make_surface(plane({0, 0, 0}, {0, 0, 1})), 0);
+    return detail::body_of(new SHELL(face));
+}
+
+TEST(Areas, TellTheAccuracyThatTheyReached) {
+    struct {
+        char const* what;
+        BODY* body;
+        double area;
+    } const cases[] = {
+        {"crease in a face", foldedSheet(), std::hypot(1.3, 2) + std::hypot(2.7, 2)},
+        {"corners in an edge", zigzagPlate(), 12 + 1 + 2},
+        {"sphere", make_sphere({1, 1, 1}, 3), 36 * pi},
+        {"torus", make_torus({0, 0, 0}, {0, 0, 1}, 5, 2), 40 * pi * pi},
+        {"cylinder", make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2), 28 * pi},
+    };
+    for (auto const& [what, body, expected] : cases)
+        for (double const wanted : {1e-3, 1e-6, 1e-9}) {
+            double area = 0.0, achieved = -1.0;
+            EXPECT_TRUE(api_ent_area(body, wanted, area, achieved).ok());
+            EXPECT_LE(achieved, wanted) << what;
+            EXPECT_GE(achieved, 0.0) << what;
+            EXPECT_NEAR(area, expected, (achieved + 1e-12) * expected) << what << ", " << wanted;
+        }
+}
+
+TEST(Areas, SoDoVolumes) {
+    std::map<std::string, double> const expected{{"block", 60.0},
+                                                 {"drilled block", 400.0 - 16 * pi},
+                                                 {"touching blocks", 2.0},
+                                                 {"cylinder", 20 * pi},
+                                                 {"frustum", 5 * pi * 7 / 3},
+                                                 {"cone", 8 * pi},
+                                                 {"sphere", 36 * pi},
+                                                 {"torus", 40 * pi * pi}};
+    for (auto const& [name, volume] : expected) {
+        BODY* const body = sample(name);
+        EXPECT_NEAR(detail::enclosed_volume(body, 1e-6), volume, 1e-5 * volume) << name;
+        api_reverse_body(body);
+        EXPECT_NEAR(detail::enclosed_volume(body, 1e-6), -volume, 1e-5 * volume) << name;
+    }
+    for (real_part const& part : real_parts()) {
+        BODY* const body = part.make();
+        EXPECT_NEAR(detail::enclosed_volume(body, 1e-6), part.volume, 1e-5 * part.volume) << part.name;
+        EXPECT_NEAR(area_of(body), part.area, 1e-3 * part.area) << part.name;
+    }
+}
+
+} // namespace
