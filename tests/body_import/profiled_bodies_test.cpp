@@ -71,6 +71,7 @@ public:
         solid({shell(faces)});
         eachStep(at, from, to, [&](VORNPoint3D const& a, VORNPoint3D const& b) { // after Pappus
             area += pi * (a[0] + b[0]) * (b - a).Length();
+            volume += pi / 3 * (a[0] * a[0] + a[0] * b[0] + b[0] * b[0]) * (b[2] - a[2]);
         });
     }
 
@@ -88,7 +89,7 @@ public:
         eachStep(at, from, to, [&](VORNPoint3D const& p, VORNPoint3D const& q) { area += 4 * (q - p).Length(); });
     }
 
-    double area = 0;
+    double area = 0, volume = 0;
 
 private:
     Id surfaceOver(VORNSurfaceType type, std::vector<double> const& numbers, Id const& profile, double from, double to,
@@ -148,6 +149,10 @@ protected:
                     BODY* const body = importer->GetBodyAt(0)->getDef();
                     double const area = source.area * morph.scaleFactor() * morph.scaleFactor();
                     EXPECT_NEAR(areaOf(body), area, accuracy * area);
+                    if (source.volume > 0) {
+                        double const volume = source.volume * std::pow(morph.scaleFactor(), 3);
+                        EXPECT_NEAR(volumeOf(body), volume, accuracy * volume);
+                    }
                     EXPECT_EQ(isExact ? flawsOf(body) : "", "");
                 }
     }

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "model/ko_bodytag.h"
 #include "platform/kernel/entities/geometry_entities.h"
-#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/copying.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/faults.h"
+#include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -28,7 +30,8 @@ TEST(PlacementTest, UnevenPlacementsAreCarriedIntoTheGeometry) {
             if (sample.make == make_tolerant_block) continue; // has edges off its faces
             SCOPED_TRACE(testing::Message() << sample.name << ", stretch " << &stretch - stretches);
             BODY* const body = sample.make();
-            std::string const faults = faultsOf(body);
+            std::string const faults = faultsOf(body), flaws = flawsOf(body);
+            double const volume = volumeOf(body) * std::pow(stretch.factor(), 3);
             std::vector<int> const kinds = kindsOfCurves(body);
             QEBtransf placement = stretch;
             placement *= translate_transf({10, 20, 30});
@@ -39,10 +42,10 @@ TEST(PlacementTest, UnevenPlacementsAreCarriedIntoTheGeometry) {
             Ko_BodyTag::of(body)->applyTrans();
             EXPECT_FALSE(body->transform());
             EXPECT_EQ(faultsOf(body), faults);
-            BODY* const free = sample.make(); // all of it free-form, which the kernel can stretch itself
-            convert_to_spline(free);
-            ASSERT_TRUE(api_apply_transf(free, placement).ok() && api_flatten_body(free).ok());
-            EXPECT_NEAR(areaOf(body), areaOf(free), 1e-4 * areaOf(free));
+            EXPECT_EQ(flawsOf(body), flaws);
+            if (Ko_BodyTag::of(body)->isClosedSolid()) {
+                EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
+            }
             if (edgesOf(body).count() == 0) continue;
             QEBposition const now = static_cast<EDGE*>(edgesOf(body)[0])->start()->geometry()->coords();
             EXPECT_LT(now.distance_to_point(corner * placement), 1e-9);
