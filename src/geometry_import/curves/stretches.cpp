@@ -64,6 +64,14 @@ double settledEnd(Track const& track, std::optional<double> told, QEBposition co
     return 10.0 * track.off(vertex, place) < off ? place : *told;
 }
 
+// A whole turn that begins beside the curve's own beginning by no more than rounding begins there.
+double onSeam(Track const& track, double start, std::optional<QEBposition> const& vertex) {
+    double const turns = std::round((start - track.own().low()) / track.turn());
+    double const seam = track.own().low() + turns * track.turn();
+    bool const isNear = std::abs(start - seam) <= roundedShare * track.turn();
+    return isNear && (!vertex || track.off(*vertex, seam) <= QEBresabs) ? seam : start;
+}
+
 } // namespace
 
 QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
@@ -88,7 +96,9 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     bool const mayClose = isLoop || !ends.low || !ends.high;
     double const slack = mayClose ? roundedShare * turn : 0.0;
     bool const isWhole = way >= turn - slack || (!isAsTold && way <= slack);
-    return {low, low + (isWhole ? turn : way)};
+    if (!isWhole) return {low, low + way};
+    double const start = onSeam(track, low, ends.low ? ends.low : ends.high);
+    return {start, start + turn};
 }
 
 namespace {
