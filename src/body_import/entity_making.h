@@ -34,9 +34,9 @@ BODY* makeSheetBody(FACE* face);
 BODY* makeWireBody(EDGE* edge);
 BODY* makePointBody(VERTEX* at);
 
-// Gives the edge its source's curve, and the sense in which it runs along that: to the letter, by the converter, where there is one
-// that knows the curve, else by the curve importer. What follows is settleEdge's. The answer is the source's domain, on the
-// curve and in its direction; empty where there is none.
+// Gives the edge its source's curve, and the sense in which it runs along that: to the letter, by the converter, where there
+// is one that knows the curve, else by the curve importer. What follows is settleEdge's. The answer is the source's domain,
+// on the curve and in its direction; empty where there is none.
 QEBinterval giveCurve(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter,
                       VORNTolmGeometryImporter* converter, VORNMorph3D const& morph, bool skipG1Check);
 

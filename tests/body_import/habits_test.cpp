@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
@@ -246,6 +247,12 @@ sample_body const bodies[] = {
     {"torus",
      [] {
          return make_torus({1, 2, 3}, QEBunit_vector(0, 0.6, 0.8), 5, 2);
+     }},
+    {"B-spline sphere",
+     [] {
+         BODY* const ball = make_sphere({1, 2, 3}, 4);
+         convert_to_spline(ball);
+         return ball;
      }},
     {"B-spline ring", make_ring},
     {"B-spline skin", make_patch},

@@ -14,6 +14,7 @@
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
 #include "tests/support/scripted_body.h"
+#include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 #include "tests/support/watched_body.h"
 
@@ -278,6 +279,41 @@ TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
         EXPECT_LT(edge->start_position().distance_to_point({2, 0, 0}), 1e-9);
         EXPECT_DOUBLE_EQ(edge->param_range().length(), turn);
         EXPECT_EQ(faultsOf(disc), "");
+    }
+}
+
+// A tube with corners ends where it closes. The seam of its face may be at any of them, or between two.
+TEST_F(TopologyBodiesTest, ATubeOpensWhereItsFaceDoes) {
+    double const corners[][2] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}}, knots[] = {0, 1, 2, 3, 4}, ends[] = {0, 1};
+    int const corner[] = {2, 1, 1, 1, 2}, end[] = {2, 2};
+    std::vector<double> net;
+    for (int i = 0; i < 5; ++i)
+        for (double const z : {0.0, 10.0}) net.insert(net.end(), {corners[i % 4][0], corners[i % 4][1], z});
+    Id const tube = source.geometry.surface(
+        VORNBSplineNetDef3D{1, 1, 5, 2, net.data(), nullptr, 5, knots, corner, 2, ends, end, false, false, false});
+    for (int const first : {0, 1, 2}) {
+        SCOPED_TRACE(first);
+        source.bodies.clear();
+        Id vertices[2], rims[2];
+        for (int const high : {0, 1}) {
+            std::vector<double> poles;
+            for (int i = 0; i < 5; ++i)
+                poles.insert(poles.end(), {corners[(first + i) % 4][0], corners[(first + i) % 4][1], 10.0 * high});
+            vertices[high] = source.vertex(poles[0], poles[1], poles[2]);
+            rims[high] = source.add(
+                VORNBRepExporter::VORNBRepTypeEdge,
+                {.curve = source.geometry.curve(VORNBSplineDef3D(1, 5, poles.data(), 5, knots, corner, nullptr, false)),
+                 .start = vertices[high],
+                 .end = vertices[high],
+                 .domain = {0, 4}});
+        }
+        Id const seam = source.line(vertices[0], vertices[1]);
+        source.sheets({source.shell(
+            {source.face(tube, {source.loop({source.coedge(rims[0]), source.coedge(seam), source.coedge(rims[1], false),
+                                             source.coedge(seam, false)})})})});
+        BODY* const body = import(source);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), 140, 1e-6);
     }
 }
 

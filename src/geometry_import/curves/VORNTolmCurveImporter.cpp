@@ -177,6 +177,9 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
     m_domain.apply(m_map);
     if (againstCurve) m_domain = -m_domain;
     if (!m_edge) return VORN_S_OK;
+    // An arc that becomes a B-spline is cut at once, so it has to be the right one.
+    QEBinterval const arc = rangeBetween(*m_curve, domainOnCurve(), endsOf(m_edge->getDef()));
+    if (!arc.is_empty()) m_domain = Ko_Domain(againstCurve ? -arc : arc);
     FixBigEllipses();
     FixSmallEllipses();
     fixCurve();
@@ -194,7 +197,7 @@ void VORNTolmCurveImporter::fixCurve() { edgeFit().putOnEdge(); }
 bool VORNTolmCurveImporter::fixPCurve(COEDGE* coedge, FACE* face) { return edgeFit().givePCurve(coedge, face); }
 
 bool VORNTolmCurveImporter::NeedToCloseBSCurve(VORNBSplineDef3D const& def) const {
-    return needsClosing(kernelEdge(m_edge), domainOnCurve(), def);
+    return m_edge && needsClosing(domainOnCurve(), def);
 }
 
 void VORNTolmCurveImporter::FixBigEllipses() { edgeFit().replaceFarEllipse(); }

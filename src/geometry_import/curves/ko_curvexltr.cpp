@@ -149,5 +149,5 @@ void Ko_CurveCreator::FixBigEllipses() { edgeFit().replaceFarEllipse(); }
 bool Ko_CurveCreator::FixIntcurvePeriodicity(bool& made) { return edgeFit().makePeriodic(made); }
 
 bool Ko_CurveCreator::NeedToCloseBSCurve(VORNBSCurveDef3D const& definition) const {
-    return needsClosing(kernelEdge(m_edge), domainOnCurve(), definition.getData());
+    return m_edge && needsClosing(domainOnCurve(), definition.getData());
 }

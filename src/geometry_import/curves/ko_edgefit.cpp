@@ -52,38 +52,6 @@ void Ko_EdgeFit::putOnEdge() const {
     if (m_edge) m_edge->set_geometry(make_curve(*m_made));
 }
 
-// An edge may run across a corner where its closed curve meets itself. The kernel can't say so of a curve that isn't
-// periodic: the vertices would name the other arc. So the curve is opened where the edge begins instead.
-void Ko_EdgeFit::openAtEdge() {
-    bs3_curve_def* const whole = splineOf(m_made.get());
-    if (!bs3_curve_closed(whole) || bs3_curve_periodic(whole) || !m_domain.isFinite()) return;
-    QEBinterval const range = bs3_curve_range(whole);
-    double const turns = std::floor((m_domain.low() - range.low()) / range.length());
-    double const start = m_domain.low() - turns * range.length(), end = start + m_domain.length() - range.length();
-    bool const acrossSeam =
-        start < range.high() - QEBresabs && end > range.low() + QEBresabs && end <= start + QEBresabs;
-    if (!acrossSeam) {
-        // Vertices tell an edge's place in any turn. A free curve has only the domain, so it is counted like that.
-        double const turn = std::floor((m_domain.locate(0.5) - range.low()) / range.length()) * range.length();
-        if (m_edge || turn == 0.0) return;
-        std::unique_ptr<bs3_curve_def> counted(bs3_curve_copy(whole));
-        bs3_curve_reparam(range.low() + turn, range.high() + turn, counted.get());
-        replaceBy(std::move(counted));
-        return;
-    }
-
-    std::unique_ptr<bs3_curve_def> head(bs3_curve_subset(whole, QEBinterval(start, range.high()), QEBresabs));
-    std::unique_ptr<bs3_curve_def> tail(bs3_curve_subset(whole, QEBinterval(range.low(), end), QEBresabs));
-    if (!head || !tail) return;
-    std::unique_ptr<bs3_curve_def> joined(bs3_curve_join(head.get(), tail.get()));
-    if (!joined) return;
-    head.release(); // the joined curve is the head, and has used up the tail
-    tail.release();
-    bs3_curve_set_form(joined.get()); // after a whole turn the ends meet again
-    bs3_curve_reparam(m_domain.low(), m_domain.high(), joined.get());
-    replaceBy(std::move(joined));
-}
-
 void Ko_EdgeFit::replaceBy(std::unique_ptr<bs3_curve_def> shape) {
     bs3_curve_def* const under = shape.get();
     m_made = curveOver(std::move(shape));
@@ -122,8 +90,8 @@ bool Ko_EdgeFit::givePCurve(COEDGE* coedge, FACE* face) const {
     return m_edge && pcurveFromEdgeCurve(coedge, face, m_door.source, m_door.noIntcurve);
 }
 
-bool needsClosing(EDGE const* edge, QEBinterval const& domain, VORNBSplineDef3D const& definition) {
-    if (!edge || !definition.isDefined() || !definition.isPeriodic()) return false;
+bool needsClosing(QEBinterval const& domain, VORNBSplineDef3D const& definition) {
+    if (!definition.isDefined() || !definition.isPeriodic()) return false;
     VORNPolygonWeight3D const& poles = definition.controlPoints();
     double length = 0.0;
     for (std::size_t i = 1; i < poles.size(); ++i) length += (poles[i] - poles[i - 1]).Length();

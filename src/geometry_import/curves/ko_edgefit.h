@@ -29,7 +29,6 @@ public:
     Ko_EdgeFit(Door const& door, EDGE* edge, Gk_Domain const& domain, std::unique_ptr<curve>& made, bs3_curve_def*& spline);
 
     void putOnEdge() const;                                    // gives the edge a copy of the curve
-    void openAtEdge();                                         // a closed curve with a corner, when the edge runs across that
     void replaceFarEllipse();                                  // one far from the origin becomes a B-spline
     void replaceEllipse();                                     // any ellipse does
     bool makePeriodic(bool& changed);                          // true: the edge runs across the seam, so it was tried
@@ -58,7 +57,7 @@ void        giveNewCurve(EDGE* edge, std::function<void()> const& work);
 QEBinterval rangeOnCurve(EDGE const* edge);                    // empty when the kernel can't tell
 std::unique_ptr<bs3_curve_def> splineAlong(EDGE const* edge);  // its stretch of the curve; null: there is none, or a point
 // The source calls its curve closed though a little is missing, and the edge runs on over that gap. Both count alike.
-bool        needsClosing(EDGE const* edge, QEBinterval const& domain, VORNBSplineDef3D const& definition);
+bool        needsClosing(QEBinterval const& domain, VORNBSplineDef3D const& definition);
 
 // The stretch of a B-spline that an edge uses, as the exact intersection of the faces on both sides, with the coedges' own
 // parameter curves. Null: the kernel can't make it, or the options don't ask for it. Either side may be missing.

@@ -232,7 +232,8 @@ std::unique_ptr<bs3_curve_def> Ko_ParIntCurve::sampledSpan(double from, double t
     }
     // An edge has to lie on its face to the last digit; only where that takes too many steps, the fit will do.
     int const many = 200, most = 1000;
-    if (off > (2 * steps <= many ? closeFit(way) : QEBresfit) && 2 * steps <= most) return sampledSpan(from, to, 2 * steps);
+    if (off > (2 * steps <= many ? closeFit(way) : QEBresfit) && 2 * steps <= most)
+        return sampledSpan(from, to, 2 * steps);
     if (off > stride) return nullptr; // it has lost its way between the points
     return made;
 }

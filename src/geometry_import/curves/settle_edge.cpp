@@ -8,21 +8,32 @@
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_edgeutl.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
-#include "geometry_import/curves/stretches.h"
+#include "geometry_import/surface_seam.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
+
+StretchEnds endsOf(EDGE const* edge) {
+    auto const placeOf = [](VERTEX const* vertex) {
+        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
+    };
+    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
+    if (edge->sense()) std::swap(ends.low, ends.high);
+    return ends;
+}
 
 namespace {
 
@@ -76,16 +87,6 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     return size;
 }
 
-// What the vertices say, in the curve's direction.
-StretchEnds endsOf(EDGE const* edge) {
-    auto const placeOf = [](VERTEX const* vertex) {
-        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
-    };
-    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
-    if (edge->sense()) std::swap(ends.low, ends.high);
-    return ends;
-}
-
 // To an edge that has none at one end, or at both. The places are in its own direction.
 void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
     double const reach = std::max(cornerShare * size, QEBresabs);
@@ -115,9 +116,9 @@ void turnToVertices(EDGE* edge, QEBinterval const& range) {
     curve const& shape = *detail::curve_of(edge);
     if (!ends.low || !ends.high || edge->start() == edge->end() || shape.closed()) return;
     QEBposition const low = shape.eval_position(range.low()), high = shape.eval_position(range.high());
-    double const as = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
+    double const asTold = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
     double const turned = low.distance_to_point(*ends.high) + high.distance_to_point(*ends.low);
-    if (turned < as) edge->set_sense(!edge->sense());
+    if (turned < asTold) edge->set_sense(!edge->sense());
 }
 
 // The kernel could not tell the two arcs of a closed curve apart later. Lines and conics end with their edges, too.
@@ -132,10 +133,6 @@ void cutCurve(EDGE* edge, QEBinterval const& range) {
     else
         edge->geometry()->change_equation()->limit(range);
 }
-
-} // namespace
-
-namespace {
 
 bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
 
@@ -185,6 +182,12 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
 
 namespace {
 
+// Such a trace is exact. The one on the other side may be a fit to the same course.
+bool hasStraightTrace(COEDGE const* coedge) {
+    pcurve const trace = coedge->geometry()->equation();
+    return trace.cur() && trace.cur()->get_cur()->degree == 1 && trace.cur()->get_cur()->count() == 2;
+}
+
 // To an edge whose source gives no curve, from its trace. False: that is a point in space.
 bool giveCurve(COEDGE* coedge, ToldStretches const& told) {
     pcurve const trace = coedge->geometry()->equation();
@@ -210,10 +213,13 @@ double gapToNeighbours(COEDGE const* coedge, pcurve const& trace, QEBinterval co
     return gap(coedge->previous(), false, stretch.low()) + gap(coedge->next(), true, stretch.high());
 }
 
-// At a pole the edge is a point, and only the trace runs on. So the edge's range is the trace's, which has to lead from
-// the one before to the one behind.
+// At a pole the edge is a point, and only the trace runs on. So the edge's range is that of its first trace, which has
+// to lead from the one before to the one behind.
 void settlePoint(COEDGE* coedge, QEBinterval const& told) {
     EDGE* const edge = coedge->edge();
+    std::vector<COEDGE*> sides = detail::ring(edge);
+    std::erase_if(sides, [](COEDGE const* side) { return !side->geometry(); });
+    if (edge->geometry() || sides.front() != coedge) return;
     pcurve trace = coedge->geometry()->equation();
     if (!trace.cur() || !trace.surf()) return;
     QEBinterval const whole = trace.param_range();
@@ -222,11 +228,13 @@ void settlePoint(COEDGE* coedge, QEBinterval const& told) {
     QEBinterval const stretch = isTold ? told : whole;
     QEBposition const place = trace.surf()->eval_position(trace.eval_position(stretch.mid_pt()));
     giveVertices(edge, place, place, 0.0);
-    if (!(whole == stretch)) {
-        trace.trim(stretch);
-        coedge->geometry()->set_def(trace);
-    }
     edge->set_param_range(coedge->sense() ? -stretch : stretch);
+    for (COEDGE* const side : sides) {
+        pcurve own = side->geometry()->equation();
+        if (!own.cur()) continue;
+        cutTrace(own, side == coedge ? stretch : own.param_range(), side->param_range());
+        side->geometry()->set_def(own);
+    }
 }
 
 std::vector<COEDGE*> coedgesOf(FACE const* face) {
@@ -243,6 +251,21 @@ bool isOnScar(COEDGE const* coedge) {
     return other && other->owner() == coedge->owner();
 }
 
+// An edge ran across the seam of the face's surface, which closes there without a period. The face has its own seam
+// where that edge begins.
+void openSurface(FACE* face, std::vector<COEDGE*> const& coedges, COEDGE const* across) {
+    surface const* const ground = detail::surface_of(face);
+    if (!is_spline(ground)) return;
+    std::unique_ptr<spline> const opened =
+        openedAt(static_cast<spline const&>(*ground), ground->param(across->start_position()));
+    if (!opened) return;
+    api_block([&] { // or everything stays as it was
+        face->set_geometry(make_surface(*opened));
+        for (COEDGE* const coedge : coedges) coedge->set_geometry(nullptr);
+        sg_add_pcurves_to_entity(face);
+    });
+}
+
 // A loop as a whole tells on which side of a seam each of its coedges runs.
 void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
     surface const* const ground = detail::surface_of(face);
@@ -252,6 +275,8 @@ void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
     if (error_trap([&] { sg_add_pcurves_to_entity(face); }).ok()) return;
     for (COEDGE* const coedge : coedges) // one that can't be made costs the face no other
         if (isMissing(coedge)) Ko_FixPCurve::addPCurve(coedge);
+    auto const lost = std::find_if(coedges.begin(), coedges.end(), isMissing);
+    if (lost != coedges.end()) openSurface(face, coedges, *lost);
 }
 
 void forgetTracesOnScars(std::vector<COEDGE*> const& coedges) {
@@ -269,10 +294,13 @@ bool areCurvesLaid() {
 void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     std::vector<std::vector<COEDGE*>> coedges;
     for (FACE const* const face : faces) coedges.push_back(coedgesOf(face));
-    std::vector<COEDGE*> points; // later: their neighbours tell how far they run
+    std::vector<COEDGE*> lenders, points; // of points, the neighbours tell how far they run, so they come later
     for (auto const& round : coedges)
         for (COEDGE* const coedge : round)
-            if (!coedge->edge()->geometry() && coedge->geometry() && !giveCurve(coedge, told)) points.push_back(coedge);
+            if (!coedge->edge()->geometry() && coedge->geometry()) lenders.push_back(coedge);
+    std::stable_partition(lenders.begin(), lenders.end(), hasStraightTrace);
+    for (COEDGE* const coedge : lenders)
+        if (!coedge->edge()->geometry() && !giveCurve(coedge, told)) points.push_back(coedge);
     for (COEDGE* const coedge : points) settlePoint(coedge, stretchFor(coedge, told));
 
     for (std::size_t i = 0; i < faces.size(); ++i) {

@@ -5,6 +5,8 @@
 
 #include "platform/kernel/geometry/interval.h"
 
+#include "geometry_import/curves/stretches.h"
+
 class COEDGE;
 class EDGE;
 class FACE;
@@ -42,6 +44,9 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told = {}
 
 // Both steps for an edge that comes in by itself.
 void settleAlone(EDGE* edge, QEBinterval const& domain);
+
+// What the edge's vertices say of its stretch, in the direction of its curve.
+StretchEnds endsOf(EDGE const* edge);
 
 // The last step of each, for an edge whose faces or curve have changed since.
 void settleTrace(COEDGE* coedge, QEBinterval const& told = {});
