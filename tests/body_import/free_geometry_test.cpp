@@ -18,6 +18,7 @@
 #include "tests/support/faults.h"
 #include "tests/support/near_points.h"
 #include "tests/support/scripted_body.h"
+#include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -122,6 +123,36 @@ TEST_F(FreeGeometryTest, SurfacesBecomeFacesWithTheirApexes) {
         }
         EXPECT_EQ(faultsOf(sheet), "");
     }
+}
+
+// Surfaces that stand on others are faces as far as they have an end, and one unit of the source where they have none.
+// Their seams lie on them to the last digit.
+TEST_F(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
+    auto const offset = [&](VORNSurfaceType type, std::vector<double> const& numbers) {
+        return source.geometry.surface(VORNSurfaceOffset, {2}, {source.geometry.surface(type, numbers)});
+    };
+    Id const line = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    struct {
+        char const* name;
+        Id surface;
+        double area;
+    } const cases[] = {
+        {"beside a plane", offset(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1}), 1},
+        {"round a cylinder", offset(VORNSurfaceCylinder, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1}), 10 * pi},
+        {"round a sphere", offset(VORNSurfaceSphere, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1}), 100 * pi},
+        {"round a torus", offset(VORNSurfaceTorus, {7, 2, 0, 0, 0, 1, 0, 0, 0, 0, 1}), 4 * pi * pi * 28},
+        {"a line, turned", source.geometry.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 1, 0, 0}, {line}), 6 * pi},
+    };
+    for (auto const& each : cases)
+        for (VORNUnit const unit : {VORNUnitMillimetre, VORNUnitMetre}) {
+            SCOPED_TRACE(testing::Message() << each.name << ", unit " << unit);
+            source.freeSurfaces = {each.surface};
+            Imported const target(source, {{"Healing", false}}, unit);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            double const scale = unit == VORNUnitMetre ? 1e-6 : 1;
+            EXPECT_NEAR(areaOf(target.bodies()[0]), each.area * scale, 1e-4 * each.area * scale);
+            EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+        }
 }
 
 TEST_F(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {

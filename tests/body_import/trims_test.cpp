@@ -44,11 +44,12 @@ protected:
             source_.geometry.curve(VORN3DCurveCircle, {5, 0, 0, 0, 1, 0, 0, 0, 0, 1}, scale, shift);
         double const start = (from - shift) / scale, end = (to - shift) / scale;
         bool const along = withEdge == edgeWithCurve;
-        VORNIdentifier const edge =
-            source_.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = curve, .sameSense = edgeWithCurve});
-        return source_.add(
-            VORNBRepExporter::VORNBRepTypeCoedge,
-            {.edge = edge, .domain = {along ? start : -start, along ? end : -end}, .sameSense = withEdge});
+        double const low = along ? start : -start, high = along ? end : -end;
+        VORNIdentifier const edge = source_.add(
+            VORNBRepExporter::VORNBRepTypeEdge,
+            {.curve = curve, .domain = {withEdge ? low : -high, withEdge ? high : -low}, .sameSense = edgeWithCurve});
+        return source_.add(VORNBRepExporter::VORNBRepTypeCoedge,
+                           {.edge = edge, .domain = {low, high}, .sameSense = withEdge});
     }
     // A polyline in the parameter plane over the coedge's domain.
     VORNIdentifier trace(double low, double high, std::vector<VORNPoint2D> const& corners) {
@@ -176,6 +177,7 @@ TEST_F(TrimsTest, DomainsWithoutNumbersCountAsNone) {
         EXPECT_TRUE(trim->end(false).IsWithinTolerance(VORNPoint3D(5, 0, 0), 1e-9));
     }
     source_[line].start = {};
+    source_[line].domain[1] = 0;
     EXPECT_FALSE(
         Ko_JordonCntlHandle(new Ko_JordonCntl(&face_))
             ->seed(source_.add(VORNBRepExporter::VORNBRepTypeCoedge, {.edge = line, .domain = {0, none}}), &source_))

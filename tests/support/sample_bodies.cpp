@@ -5,16 +5,15 @@
 #include <cstdint>
 #include <numbers>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/kernel/entities/model_file.h"
-#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
-#include "platform/kernel/modelling/queries.h"
-#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/errors.h"
 #include "tests/support/scratch_models.h"
 #include "tests/support/shaping.h"
 
@@ -59,9 +58,10 @@ BODY* make_body(std::vector<FACE*> const& faces) {
 
 // A constructor enters each edge at its vertices.
 void settle_ends(std::vector<EDGE*> const& edges) {
+    std::unordered_set<VERTEX*> settled;
     for (EDGE* edge : edges)
         for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex->edge(1)) detail::settle(vertex);
+            if (settled.insert(vertex).second) detail::settle(vertex);
 }
 
 VERTEX* vertex_at(QEBposition const& point) { return new VERTEX(new APOINT(point)); }
@@ -93,19 +93,7 @@ std::vector<ENTITY*> entries_of(ENTITY_LIST const& list) {
     return entries;
 }
 
-std::string text_of(ENTITY* entity) {
-    outcome const undone(1);
-    detail::block_frame const block(undone, block_kind::plain, detail::left_overs::deleted);
-    ENTITY_LIST vertices, edges, coedges;
-    get_vertices(entity, vertices);
-    get_edges(entity, edges);
-    check_outcome(api_get_coedges(entity, coedges));
-    for (ENTITY* vertex : vertices) static_cast<VERTEX*>(vertex)->tolerance();
-    for (ENTITY* edge : edges) static_cast<EDGE*>(edge)->tolerance();
-    for (ENTITY* coedge : coedges)
-        if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->get_3D_curve();
-    return model_text(list_of({entity}));
-}
+std::string text_of(ENTITY* entity) { return model_text(list_of({entity})); }
 
 BODY* make_polyhedron(std::vector<QEBposition> const& points, std::vector<std::vector<int>> const& faces) {
     std::vector<VERTEX*> vertices;

@@ -53,9 +53,7 @@ FACE*       first_face  (BODY* body);                                // the bott
 FACE*       loose_face  ();                                          // of no body
 ENTITY_LIST list_of     (std::initializer_list<ENTITY*> entities);
 std::vector<ENTITY*> entries_of(ENTITY_LIST const& list);            // gaps left out
-// Its model file, to compare before and after. The kernel works some parts out when a query first needs them (tolerances
-// that wait, curves of tolerant coedges): here they all are, so that a mere question shows no change. The model stays.
-std::string text_of     (ENTITY* entity);
+std::string text_of     (ENTITY* entity);                            // its model file, to compare before and after
 
 // What a model may carry beside its shape; what is not given is left out.
 struct decoration {

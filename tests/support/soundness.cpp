@@ -120,6 +120,29 @@ private:
             else
                 inspectPoint(coedge, *detail::surface_of(face), ring.size() == 1);
         }
+        inspectJoints(face, ring);
+    }
+
+    // Each trace goes on where the one before it ends, on the same side of a seam. Only as often as the loop goes round
+    // its surface does one begin a whole turn further on.
+    void inspectJoints(FACE* face, std::vector<COEDGE*> const& ring) {
+        surface const& surf = *detail::surface_of(face);
+        QEBpar_vec const periods = detail::periods_of(surf);
+        if (periods.du == 0.0 && periods.dv == 0.0) return;
+        auto const poles = detail::singular_lines(surf);
+        QEBpar_vec turns, jumps;
+        for (std::size_t i = 0; i < ring.size(); ++i) {
+            COEDGE *const coedge = ring[i], *const next = ring[(i + 1) % ring.size()];
+            if (!coedge->geometry() || !next->geometry()) return;
+            QEBpar_pos const end = coedge->geometry()->equation().eval_position(detail::coedge_range(coedge).high());
+            QEBpar_pos const start = next->geometry()->equation().eval_position(detail::coedge_range(next).low());
+            if (detail::line_at(poles, end, pointOf(coedge->end()))) continue; // any way along it is as short
+            QEBpar_vec const jump = detail::whole_periods(start - end, periods);
+            turns = {turns.du + jump.du, turns.dv + jump.dv};
+            jumps = {jumps.du + std::abs(jump.du), jumps.dv + std::abs(jump.dv)};
+        }
+        if (jumps.du > std::abs(turns.du) + 0.5 * periods.du || jumps.dv > std::abs(turns.dv) + 0.5 * periods.dv)
+            flaw(face, "has traces that jump from one side of its seam to the other");
     }
 
     void inspect(WIRE* wire) {
@@ -311,8 +334,6 @@ private:
 
 std::string flawsOf(BODY* body) {
     if (!body) return "no body\n";
-    outcome const undone(1); // whatever the questions complete is taken back
-    detail::block_frame const block(undone, block_kind::plain, detail::left_overs::deleted);
     std::string flaws;
     outcome const asked = error_trap([&] { flaws = Inspection(body).text(); });
     return asked.ok() ? flaws

@@ -11,5 +11,4 @@ class BODY;
 // A body is sound when it hangs together, every edge leads from vertex to vertex over some length, lies on its faces and
 // has its traces under it, and every face has an area, with its material where its loops and neighbours say. Distances
 // count by the tolerance of the edge or vertex, without one by QEBresabs, so any unit and any kind of body will do.
-// The body stays as it was, also where the kernel works out and keeps an answer at the first question.
 std::string flawsOf(BODY* body);

@@ -30,7 +30,7 @@ public:
     bool on_crease(double t) const { return std::binary_search(m_creases.begin(), m_creases.end(), t); }
 
     double moved(double t, double step) const {
-        if (ends_at(t, step)) return confined(t, m_range, m_period);
+        if (ends_at(t, step)) return settled(t);
         double to = t + step;
         if (step > 0) {
             auto const next = std::upper_bound(m_creases.begin(), m_creases.end(), t);
@@ -39,7 +39,7 @@ public:
             auto const next = std::lower_bound(m_creases.begin(), m_creases.end(), t);
             if (next != m_creases.begin()) to = std::max(to, *std::prev(next));
         }
-        return confined(to, m_range, m_period);
+        return settled(to);
     }
 
     // At the end of the range, on a crease that holds the search, or on one whose other side it looks at.
@@ -63,6 +63,14 @@ public:
     }
 
 private:
+    // In the range, and on a crease that only rounding keeps it off: a step would end there, no nearer than before.
+    double settled(double t) const {
+        t = confined(t, m_range, m_period);
+        double const hair = 10.0 * still * m_range.length();
+        auto const next = std::lower_bound(m_creases.begin(), m_creases.end(), t - hair);
+        return next != m_creases.end() && *next <= t + hair ? *next : t;
+    }
+
     QEBinterval m_range;
     double m_period;
     std::vector<double> const& m_creases;

@@ -82,22 +82,28 @@ namespace {
 
 double usual_slack() { return 10 * QEBresabs; } // between an edge and its faces
 
-// A search that starts beside a fold or a crease may get stuck there. Where it leaves the point off the surface, a
-// search over the whole surface has the last word. It must come much nearer, though: the way of a curve beside the
-// surface should not jump between two sheets that are about as far off.
-QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
-    QEBpar_pos const near = target.foot(p, guess);
-    double const gap = guess ? target.point(near).distance_to_point(p) : 0.0;
-    if (gap <= usual_slack()) return near;
-    QEBpar_pos const anywhere = target.foot(p, NULL_REF);
-    return target.point(anywhere).distance_to_point(p) < 0.5 * gap ? anywhere : near;
+// A search that starts beside a fold or a crease may get stuck there. Where it leaves the point notably farther off
+// than the last one, a search over the whole surface has the last word. It must come much nearer, though: the way of a
+// curve beside the surface should not jump between two sheets that are about as far off.
+QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess,
+                     double& last_gap) {
+    QEBpar_pos foot = target.foot(p, guess);
+    double gap = guess ? target.point(foot).distance_to_point(p) : 0.0;
+    if (gap > std::max(usual_slack(), 1.5 * last_gap)) {
+        QEBpar_pos const anywhere = target.foot(p, NULL_REF);
+        double const least = target.point(anywhere).distance_to_point(p);
+        if (least < 0.5 * gap) foot = anywhere, gap = least;
+    }
+    last_gap = gap;
+    return foot;
 }
 
 // Takes a target whose foot is a plain search.
 foot_target with_sure_feet(foot_target plain) {
     foot_target sure = plain;
-    sure.foot = [plain = std::move(plain)](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
-        return foot_near(plain, p, guess);
+    sure.foot = [plain = std::move(plain),
+                 last_gap = std::make_shared<double>(0.0)](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
+        return foot_near(plain, p, guess, *last_gap);
     };
     return sure;
 }

@@ -52,6 +52,11 @@ void VERTEX::set_edge(EDGE* edge, int) {
     m_edges.insert(m_edges.begin(), edge);
 }
 
+void VERTEX::set_edges(std::vector<EDGE*> edges) {
+    before_change();
+    m_edges = std::move(edges);
+}
+
 double VERTEX::tolerance() const { return 0.0; }
 
 ENTITY* VERTEX::owner() const {

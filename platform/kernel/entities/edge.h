@@ -38,6 +38,7 @@ public:
     void    add_edge(EDGE* edge);                           // at the end, each once
     void    delete_edge(EDGE* edge);                        // the later ones close up
     void    set_edge(EDGE* edge, int = TRUE);               // in place of the first; the others stay
+    void    set_edges(std::vector<EDGE*> edges);            // these and no others, each once
     virtual double tolerance() const;                       // 0.0
     ENTITY* owner() const override;                         // its first living edge
     int     apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;        // moves its point

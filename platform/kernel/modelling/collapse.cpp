@@ -112,6 +112,12 @@ VERTEX* collapse(EDGE* edge) {
 
     if (stays && goes && stays != goes) replace(goes, stays);
     check_outcome(api_del_entity(edge));
+    // Before anything else becomes tolerant: what is so already is widened in place.
+    if (stays && !stays->dead() && exceeds(vertex_gap(stays), stays->tolerance())) {
+        TVERTEX* widened = nullptr;
+        check_outcome(api_replace_vertex_with_tvertex(stays, widened));
+        stays = widened;
+    }
     for (WIRE* wire : wires)
         if (!wire->coedge()) wire->lose();
     for (LOOP* loop : loops) {
@@ -123,11 +129,7 @@ VERTEX* collapse(EDGE* edge) {
         loop->lose();
         if (face && !face->loop()) face->lose();
     }
-    if (!stays || stays->dead()) return nullptr;
-    if (!exceeds(vertex_gap(stays), stays->tolerance())) return stays;
-    TVERTEX* widened = nullptr;
-    check_outcome(api_replace_vertex_with_tvertex(stays, widened));
-    return widened;
+    return stays && !stays->dead() ? stays : nullptr;
 }
 
 } // namespace detail

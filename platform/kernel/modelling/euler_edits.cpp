@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
+#include <unordered_set>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -46,15 +48,26 @@ std::optional<QEBinterval> worked_range(EDGE const* edge) {
     return range;
 }
 
+std::vector<EDGE*> references_of(VERTEX const* vertex) {
+    std::vector<EDGE*> references;
+    for (int i = 0; EDGE* edge = vertex->edge(i); ++i) references.push_back(edge);
+    return references;
+}
+
+QEBinterval in_turn_of(QEBinterval const& place, QEBinterval const& range, curve const& shape) {
+    double const period = shape.param_period();
+    if (!(period > 0.0) || !place.is_finite()) return range;
+    double const way = period * std::round((place.mid_pt() - range.mid_pt()) / period);
+    return {range.low() + way, range.high() + way};
+}
+
 // The references of a vertex, with the new edge where the old one stood and nowhere else.
 void exchange_reference(VERTEX* vertex, EDGE* old, EDGE* now) {
     if (!vertex) return;
-    std::vector<EDGE*> references;
-    for (int i = 0; EDGE* edge = vertex->edge(i); ++i) references.push_back(edge);
-    for (EDGE* edge : references) vertex->delete_edge(edge);
+    std::vector<EDGE*> references = references_of(vertex);
     std::erase(references, now);
     std::replace(references.begin(), references.end(), old, now);
-    for (EDGE* edge : references) vertex->add_edge(edge);
+    vertex->set_edges(std::move(references));
 }
 
 // Shares out what is left round a dropped edge between the two loops that it had, which may be one. The rests lead to
@@ -188,17 +201,24 @@ void replace(EDGE* old, EDGE* now) {
 
 void replace(VERTEX* old, VERTEX* now) {
     for (EDGE* edge : edges_at(old)) {
-        // The pcurves cover the edge's stretch of curve as it is. Only where the ends meet now is it judged anew.
-        bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now);
-        std::optional<QEBinterval> const range = closes ? std::nullopt : worked_range(edge);
+        // The pcurves cover the edge's stretch of curve as it is. Without any it may close a last gap between its ends,
+        // and lies in the same turn.
+        std::vector<COEDGE*> const sides = ring(edge);
+        bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now) &&
+                            std::none_of(sides.begin(), sides.end(), [](COEDGE* side) { return side->geometry(); });
+        std::optional<QEBinterval> range = worked_range(edge);
         if (edge->start() == old) edge->set_start(now);
         if (edge->end() == old) edge->set_end(now);
-        if (range && worked_range(edge) != range) edge->set_param_range(*range);
+        std::optional<QEBinterval> const worked = worked_range(edge);
+        if (closes && range && worked) range = in_turn_of(*range, *worked, *edge->geometry()->equation());
+        if (range && worked != range) edge->set_param_range(*range);
     }
-    while (EDGE* edge = old->edge()) {
-        old->delete_edge(edge);
-        now->add_edge(edge);
-    }
+    std::vector<EDGE*> references = references_of(now);
+    std::unordered_set<EDGE*> known(references.begin(), references.end());
+    for (EDGE* edge : references_of(old))
+        if (known.insert(edge).second) references.push_back(edge);
+    old->set_edges({});
+    now->set_edges(std::move(references));
     merge_attrib(now, old);
     old->lose();
 }

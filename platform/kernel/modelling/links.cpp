@@ -137,10 +137,7 @@ void settle(VERTEX* vertex, std::vector<EDGE*> const& also) {
     std::vector<EDGE*> referenced, wanted;
     for (int i = 0; EDGE* edge = vertex->edge(i); ++i) referenced.push_back(edge);
     for (fan const& here : find_fans(vertex, also)) wanted.push_back(here.edges.front());
-    if (referenced == wanted) return;
-    for (EDGE* edge : referenced)
-        if (std::find(wanted.begin(), wanted.end(), edge) == wanted.end()) vertex->delete_edge(edge);
-    for (EDGE* edge : wanted) vertex->add_edge(edge);
+    if (referenced != wanted) vertex->set_edges(std::move(wanted));
 }
 
 } // namespace detail

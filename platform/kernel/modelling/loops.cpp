@@ -127,14 +127,25 @@ std::vector<std::vector<ps_polygon const*>> bands(std::vector<ps_polygon const*>
     return bands;
 }
 
-// On which side of others does a loop that meets none of them lie? Corners where they touch don't tell.
+// On which side of others does a loop that crosses none of them lie? Where they touch doesn't tell. One that runs along
+// another all the way is on the boundary.
 int side_of_loop(chord_map const& map, ps_polygon const& polygon) {
-    int side = point_boundary;
-    for (ps_polygon::corner const& corner : polygon.corners()) {
-        side = side_of(map, polygon.surf().eval_position(corner.uv), corner.uv);
-        if (side != point_boundary) break;
+    auto const side = [&](QEBpar_pos const& uv) { return side_of(map, polygon.surf().eval_position(uv), uv); };
+    for (ps_polygon::corner const& corner : polygon.corners())
+        if (int const found = side(corner.uv); found != point_boundary) return found;
+    for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
+        if (!polygon.on_coedge(i) || polygon.is_curved(i)) continue;
+        QEBpar_pos const from = polygon.corners()[i].uv, to = polygon.after(i).uv;
+        if (int const found = side({0.5 * (from.u + to.u), 0.5 * (from.v + to.v)}); found != point_boundary)
+            return found;
     }
-    return side;
+    return point_boundary;
+}
+
+// A point may also lie on the border of the material.
+bool is_in_material(chord_map const& map, ps_polygon const& hole) {
+    int const side = side_of_loop(map, hole);
+    return side != point_outside && (side != point_boundary || hole.signed_area() == 0.0);
 }
 
 } // namespace
@@ -239,7 +250,7 @@ bool lie_apart(std::vector<ps_polygon const*> const& holes) {
         for (auto const& [outer, inner] : {std::pair(&a, &b), std::pair(&b, &a)}) {
             if (outer->signed_area() == 0.0) continue; // a point holds nothing
             std::vector<ps_polygon> const border{*outer};
-            apart &= detail::side_of_loop(detail::chord_map(border), *inner) != point_outside;
+            apart &= detail::is_in_material(detail::chord_map(border), *inner);
         }
     });
     return apart;
@@ -293,7 +304,7 @@ bool bound_one_region(std::vector<ps_polygon> const& polygons, surface const& su
 
     detail::chord_map const map(border);
     return std::all_of(holes.begin(), holes.end(),
-                       [&](ps_polygon const* hole) { return detail::side_of_loop(map, *hole) != point_outside; }) &&
+                       [&](ps_polygon const* hole) { return detail::is_in_material(map, *hole); }) &&
            lie_apart(holes);
 }
 

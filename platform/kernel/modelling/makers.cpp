@@ -158,7 +158,8 @@ PCURVE* straight_pcurve(surface const& on, QEBpar_pos const& from, QEBpar_pos co
     double const knots[] = {over.low(), over.low(), over.high(), over.high()};
     bs2_curve_def* const line = bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, points, nullptr, 0.0, 4, knots, QEBresnor);
     if (!line) fail();
-    return new PCURVE(pcurve(line, 0.0, on));
+    pcurve const trace(line, 0.0, on); // owns it before anything else is allocated
+    return new PCURVE(trace);
 }
 
 LOOP* make_loop(std::vector<loop_side> const& sides) {

@@ -13,6 +13,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -71,8 +72,7 @@ EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new
     CURVE* const shape = make_curve(*edge->geometry()->equation());
     EDGE* const piece = is_TEDGE(edge) ? new TEDGE(vertex, end, shape, edge->sense(), 9, behind)
                                        : new EDGE(vertex, end, shape, edge->sense(), 9, behind);
-    if (is_TEDGE(edge)) // each is measured when its tolerance is asked for
-        for (EDGE* part : {edge, piece}) static_cast<TEDGE*>(part)->set_update(1);
+    if (is_TEDGE(edge)) static_cast<TEDGE*>(piece)->set_tolerance(edge->tolerance());
 
     for (COEDGE* coedge : detail::ring(edge)) {
         COEDGE* const added = split_coedge(coedge, edge, piece, edge_param);
@@ -180,6 +180,7 @@ void split_at_poles(ENTITY* entity) {
             changed.add(face);
         }
     for (ENTITY* face : changed) sg_add_pcurves_to_entity(face);
+    for (ENTITY* part : parts) detail::measure_part(static_cast<EDGE*>(part));
 }
 
 } // namespace
@@ -211,12 +212,15 @@ void keep_own_stretch(EDGE* edge) {
 EDGE* sg_split_edge_at_vertex(EDGE* edge, VERTEX* vertex, double edge_param, optional_ref<ENTITY_LIST> new_coedges,
                               int) {
     TOLMExceptionCheck("sg_split_edge_at_vertex");
-    return edge && vertex ? split_edge(edge, vertex, edge_param, new_coedges.get()) : nullptr;
+    if (!edge || !vertex) return nullptr;
+    EDGE* const behind = split_edge(edge, vertex, edge_param, new_coedges.get());
+    for (EDGE* part : {edge, behind}) detail::measure_part(part);
+    return behind;
 }
 
 EDGE* sg_split_edge_at_vertex(EDGE* edge, VERTEX* vertex, optional_ref<ENTITY_LIST> new_coedges, int) {
     TOLMExceptionCheck("sg_split_edge_at_vertex");
-    return edge && vertex ? split_edge(edge, vertex, foot_on(edge, vertex), new_coedges.get()) : nullptr;
+    return edge && vertex ? sg_split_edge_at_vertex(edge, vertex, foot_on(edge, vertex), new_coedges) : nullptr;
 }
 
 outcome api_split_edge_at_disc(EDGE* edge, ENTITY_LIST& new_edges, int order, TolmOptions const*) {
@@ -225,6 +229,8 @@ outcome api_split_edge_at_disc(EDGE* edge, ENTITY_LIST& new_edges, int order, To
         detail::need(detail::shape_of(edge));
         ENTITY_LIST made;
         split_at(edge, breaks_along(edge, order), made);
+        if (made.count() > 0) detail::measure_part(edge);
+        for (ENTITY* part : made) detail::measure_part(static_cast<EDGE*>(part));
         new_edges.add(made);
     });
 }

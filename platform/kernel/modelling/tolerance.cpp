@@ -144,6 +144,15 @@ double tolerance_for(double gap) { return std::max(1.004 * gap, QEBresabs); }
 
 bool exceeds(double gap, double tolerance) { return gap > tolerance + QEBresabs; }
 
+void measure_part(EDGE* edge) {
+    if (!is_TEDGE(edge)) return;
+    double traces = 0.0;
+    for (COEDGE const* coedge : ring(edge))
+        if (is_TCOEDGE(coedge)) traces = std::max(traces, track_gap(static_cast<TCOEDGE const*>(coedge)));
+    double const within = std::min(tolerance_for(traces), edge->tolerance());
+    static_cast<TEDGE*>(edge)->set_tolerance(std::max(tolerance_for(edge_gap(edge)), within));
+}
+
 double edge_gap(EDGE const* edge) {
     curve const* shape = shape_of(edge);
     double largest = 0.0;

@@ -6,7 +6,6 @@
 #include "body_import/source_walk.h"
 #include "body_import/trims/ko_trimfacecntl.h"
 #include "foundation/conversions.h"
-#include "foundation/hash_list.h"
 #include "foundation/hash_map.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"

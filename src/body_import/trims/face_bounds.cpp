@@ -43,15 +43,20 @@ bool closesAllRound(surface const& shape) {
            closes(shape.closed_v(), shape.param_range_v(), [&](double v) { return shape.singular_at_v(v); });
 }
 
+// Whether the loops run as those of one face do. Where they lie doesn't change with their direction, so it is not asked.
 bool boundOneRegion(FACE* face, std::vector<FaceLoop> const& loops) {
+    int borders = 0, holes = 0;
+    for (FaceLoop const& each : loops) {
+        loop_type const type = get_loop_type(each.loop);
+        borders += type == periphery;
+        holes += type == hole;
+        // A loop that runs along a seam holds the face together, on whatever surface.
+        if (type == hole && !sidesWithoutDirection(each).empty()) return false;
+    }
+    if (borders + holes == int(loops.size()))
+        return borders == 1 || (borders == 0 && closesAllRound(*detail::surface_of(face)));
     int counts[5];
-    if (!api_check_face_loops(face, counts).ok()) return false;
-    if (detail::regions(detail::chain(face->loop())).size() != 1) return false;
-    auto const isHole = [](FaceLoop const& each) { return get_loop_type(each.loop) == hole; };
-    // A loop that runs along a seam holds the face together, on whatever surface.
-    auto const isTorn = [&](FaceLoop const& each) { return !sidesWithoutDirection(each).empty() && isHole(each); };
-    if (std::any_of(loops.begin(), loops.end(), isTorn)) return false;
-    return closesAllRound(*detail::surface_of(face)) || !std::all_of(loops.begin(), loops.end(), isHole);
+    return api_check_face_loops(face, counts).ok() && detail::regions(detail::chain(face->loop())).size() == 1;
 }
 
 // The border is the one that the source names, or the largest; what turns round the surface leaves no room for one.

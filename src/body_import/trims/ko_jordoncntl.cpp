@@ -43,6 +43,12 @@ void discard(Tag*& tag) {
 
 bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > 0.0; }
 
+// Empty when the limits are no numbers, or in the wrong order.
+QEBinterval rangeOf(double const (&limits)[2]) {
+    bool const isTold = isFinite(limits[0]) && isFinite(limits[1]) && limits[0] < limits[1];
+    return isTold ? QEBinterval(limits[0], limits[1]) : QEBinterval();
+}
+
 Gk_Domain domainOf(QEBinterval const& told) {
     return isRange(told) ? Gk_Domain(told.low(), told.high(), Gk_Def::FuzzKnot) : Gk_Domain();
 }
@@ -58,22 +64,30 @@ std::optional<QEBposition> placeOf(VORNIdentifier const& vertex, VORNBRepExporte
 
 QEBposition placeOn(pcurve const& trace, double t) { return trace.surf()->eval_position(trace.eval_position(t)); }
 
-// How far a curve that runs from low to high misses the ends, whichever way it runs: a source may give it backwards.
-double missed(QEBposition const& low, QEBposition const& high, StretchEnds const& ends) {
+// How far a stretch of a curve in space, or of a trace, misses the ends, whichever way it runs: a source may give it
+// backwards.
+double missedBy(QEBposition const& low, QEBposition const& high, StretchEnds const& ends) {
     auto const off = [](QEBposition const& place, std::optional<QEBposition> const& end) {
         return end ? place.distance_to_point(*end) : 0.0;
     };
     return std::min(off(low, ends.low) + off(high, ends.high), off(low, ends.high) + off(high, ends.low));
+}
+double missedBy(curve const& shape, QEBinterval const& stretch, StretchEnds const& ends) {
+    return missedBy(shape.eval_position(stretch.low()), shape.eval_position(stretch.high()), ends);
+}
+double missedBy(pcurve const& trace, QEBinterval const& stretch, StretchEnds const& ends) {
+    return missedBy(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
+}
+
+StretchEnds endsOf(pcurve const& trace, QEBinterval const& stretch) {
+    return {placeOn(trace, stretch.low()), placeOn(trace, stretch.high())};
 }
 
 // The part of the trace that is meant: the one that the source tells, or all of it if only that ends where it should.
 QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds const& ends) {
     QEBinterval const whole = trace.param_range();
     if (!isRange(told) || !(trace.param_period() > 0.0 || whole >> told)) return whole;
-    auto const off = [&](QEBinterval const& stretch) {
-        return missed(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
-    };
-    return 10.0 * off(whole) < off(told) ? whole : told;
+    return 10.0 * missedBy(trace, whole, ends) < missedBy(trace, told, ends) ? whole : told;
 }
 
 // Behind the seam of a surface that closes without being periodic there is nothing that a parameter curve could follow.
@@ -112,8 +126,7 @@ bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporte
     if (!geometry) return false;
     double limits[2];
     readCoedgeDomain(*exporter, coedge, limits);
-    bool const isTold = isFinite(limits[0]) && isFinite(limits[1]) && limits[0] < limits[1];
-    QEBinterval const told = isTold ? QEBinterval(limits[0], limits[1]) : QEBinterval();
+    QEBinterval const told = rangeOf(limits);
     StretchEnds const ends = readVertices(coedge, *exporter, *geometry);
 
     pcurve trace = importPCurve(coedge, told, *exporter, *geometry);
@@ -187,23 +200,33 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
     bool const withCurve = withEdge == edgeWithCurve;
 
-    VORNTolmCurveImporter importer(&geometry, id, domainOf(withCurve ? told : -told), QEBresfit,
-                                   morphOf(_context->_importContext), true, false);
+    VORNTolmCurveImporter importer(&geometry, id, Gk_Domain(), QEBresfit, morphOf(_context->_importContext), true,
+                                   false);
     importer.CreateCurve();
     if (!importer.GetCurve()) return {};
     std::unique_ptr<curve> made(importer.GetCurve()->copy_curve());
-    // An ellipse doesn't take up the source's parameters. The domain does, which may turn it round.
-    bool const turned = is_ellipse(made.get()) && importer.getMap().scale < 0;
-    bool const runsAlong = withCurve != turned;
+    // An ellipse doesn't take up the source's parameters. So the domain does, which may turn it round.
+    bool const isCountedAnew = is_ellipse(made.get());
+    bool const runsAlong = withCurve != (isCountedAnew && importer.getMap().scale < 0);
     if (!runsAlong) made->negate();
-    QEBinterval const domain = runsAlong ? importer.domainOnCurve() : -importer.domainOnCurve();
+    auto const onCurve = [&](QEBinterval const& alongCoedge) {
+        if (!isRange(alongCoedge)) return QEBinterval();
+        Gk_Domain there = domainOf(withCurve ? alongCoedge : -alongCoedge);
+        if (isCountedAnew) there.apply(importer.getMap());
+        return QEBinterval(Ko_Domain(runsAlong ? there : -there));
+    };
+    double limits[2] = {};
+    exporter.GetEdgeDomain(_sourceEdge, limits);
+    QEBinterval const own = onCurve(withEdge ? rangeOf(limits) : -rangeOf(limits)), ofCoedge = onCurve(told);
+    // The edge's own domain counts, and its coedges' may be another, unless only that ends where it should.
+    StretchEnds const known = ends.low || ends.high || !trace.cur() ? ends : endsOf(trace, stretchOf(trace, told, {}));
+    bool const isOwn =
+        isRange(own) && !(isRange(ofCoedge) && 10.0 * missedBy(*made, ofCoedge, known) < missedBy(*made, own, known));
+    QEBinterval const domain = isOwn ? own : ofCoedge;
 
     turnEnds(*made, domain, ends);
     QEBinterval range = rangeBetween(*made, domain, ends);
-    if (!isRange(range) && trace.cur()) { // a line without ends, which only the trace knows
-        QEBinterval const stretch = stretchOf(trace, told, ends);
-        range = rangeBetween(*made, {}, {placeOn(trace, stretch.low()), placeOn(trace, stretch.high())});
-    }
+    if (!isRange(range)) range = rangeBetween(*made, domain, known); // a line without ends, which only the trace knows
     if (!isRange(range)) return {};
     if (made->closed() && !made->periodic()) cutToRange(made, range);
     Ko_RepairGeom::repair(*made);

@@ -147,19 +147,19 @@ void cutToRange(std::unique_ptr<curve>& shape, QEBinterval const& range) {
 
 namespace {
 
-// Four places of a course, and how near a trace has to come to them.
+// Places of a course, and how near a trace has to come to them.
 class Places {
 public:
     explicit Places(Course const& course) {
-        for (int i = 0; i < 4; ++i) points_[i] = course(shares[i]);
+        for (int i = 0; i < count; ++i) points_[i] = course(shares[i]);
         double size = 0.0;
-        for (int i = 1; i < 4; ++i) size += points_[i].distance_to_point(points_[i - 1]);
-        reach_ = std::clamp(traceShare * size, 10.0 * QEBresabs, QEBresfit);
+        for (int i = 1; i < count; ++i) size += points_[i].distance_to_point(points_[i - 1]);
+        reach_ = std::clamp(traceShare * size, QEBresabs, QEBresfit);
     }
     // Whether the trace passes below all of them at its own pace.
     bool isUnder(pcurve const& trace, QEBinterval const& stretch) const {
         surface const& ground = *trace.surf();
-        for (int i = 0; i < 4; ++i) {
+        for (int i = 0; i < count; ++i) {
             QEBpar_pos const uv = trace.eval_position(stretch.interpolate(shares[i]));
             double const off = ground.eval_position(uv).distance_to_point(points_[i]);
             if (off <= reach_) continue;
@@ -171,8 +171,10 @@ public:
     }
 
 private:
-    static constexpr double shares[] = {0.0, 0.3, 0.7, 1.0};
-    QEBposition points_[4];
+    // Of an arc told as a spline, the middle and the ends keep pace with its angle, and places between them don't.
+    static constexpr int count = 6;
+    static constexpr double shares[count] = {0.0, 0.13, 0.3, 0.7, 0.87, 1.0};
+    QEBposition points_[count];
     double reach_;
 };
 

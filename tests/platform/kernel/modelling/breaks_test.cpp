@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numbers>
 
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
@@ -196,6 +198,34 @@ TEST(Breaks, CreasedFacesOfEveryKind) {
             }
             EXPECT_EQ(flawsOf(body), "");
         }
+}
+
+// Two lines and two half circles without a kink: only the curvature breaks, also at the seam.
+TEST(Breaks, LinesPartFromTheArcsThatGoOnSmoothly) {
+    std::unique_ptr<bs3_curve_def> round;
+    for (int const side : {1, -1}) {
+        straight const line(QEBposition(-side, -side, 0), QEBunit_vector(side, 0, 0));
+        ellipse const arc(QEBposition(side, 0, 0), QEBunit_vector(0, 0, 1), QEBvector(0, -side, 0), 1.0);
+        bs3_curve_def* const ahead = bs3_curve_make_str(line, 0.0, 2.0, QEBresabs);
+        bs3_curve_degree_elevate(bs3_curve_degree_elevate(ahead));
+        round.reset(round ? bs3_curve_join(round.release(), ahead) : ahead);
+        round.reset(bs3_curve_join(round.release(), bs3_curve_make_ell(arc, 0.0, std::numbers::pi, QEBresabs)));
+    }
+    bs3_curve_set_periodic(round.get());
+    intcurve const stadium(round.release(), 0.0);
+    double const all = 4.0 + 2.0 * std::numbers::pi;
+    VERTEX* const vertex = vertex_at({0, -1, 0});
+    EDGE* edge = new EDGE(vertex, vertex, make_curve(stadium), 0, 9, QEBinterval(1.0, 1.0 + all));
+    BODY* wire = nullptr;
+    ASSERT_TRUE(api_make_ewire(1, &edge, wire).ok());
+    ENTITY_LIST made;
+    ASSERT_TRUE(api_split_edge_at_disc(edge, made, 1).ok());
+    EXPECT_EQ(made.count(), 0);
+    ASSERT_TRUE(api_split_edge_at_disc(edge, made, 2).ok());
+    ASSERT_EQ(made.count(), 4);
+    double const lengths[] = {std::numbers::pi, 2.0, std::numbers::pi, 1.0};
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(static_cast<EDGE*>(made[i])->length(), lengths[i], 1e-5);
+    EXPECT_EQ(flawsOf(wire), "");
 }
 
 TEST(Breaks, APieceKeepsItsOwnPartOfTheGeometry) {

@@ -6,6 +6,8 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/soundness.h"
 
@@ -67,6 +69,25 @@ TEST(Collapse, LeavesNothingWithoutExtent) {
         EXPECT_NEAR(area_of(body), area, 10 * w);
         EXPECT_EQ(flawsOf(body), "");
     }
+}
+
+// Seams, rims and traces on every kind of face included.
+TEST(Collapse, WhatWasSplitOffGoesBack) {
+    for (sample_body const& sample : sample_bodies())
+        for (std::size_t i = 0; i < edges_of(sample.make()).size(); i += 4)
+            for (bool const at_end : {false, true}) {
+                SCOPED_TRACE(sample.name + (", edge " + std::to_string(i)));
+                BODY* const body = sample.make();
+                EDGE* const edge = edges_of(body)[i];
+                if (!edge->coedge()->loop() || detail::is_point(edge)) continue;
+                model_parts::counts const before = model_parts(body).count();
+                QEBinterval const range = edge->param_range();
+                double const share = width / edge->length(), at = range.interpolate(at_end ? 1 - share : share);
+                EDGE* const rest = sg_split_edge_at_vertex(edge, detail::vertex_for(edge, at), at);
+                ASSERT_TRUE(detail::collapse(at_end ? rest : edge));
+                EXPECT_EQ(model_parts(body).count(), before);
+                EXPECT_EQ(flawsOf(body), "");
+            }
 }
 
 TEST(Collapse, APlateKeepsItsThickness) {

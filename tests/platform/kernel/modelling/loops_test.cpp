@@ -5,6 +5,7 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -126,6 +127,19 @@ wrong_loops const unbound[] = {
          for (LOOP* const hole : detail::chain(face->loop()))
              if (get_loop_type(hole) == 1) hole->reverse();
      }},
+    {"a hole told twice", "block",
+     [](FACE* face) {
+         LOOP* const hole = circle({1.5, 2, 0}, 1);
+         LOOP* const again = circle({1.5, 2, 0}, 1);
+         addLoops(face, {hole, again});
+     }},
+    {"a hole as large as its face", "block",
+     [](FACE* face) {
+         std::vector<detail::loop_side> sides;
+         for (COEDGE* const side : detail::ring(face->loop())) sides.push_back({side->edge(), 1 - side->sense()});
+         std::reverse(sides.begin(), sides.end());
+         addLoops(face, {detail::make_loop(sides)});
+     }},
     {"a hole beside its face", "block",
      [](FACE* face) {
          addLoops(face, {circle({5, 5, 0}, 1)});
@@ -145,10 +159,12 @@ wrong_loops const unbound[] = {
 
 TEST(Loops, ThatDontBoundOneRegionAreRefused) {
     for (wrong_loops const& each : unbound) {
-        FACE* const face = faces_of(sample(each.sample)).front();
+        BODY* const body = sample(each.sample);
+        FACE* const face = faces_of(body).front();
         each.spoil(face);
         int counts[5] = {};
         EXPECT_FALSE(api_check_face_loops(face, counts).ok()) << each.what;
+        EXPECT_NE(flawsOf(body), "") << each.what;
     }
 }
 

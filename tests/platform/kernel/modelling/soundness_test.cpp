@@ -105,6 +105,14 @@ Defect const defects[] = {
          });
      },
      "has a trace that does not run along it"},
+    {"traces of both sides of a seam on one of them",
+     [] {
+         return withPCurves(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2));
+     },
+     [](BODY* body) { // round the rim, up the seam ...
+         changeTrace(firstSide(body)->next(), [](pcurve& trace) { trace.set_offset({0.0, 2 * std::numbers::pi}); });
+     },
+     "jump from one side of its seam to the other"},
     {"trace of another range", make_patch,
      [](BODY* body) { changeTrace(firstSide(body), [](pcurve& trace) { trace.reparam(5.0, 6.0); }); },
      "has a range beyond its trace's"},
@@ -191,9 +199,9 @@ TEST(Soundness, LeavesTheBodyAsItWas) {
         BODY* const body = withPCurves(sample.make());
         for (ENTITY* const edge : edgesOf(body))
             if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_update(1);
-        std::string const before = model_text(list_of({body}));
+        std::string const before = text_of(body);
         flawsOf(body);
-        EXPECT_EQ(model_text(list_of({body})), before) << sample.name;
+        EXPECT_EQ(text_of(body), before) << sample.name;
     }
 }
 

@@ -215,8 +215,15 @@ TEST(Tolerance, AVertexOffItsEdgesBecomesTolerant) {
     ASSERT_TRUE(api_check_vertex_errors(vertices, bad, worst, error, QEBresabs, 0, made).ok());
     ASSERT_EQ(made.count(), 1);
     EXPECT_EQ(bad[0], vertex);
-    EXPECT_NEAR(static_cast<TVERTEX*>(made[0])->tolerance(), 1e-4 * std::sqrt(2.0), 1e-6);
+    TVERTEX* const tolerant = static_cast<TVERTEX*>(made[0]);
+    EXPECT_NEAR(tolerant->tolerance(), 1e-4 * std::sqrt(2.0), 1e-6);
     expect_sound(body, "after the check");
+
+    tolerant->geometry()->set_coords(tolerant->geometry()->coords() + QEBvector(1e-4, 1e-4, 0));
+    ASSERT_TRUE(api_check_vertex_errors(list_of({tolerant}), bad, worst, error, QEBresabs, 0, made).ok());
+    EXPECT_EQ(made[1], tolerant) << "widened where it stands";
+    EXPECT_NEAR(tolerant->tolerance(), 2e-4 * std::sqrt(2.0), 2e-6);
+    expect_sound(body, "after the second check");
 }
 
 TEST(Tolerance, ErrorsOfTolerantEdges) {

@@ -1,0 +1,129 @@
+#include "cleanup/ko_edgeprocessor.h"
+
+#include <algorithm>
+
+#include "foundation/replacement_events.h"
+#include "model/ko_coedgetag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_vertextag.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/collapse.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// The edge that stands there afterwards: another one when it had to become tolerant.
+EDGE* withTolerance(EDGE* edge) {
+    ENTITY_LIST asked, bad, replacements;
+    asked.add(edge);
+    ENTITY* worst = nullptr;
+    double error = 0.0;
+    api_check_edge_errors(asked, bad, worst, error, QEBresabs, 0, replacements);
+    if (replacements.count() == 0) return edge;
+    auto* const now = static_cast<EDGE*>(replacements[0]);
+    VORNTolmEdgeEndProcessEntityEventFire(edge, now);
+    return now;
+}
+
+// A tolerant edge needs tolerant ends, so the vertex may give way to another.
+VERTEX* renewTolerancesAt(VERTEX* vertex) {
+    if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
+    for (EDGE* const edge : detail::edges_at(vertex)) {
+        bool const starts = edge->start() == vertex;
+        EDGE const* const now = withTolerance(edge);
+        vertex = starts ? now->start() : now->end();
+    }
+    return vertex;
+}
+
+// What one entity and another have in common.
+ENTITY_LIST common(void (*get)(ENTITY*, ENTITY_LIST&, PAT_NEXT_TYPE), ENTITY* first, ENTITY* second) {
+    ENTITY_LIST ofFirst, ofSecond, both;
+    get(first, ofFirst, 0);
+    get(second, ofSecond, 0);
+    for (ENTITY* const each : ofFirst)
+        if (ofSecond.lookup(each) >= 0) both.add(each);
+    return both;
+}
+
+bool meetAtNothingBut(VERTEX* vertex, EDGE* edge, FACE* first, FACE* second) {
+    ENTITY_LIST const vertices = common(get_vertices, first, second), edges = common(get_edges, first, second);
+    return vertices.count() == 1 && vertices[0] == vertex &&
+           (edges.count() == 0 || (edges.count() == 1 && edges[0] == edge));
+}
+
+bool isPoint(bs3_curve_def const* shape) {
+    int count = 0;
+    QEBposition* found = nullptr;
+    bs3_curve_control_points(shape, count, found);
+    tolm_array_ptr<QEBposition> const poles(found);
+    return std::all_of(found, found + count, [&](QEBposition const& pole) {
+        return Gk_Func::equal(0.0, pole.distance_to_point(found[0]), Gk_Def::FuzzPos);
+    });
+}
+
+} // namespace
+
+VERTEX* Ko_EdgeProcessor::removeEdge(Ko_EdgeTag* edge, bool renewTolerances) {
+    if (!edge) return nullptr;
+    VERTEX* const kept = detail::collapse(edge->getDef());
+    return kept && renewTolerances ? renewTolerancesAt(kept) : kept;
+}
+
+bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* tag, double tolerance) {
+    if (!tag) return false;
+    EDGE const* const edge = tag->getDef();
+    double length = 0.0;
+    outcome const measured = error_trap([&] { length = edge->length(); });
+    curve const* const shape = detail::shape_of(edge);
+    if (is_intcurve(shape))
+        if (bs3_curve_def const* const spline = static_cast<intcurve const*>(shape)->cur(); spline && isPoint(spline))
+            return true;
+    return measured.ok() && Gk_Func::equal(length, 0.0, tolerance);
+}
+
+void Ko_EdgeProcessor::replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge, bool* touching) {
+    if (!removed || !kept || removed == kept) return;
+    ENTITY_LIST faces;
+    if (edge) get_faces(edge, faces);
+    detail::replace(removed, kept);
+    if (edge) detail::settle(kept); // the edge joins the groups at its two ends
+    if (touching && faces.count() == 2)
+        *touching = meetAtNothingBut(kept, edge, static_cast<FACE*>(faces[0]), static_cast<FACE*>(faces[1]));
+}
+
+bool Ko_EdgeProcessor::sameEdgeGroup(VERTEX* vertex, EDGE* first, EDGE* second) {
+    if (!vertex || !first || !second || !first->coedge() || !second->coedge()) return false;
+    ENTITY_LIST group;
+    Ko_VertexTag::of(vertex)->reachable(Ko_CoedgeTag::of(first->coedge()), group);
+    return group.lookup(second) >= 0;
+}
+
+bool Ko_EdgeProcessor::removeEdgeGroup(VERTEX* vertex, EDGE* edge) {
+    if (!vertex || !edge || !edge->coedge()) return false;
+    ENTITY_LIST group;
+    Ko_VertexTag::of(vertex)->reachable(Ko_CoedgeTag::of(edge->coedge()), group);
+    for (int i = 0; EDGE* const recorded = vertex->edge(i); ++i)
+        if (group.lookup(recorded) >= 0) return vertex->delete_edge(recorded), true;
+    return false;
+}
+
+VERTEX* GetOtherVertex(EDGE const* edge, VERTEX const* vertex) {
+    if (!edge || !vertex) return nullptr;
+    if (edge->start() == vertex) return edge->end();
+    return edge->end() == vertex ? edge->start() : nullptr;
+}
+
+VERTEX* GetCommonVertex(EDGE const* first, EDGE const* second) {
+    if (!first || !second) return nullptr;
+    for (VERTEX* const vertex : {first->start(), first->end()})
+        if (vertex && (vertex == second->start() || vertex == second->end())) return vertex;
+    return nullptr;
+}
