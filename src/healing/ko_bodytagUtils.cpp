@@ -196,10 +196,14 @@ Branches branchesBetween(ENTITY_LIST const& faces) {
     return Branches(found);
 }
 
+bool haveEndPoints(EDGE const* edge) {
+    return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
+}
+
 // The branch on which both vertices lie. The only one there is needs no proof.
 curve const* branchOf(EDGE const* edge, surf_surf_int const* branches) {
     if (!branches->next) return branches->cur;
-    if (!edge->start() || !edge->end() || !edge->start()->geometry() || !edge->end()->geometry()) return nullptr;
+    if (!haveEndPoints(edge)) return nullptr;
     for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
         if (branch->cur->test_point_tol(edge->start()->geometry()->coords()) &&
             branch->cur->test_point_tol(edge->end()->geometry()->coords()))
@@ -230,7 +234,7 @@ void lay(EDGE* edge, curve const& along, int sense) {
 // A closed curve leads both ways from vertex to vertex. Only one of them bounds both faces.
 std::optional<int> senseOn(curve const& along, EDGE* edge, ENTITY_LIST const& faces) {
     if (!along.closed()) {
-        if (!edge->start() || !edge->end()) return 0;
+        if (!haveEndPoints(edge)) return 0;
         return along.param(edge->start()->geometry()->coords()) > along.param(edge->end()->geometry()->coords());
     }
     struct only_a_trial {};
