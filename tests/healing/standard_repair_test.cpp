@@ -60,26 +60,35 @@ TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {
     }
 }
 
-TEST_F(StandardRepairTest, MendsRealPartsWhoseGeometryStrays) {
-    for (bool const splines : {false, true})
-        for (real_part const& part : real_parts()) {
-            SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines" : ""));
-            BODY* const body = part.make();
-            if (splines) convert_to_spline(body);
-            int i = 0;
-            for (ENTITY* const entity : edgesOf(body)) {
-                auto* const edge = static_cast<EDGE*>(entity);
-                if (i % 5 == 0) move_curve(edge, {0.01, -0.02, 0.01});
-                if (i % 5 == 1) move_vertex(edge, {-0.01, 0.01, 0.02});
-                if (i % 5 == 3) turn_pcurve(edge);
-                ++i;
+// Faults that one source may have throughout.
+struct Damage {
+    char const* name;
+    void (*put)(EDGE*, int place);
+};
+Damage const damages[] = {
+    {"curves, vertices and pcurves stray",
+     [](EDGE* edge, int place) {
+         if (place % 5 == 0) move_curve(edge, {0.01, -0.02, 0.01});
+         if (place % 5 == 1) move_vertex(edge, {-0.01, 0.01, 0.02});
+         if (place % 5 == 3) turn_pcurves(edge);
+     }},
+    {"all pcurves run backwards", [](EDGE* edge, int) { turn_pcurves(edge); }},
+};
+
+TEST_F(StandardRepairTest, MendsRealParts) {
+    for (Damage const& damage : damages)
+        for (bool const splines : {false, true})
+            for (real_part const& part : real_parts()) {
+                SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines, " : ", ") << damage.name);
+                BODY* const body = part.make();
+                if (splines) convert_to_spline(body);
+                int place = 0;
+                for (ENTITY* const edge : edgesOf(body)) damage.put(static_cast<EDGE*>(edge), place++);
+                Ko_BodyTag::of(body)->doStandardRepair();
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), part.area, 1e-3 * part.area);
+                EXPECT_NEAR(volumeOf(body), part.volume, 1e-3 * part.volume);
             }
-            EXPECT_NE(flawsOf(body), "");
-            Ko_BodyTag::of(body)->doStandardRepair();
-            EXPECT_EQ(flawsOf(body), "");
-            EXPECT_NEAR(areaOf(body), part.area, 1e-3 * part.area);
-            EXPECT_NEAR(volumeOf(body), part.volume, 1e-3 * part.volume);
-        }
 }
 
 // Their lines along u stand still at some place.

@@ -74,7 +74,7 @@ Fault const faults[] = {
      [](EDGE* edge) {
          return move_vertex(edge, {1e-3, 2e-3, 1e-3}), true;
      }},
-    {"pcurve backwards", turn_pcurve},
+    {"pcurve backwards", turn_pcurves},
 };
 
 TEST_F(TolerizerTest, MendsWhatMissesItsGeometry) {

@@ -20,8 +20,9 @@ inline void move_vertex(EDGE* edge, QEBvector const& by) {
     edge->start()->set_geometry(new APOINT(edge->start()->geometry()->coords() + by));
 }
 
-// One of its pcurves, backwards. False: it has none on a spline face.
-inline bool turn_pcurve(EDGE* edge) {
+// Its pcurves on spline faces, backwards. False: it has none.
+inline bool turn_pcurves(EDGE* edge) {
+    bool is_changed = false;
     for (COEDGE* const coedge : detail::ring(edge)) {
         surface const* const ground = detail::surface_of(coedge);
         if (!ground || !is_spline(ground) || detail::is_point(edge)) continue;
@@ -29,7 +30,7 @@ inline bool turn_pcurve(EDGE* edge) {
         trace.negate();
         trace.reparam(coedge->param_range().low(), coedge->param_range().high());
         coedge->set_geometry(new PCURVE(trace));
-        return true;
+        is_changed = true;
     }
-    return false;
+    return is_changed;
 }
