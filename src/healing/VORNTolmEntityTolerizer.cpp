@@ -185,26 +185,15 @@ void VORNTolmEntityTolerizer::RepairTEdge(ENTITY_LIST& entities) {
     });
 }
 
-namespace {
-
-// An edge whose curve has moved got its tolerance from the new place, while its pcurves may still follow the old one. The
-// kernel finds fault only with those that are off by more than any fit.
-void renewStrayPcurves(TEDGE* edge) {
-    double const fit = std::min(1e-5 * edge->length(), QEBresfit);
-    for (COEDGE* const side : detail::ring(edge))
-        if (is_TCOEDGE(side) && side->loop() &&
-            detail::exceeds(detail::track_gap(static_cast<TCOEDGE*>(side)), std::max(edge->tolerance(), fit)))
-            regenPcurve(side, false);
-}
-
-} // namespace
-
 bool VORNTolmEntityTolerizer::FixTtiError(ENTITY* entity, optional_ref<ENTITY_LIST> pieces) {
     if (!is_TEDGE(entity) || !detail::curve_of(static_cast<TEDGE*>(entity))) return true;
     auto* const edge = static_cast<TEDGE*>(entity);
     bool isSound = false;
     error_trap([&] {
-        renewStrayPcurves(edge);
+        // An edge whose curve has moved got its tolerance from the new place, and its pcurves may still follow the old
+        // one. The kernel finds fault only with those that are off by more than any fit.
+        for (COEDGE* const side : detail::ring(edge))
+            if (HasStrayPcurve(side)) regenPcurve(side, false);
         isSound = CheckAndFixTtiError(edge);
     });
     if (isSound) return true;

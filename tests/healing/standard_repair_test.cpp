@@ -6,12 +6,14 @@
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -56,6 +58,37 @@ TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {
         EXPECT_NEAR(volumeOf(body), part.volume, 1e-5 * part.volume);
         EXPECT_EQ(flawsOf(body), "");
     }
+}
+
+// Faults that one source may have throughout.
+struct Damage {
+    char const* name;
+    void (*put)(EDGE*, int place);
+};
+Damage const damages[] = {
+    {"curves, vertices and pcurves stray",
+     [](EDGE* edge, int place) {
+         if (place % 5 == 0) move_curve(edge, {0.01, -0.02, 0.01});
+         if (place % 5 == 1) move_vertex(edge, {-0.01, 0.01, 0.02});
+         if (place % 5 == 3) turn_pcurves(edge);
+     }},
+    {"all pcurves run backwards", [](EDGE* edge, int) { turn_pcurves(edge); }},
+};
+
+TEST_F(StandardRepairTest, MendsRealParts) {
+    for (Damage const& damage : damages)
+        for (bool const splines : {false, true})
+            for (real_part const& part : real_parts()) {
+                SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines, " : ", ") << damage.name);
+                BODY* const body = part.make();
+                if (splines) convert_to_spline(body);
+                int place = 0;
+                for (ENTITY* const edge : edgesOf(body)) damage.put(static_cast<EDGE*>(edge), place++);
+                Ko_BodyTag::of(body)->doStandardRepair();
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), part.area, 1e-3 * part.area);
+                EXPECT_NEAR(volumeOf(body), part.volume, 1e-3 * part.volume);
+            }
 }
 
 // Their lines along u stand still at some place.
