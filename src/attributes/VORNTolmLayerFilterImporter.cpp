@@ -115,7 +115,7 @@ QEBIResult VORNTolmLayerFilterImporter::TransferLayerFilterExceptALL(VORNDocumen
         exporter->GetNumberOfLayersInLayerFilter(source, members);
         ko_contain_each(members, [&](int j) {
             int number = untold;
-            if (exporter->GetIthLayerInLayerFilter(source, j, number).IsSuccess() && number != untold)
+            if (exporter->GetIthLayerInLayerFilter(source, j, number).IsSuccess() && number >= 0)
                 addMember(number, filter, attributes, *layers);
         });
     });
