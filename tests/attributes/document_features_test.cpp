@@ -271,16 +271,21 @@ TEST_F(ForeignFeaturesTest, GroupsShareTheirPartsAndEndWhereTheyComeRound) {
     EXPECT_EQ(imported(), inner + "\n" + outer + " body 1 " + outer + " } }\n" + outer + " }\n");
 }
 
-TEST_F(ForeignFeaturesTest, NotesKeepTheirParameters) {
+TEST_F(ForeignFeaturesTest, NotesKeepTheirParametersInFilesToo) {
     Feature length{"length", {}, 4}, colour{"colour", {}, 1}, note{"finish", {&length, &colour}}, bare{"bare"};
     source_.notes = {&note, &bare};
     EXPECT_EQ(imported(), "group 'finish' -1 -1 { group 'length' -1 -1 { } group 'colour' -1 -1 { } }\n");
-    auto const& parameters = static_cast<QEBCOLLECTION*>(entitiesOf(target_)[0])->members();
-    VORNString value;
-    int type = 0;
-    EXPECT_TRUE(Transfer::GetValue(parameters[0], value) && Transfer::GetValueType(parameters[0], type));
-    EXPECT_TRUE(value.equals("twelve"));
-    EXPECT_EQ(type, 4);
+    ENTITY_LIST restored;
+    ASSERT_TRUE(restore_model_text(model_text(entitiesOf(target_)), restored).ok());
+    EXPECT_EQ(featuresOf(restored), featuresOf(entitiesOf(target_)));
+    for (ENTITY* const made : {entitiesOf(target_)[0], restored[0]}) {
+        auto const& parameters = static_cast<QEBCOLLECTION*>(made)->members();
+        VORNString value;
+        int type = 0;
+        EXPECT_TRUE(Transfer::GetValue(parameters[0], value) && Transfer::GetValueType(parameters[0], type));
+        EXPECT_TRUE(value.equals("twelve"));
+        EXPECT_EQ(type, 4);
+    }
 }
 
 // A member that the source can't tell costs itself; a cancelled import leaves nothing behind.
