@@ -79,7 +79,8 @@ bool Ko_EdgeFit::makePeriodic(bool& changed) {
     if (!range.is_finite() || !m_domain.isFinite() || !(m_domain.length() > 0.0)) return false;
     if (!(m_domain.low() - range.low() < -0.01 || m_domain.high() - range.high() > 0.01)) return false;
 
-    if (std::unique_ptr<bs3_curve_def> periodic(MakeBs3CurvePeriodic(shape)); periodic) {
+    if (std::unique_ptr<bs3_curve_def> periodic(MakeBs3CurvePeriodic(shape));
+        periodic && staysBeside(shape, periodic.get())) {
         replaceBy(std::move(periodic));
         changed = true;
     }
