@@ -49,6 +49,16 @@ FACE* make_sliver(FACE* face, double width) {
     return ground->eval_position(box.mid()).distance_to_point(at) < width ? face : made;
 }
 
+FACE* make_joined(FACE* face, FACE* other) {
+    std::vector<LOOP*> loops = detail::chain(face->loop());
+    for (LOOP* const loop : detail::chain(other->loop())) loops.push_back(loop);
+    detail::set_parts(other, {});
+    detail::set_parts(face, loops);
+    detail::detach_face(other);
+    other->lose();
+    return face;
+}
+
 FACE* make_strip(EDGE* edge) {
     COEDGE *const first = edge->coedge(), *const second = first->partner();
     EDGE* const twin = line_between(edge->start(), edge->end());

@@ -12,6 +12,7 @@ EDGE* make_short_start(EDGE*, double length);            // the edge's first str
 EDGE* make_closed_line(EDGE*, double length);            // the same, and its two ends are one vertex
 EDGE* make_scribe     (COEDGE* corner, QEBposition const& to);   // from where the coedge starts into its face
 FACE* make_sliver     (FACE*, double width);             // of a face that is a rectangle in (u, v), along the low end of u
+FACE* make_joined (FACE*, FACE* other);                  // takes the loops of the other one, which goes
 FACE* make_strip      (EDGE*);                           // a spline face without width, between a straight edge and its twin
 
 #pragma GCC visibility pop
