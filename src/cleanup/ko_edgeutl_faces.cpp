@@ -10,6 +10,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -70,4 +71,8 @@ void Ko_PostProcessUtil::fixFaceLoops() {
         face->set_sense(!face->sense());
         if (!hasSoundLoops(face)) face->set_sense(!face->sense());
     }
+}
+
+void Ko_PostProcessUtil::splitEdgesAtPole() {
+    if (body_) api_split_edges_at_poles(body_->getDef());
 }

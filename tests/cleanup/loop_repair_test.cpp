@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <numbers>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/VORNTolmLoopRepair.h"
 #include "cleanup/ko_splitoffface.h"
 #include "model/ko_bodytag.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -42,7 +45,8 @@ Step const loopSenses{"senses of loops", [](BODY* body) {
 Step const areas{"areas", [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).CorrectFaceAreaProblem(); }};
 Step const containment{"containment", [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).fixFaceLoops(); }};
 Step const loopRepair{"loop repair", [](BODY* body) { VORNTolmBodyLoopRepair(body).FixLoops(); }};
-Step const allSteps[] = {faceSenses, loopSenses, areas, containment, loopRepair};
+Step const poles{"poles", [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).splitEdgesAtPole(); }};
+Step const allSteps[] = {faceSenses, loopSenses, areas, containment, loopRepair, poles};
 
 void expectUnchanged(BODY* body) {
     for (Step const& step : allSteps) {
@@ -299,6 +303,29 @@ TEST(LoopRepair, FacesThatCannotBeJudgedStay) {
     expectUnchanged(unseen);
     expectUnchanged(make_body({new FACE(nullptr, nullptr, nullptr, 0)}));
     expectUnchanged(make_body({make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), {})}));
+}
+
+// The rim of each half of a ball leads over both poles, and begins so far from one of them.
+TEST(LoopRepair, EdgesAreSplitAtThePolesBetweenTheirEnds) {
+    struct {
+        double angle, tolerance;
+        int edges;
+    } const cases[] = {{1.0, 0, 3}, {0, 0, 2}, {1e-4, 0, 3}, {1e-4, 5e-4, 2}};
+    for (auto const& [angle, tolerance, edges] : cases) {
+        SCOPED_TRACE(testing::Message() << angle << " from the pole, tolerance " << tolerance);
+        sphere const ball({0, 0, 0}, 2.0);
+        QEBvector const out(2 * std::sin(angle), 0, 2 * std::cos(angle));
+        EDGE* const rim = make_circle({0, 0, 0}, QEBunit_vector(0, 1, 0), out);
+        if (tolerance > 0) detail::replace(rim->start(), new TVERTEX(rim->start()->geometry(), tolerance));
+        BODY* const body = make_body({make_face(ball, {{{rim, 0}}}), make_face(ball, {{{rim, 1}}})});
+        poles.run(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_EQ(edgesOf(body).count(), edges);
+        EXPECT_NEAR(areaOf(body), 16 * std::numbers::pi, 1e-3);
+        std::string const split = text_of(body);
+        poles.run(body);
+        EXPECT_EQ(text_of(body), split);
+    }
 }
 
 } // namespace
