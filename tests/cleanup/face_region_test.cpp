@@ -4,10 +4,12 @@
 
 #include "cleanup/ko_faceregion.h"
 #include "cleanup/ko_loopcontainment.h"
+#include "cleanup/ko_selectisoline.h"
 #include "model/ko_looptag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
 
@@ -56,7 +58,7 @@ struct {
 // Wherever the loops lie, also across a seam, and whichever way they run.
 TEST(LoopContainment, TellsWhichLoopIsInside) {
     for (auto const& [name, ground] : grounds)
-        for (double const v : {0.1, 2.5, 3.1})
+        for (double const v : {-0.7, 0.1, 2.5, 5.5})
             for (int holes = 0; holes < 8; ++holes) {
                 SCOPED_TRACE(testing::Message() << name << " at " << v << ", reversed " << holes);
                 FACE* const face = faceOn(ground, {{-1, v, 1.5, (holes & 1) != 0},
@@ -173,6 +175,46 @@ TEST(FaceRegion, APartOfTheTreeGoesToTheRegionOfANewFace) {
     Ko_FaceBndry* boundary = nullptr;
     EXPECT_FALSE(region->fetchBoundary(second->boundary.first.loop, boundary, nullptr));
     EXPECT_TRUE(part->fetchBoundary(second->child->boundary.first.loop, boundary, nullptr));
+}
+
+TEST(SelectIsoLine, RunsThroughTheWidestGapBetweenVertices) {
+    double constexpr pi = std::numbers::pi;
+    struct {
+        char const* name;
+        surface const& ground;
+        std::vector<Square> squares;
+        bool flip, alongV;
+        double at;
+    } const cases[] = {
+        {"as broad as high", flat, {{0, 0, 4}, {1, 1, 1}}, false, false, 3.0},
+        {"the other way", flat, {{0, 0, 4}, {2, 1, 1.5}}, true, true, 1.0},
+        {"round a cylinder", tube, {{0, 1, 2}, {0.5, 1.2, 0.3}}, false, false, 2.25},
+        {"over its seam", tube, {{0, 5.5, 2}, {0.5, 5.6, 0.1}}, false, false, 6.6 - 2 * pi},
+        {"ball", ball, {{0, 0, 1}}, false, false, 0.5},
+    };
+    for (auto const& [name, ground, squares, flip, alongV, at] : cases) {
+        SCOPED_TRACE(name);
+        VORNDynamicArray<LOOP*> loops;
+        for (LOOP* const loop : detail::chain(faceOn(ground, squares)->loop())) loops.add(loop);
+        bool isAlongV = !alongV;
+        QEBpar_pos const found = Ko_SelectIsoLine(loops).selectParam(isAlongV, flip);
+        EXPECT_EQ(isAlongV, alongV);
+        EXPECT_NEAR(found.u, at, 1e-9);
+        EXPECT_EQ(found.u, found.v);
+    }
+}
+
+// A torus closes both ways: the line leads across the ring, to the other one of its band.
+TEST(SelectIsoLine, CrossesRings) {
+    for (bool const alongV : {true, false}) {
+        EDGE* const ring =
+            alongV ? make_circle({0, 0, 2}, up, {5, 0, 0}) : make_circle({5, 0, 0}, QEBunit_vector(0, 1, 0), {2, 0, 0});
+        LOOP* const loop = make_face(tyre, {{{ring, 0}}})->loop();
+        bool const turnsInU = ps_polygon(loop).turns_u();
+        bool isAlongV = !turnsInU;
+        Ko_SelectIsoLine(VORNDynamicArray<LOOP*>(1, loop)).selectParam(isAlongV, false);
+        EXPECT_EQ(isAlongV, turnsInU);
+    }
 }
 
 } // namespace
