@@ -1,10 +1,12 @@
 #include <memory>
+#include <vector>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/ko_followcurve.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
+#include "healing/ko_bodytagUtils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
@@ -12,6 +14,7 @@
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -64,4 +67,30 @@ bool Ko_PostProcessUtil::fixSurfCntrlPntCoincidence() {
     for (Ko_FaceTag* const face : body_->getFaces())
         ko_contain([&] { api_block([&] { spreadControlPoints(face->getDef()); }); });
     return true;
+}
+
+void Ko_PostProcessUtil::ReplaceEdgeCrvWithExactIntCurves(ENTITY_LIST const& edges) {
+    // All curves first: a tolerance depends on the neighbours' as well.
+    std::vector<EDGE*> changed;
+    for (ENTITY* const entity : edges)
+        if (is_EDGE(entity) && ko_make_curve_plain(static_cast<EDGE*>(entity), QEBresabs))
+            changed.push_back(static_cast<EDGE*>(entity));
+    for (EDGE* const edge : changed) ko_follow_curve(edge);
+}
+
+void Ko_PostProcessUtil::resurfaceWithOldPCurves() {
+    if (!body_) return;
+    option_header const* const newPCurves = find_option("new_pcurve");
+    for (Ko_FaceTag* const tag : body_->getFaces()) {
+        FACE* face = tag->getDef();
+        surface const* const ground = detail::surface_of(face);
+        if (!is_spline(ground)) continue;
+        // A surface that crosses itself does so at any pace.
+        bool const isSingular =
+            startsWith(ko_check_surface(*ground, {check_self_intersecting, check_singular}), check_singular);
+        if (!isSingular || !newPCurves) continue;
+        pushed_option const otherWay("new_pcurve", newPCurves->as_int() ? 0 : 1);
+        if (!api_spline_resurface(face, face, resurface_options()).ok()) continue;
+        for (Ko_EdgeTag* const edge : tag->getEdges()) edge->setTolerance(nullptr, true); // the fit may lie beside it
+    }
 }

@@ -17,6 +17,23 @@ EDGE* make_short_start(EDGE* edge, double length) {
     return edge;
 }
 
+EDGE* make_cut(EDGE* edge) {
+    double const at = edge->param_range().mid_pt();
+    return sg_split_edge_at_vertex(edge, detail::vertex_for(edge, at), at);
+}
+
+VERTEX* make_doubled_start(EDGE* edge, QEBvector const& aside) {
+    VERTEX* const left = edge->start();
+    VERTEX* const made = vertex_at(left->geometry()->coords() + aside);
+    std::vector<EDGE*> const neighbours = detail::edges_at(left);
+    QEBinterval const range = edge->param_range();
+    edge->set_start(made);
+    edge->set_param_range(range);
+    detail::settle(made, {edge});
+    detail::settle(left, neighbours);
+    return made;
+}
+
 EDGE* make_closed_line(EDGE* edge, double length) {
     make_short_start(edge, length);
     QEBinterval const range = edge->param_range();
