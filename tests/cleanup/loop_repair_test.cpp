@@ -9,9 +9,12 @@
 #include "cleanup/VORNTolmLoopRepair.h"
 #include "cleanup/ko_splitoffface.h"
 #include "model/ko_bodytag.h"
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -46,7 +49,9 @@ Step const areas{"areas", [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(bod
 Step const containment{"containment", [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).fixFaceLoops(); }};
 Step const loopRepair{"loop repair", [](BODY* body) { VORNTolmBodyLoopRepair(body).FixLoops(); }};
 Step const poles{"poles", [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).splitEdgesAtPole(); }};
-Step const allSteps[] = {faceSenses, loopSenses, areas, containment, loopRepair, poles};
+Step const apexes{"apexes",
+                  [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).CheckAndFixNullEdgeAtApexProb(); }};
+Step const allSteps[] = {faceSenses, loopSenses, areas, containment, loopRepair, poles, apexes};
 
 void expectUnchanged(BODY* body) {
     for (Step const& step : allSteps) {
@@ -325,6 +330,37 @@ TEST(LoopRepair, EdgesAreSplitAtThePolesBetweenTheirEnds) {
         std::string const split = text_of(body);
         poles.run(body);
         EXPECT_EQ(text_of(body), split);
+    }
+}
+
+// Its edges end at the apex in a short one, whose curve is only near where two faces meet.
+TEST(LoopRepair, ShortEdgesAtAnApexGoOrGetExactCurves) {
+    for (double const length : {0.0, 5e-6}) {
+        SCOPED_TRACE(length);
+        BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);
+        double const area = areaOf(body);
+        int const edges = edgesOf(body).count();
+        FACE* const mantle = first_face(body);
+        if (length == 0.0) {
+            make_apex_edge(mantle);
+        } else {
+            EDGE* const seam = mantle->loop()->start()->next()->edge();
+            double const at = seam->end_param() - length * seam->param_range().length() / seam->length();
+            EDGE* const tip = sg_split_edge_at_vertex(seam, detail::vertex_for(seam, at), at);
+            double fit = 0.0;
+            QEBinterval const range = tip->param_range();
+            bs3_curve_def* const line =
+                bs3_curve_make_cur(*detail::shape_of(tip), range.low(), range.high(), QEBresabs, fit);
+            surface const& ground = *detail::surface_of(mantle);
+            tip->set_geometry(make_curve(intcurve(new int_int_cur(line, 0.0, ground, ground))));
+            tip->set_param_range(range);
+        }
+        ASSERT_TRUE(std::unique_ptr<insanity_list>(sg_check_conical_face(mantle)));
+        apexes.run(body);
+        EXPECT_FALSE(std::unique_ptr<insanity_list>(sg_check_conical_face(mantle)));
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_EQ(edgesOf(body).count(), edges + (length > 0.0));
+        EXPECT_NEAR(areaOf(body), area, 1e-6);
     }
 }
 
