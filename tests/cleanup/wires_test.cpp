@@ -161,4 +161,73 @@ TEST(BorderCurves, OfAFaceAloneLoseTheirLoops) {
     EXPECT_EQ(text_of(solid), before);
 }
 
+// Wires as wholes
+
+TEST(Wires, AreSplitAtTheirCorners) {
+    QEBposition const points[] = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 5}};
+    double const knots[] = {0, 0, 1, 2, 3, 3};
+    BODY* const body =
+        wireOf(intcurve(bs3_curve_from_ctrlpts(1, 0, 0, 0, 4, points, nullptr, QEBresabs, 6, knots, QEBresnor), 0.0));
+    auto const run = [](BODY* each) { return Ko_PostProcessUtil(Ko_BodyTag::of(each)).SplitWireEdgeAtDisc(); };
+    EXPECT_TRUE(run(body));
+    EXPECT_EQ(edgesOf(body).count(), 3);
+    EXPECT_EQ(flawsOf(body), "");
+    std::string const split = text_of(body);
+    EXPECT_TRUE(run(body));
+    EXPECT_EQ(text_of(body), split);
+    EXPECT_FALSE(run(make_cube()));
+}
+
+std::vector<BODY*> explode(BODY* body) {
+    ENTITY_LIST pieces;
+    EXPECT_TRUE(Ko_PostProcessUtil(Ko_BodyTag::of(body)).ExplodeFaultyWireBody(pieces));
+    std::vector<BODY*> found;
+    for (ENTITY* const piece : pieces) found.push_back(static_cast<BODY*>(piece));
+    return found;
+}
+
+// Its second edge ends beside its vertex.
+BODY* faultyWire() {
+    BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}});
+    auto* const edge = static_cast<EDGE*>(edgesOf(body)[1]);
+    QEBinterval const range = edge->param_range();
+    edge->end()->geometry()->set_coords(edge->end_position() + QEBvector(0, 0, 0.01));
+    edge->set_param_range(range);
+    return body;
+}
+
+TEST(Wires, FaultyOnesFallIntoTheirEdges) {
+    for (BodyVariant const& variant : bodyVariants) {
+        SCOPED_TRACE(variant.name);
+        BODY* const body = variant.apply(faultyWire());
+        decorate({body}, {.name = "wire"});
+        auto const whole = boxOf(body);
+        std::vector<BODY*> const pieces = explode(body);
+        EXPECT_TRUE(body->dead());
+        ASSERT_EQ(pieces.size(), 3u);
+        ENTITY_LIST all;
+        for (BODY* const piece : pieces) {
+            all.add(piece);
+            EXPECT_EQ(flawsOf(piece), "");
+            EXPECT_EQ(edgesOf(piece).count(), 1);
+            EXPECT_TRUE(piece->first_attribute()); // its name
+            EXPECT_EQ(explode(piece), std::vector<BODY*>{piece});
+        }
+        QEBposition low, high;
+        api_get_entity_box(all, nullptr, low, high);
+        EXPECT_LT(low.distance_to_point(whole.first), 0.05);
+        EXPECT_LT(high.distance_to_point(whole.second), 0.05);
+    }
+}
+
+TEST(Wires, SoundBodiesStayWhole) {
+    forEachBody(sample_bodies(), [](BODY* body) {
+        std::string const before = text_of(body);
+        EXPECT_EQ(explode(body), std::vector<BODY*>{body});
+        EXPECT_EQ(text_of(body), before);
+    });
+    ENTITY_LIST none;
+    EXPECT_FALSE(Ko_PostProcessUtil(nullptr).ExplodeFaultyWireBody(none));
+}
+
 } // namespace
