@@ -87,6 +87,16 @@ bool moveApart(VERTEX* a, VERTEX* b) {
     return true;
 }
 
+// A loop ends an edge at the one and goes on from the other.
+bool areOneCorner(VERTEX const* a, VERTEX const* b) {
+    std::vector<COEDGE*> const sides = detail::around(a);
+    return std::ranges::any_of(sides, [&](COEDGE const* side) {
+        if (!side->loop()) return false;
+        return (side->end() == a && side->next() && side->next()->start() == b) ||
+               (side->start() == a && side->previous() && side->previous()->end() == b);
+    });
+}
+
 // Tells whether two vertices are one, and moves apart what can be.
 class Judge {
 public:
@@ -98,6 +108,7 @@ public:
         // Beyond these lengths a tolerance may tell of a bad fit, not of a duplicate.
         bool const isFar = apart > 0.01 * millimetre_ || reach > 0.05 * millimetre_;
         if (isFar && !mayMove_) return false;
+        if (areOneCorner(a, b)) return true;
         if (mayMove_ && (isFar || apart > 0.0001 * millimetre_) && moveApart(a, b)) return false;
         return !isFar || mayPinch_ || !util_.WillReplacementLeadToNMVer(a, b);
     }
