@@ -5,7 +5,6 @@
 #include "cleanup/ko_edgeprocessor.h"
 #include "model/ko_edgetag.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -38,7 +37,7 @@ TEST(EdgeProcessor, TakesTinyPiecesOutOfAnyEdge) {
         double const area = areaOf(body);
         for (ENTITY* const entity : edgesOf(body)) {
             auto* const edge = static_cast<EDGE*>(entity);
-            if (!detail::shape_of(edge) || is_TEDGE(edge)) continue;
+            if (!detail::shape_of(edge)) continue;
             make_short_start(edge, 2 * tiny);
             EDGE* const piece = make_short_start(edge, tiny);
             VERTEX* const between = piece->end();

@@ -61,15 +61,6 @@ QEBinterval in_turn_of(QEBinterval const& place, QEBinterval const& range, curve
     return {range.low() + way, range.high() + way};
 }
 
-bool has_traces_over(EDGE const* edge, QEBinterval const& range) {
-    std::vector<COEDGE*> const sides = ring(edge);
-    return std::all_of(sides.begin(), sides.end(), [&](COEDGE const* side) {
-        if (!side->geometry()) return true;
-        pcurve const trace = side->geometry()->equation();
-        return !trace.cur() || trace.param_period() > 0.0 || trace.param_range() >> (side->sense() ? -range : range);
-    });
-}
-
 // The references of a vertex, with the new edge where the old one stood and nowhere else.
 void exchange_reference(VERTEX* vertex, EDGE* old, EDGE* now) {
     if (!vertex) return;
@@ -210,17 +201,16 @@ void replace(EDGE* old, EDGE* now) {
 
 void replace(VERTEX* old, VERTEX* now) {
     for (EDGE* edge : edges_at(old)) {
-        // The pcurves cover the edge's stretch of curve as it is. Only where the ends meet now is it judged anew, in
-        // the same turn, unless the pcurves end before it does.
-        bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now);
+        // The pcurves cover the edge's stretch of curve as it is. Without any it may close a last gap between its ends,
+        // and lies in the same turn.
+        std::vector<COEDGE*> const sides = ring(edge);
+        bool const closes = edge->start() != edge->end() && (edge->start() == now || edge->end() == now) &&
+                            std::none_of(sides.begin(), sides.end(), [](COEDGE* side) { return side->geometry(); });
         std::optional<QEBinterval> range = worked_range(edge);
         if (edge->start() == old) edge->set_start(now);
         if (edge->end() == old) edge->set_end(now);
         std::optional<QEBinterval> const worked = worked_range(edge);
-        if (closes && range && worked)
-            if (QEBinterval const whole = in_turn_of(*range, *worked, *edge->geometry()->equation());
-                has_traces_over(edge, whole))
-                range = whole;
+        if (closes && range && worked) range = in_turn_of(*range, *worked, *edge->geometry()->equation());
         if (range && worked != range) edge->set_param_range(*range);
     }
     std::vector<EDGE*> references = references_of(now);
