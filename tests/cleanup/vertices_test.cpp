@@ -228,14 +228,18 @@ TEST_F(Vertices, TheBorderOfABentWallKeepsItsBends) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
+BODY* discOf(int corners, double radius) {
+    std::vector<QEBposition> points;
+    for (int i = 0; i < corners; ++i) {
+        double const angle = 2 * std::numbers::pi * i / corners;
+        points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+    }
+    return outlineOf(points);
+}
+
 TEST_F(Vertices, AFineOutlineKeepsItsShape) {
     constexpr int count = 2000;
-    std::vector<QEBposition> corners;
-    for (int i = 0; i < count; ++i) {
-        double const angle = 2 * std::numbers::pi * i / count;
-        corners.emplace_back(30 * std::cos(angle), 30 * std::sin(angle), 0);
-    }
-    BODY* const body = outlineOf(corners);
+    BODY* const body = discOf(count, 30);
     double const area = areaOf(body);
     redundant.run(body);
     EXPECT_GE(countOf(body, get_edges), count / 2);
@@ -244,6 +248,18 @@ TEST_F(Vertices, AFineOutlineKeepsItsShape) {
     std::string const after = text_of(body);
     redundant.run(body);
     EXPECT_EQ(text_of(body), after);
+}
+
+// Each vertex reaches its neighbours, and all together would reach round the whole outline.
+TEST_F(Vertices, AFineOutlineOfTolerantVerticesStays) {
+    BODY* const body = discOf(2000, 1);
+    for (ENTITY* const edge : edgesOf(body)) widen(static_cast<EDGE*>(edge)->start(), 0.01);
+    std::string const before = text_of(body);
+    for (bool const mayMove : {false, true}) {
+        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+        tolerant.run(body);
+        EXPECT_TRUE(text_of(body) == before);
+    }
 }
 
 TEST_F(Vertices, WhatTheUserNamedStays) {
