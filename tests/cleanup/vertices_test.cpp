@@ -358,6 +358,24 @@ TEST_F(Vertices, AWireHasThemToo) {
     }
 }
 
+TEST_F(Vertices, RecordOneEdgeOfEachGroup) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = make_cube();
+        EDGE* const edge = straightEdge(body);
+        VERTEX *const none = edge->start(), *const all = edge->end();
+        all->set_edges(detail::edges_at(all));
+        none->set_edges({});
+        step->run(body);
+        for (VERTEX const* const end : {none, all}) EXPECT_TRUE(end->edge(0) && !end->edge(1));
+        EXPECT_EQ(flawsOf(body), "");
+
+        Ko_VertexUtil util(body);
+        EXPECT_FALSE(util.checkAndFixEdgeGroup(edge));
+        EXPECT_TRUE(util.removeEdgeGroup(none, edge));
+        EXPECT_TRUE(util.checkAndFixEdgeGroup(edge));
+    }
+}
+
 // As in a body that was never sewn.
 TEST_F(Vertices, ThousandsMeetInOnePlace) {
     std::vector<QEBposition> const tips(16000);
