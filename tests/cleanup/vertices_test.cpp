@@ -182,21 +182,26 @@ BODY* outlineOf(std::vector<QEBposition> const& corners) {
     return make_polyhedron(corners, {face});
 }
 
-TEST_F(Vertices, EdgesThatMeetAtUnderTwoDegreesRunOn) {
+// However small the angle: a corner that stands off the line between its neighbours is part of the shape.
+TEST_F(Vertices, OnlyWhatLeavesTheShapeRunsOn) {
     struct {
-        double degrees, length; // of the corner, and of the edge behind it; the one before is 1 long
-        bool isMerged, keepsDirection;
-    } const cases[] = {{1.5, 5, true, true}, {1.5, 40, true, false}, {2.0, 5, false, true}};
+        char const* what;
+        double before, after, degrees; // the lengths of the edges at the corner, and the angle between them
+        bool isMerged;
+    } const cases[] = {{"a corner of a long outline", 100, 100, 1.5, false},
+                       {"a corner beside a short edge", 1, 100, 0.01, false},
+                       {"a tiny edge in front of a long one", 1e-5, 100, 1.5, true},
+                       {"a tiny edge behind a long one", 100, 1e-5, 1.5, true},
+                       {"a tiny edge at a real angle", 1e-5, 100, 2.0, false}};
     for (auto const& each : cases) {
-        SCOPED_TRACE(testing::Message() << each.degrees << " degrees, " << each.length << " long");
+        SCOPED_TRACE(each.what);
         double const angle = each.degrees * std::numbers::pi / 180;
-        QEBposition const far(1 + each.length * std::cos(angle), each.length * std::sin(angle), 0);
-        BODY* const body = outlineOf({{0, 0, 0}, {1, 0, 0}, far, {0, 20, 0}});
-        EDGE* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        QEBposition const far(each.before + each.after * std::cos(angle), each.after * std::sin(angle), 0);
+        BODY* const body = outlineOf({{0, 0, 0}, {each.before, 0, 0}, far, {0, 200, 0}});
+        double const area = areaOf(body);
         redundant.run(body);
         EXPECT_EQ(countOf(body, get_edges), each.isMerged ? 3 : 4);
-        QEBvector const along = edge->position_at(edge->end_param()) - edge->position_at(edge->start_param());
-        EXPECT_EQ(std::fabs(along.y) < 1e-9, each.keepsDirection);
+        EXPECT_NEAR(areaOf(body), area, 1e-3);
         EXPECT_EQ(flawsOf(body), "");
     }
 }
