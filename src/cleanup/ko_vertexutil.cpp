@@ -13,10 +13,7 @@
 // Coincident vertices
 
 void Ko_VertexUtil::remDuplVerticesByReplaceVert() {
-    ENTITY_LIST shells;
-    if (!api_get_shells(body_, shells).ok()) return;
-    if (shells.count() == 0) shells.add(body_); // a wire body
-    for (ENTITY* const each : shells) remEntityDuplVerticesByReplaceVert(each);
+    for (ENTITY* const each : partsToMerge(body_)) remEntityDuplVerticesByReplaceVert(each);
 }
 
 void Ko_VertexUtil::remEntityDuplVerticesByReplaceVert(ENTITY* shellOrBody) {
@@ -26,6 +23,7 @@ void Ko_VertexUtil::remEntityDuplVerticesByReplaceVert(ENTITY* shellOrBody) {
     for (std::vector<VERTEX*> const& cluster : clusters)
         foldTogether(cluster, [&](VERTEX* removed, VERTEX* kept) { replaceVertex(removed, kept, nullptr); });
     settleRecords(shellOrBody);
+    if (!clusters.empty()) joinWires(shellOrBody);
     for (std::vector<VERTEX*> const& cluster : clusters) { // one that went may have been more tolerant
         VERTEX* const kept = cluster.back();
         if (detail::exceeds(detail::vertex_gap(kept), kept->tolerance())) UpdateTolerance(kept);

@@ -98,23 +98,34 @@ bool areOneCorner(VERTEX const* a, VERTEX const* b) {
     });
 }
 
+bool areJoinedWithin(double reach, VERTEX const* a, VERTEX const* b) {
+    return std::ranges::any_of(
+        detail::edges_at(a), [&](EDGE const* edge) { return GetOtherVertex(edge, a) == b && edge->length() <= reach; });
+}
+
 // Tells whether two vertices are one, and moves apart what can be.
 class Judge {
 public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
+    bool areNeighbours(VERTEX* a, VERTEX* b) const {
+        return areNear(a, b) && (areOneCorner(a, b) || (!isFar(a, b) && areJoinedWithin(get_tol(a, b), a, b)));
+    }
     bool areOne(VERTEX* a, VERTEX* b) const {
-        double const reach = get_tol(a, b), apart = pointOf(a).distance_to_point(pointOf(b));
-        if (apart >= reach) return false;
-        // Beyond these lengths a tolerance may tell of a bad fit, not of a duplicate.
-        bool const isFar = apart > 0.01 * millimetre_ || reach > 0.05 * millimetre_;
-        if (isFar && !mayMove_) return false;
-        if (areOneCorner(a, b)) return true;
-        if (mayMove_ && (isFar || apart > 0.0001 * millimetre_) && moveApart(a, b)) return false;
-        return !isFar || mayPinch_ || !util_.WillReplacementLeadToNMVer(a, b);
+        if (areNeighbours(a, b)) return true;
+        if (!areNear(a, b)) return false;
+        if (mayMove_ && (isFar(a, b) || apart(a, b) > 0.0001 * millimetre_) && moveApart(a, b)) return false;
+        return !isFar(a, b) || mayPinch_ || !util_.WillReplacementLeadToNMVer(a, b);
     }
 
 private:
+    static double apart(VERTEX const* a, VERTEX const* b) { return pointOf(a).distance_to_point(pointOf(b)); }
+    // Beyond these lengths a tolerance may tell of a bad fit, not of a duplicate.
+    bool isFar(VERTEX* a, VERTEX* b) const {
+        return apart(a, b) > 0.01 * millimetre_ || get_tol(a, b) > 0.05 * millimetre_;
+    }
+    bool areNear(VERTEX* a, VERTEX* b) const { return apart(a, b) < get_tol(a, b) && (mayMove_ || !isFar(a, b)); }
+
     Ko_VertexUtil const& util_;
     double const millimetre_ = ko_millimetre();
     bool const mayMove_ = optionValue(Ko_OptionDoc::ChangeVertexGeom);
@@ -187,8 +198,9 @@ bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
     return true;
 }
 
-// The heaps of vertices that are one because their tolerances say so.
-std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, Judge const& judge) {
+// The heaps of vertices that are one because their tolerances say so. Asks areOne(first, second) of those within reach.
+template <class AreOne>
+std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, AreOne const& areOne) {
     std::vector<std::vector<VERTEX*>> found;
     if (std::ranges::none_of(vertices, [](VERTEX const* vertex) { return is_TVERTEX(vertex); })) return found;
     std::vector<QEBbox> places;
@@ -206,7 +218,7 @@ std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, 
                        if (others > reach || (others == reach && other <= own)) return;
                        VERTEX *const first = vertices[std::min(own, other)], *const second =
                                                                                  vertices[std::max(own, other)];
-                       if (judge.areOne(first, second)) heaps.join(own, other);
+                       if (areOne(first, second)) heaps.join(own, other);
                    });
     }
     for (std::vector<std::size_t> const& heap : heaps.sets()) {
@@ -228,24 +240,31 @@ std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, 
 } // namespace
 
 void Ko_VertexUtil::remDuplVerticesByChangeVertGeom() {
-    ENTITY_LIST shells;
-    if (!api_get_shells(body_, shells).ok()) return;
+    std::vector<ENTITY*> const parts = partsToMerge(body_);
+    if (parts.empty()) return;
     Ko_TaskScope const task("RemDuplVerticesByChangeVertGeomStart", "RemDuplVerticesByChangeVertGeomEnd",
                             "RemoveDuplicateVertices");
-    settleRecords(body_);                       // what follows finds edges by them
-    if (shells.count() == 0) shells.add(body_); // a wire body
-    for (ENTITY* const each : shells) remEntityDuplVerticesByChangeVertGeom(each);
+    settleRecords(body_); // what follows finds edges by them
+    for (ENTITY* const each : parts) remEntityDuplVerticesByChangeVertGeom(each);
 }
 
 void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
     for (ENTITY* const loop : found(api_get_loops, shellOrBody)) FixOverlappingEdges(static_cast<LOOP*>(loop));
-    for (std::vector<VERTEX*> const& heap : coincidentVertices(sortedVertices(shellOrBody))) mergeAll(heap, *this);
-    // What has merged may reach farther than before.
+    auto const mergeEach = [&](std::vector<std::vector<VERTEX*>> const& heaps) {
+        bool hasMerged = false;
+        for (std::vector<VERTEX*> const& heap : heaps)
+            if (std::ranges::none_of(heap, &VERTEX::dead)) hasMerged = mergeAll(heap, *this) || hasMerged;
+        if (hasMerged) joinWires(shellOrBody);
+        return hasMerged;
+    };
+    mergeEach(coincidentVertices(sortedVertices(shellOrBody)));
+    // What has merged may reach farther than before. Neighbours come first: a vertex that moves away from a third one
+    // loses the tolerance by which the short edge beside it can go.
     Judge const judge(*this);
-    for (bool goesOn = true; goesOn;) {
-        goesOn = false;
-        for (std::vector<VERTEX*> const& heap : heapsOf(sortedVertices(shellOrBody), judge))
-            if (std::ranges::none_of(heap, &VERTEX::dead)) goesOn = mergeAll(heap, *this) || goesOn;
+    auto const areNeighbours = [&](VERTEX* a, VERTEX* b) { return judge.areNeighbours(a, b); };
+    auto const areOne = [&](VERTEX* a, VERTEX* b) { return judge.areOne(a, b); };
+    while (mergeEach(heapsOf(sortedVertices(shellOrBody), areNeighbours)) ||
+           mergeEach(heapsOf(sortedVertices(shellOrBody), areOne))) {
     }
 }
 

@@ -2,8 +2,13 @@
 
 #include <vector>
 
+class BODY;
 class ENTITY;
 class VERTEX;
+
+// Within each of these, vertices may be one: the shells of a body, and all of a wire body, whose wires have a shell each.
+// None when the kernel can't tell.
+std::vector<ENTITY*> partsToMerge(BODY* body);
 
 // Finds the vertices that lie closer together than QEBresabs: a cluster each, in the order given.
 //
@@ -22,3 +27,6 @@ void foldTogether(std::vector<Member> const& cluster, Merge const& merge)
 
 // Every vertex below the entity then records one edge of each edge group at it; see Ko_EdgeProcessor.
 void settleRecords(ENTITY* below);
+
+// Wires that share a vertex become one, whose links lead from each edge to all others.
+void joinWires(ENTITY* below);

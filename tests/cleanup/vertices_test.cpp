@@ -363,6 +363,44 @@ TEST_F(Vertices, AWireHasThemToo) {
     }
 }
 
+// As an import gives edges whose ends have no vertex in common.
+BODY* separateWires(std::vector<std::pair<QEBposition, QEBposition>> const& lines) {
+    BODY* body = nullptr;
+    std::vector<SHELL*> shells;
+    for (auto const& [from, to] : lines) {
+        BODY* const line = make_wire({from, to}, {{0, 1}});
+        SHELL* const shell = line->lump()->shell();
+        if (body)
+            detail::detach(shell);
+        else
+            body = line;
+        shells.push_back(shell);
+    }
+    detail::set_parts(body->lump(), shells);
+    return body;
+}
+
+TEST_F(Vertices, WiresThatMeetBecomeOne) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        SCOPED_TRACE(step->name);
+        BODY* const body = separateWires(
+            {{{0, 0, 0}, {4, 0, 0}}, {{4, 4e-7, 0}, {8, 3, 0}}, {{8, 3, 0}, {0, 0, 4e-7}}, {{20, 0, 0}, {21, 0, 0}}});
+        step->run(body);
+        EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1) 1(1,2) 2(2,0)\n shell\nwire 3(3,4)\n");
+        for (COEDGE const* const coedge : detail::ring(body->lump()->shell()->wire()))
+            EXPECT_TRUE(coedge->next() != coedge && coedge->previous() != coedge);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+TEST_F(Vertices, AWireWithinToleranceGoes) {
+    BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, tiny, 0}, {4, 2 * tiny, 0}}});
+    widen(static_cast<EDGE*>(edgesOf(body)[0])->end(), 3 * tiny);
+    tolerant.run(body);
+    EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1)\n");
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 TEST_F(Vertices, RecordOneEdgeOfEachGroup) {
     for (Step const* const step : {&coincident, &tolerant}) {
         BODY* const body = make_cube();
