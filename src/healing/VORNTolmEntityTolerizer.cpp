@@ -189,7 +189,13 @@ bool VORNTolmEntityTolerizer::FixTtiError(ENTITY* entity, optional_ref<ENTITY_LI
     if (!is_TEDGE(entity) || !detail::curve_of(static_cast<TEDGE*>(entity))) return true;
     auto* const edge = static_cast<TEDGE*>(entity);
     bool isSound = false;
-    error_trap([&] { isSound = CheckAndFixTtiError(edge); });
+    error_trap([&] {
+        // An edge whose curve has moved got its tolerance from the new place, and its pcurves may still follow the old
+        // one. The kernel finds fault only with those that are off by more than any fit.
+        for (COEDGE* const side : detail::ring(edge))
+            if (HasStrayPcurve(side)) regenPcurve(side, false);
+        isSound = CheckAndFixTtiError(edge);
+    });
     if (isSound) return true;
     error_trap([&] {
         isSound = RegeneratePcurveBasedOnProjectability(edge);

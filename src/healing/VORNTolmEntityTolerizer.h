@@ -44,7 +44,7 @@ public:
     static bool CheckAndFixTtiError(TEDGE* edge);
     static int  RegeneratePcurveBasedOnProjectability(TEDGE* edge);                // 1: the coedges are sound now
 
-    // Pcurves that run against their edge.
+    // Pcurves that run against their edge, or beside it.
     static void FixPcurveDirectionErrors(ENTITY* entity);
     static bool HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly);  // of others: false
     static void RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain);
@@ -58,6 +58,7 @@ public:
     static void PopOptions(VOID_LIST const& pushed);
 
 private:
+    static bool HasStrayPcurve(COEDGE* coedge);                // beside its edge, farther than its fit allows
     static void withTTIOptions(std::function<void()> const& work);
 
     Ko_BodyTag* body_;                                         // not owned

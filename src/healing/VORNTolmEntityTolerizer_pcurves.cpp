@@ -59,6 +59,19 @@ bool VORNTolmEntityTolerizer::HasPCurveDirectionErrors(COEDGE* coedge, bool onSp
     return isFound;
 }
 
+bool VORNTolmEntityTolerizer::HasStrayPcurve(COEDGE* coedge) {
+    EDGE const* const edge = coedge->edge();
+    if (!coedge->loop() || !coedge->geometry() || !coedge->geometry()->equation().cur()) return false;
+    auto const strays = [&](Ko_PCurveSample const& sample) {
+        double const gap = sample.onCurve.distance_to_point(sample.onSurface);
+        if (gap <= std::max(edge->tolerance(), QEBresabs)) return false;
+        return gap > std::min(1e-5 * edge->length(), QEBresfit); // it grows with the curve
+    };
+    bool isFound = false;
+    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), false, strays); });
+    return isFound;
+}
+
 void VORNTolmEntityTolerizer::RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain) {
     if (!coedge || !coedge->edge() || !detail::surface_of(coedge)) return;
     if (makeCurvePlain) error_trap([&] { ko_make_curve_plain(coedge->edge(), 0.0); });
@@ -86,7 +99,7 @@ bool isFitForPcurves(EDGE* edge) {
 } // namespace
 
 void VORNTolmEntityTolerizer::FixPcurveDirectionErrors(ENTITY* entity) {
-    ENTITY_LIST edges;
+    ENTITY_LIST edges, faulty;
     api_get_edges(entity, edges);
     for (ENTITY* const each : edges) {
         auto* const edge = static_cast<EDGE*>(each);
@@ -96,10 +109,13 @@ void VORNTolmEntityTolerizer::FixPcurveDirectionErrors(ENTITY* entity) {
                 if (!edge->geometry() && !AddCurveToEdge(edge)) return;
                 if (is_TCOEDGE(coedge) || edge->param_range().length() < QEBresmch) return;
                 stch_fix_coedge_pcurve_form(coedge);
-                if (!isFit || !HasPCurveDirectionErrors(coedge, true, true)) return;
+                if (!isFit || !(HasPCurveDirectionErrors(coedge, true, true) || HasStrayPcurve(coedge))) return;
                 if (IsEdgeCurveNotProjectable(coedge, false)) return;
                 isFit = isFitForPcurves(edge);
-                if (isFit) withTTIOptions([&] { RegeneratePcurve(coedge, true); });
+                if (!isFit) return;
+                faulty.add(coedge);
+                ko_make_curve_plain(edge, 0.0);
             });
     }
+    if (faulty.count() > 0) withTTIOptions([&] { ko_renew_pcurves(faulty); });
 }

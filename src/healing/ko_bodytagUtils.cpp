@@ -92,15 +92,34 @@ void fixCurves(EDGE* edge) {
 
 // Pcurves
 
+namespace {
+
+// With what depends on it. A tolerant coedge's own curve in space may come from before the edge's last change.
+void forgetPcurve(COEDGE* coedge) {
+    sg_rm_pcurves_from_entity(coedge);
+    if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
+    for (VERTEX* const vertex : {coedge->edge()->start(), coedge->edge()->end()})
+        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
+}
+
+} // namespace
+
 void ko_renew_pcurve(COEDGE* coedge) {
     all_or_nothing([&] { // a coedge that can have no new one keeps the old
-        sg_rm_pcurves_from_entity(coedge);
-        // A tolerant coedge's own curve in space may come from before the edge's last change.
-        if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
+        forgetPcurve(coedge);
         sg_add_pcurve_to_coedge(coedge);
-        for (VERTEX* const vertex : {coedge->edge()->start(), coedge->edge()->end()})
-            if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
     });
+}
+
+void ko_renew_pcurves(ENTITY_LIST const& coedges) {
+    ENTITY_LIST loops;
+    for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
+    for (ENTITY* const loop : loops)
+        api_block([&] {
+            for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
+                if (coedges.lookup(coedge) >= 0) forgetPcurve(coedge);
+            sg_add_pcurves_to_entity(loop);
+        });
 }
 
 bool isOffsetSurfaceIllegalIrregular(surface const* shape) {
@@ -196,10 +215,14 @@ Branches branchesBetween(ENTITY_LIST const& faces) {
     return Branches(found);
 }
 
+bool haveEndPoints(EDGE const* edge) {
+    return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
+}
+
 // The branch on which both vertices lie. The only one there is needs no proof.
 curve const* branchOf(EDGE const* edge, surf_surf_int const* branches) {
     if (!branches->next) return branches->cur;
-    if (!edge->start() || !edge->end() || !edge->start()->geometry() || !edge->end()->geometry()) return nullptr;
+    if (!haveEndPoints(edge)) return nullptr;
     for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
         if (branch->cur->test_point_tol(edge->start()->geometry()->coords()) &&
             branch->cur->test_point_tol(edge->end()->geometry()->coords()))
@@ -230,7 +253,7 @@ void lay(EDGE* edge, curve const& along, int sense) {
 // A closed curve leads both ways from vertex to vertex. Only one of them bounds both faces.
 std::optional<int> senseOn(curve const& along, EDGE* edge, ENTITY_LIST const& faces) {
     if (!along.closed()) {
-        if (!edge->start() || !edge->end()) return 0;
+        if (!haveEndPoints(edge)) return 0;
         return along.param(edge->start()->geometry()->coords()) > along.param(edge->end()->geometry()->coords());
     }
     struct only_a_trial {};

@@ -29,7 +29,8 @@ bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, bool leaveStandstill,
         QEBvector partial[2];
         along.eval(way * t, sample.onCurve, sample.alongCurve);
         sample.alongCurve = way * sample.alongCurve;
-        ground.eval(track.eval_position(t), sample.onSurface, partial);
+        QEBpar_pos const place = detail::home_of(track.eval_position(t), ground); // it may go on behind a seam
+        ground.eval(place, sample.onSurface, partial);
         QEBpar_vec const step = track.eval_deriv(t);
         sample.alongSurface = step.du * partial[0] + step.dv * partial[1];
         if (isFault(sample)) return true;

@@ -166,7 +166,7 @@ void Ko_DocumentTag::ClearBodies(bool alsoNative) {
 }
 
 void Ko_DocumentTag::fixEntityTransform() {
-    for (ENTITY* const body : bodiesAmong(solids_)) api_change_body_trans(static_cast<BODY*>(body), nullptr);
+    for (ENTITY* const body : bodiesAmong(solids_)) Ko_BodyTag::ofEntity(body)->applyTrans();
 }
 
 void Ko_DocumentTag::RemoveCellularTopology() { api_ct_remove(bodiesAmong(solids_)); }

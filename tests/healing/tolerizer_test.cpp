@@ -8,13 +8,12 @@
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/editing.h"
-#include "platform/kernel/modelling/tolerance.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/void_list.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -66,36 +65,16 @@ struct Fault {
     bool (*damage)(EDGE*); // false: this edge cannot have it
 };
 
-bool moveCurve(EDGE* edge, QEBvector const& by) {
-    if (!detail::shape_of(edge)) return false;
-    QEBinterval const range = edge->param_range();
-    *edge->geometry()->change_equation() *= translate_transf(by);
-    edge->set_param_range(range);
-    detail::touch(edge);
-    return true;
-}
-
 Fault const faults[] = {
     {"curve off its faces",
      [](EDGE* edge) {
-         return moveCurve(edge, {2e-3, 3e-3, -1e-3});
+         return move_curve(edge, {2e-3, 3e-3, -1e-3});
      }},
     {"vertex off its edges",
      [](EDGE* edge) {
-         APOINT* const point = edge->start()->geometry();
-         edge->start()->set_geometry(new APOINT(point->coords() + QEBvector(1e-3, 2e-3, 1e-3)));
-         return true;
+         return move_vertex(edge, {1e-3, 2e-3, 1e-3}), true;
      }},
-    {"pcurve backwards",
-     [](EDGE* edge) {
-         COEDGE* const coedge = edge->coedge();
-         if (!coedge->loop() || !is_spline(detail::surface_of(coedge)) || detail::is_point(edge)) return false;
-         pcurve trace = coedge->geometry()->equation();
-         trace.negate();
-         trace.reparam(coedge->param_range().low(), coedge->param_range().high());
-         coedge->set_geometry(new PCURVE(trace));
-         return true;
-     }},
+    {"pcurve backwards", turn_pcurves},
 };
 
 TEST_F(TolerizerTest, MendsWhatMissesItsGeometry) {
@@ -159,7 +138,7 @@ TEST_F(TolerizerTest, KnowsWhichCurvesProjectOntoTheirFace) {
         auto const [low, high] = boxOf(first_face(body));
         QEBvector away = edge->middle_position() - (low + 0.5 * (high - low));
         away = QEBvector(away.x, away.y, 0.0);
-        moveCurve(edge, each.outwards / away.len() * away);
+        move_curve(edge, each.outwards / away.len() * away);
         EXPECT_EQ(VORNTolmEntityTolerizer::IsEdgeCurveNotProjectable(edge->coedge()), each.isFound);
     }
 }

@@ -1,0 +1,13 @@
+#pragma once
+
+class FACE;
+class LOOP;
+
+// What the faces beside a face say of its sense. Where two faces meet, each sees the edge run the other way.
+
+// On how many edges more a loop runs against its neighbours, as it should, than with them. 0: nobody is there to tell.
+int ko_fit(LOOP const* loop);
+
+// For a face that is known to be inside out: reverses the loops that run with their neighbours; when all run against them,
+// the face is what must turn. False: it has no neighbours, and stays as it was.
+bool ko_turn_by_neighbours(FACE* face);
