@@ -352,7 +352,8 @@ void keep_own_stretch(FACE* face, int order) {
         return found;
     };
     QEBinterval const all_u = whole.param_range_u(), all_v = whole.param_range_v();
-    QEBinterval const u = stretch(true, all_u, whole.param_period_u()), v = stretch(false, all_v, whole.param_period_v());
+    QEBinterval const u = stretch(true, all_u, whole.param_period_u()),
+                      v = stretch(false, all_v, whole.param_period_v());
     std::unique_ptr<surface> const piece(whole.subset({u, v}));
     if (!piece) return;
     // In a direction that stays whole the traces stay where they are.
