@@ -107,6 +107,7 @@ struct wrong_loops {
 
 wrong_loops const unbound[] = {
     {"the outside of an open patch", "patch", turnLoops},
+    {"an open patch without a border", "patch", [](FACE* face) { detail::set_parts(face, std::vector<LOOP*>()); }},
     {"the outside of a band", "cylinder",
      [](FACE* face) {
          drop_seams(face);
