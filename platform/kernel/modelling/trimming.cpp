@@ -143,10 +143,25 @@ private:
             if (VERTEX* vertex = edge->start()) meet(coedge, vertex);
             return;
         }
+        // A tolerant edge is near the line for a while, and a line that closes there meets it at its ends as well: the
+        // nearest place counts.
+        std::vector<curve_curve_int> places;
+        auto const gap = [&](curve_curve_int const& hit) {
+            return m_line.eval_position(hit.param1).distance_to_point(shape->eval_position(hit.param2));
+        };
         QEBinterval const range = detail::curve_range(edge);
-        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach)))
-            if (!vertex_at(edge, hit.point))
-                add({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
+        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
+            if (vertex_at(edge, hit.point)) continue;
+            auto const known = std::find_if(places.begin(), places.end(), [&](curve_curve_int const& place) {
+                return place.point.distance_to_point(hit.point) <= 2.0 * side.reach;
+            });
+            if (known == places.end())
+                places.push_back(hit);
+            else if (gap(hit) < gap(*known))
+                *known = hit;
+        }
+        for (curve_curve_int const& hit : places)
+            add({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
         for (VERTEX* vertex : {edge->start(), edge->end()})
             if (vertex) meet(coedge, vertex);
     }
@@ -236,7 +251,9 @@ private:
         for (EDGE* edge : detail::edges_at(piece.from.vertex)) {
             bool const leads_there = (edge->start() == piece.from.vertex && edge->end() == piece.to.vertex) ||
                                      (edge->end() == piece.from.vertex && edge->start() == piece.to.vertex);
-            if (leads_there && has_length(edge) && detail::nearest_on_edge(edge, middle).distance <= near) return true;
+            if (leads_there && has_length(edge) &&
+                detail::nearest_on_edge(edge, middle).distance <= std::max(near, 2.0 * edge->tolerance()))
+                return true;
         }
         return false;
     }

@@ -113,6 +113,11 @@ wrong_loops const unbound[] = {
          drop_seams(face);
          turnLoops(face);
      }},
+    {"the side of a cone's rim that has no tip", "cone",
+     [](FACE* face) {
+         drop_seams(face);
+         turnLoops(face);
+     }},
     {"nothing of a torus", "torus", turnLoops},
     {"an island in a hole", "block",
      [](FACE* face) {
