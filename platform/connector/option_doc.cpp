@@ -101,11 +101,10 @@ Option const* find(std::string name) {
     return found == names.end() ? nullptr : found->second;
 }
 
-VORNValue exchange(Option const& option, VORNValue const& value) {
-    VORNString const path = path_of(manager_name(option.name));
-    VORNValue const before = framework_detail::exchange_option(path, value);
-    *option.pointer = VORNInternalOptionManager::GetOption(path);
-    return before;
+// The pointer is written only where a test had changed it: conversions on other threads read it.
+void set(Option const& option, VORNValue const& value) {
+    VORNOption* const object = framework_detail::put_option(path_of(manager_name(option.name)), value);
+    if (*option.pointer != object) *option.pointer = object;
 }
 
 // Makes the options at load, before anybody converts.
@@ -118,13 +117,15 @@ VORNValue exchange(Option const& option, VORNValue const& value) {
 } // namespace
 
 void Ko_OptionDoc::Reset() {
-    for (Option const& option : options) exchange(option, option.atLoad);
+    for (Option const& option : options) set(option, option.atLoad);
     ImportPhase = ImportSurfacePhase = ImportCurvePhase = Gk_ObsWraper();
 }
 
-VORNValue Ko_OptionDoc::Bind(VORNDocument* document, VORNString const& name, VORNValue const& value) {
-    if (!dynamic_cast<VORNTolmDocument*>(document)) return VORNValue();
+void Ko_OptionDoc::Bind(VORNDocument* document, VORNString const& name, VORNValue const& value) {
+    if (!dynamic_cast<VORNTolmDocument*>(document)) return;
     std::string const spelt = static_cast<char const*>(VORNStringAsciiCharUtil(name));
-    if (Option const* option = find(spelt)) return exchange(*option, value);
-    return framework_detail::exchange_option(path_of(spelt), value);
+    if (Option const* option = find(spelt))
+        set(*option, value);
+    else
+        framework_detail::put_option(path_of(spelt), value);
 }

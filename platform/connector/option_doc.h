@@ -10,9 +10,9 @@
 // The internal options of kernel documents, one pointer each.
 //
 // A pointer leads to the option manager's object at "/XTolm/" + name, so both doors open on one option. Names with a
-// leading underscore stand there without it and with a capital: "/XTolm/TranslateAssemblyFeatures". A null pointer means
-// "not defined"; for some options that is not the same as off. Options are process-wide, and their values outlive a
-// conversion unless it set them for itself alone.
+// leading underscore stand there without it and with a capital: "/XTolm/TranslateAssemblyFeatures". An option that is not
+// defined holds no value, which for some is not the same as off: optionValue() tells them apart. Tests may also set a
+// pointer to null. What is set during a conversion holds for that one alone (VORNConverter).
 class Ko_OptionDoc {
 public:
     // false at load
@@ -47,7 +47,7 @@ public:
     static inline VORNOption
         *EnableCurveSimplification, *SearchLayersThruMultipleLevels, *_setSpherePoleAndUVDir;
 
-    // absent at load: absent, false and true all differ
+    // not defined at load: that, false and true all differ
     static inline VORNOption
         *PsetToPolyline;
 
@@ -67,7 +67,7 @@ public:
     // 0.001 at load
     static inline VORNOption
         *LinearityTolforG1;
-    // absent at load: being there changes the result
+    // not defined at load: a value changes the result
     static inline VORNOption
         *KnotTol, *TrimCurveGapTolerance;
 
@@ -75,10 +75,10 @@ public:
 
     static void Reset();                                             // the state at load, for all of them
 
-    // Gives a kernel document's option a value, whatever the document's translator is called, and points its pointer
-    // there; NoValue takes the option away. Answers the value that it had. A name that no option bears is set in the
-    // manager at "/XTolm/" + name. Representations call this whenever an option of theirs is set.
-    static VORNValue Bind(VORNDocument* document, VORNString const& name, VORNValue const& value);
+    // Gives a kernel document's option a value, whatever the document's translator is called; NoValue takes the option
+    // away. A name that no option bears is set in the manager at "/XTolm/" + name. Representations call this whenever an
+    // option of theirs is set.
+    static void Bind(VORNDocument* document, VORNString const& name, VORNValue const& value);
 };
 
 #pragma GCC visibility pop

@@ -44,15 +44,15 @@ void add_collections_below(ENTITY* entity, ENTITY_LIST& collections) {
 
 } // namespace
 
-VORNTolmDocument::VORNTolmDocument() {
-    SetTranslatorName("XTolm");
-    std::lock_guard const guard(shared().lock);
-    shared().documents.insert(this);
-}
+VORNTolmDocument::VORNTolmDocument() : VORNTolmDocument(ENTITY_LIST()) {}
 
-VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& entities) : VORNTolmDocument() {
+// Registered last: from then on others ask it, on any thread.
+VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& entities) {
+    SetTranslatorName("XTolm");
     list_.add(entities);
     for (ENTITY const* entity : list_) seeds_.insert(entity->number());
+    std::lock_guard const guard(shared().lock);
+    shared().documents.insert(this);
 }
 
 VORNTolmDocument::~VORNTolmDocument() {
@@ -114,21 +114,29 @@ bool VORNTolmDocument::IsListedElsewhere(ENTITY const& entity) const {
                                [&](auto const* document) { return document != this && document->Knows(entity); });
 }
 
+bool VORNTolmDocument::IsOthers(ENTITY const& entity) const {
+    return (Knows(entity) && !Owns(entity)) || IsListedElsewhere(entity);
+}
+
+bool VORNTolmDocument::IsOwnedByOthers(ENTITY const& member) const {
+    ENTITY_LIST collections;
+    add_collections_of(&member, collections);
+    for (ENTITY const* collection : collections)
+        if (static_cast<QEBCOLLECTION const*>(collection)->owns(&member) && IsOthers(*collection)) return true;
+    return false;
+}
+
 void VORNTolmDocument::DeleteEntities() {
     ENTITY_LIST collections, others;
     for (ENTITY* entity : list_)
         if (Owns(*entity)) (is_QEBCOLLECTION(entity) ? collections : others).add(entity);
 
-    // What stands in a listed collection alone goes with it. The walk meets the collections that it adds, too.
-    for (ENTITY* collection : collections) {
-        if (!Ko_AttribTransfer::isQEBCollection(collection)) continue;
-        for (ENTITY* member : static_cast<QEBCOLLECTION*>(collection)->members()) {
-            if (Knows(*member) || IsListedElsewhere(*member)) continue;
-            if (is_QEBCOLLECTION(member))
-                collections.add(member);
-            else if (is_BODY(member))
-                others.add(member);
-        }
+    // The walk meets the collections that it adds, too.
+    for (ENTITY* each : collections) {
+        auto const* const collection = static_cast<QEBCOLLECTION*>(each);
+        for (ENTITY* member : collection->members())
+            if (collection->owns(member) && !IsOthers(*member) && !IsOwnedByOthers(*member))
+                (is_QEBCOLLECTION(member) ? collections : others).add(member);
     }
     for (ENTITY* entity : others) {
         add_collections_below(entity, collections);
@@ -149,7 +157,7 @@ void VORNTolmDocument::DeleteEntities() {
 void VORNTolmDocument::DeleteEmpty(ENTITY_LIST collections) {
     for (ENTITY* collection : collections) {
         if (collection->dead() || static_cast<QEBCOLLECTION*>(collection)->members().iteration_count()) continue;
-        if ((Knows(*collection) && !Owns(*collection)) || IsListedElsewhere(*collection)) continue;
+        if (IsOthers(*collection)) continue;
         ENTITY_LIST holders;
         add_collections_of(collection, holders);
         absorb_others<>([collection] { collection->lose(); });

@@ -16,15 +16,16 @@
 
 // A document of kernel entities. Translator name "XTolm", document type "TOLM".
 //
-// It has one live list, which callers may change in place or replace as a whole. When the document goes, it deletes the
-// living entities of its list, but for
+// It has one live list, which callers may change in place or replace as a whole; where documents go on other threads
+// meanwhile, by AppendNativeEntityList and RemoveEntity. When the document goes, it deletes the living entities of its list,
+// but for
 // - all of them after SetOwnsNativeData(false),
 // - those that ever came in as a seed: they stay the caller's,
 // - those that another document has been given since.
-// Groups and collections go last, and only when nothing lives in them any more; those that the deletion leaves empty
-// go although no document lists them. With a listed collection (no group) go the bodies and collections in it that no
-// document lists: the tools of a cut feature, the parameters of a note. History is never pruned here: the host does that
-// between conversions, when nobody keeps addresses of dead entities.
+// With a listed collection goes what it owns (QEBCOLLECTION::owns), unless another document has that too: the points of a
+// set, the tools of a cut feature, the parameters of a note. Groups and collections themselves go last, and only when nothing
+// lives in them any more; those that the deletion leaves empty go although no document lists them. History is never pruned
+// here: the host does that between conversions, when nobody keeps addresses of dead entities.
 class VORNTolmDocument : public VORNDocument {
 public:
     VORNTolmDocument();
@@ -42,6 +43,8 @@ private:
     bool Knows(ENTITY const& entity) const;                          // lists it, or was seeded with it
     bool Owns(ENTITY const& entity) const;
     bool IsListedElsewhere(ENTITY const& entity) const;
+    bool IsOthers(ENTITY const& entity) const;                       // a seed, or listed elsewhere
+    bool IsOwnedByOthers(ENTITY const& member) const;                // in a collection that is others'
     void DeleteEntities();
     void DeleteEmpty(ENTITY_LIST collections);                       // and then what these were in
 

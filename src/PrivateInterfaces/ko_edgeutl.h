@@ -21,7 +21,8 @@ class VORN_TOLM_EXPORT Ko_PostProcessUtil {
 public:
     explicit Ko_PostProcessUtil(Ko_BodyTag* body);
 
-    // What is too small. The first two never go beyond the kernel's own sliver tolerance for the body.
+    // What is too small. The first two never go beyond the kernel's own sliver tolerance for the body. Tiny edges in a long
+    // row are no small edges but a finely divided curve: they stay.
     void removeSmallEdges(double length, bool testEveryEdge);  // false: the kernel says which edges are short
     void removeSliverFaces(double tolerance, bool useKernelTolerance);
     void removeSmallTolerantEdges(bool criterion);             // no larger than their vertices' tolerances; flag unused

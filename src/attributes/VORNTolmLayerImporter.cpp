@@ -3,6 +3,12 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/modelling/groups.h"
 
+int layerOf(VORNIdentifier const& source, VORNAttributeExporter* exporter) {
+    int number = -1;
+    bool const isTold = exporter && exporter->GetLayer(source, number).IsSuccess();
+    return isTold && number >= 0 ? number : -1;
+}
+
 VORNTolmLayerImporter::VORNTolmLayerImporter() = default;
 VORNTolmLayerImporter::~VORNTolmLayerImporter() = default;
 
@@ -11,16 +17,13 @@ VORNTolmLayerImporter::~VORNTolmLayerImporter() = default;
 QEBIResult VORNTolmLayerImporter::transferLayer(ENTITY* entity, VORNIdentifier const& source,
                                                 VORNAttributeExporter* exporter, Ko_BodyTag*, int ownerLayer) {
     if (!entity || !source.IsValid() || !exporter) return VORN_E_FAIL;
-    int number = -1;
-    QEBIResult const answer = exporter->GetLayer(source, number);
-    if (VORNString name;
-        !answer.IsSuccess() && !(exporter->IsCorvaneExporter() && exporter->GetLayerName(source, name).IsSuccess()))
-        return answer;
+    int const number = layerOf(source, exporter);
+    if (number < 0) return VORN_E_FAIL;
 
     QEBGROUP* layer = nullptr;
     QEBIResult const known = GetLayer(number, layer);
     bool const isCovered = ownerLayer != -1 && (ownerLayer < 0 || ownerLayer == number);
-    if (number < 0 || isCovered) return known;
+    if (isCovered) return known;
     if (layer) {
         api_ct_add_to_group(entity, layer);
         CheckForAttributes(source, layer, exporter, number);
@@ -84,7 +87,7 @@ void VORNTolmLayerImporter::indexLayers() {
 
 // Of several layers with one number the first counts: the index keeps it.
 void VORNTolmLayerImporter::indexLayer(QEBGROUP* layer) {
-    if (int number = -1; Ko_AttribTransfer::getID(layer, number)) byNumber_.Add(number, layer);
+    if (int number = -1; Ko_AttribTransfer::getID(layer, number) && number >= 0) byNumber_.Add(number, layer);
 }
 
 QEBIResult VORNTolmLayerImporter::GetNumberofLayers(int& count) const {

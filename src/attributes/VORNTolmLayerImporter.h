@@ -12,6 +12,9 @@ class VORNAttributeExporter;
 class VORNIdentifier;
 class VORNString;
 
+// The number of the layer that the source has the entity on. -1: none, whatever number a failed answer leaves behind.
+int layerOf(VORNIdentifier const& source, VORNAttributeExporter* exporter);
+
 // Puts created entities on the layers that the source has them on.
 //
 // A layer is a kernel group with a number. The importer knows those of the target document (setLayerList, addLayer) and

@@ -1,5 +1,7 @@
 #include "body_import/VORNCatalogue.h"
 
+#include <tuple>
+
 int Key::GetHashValue() const { return -1; }
 void* Key::GetContent() { return nullptr; }
 
@@ -25,7 +27,7 @@ bool areEqual(KeyHandle const& asked, KeyHandle const& stored) { return asked->E
 
 } // namespace
 
-VORNCatalogue::VORNCatalogue() : entries_(17, 0.75f, hashOf, areEqual) {}
+VORNCatalogue::VORNCatalogue() : places_(17, 0.75f, hashOf, areEqual) {}
 VORNCatalogue::~VORNCatalogue() = default;
 
 VORNCatalogue::PairHandle VORNCatalogue::createPair(KeyHandle const& key, VORNItemHandle const& item) {
@@ -40,7 +42,7 @@ VORNCatalogue::PairHandle VORNCatalogue::insert(KeyHandle const& key) {
     createPair(&made, key);
     PairHandle const pair(made);
     if (!made) return {};
-    entries_.Add(made->first, made->second);
+    if (places_.Add(made->first, GetCount())) entries_.emplace_back(made->first, made->second);
     made->initSecond(); // may come back here, for this key or for others
     return pair;
 }
@@ -51,11 +53,22 @@ VORNItemHandle VORNCatalogue::map(KeyHandle const& key) {
 }
 
 VORNItemHandle VORNCatalogue::find(KeyHandle const& key) const {
-    VORNItemHandle const* const known = key.IsValid() ? entries_.Find(key) : nullptr;
-    return known ? *known : VORNItemHandle();
+    int const* const place = key.IsValid() ? places_.Find(key) : nullptr;
+    return place ? entries_[static_cast<std::size_t>(*place)].second : VORNItemHandle();
 }
 
-int VORNCatalogue::GetCount() const { return entries_.GetCount(); }
-void VORNCatalogue::Clear() { entries_.Clear(); }
-void VORNCatalogue::ResetIterator() { entries_.ResetIterator(); }
-bool VORNCatalogue::Next(KeyHandle& key, VORNItemHandle& item) { return entries_.Next(key, item); }
+int VORNCatalogue::GetCount() const { return static_cast<int>(entries_.size()); }
+
+void VORNCatalogue::Clear() {
+    places_.Clear();
+    entries_.clear();
+    next_ = 0;
+}
+
+void VORNCatalogue::ResetIterator() { next_ = 0; }
+
+bool VORNCatalogue::Next(KeyHandle& key, VORNItemHandle& item) {
+    if (next_ >= entries_.size()) return false;
+    std::tie(key, item) = entries_[next_++];
+    return true;
+}

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <cstddef>
+#include <utility>
+#include <vector>
+
 #include "platform/framework/base/reference.h"
 #include "platform/framework/documents/identifier.h"
 
@@ -80,8 +84,11 @@ public:
     void           Clear();
 
     void ResetIterator();                                      // while (catalogue.Next(key, item)) ...
-    bool Next(KeyHandle& key, VORNItemHandle& item);           // adding during a walk may move entries
+    bool Next(KeyHandle& key, VORNItemHandle& item);           // in order of insertion, so that every process makes the same
+                                                               // model; meets what is added meanwhile
 
 private:
-    VORNHashMap<KeyHandle, VORNItemHandle> entries_;           // hashed and compared by the keys' own functions
+    std::vector<std::pair<KeyHandle, VORNItemHandle>> entries_;
+    std::size_t                 next_ = 0;
+    VORNHashMap<KeyHandle, int> places_;                       // hashed and compared by the keys' own functions
 };

@@ -122,7 +122,7 @@ QEBIResult VORNTolmBRepImporter::SetRequiredOptions(VORNOptions const& options) 
 QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
     if (!source) return VORN_E_ERROR;
     setTolmFileUnit(GetDocument());
-    return unlessBrokenOff([&] { return ImportBRep(source, nullptr); });
+    return ImportBRep(source, nullptr);
 }
 
 QEBIResult VORNTolmBRepImporter::unlessBrokenOff(std::function<QEBIResult()> const& work) {
@@ -162,16 +162,18 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     if (source->GetType() != VornBRep) return VORN_E_FAIL;
 
     auto* const bodies = static_cast<VORNBRepExporter*>(source);
-    contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
-    handOverLayers();
-    if (servesKernelBodies(*context)) {
-        CopyBRepData(bodies, context);
-        return VORN_S_OK;
-    }
-    importStages(bodies, context);
-    for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
-    bool const isEmpty = GetNumberOfBodies() == 0 && document_->GetNumberOfLayerFilters() == 0;
-    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+    return unlessBrokenOff([&]() -> QEBIResult {
+        ko_contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
+        handOverLayers();
+        if (servesKernelBodies(*context)) {
+            CopyBRepData(bodies, context);
+            return VORN_S_OK;
+        }
+        importStages(bodies, context);
+        for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
+        bool const isEmpty = GetNumberOfBodies() == 0 && document_->GetNumberOfLayerFilters() == 0;
+        return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+    });
 }
 
 // That importer knows sizes only. Where a host's own context moves or turns the bodies, all take the usual road.
@@ -206,33 +208,39 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
                       {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
     double total = 0.0;
     for (Stage& stage : stages) {
-        contain([&] { (source->*stage.ask)(stage.count); });
+        ko_contain([&] { (source->*stage.ask)(stage.count); });
         total += std::max(stage.count, 0);
     }
     for (Stage const& stage : stages) {
         if (stage.count <= 0) continue;
-        Ko_StageScope const scope(stage.name, stage.count, 0.6 * stage.count / total, false);
-        (this->*stage.import)(source, context);
+        importStage(stage.name, stage.count, 0.6 * stage.count / total,
+                    [&] { (this->*stage.import)(source, context); });
     }
 }
-
-void VORNTolmBRepImporter::contain(std::function<void()> const& work) { ko_contain(work); }
 
 QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {
     QEBIResult result;
     for (int i = 0; i < count; ++i) {
         QEBIResult ofItem = VORN_E_FAIL;
-        contain([&] { ofItem = item(i); });
+        ko_contain([&] { ofItem = item(i); });
         result &= ofItem;
-        VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1);
+        ko_contain([&] { VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1); });
         VORNCallbackShared::IsAborted(); // throws
     }
     return result;
 }
 
+void VORNTolmBRepImporter::importStage(char const* name, int count, double weight, std::function<void()> const& work) {
+    VORNConversionStageEvent stage(name, count, weight, false);
+    ko_contain([&] { QEBCEventBus::Fire(stage); });
+    work();
+    stage.SetFinished();
+    ko_contain([&] { QEBCEventBus::Fire(stage); });
+}
+
 QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_ImportContext* context) {
     int count = 0;
-    contain([&] { source->GetNumberOfBodies(count); });
+    ko_contain([&] { source->GetNumberOfBodies(count); });
     return importEach(count, "Body", [&](int i) -> QEBIResult {
         Id body;
         return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;
@@ -296,6 +304,7 @@ QEBIResult VORNTolmBRepImporter::ImportFacesFromBody(VORNBRepExporter* source, I
 QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context,
                                                 void (VORNTolmBRepCreator::*build)(Id const&)) {
     if (!source) return VORN_E_FAIL;
+    if (geometryImporter_) geometryImporter_->BeginBody();
     creator_ = std::make_unique<VORNTolmBRepCreator>(source, context, this);
     scope_exit const gather([&] { gatherFrom(*creator_); });
     (creator_.get()->*build)(body);
@@ -345,39 +354,42 @@ void linkToCopies(VORNRepLinker& linker, ENTITY* original, ENTITY* copy) {
 
 } // namespace
 
-// A copy lies in copies of its groups. Those that are layers become the document's, unless it has the same layer.
+// A copy lies in copies of its groups. Those that are layers become the document's, unless it has the same layer. The
+// others go: nobody would find them, and features bring the groups themselves.
 void VORNTolmBRepImporter::keepLayers(BODY* copy) {
-    if (!optionValue(Ko_OptionDoc::TransferLayer)) return;
+    bool const areWanted = optionValue(Ko_OptionDoc::TransferLayer);
     ENTITY_LIST groups;
     api_ct_return_groups(copy, groups);
-    for (Query const query : {&api_get_faces, &api_get_edges, &api_get_vertices})
+    for (Query const query : {&api_get_lumps, &api_get_shells, &api_get_wires, &api_get_faces, &api_get_loops,
+                              &api_get_coedges, &api_get_edges, &api_get_vertices})
         for (ENTITY* const entity : found(query, copy)) api_ct_return_groups(entity, groups);
+    for (ENTITY* const group : groups) api_ct_return_groups(group, groups); // and those that these are in
     for (ENTITY* const entity : groups) {
-        if (!Ko_AttribTransfer::isLayer(entity)) continue;
-        auto* const layer = static_cast<QEBGROUP*>(entity);
+        auto* const group = static_cast<QEBGROUP*>(entity);
         int number = -1;
         QEBGROUP* known = nullptr;
-        if (Ko_AttribTransfer::getID(layer, number) && layerImporter_->GetLayer(number, known).IsSuccess()) {
-            document_->moveEntitiesFromOneGroupToAnother(layer, known);
-            api_ct_lose_group(layer);
-        } else {
-            layerImporter_->addLayer(layer);
+        if (areWanted && Ko_AttribTransfer::isLayer(group)) {
+            if (!Ko_AttribTransfer::getID(group, number) || !layerImporter_->GetLayer(number, known).IsSuccess()) {
+                layerImporter_->addLayer(group);
+                continue;
+            }
+            document_->moveEntitiesFromOneGroupToAnother(group, known);
         }
+        api_ct_lose_group(group);
     }
 }
 
 QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_ImportContext* context) {
     if (!source || !context) return VORN_E_FAIL;
     int count = 0;
-    contain([&] { source->GetNumberOfBodies(count); });
+    ko_contain([&] { source->GetNumberOfBodies(count); });
     bool const ofProduct = optionValue(VORNInternalOptionManager::GetOption(Name::Lumet_Import_CallAtProductLevel));
     Gk_ObsWraper progress = ofProduct ? Gk_ObsWraper() : Gk_ObserverUtil::CoreTplgyBodyTransPhase;
     VORNRepLinker* linker = nullptr;
     if (context->sourceDoc) context->sourceDoc->GetRepLinker(linker, false);
 
     progress.setMax(count);
-    {
-        Ko_StageScope const stage("Body", count, 0.6, false);
+    importStage("Body", count, 0.6, [&] {
         importEach(count, "Body", [&](int i) -> QEBIResult {
             Id body;
             source->GetBodyAt(i, body);
@@ -392,7 +404,7 @@ QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_Impor
             progress.setDone(i + 1);
             return VORN_S_OK;
         });
-    }
+    });
     progress.setOver();
     return VORN_S_OK;
 }

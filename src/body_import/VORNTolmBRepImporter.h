@@ -110,10 +110,10 @@ private:
     QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
     QEBIResult finishBatch();                                  // waits for all documents and hands them over
 
-    // Runs work that depends on the source. Whatever goes wrong costs that work alone; only cancellation and a lack of
-    // memory get out. importEach does so for each item of a kind, which it names in the progress events.
-    static void       contain(std::function<void()> const& work);
+    // Items of a kind, which the progress events name, and a whole stage of them. What goes wrong with one, or with whoever
+    // listens, costs no other (see ko_contain).
     static QEBIResult importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item);
+    static void       importStage(char const* name, int count, double weight, std::function<void()> const& work);
 
     std::unique_ptr<Ko_DocumentTag>           document_;
     Ko_CocoonTagHandle                        cocoon_;         // the bodies gathered so far

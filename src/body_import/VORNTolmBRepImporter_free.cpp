@@ -5,6 +5,7 @@
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/sewing/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/source_numbers.h"
@@ -29,7 +30,7 @@ struct VORNTolmBRepImporter::FreeKind {
 QEBIResult VORNTolmBRepImporter::importFree(VORNBRepExporter* source, Gk_ImportContext* context, FreeKind const& kind) {
     int count = 0;
     VORNGeometryExporter* geometry = nullptr;
-    contain([&] {
+    ko_contain([&] {
         (source->*kind.count)(count);
         if (count > 0) geometry = geometryOf(*source);
     });

@@ -4,6 +4,7 @@
 #include "attributes/VORNTolmLayerImporter.h"
 #include "attributes/named_attributes.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "healing/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
@@ -34,25 +35,27 @@ void noteSourceUnit(ENTITY_LIST const& entities, VORNTolmDocument const& target)
     if (!sourceUnit(target, unit) || !GetUnitScaleFactor(unit, factor).IsSuccess()) return;
     for (ENTITY* const entity : entities)
         if (entity->identity() == BODY_TYPE || entity->identity() == VERTEX_TYPE)
-            api_add_generic_named_attribute(entity, Ko_AttribName::UnitFactor, factor, 2, 1, 1, 2);
+            api_block([&] {
+                check_outcome(api_add_generic_named_attribute(entity, Ko_AttribName::UnitFactor, factor, 2, 1, 1, 2));
+            });
 }
 
 void addLayers(VORNTolmLayerImporter const& importer, ENTITY_LIST& entities) {
     for (QEBGROUP* const layer : importer.getLayerList()) entities.add(layer);
 }
 
-// `layers`: those of the importer, unless the target has them already.
-void handOver(Ko_DocumentTag& made, VORNTolmLayerImporter const* layers) {
-    VORNTolmDocument* const target = made.GetBaseDoc();
-    if (!target) return;
+// What the target is to take over, made ready for it. `layers`: those of the importer, unless the target has them.
+ENTITY_LIST goodsOf(Ko_DocumentTag& made, VORNTolmLayerImporter const* layers) {
     ENTITY_LIST entities;
+    VORNTolmDocument* const target = made.GetBaseDoc();
+    if (!target) return entities;
     made.GetSolidEntityList(entities);
     if (!optionValue(Ko_OptionDoc::PsetToPolyline, true)) VORNKoRepairUtils::groupPSET(entities);
     if (optionValue(Ko_OptionDoc::AttachSrcFileUnitAsAttrib)) noteSourceUnit(entities, *target);
     if (layers) addLayers(*layers, entities);
     made.GetLayerEntityList(entities);
     made.GetLayerFilterEntityList(entities);
-    target->AppendNativeEntityList(&entities);
+    return entities;
 }
 
 void tellHost(VORNTolmDocument* target) {
@@ -63,7 +66,9 @@ void tellHost(VORNTolmDocument* target) {
 } // namespace
 
 QEBIResult VORNTolmBRepImporter::SetEntitiesToBaseDocFrom(Ko_DocumentTag*& tag) {
-    handOver(*tag, nullptr);
+    ENTITY_LIST goods;
+    ko_need_memory([&] { goods = goodsOf(*tag, nullptr); });
+    if (VORNTolmDocument* const target = tag->GetBaseDoc()) target->AppendNativeEntityList(&goods);
     return VORN_S_OK;
 }
 
@@ -78,8 +83,12 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
 
     QEBIResult const result = unlessBrokenOff([&] {
         QEBIResult ofHealing = VORN_E_FAIL;
-        api_block([&] { ofHealing = document_->PostProcess(); });
-        handOver(*document_, layerImporter_.get());
+        ENTITY_LIST goods;
+        ko_need_memory([&] { // or else nothing goes: nobody could tell what is missing
+            ko_contain([&] { api_block([&] { ofHealing = document_->PostProcess(); }); });
+            goods = goodsOf(*document_, layerImporter_.get());
+        });
+        if (target) target->AppendNativeEntityList(&goods);
         return ofHealing;
     });
     if (!target) return result;
@@ -102,18 +111,22 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
     return isLast ? finishBatch() : VORN_S_OK;
 }
 
-// Whatever happens to one document, the others arrive.
+// Whatever happens to one document, the others arrive. Each came in with options of its own.
 QEBIResult VORNTolmBRepImporter::finishBatch() {
     VORNTolmMTPostProcessWork& work = _multiThreadPostProcessWork;
     scope_exit const terminate([&] { work.TerminateThreadWorkBase(); });
     VORNDynamicArray<Ko_DocumentTag*> documents;
     bool areWhole = work.complete(documents);
     for (Ko_DocumentTag*& document : documents) {
+        framework_detail::option_scope const options(document->GetInternalOptions());
         if (absorb_others<>([&] { SetEntitiesToBaseDocFrom(document); })) continue;
         work.discardSolids(*document);
         areWhole = false;
     }
-    for (Ko_DocumentTag* const document : documents) tellHost(document->GetBaseDoc());
+    for (Ko_DocumentTag* const document : documents) {
+        framework_detail::option_scope const options(document->GetInternalOptions());
+        tellHost(document->GetBaseDoc());
+    }
     UpdateConversionSummary();
     if (areWhole) return VORN_S_OK;
     VORNCallbackShared::IsAborted(); // throws when that is why

@@ -4,9 +4,11 @@
 #include <vector>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/sewing/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -79,8 +81,10 @@ private:
         for (Id const& face : faces) {
             repairs ? importRepaired(creator, face) : importPlain(creator, face);
             ++done;
-            if (countsSurfaces) Ko_OptionDoc::ImportSurfacePhase.setDone(done);
-            VORNStartTranslateEntityEvent::Fire("TrimFace", "BRep", ofSolid_ ? done : 1);
+            ko_contain([&] {
+                if (countsSurfaces) Ko_OptionDoc::ImportSurfacePhase.setDone(done);
+                VORNStartTranslateEntityEvent::Fire("TrimFace", "BRep", ofSolid_ ? done : 1);
+            });
         }
         releaseGeometry();
     }
@@ -140,8 +144,7 @@ private:
     }
 
     void placeFacesOnLayers() {
-        int bodyLayer = -1;
-        if (attributes_ && optionValue(Ko_OptionDoc::TransferLayer)) attributes_->GetLayer(body_, bodyLayer);
+        int const bodyLayer = optionValue(Ko_OptionDoc::TransferLayer) ? layerOf(body_, attributes_) : -1;
         for (auto const& [face, id] : repaired_)
             if (Ko_BodyTag* const sheet = face->dead() ? nullptr : bodyFromEntity(face))
                 importer_.TransferLayers(face, id, attributes_, sheet, bodyLayer);

@@ -6,6 +6,7 @@
 #include "foundation/kernel_check.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/history.h"
@@ -14,6 +15,7 @@
 void VORNTolmMTPostProcessWork::add(VORNTolmMTPostProcessDoc* item) {
     std::unique_ptr<VORNTolmMTPostProcessDoc> own(item);
     api_block([] {}); // a pending interruption ends the import here, before anything is queued
+    own->document->KeepInternalOptions();
     own->stream = nullptr;
     if (thread_count() > 1) api_create_history(own->stream);
     {
@@ -26,6 +28,7 @@ void VORNTolmMTPostProcessWork::add(VORNTolmMTPostProcessDoc* item) {
 
 void VORNTolmMTPostProcessWork::process(void* queued) {
     auto& item = *static_cast<VORNTolmMTPostProcessDoc*>(queued);
+    framework_detail::option_scope const options(item.document->GetInternalOptions());
     HISTORY_STREAM* const before = get_default_stream(false);
     if (item.stream) set_default_stream(item.stream);
     scope_exit const putBack([&] { set_default_stream(before); });

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <memory>
+#include <vector>
+
+#include "platform/kernel/entities/entity_list.h"
+
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
-class ENTITY_LIST;
 class VERTEX;
 
 // A vertex in the graph below: at the head of its own list, or behind the head of a neighbour's.
@@ -35,10 +39,8 @@ public:
 
 private:
     // An entry a vertex, in the order in which the edges name them.
-    VORNDynamicArray<GraphNode*>   nodes_;                     // owned heads; behind each, the other ends of its edges
-    VORNDynamicArray<int>          nodeCounts_;                // of each list, with its head
-    VORNDynamicArray<ENTITY_LIST*> edgeLists_;                 // owned; null: no edge yet
-    int                            vertexCount_;
+    std::vector<std::unique_ptr<GraphNode>> nodes_;            // behind each, the other ends of its edges
+    std::vector<ENTITY_LIST>                edges_;            // the short ones at each
 };
 
 VORN_TOLM_EXPORT EdgeVertexGraph* BuildEdgeVertexGraph(ENTITY_LIST& edges);    // new, the caller's

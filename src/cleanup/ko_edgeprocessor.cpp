@@ -1,8 +1,8 @@
 #include "cleanup/ko_edgeprocessor.h"
 
 #include <algorithm>
+#include <vector>
 
-#include "foundation/replacement_events.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
@@ -19,27 +19,16 @@
 
 namespace {
 
-// The edge that stands there afterwards: another one when it had to become tolerant.
-EDGE* withTolerance(EDGE* edge) {
-    ENTITY_LIST asked, bad, replacements;
-    asked.add(edge);
-    ENTITY* worst = nullptr;
-    double error = 0.0;
-    api_check_edge_errors(asked, bad, worst, error, QEBresabs, 0, replacements);
-    if (replacements.count() == 0) return edge;
-    auto* const now = static_cast<EDGE*>(replacements[0]);
-    VORNTolmEdgeEndProcessEntityEventFire(edge, now);
-    return now;
-}
-
-// A tolerant edge needs tolerant ends, so the vertex may give way to another.
+// The collapse made sure of the vertex. A tolerant edge may still need wider ends: then another vertex stands there.
 VERTEX* renewTolerancesAt(VERTEX* vertex) {
-    if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
     for (EDGE* const edge : detail::edges_at(vertex)) {
+        if (!detail::exceeds(detail::edge_gap(edge), edge->tolerance())) continue;
         bool const starts = edge->start() == vertex;
-        EDGE const* const now = withTolerance(edge);
+        EDGE* now = edge;
+        Ko_EdgeTag::of(edge)->setTolerance(&now, true);
         vertex = starts ? now->start() : now->end();
     }
+    if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
     return vertex;
 }
 
@@ -75,6 +64,18 @@ VERTEX* Ko_EdgeProcessor::removeEdge(Ko_EdgeTag* edge, bool renewTolerances) {
     if (!edge) return nullptr;
     VERTEX* const kept = detail::collapse(edge->getDef());
     return kept && renewTolerances ? renewTolerancesAt(kept) : kept;
+}
+
+void Ko_EdgeProcessor::removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges,
+                                   std::function<bool(Ko_EdgeTag*)> const& isSmall, bool renewTolerances) {
+    std::vector<Ko_EdgeTag*> open(edges.begin(), edges.end());
+    for (std::size_t i = 0; i < open.size(); ++i) {
+        if (open[i]->getDef()->dead() || !isSmall(open[i])) continue; // one collapse can take other edges along
+        VERTEX* kept = nullptr;
+        api_block(
+            [&] { kept = removeEdge(open[i], renewTolerances); }); // an edge that resists costs the others nothing
+        for (EDGE* const neighbour : detail::edges_at(kept)) open.push_back(Ko_EdgeTag::of(neighbour));
+    }
 }
 
 bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* tag, double tolerance) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+
+#include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
 class EDGE;
@@ -13,10 +16,14 @@ class Ko_EdgeTag;
 // keeps the records so. Kernel errors pass to the caller.
 class VORN_TOLM_EXPORT Ko_EdgeProcessor {
 public:
-    // The vertex that stays: the one with the larger tolerance, else the start. The other one, the edge, its coedges,
-    // and every loop and face that runs empty are deleted. Null for a null edge, and when no other edge is left at the
-    // vertex: then that goes too.
+    // What stands at the place afterwards: the vertex with the larger tolerance, else the start, or a new one where that
+    // had to become tolerant. The other one, the edge, and every loop and face that is left without extent are deleted.
+    // Null when no other edge is left there, and when nothing has changed: the edge is all that keeps two faces apart.
     static VERTEX* removeEdge(Ko_EdgeTag* edge, bool renewTolerances);     // of the other edges at that vertex
+
+    // Collapses those that are small. Where one goes, its neighbours are asked as well.
+    static void removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges, std::function<bool(Ko_EdgeTag*)> const& isSmall,
+                            bool renewTolerances);
 
     static bool isEdgeCurveDegenerate(Ko_EdgeTag* edge, double tolerance);     // a point, or no longer than this
 

@@ -1,9 +1,122 @@
 #include "PrivateInterfaces/ko_edgeutl.h"
 
-#include "foundation/kernel_check.h"
-#include "platform/framework/base/errors.h"
+#include <algorithm>
 
-Ko_PostProcessUtil::Ko_PostProcessUtil(Ko_BodyTag* body) : body_(body) {
+#include "cleanup/EdgeVertexGraph.h"
+#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/ko_removesmallelements.h"
+#include "foundation/progress.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/cleaning.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+bool hasBody(Ko_BodyTag const* body, int line) {
     Gk_ErrMgr::checkAbort();
-    if (!body) Gk_ErrMgr::doAssert("ko_edgeutl", __LINE__);
+    if (!body) Gk_ErrMgr::doAssert("ko_edgeutl", line);
+    return body;
+}
+
+// Even a curve that is a point may stand for a way that is missing.
+bool hasEndsWithin(EDGE const* edge, double tolerance) {
+    for (VERTEX const* const end : {edge->start(), edge->end()})
+        if (!end || !end->geometry()) return false;
+    double const apart = edge->start_position().distance_to_point(edge->end_position());
+    return apart <= std::max(tolerance, Gk_Def::FuzzPos);
+}
+
+// It has two ends and never leaves them. A curve that crosses itself there does.
+bool staysAtItsEnds(EDGE const* edge, double tolerance) {
+    if (edge->start() == edge->end()) return false;
+    QEBposition const start = edge->start_position(), end = edge->end_position();
+    QEBinterval const range = edge->param_range();
+    for (double const fraction : {0.25, 0.5, 0.75}) {
+        QEBposition const point = edge->position_at(range.interpolate(fraction));
+        if (start.distance_to_point(point) + end.distance_to_point(point) > tolerance) return false;
+    }
+    return true;
+}
+
+// The vertices of small edges that hang together over more than the tolerance. That is no heap of small edges but a
+// finely divided curve, and would lose its shape.
+ENTITY_LIST finelyDivided(VORNDynamicArray<Ko_EdgeTag*> const& small, double tolerance) {
+    ENTITY_LIST vertices, found;
+    for (Ko_EdgeTag* const edge : small)
+        for (VERTEX* const end : {edge->getDef()->start(), edge->getDef()->end()}) vertices.add(end);
+    detail::disjoint_sets heaps(vertices.count());
+    for (Ko_EdgeTag* const edge : small)
+        heaps.join(vertices.lookup(edge->getDef()->start()), vertices.lookup(edge->getDef()->end()));
+    auto const pointOf = [&](std::size_t i) { return static_cast<VERTEX*>(vertices[i])->geometry()->coords(); };
+    for (std::vector<std::size_t> const& heap : heaps.sets()) {
+        QEBposition const first = pointOf(heap.front());
+        if (std::ranges::all_of(heap, [&](std::size_t i) { return first.distance_to_point(pointOf(i)) <= tolerance; }))
+            continue;
+        for (std::size_t const i : heap) found.add(vertices[i]);
+    }
+    return found;
+}
+
+} // namespace
+
+Ko_PostProcessUtil::Ko_PostProcessUtil(Ko_BodyTag* body) : body_(body) { hasBody(body, __LINE__); }
+
+void Ko_PostProcessUtil::removeSmallEdges(double length, bool testEveryEdge) {
+    Ko_TaskScope const task("RemoveSmallEdges");
+    if (!hasBody(body_, __LINE__)) return;
+    length = std::min(length, determine_sliver_tolerance(body_->getDef()));
+    if (!testEveryEdge) {
+        ENTITY_LIST collapsed, leftOver;
+        api_detect_short_edges(body_->getDef(), collapsed, length, 1);
+        api_detect_short_edges(body_->getDef(), leftOver, length, 0);
+        ProcessLeftOverEdges(leftOver);
+        return;
+    }
+    auto const isSmall = [&](Ko_EdgeTag* tag) {
+        EDGE const* const edge = tag->getDef();
+        return detail::shape_of(edge) && hasEndsWithin(edge, length) &&
+               (Ko_EdgeProcessor::isEdgeCurveDegenerate(tag, length) || staysAtItsEnds(edge, length));
+    };
+    VORNDynamicArray<Ko_EdgeTag*> small;
+    for (Ko_EdgeTag* const edge : body_->getEdges())
+        if (isSmall(edge)) small.add(edge);
+    ENTITY_LIST const spared = finelyDivided(small, std::max(length, Gk_Def::FuzzPos));
+    Ko_EdgeProcessor::removeEdges(
+        small, [&](Ko_EdgeTag* edge) { return spared.lookup(edge->getDef()->start()) < 0 && isSmall(edge); }, false);
+}
+
+void Ko_PostProcessUtil::removeSliverFaces(double tolerance, bool useKernelTolerance) {
+    bool const isThere = hasBody(body_, __LINE__);
+    Ko_TaskScope const task("RemoveSliverFaces");
+    if (isThere) Ko_RemoveSmallElements(body_).removeSliverFaces(tolerance, useKernelTolerance);
+}
+
+void Ko_PostProcessUtil::removeSmallTolerantEdges(bool criterion) {
+    if (!hasBody(body_, __LINE__)) return;
+    api_block(
+        [&] { Ko_RemoveSmallElements(body_).removeSmallTolEdges(Ko_RemoveSmallElements::TolCriterion(criterion)); });
+}
+
+void Ko_PostProcessUtil::removeSingleVertexSmallLinearEdge(double length) {
+    if (!hasBody(body_, __LINE__)) return;
+    Ko_EdgeProcessor::removeEdges(
+        body_->getEdges(),
+        [&](Ko_EdgeTag* tag) {
+            EDGE const* const edge = tag->getDef();
+            return edge->start() == edge->end() && is_straight(detail::curve_of(edge)) && edge->length() < length;
+        },
+        false);
+}
+
+void Ko_PostProcessUtil::removeBadUVFaces() {
+    if (!hasBody(body_, __LINE__)) return;
+    for (Ko_FaceTag* const face : body_->getFaces())
+        if (!face->getDef()->dead()) Ko_RemoveSmallElements(body_).removeBadUVFace(face->getDef());
 }

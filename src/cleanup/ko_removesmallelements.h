@@ -24,8 +24,8 @@ public:
 
     void removeSmallTolEdges(TolCriterion criterion);          // those that ko_doTolVerticesOverlap accepts
 
-    // Removes a spline face without extent in u or v. A closed one is split first, and then every face of the body is
-    // examined: faces listed before the call may be dead after it. False: the face is sound.
+    // Removes a spline face without extent in u or v, and joins its neighbours where they meet on it. On a closed surface
+    // it is split first, and only such pieces go. False: the face is sound.
     bool removeBadUVFace(FACE* face);
 
 private:

@@ -3,12 +3,20 @@
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/representation.h"
 
-bool optionValue(VORNOption const* option, bool absent) {
-    return option ? VORNOptionUtils::GetBoolValue(option) : absent;
+static bool isDefined(VORNOption const* option) {
+    VORNValue::VORNValueType type = VORNValue::NoValue;
+    if (option) option->GetValueType(type);
+    return type != VORNValue::NoValue;
 }
-int optionValue(VORNOption const* option, int absent) { return option ? VORNOptionUtils::GetIntValue(option) : absent; }
+
+bool optionValue(VORNOption const* option, bool absent) {
+    return isDefined(option) ? VORNOptionUtils::GetBoolValue(option) : absent;
+}
+int optionValue(VORNOption const* option, int absent) {
+    return isDefined(option) ? VORNOptionUtils::GetIntValue(option) : absent;
+}
 double optionValue(VORNOption const* option, double absent) {
-    return option ? VORNOptionUtils::GetDoubleValue(option) : absent;
+    return isDefined(option) ? VORNOptionUtils::GetDoubleValue(option) : absent;
 }
 
 VORNOption* userOption(VORNRepresentation& representation, char const* name) {

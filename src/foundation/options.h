@@ -6,7 +6,7 @@
 
 class VORNRepresentation;
 
-// The option's value, or `absent` when there is no such option:
+// The option's value, or `absent` when there is no such option or it holds none:
 //
 //     if (optionValue(Ko_OptionDoc::HealBody)) ...
 //     int const limit = optionValue(Ko_OptionDoc::_loopsRepairLimit, 16);

@@ -21,3 +21,8 @@ void setTolmFileUnit(VORNDocument* document) {
     if (!document || !save_info || !document->GetUnit(unit).IsSuccess()) return;
     if (GetGkUnitFromVORNUnit(unit, length).IsSuccess()) save_info->set_units(length.scale);
 }
+
+double ko_millimetre() {
+    double const millimetres = save_info ? save_info->units() : 0.0;
+    return millimetres > 0.0 ? 1.0 / millimetres : 1.0;
+}

@@ -9,3 +9,6 @@ VORN_TOLM_EXPORT void setTolmReadFileUnit();
 
 // The other way: the kernel's file takes the document's unit. Without a document, a unit or a file: nothing.
 void setTolmFileUnit(VORNDocument* document);
+
+// One millimetre in the unit of the kernel's file; 1.0 when that says none. For lengths that are chosen, not measured.
+double ko_millimetre();

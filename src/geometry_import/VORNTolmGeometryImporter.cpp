@@ -212,6 +212,11 @@ QEBIResult VORNTolmGeometryImporter::ConvertPoint(VORNIdentifier const& id, APOI
     return asked;
 }
 
+void VORNTolmGeometryImporter::BeginBody() {
+    m_surfaceCache.Clear();
+    m_ownParameters.Clear();
+}
+
 QEBIResult VORNTolmGeometryImporter::FindSurface(VORNIdentifier const& id, SURFACE*& result) const {
     return m_surfaceCache.Get(id, result) && result ? VORN_S_OK : VORN_E_FAIL;
 }

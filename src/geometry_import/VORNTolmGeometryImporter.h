@@ -25,8 +25,8 @@ class torus;
 // Translates framework geometry to the letter: each type into the kernel's own, without transform, parameter map
 // or repair, and the whole scaled by one factor.
 //
-// Faces with the same source surface share one SURFACE. Curves and parameter curves are made anew each time. All
-// entities belong to the kernel model.
+// Faces of one body with the same source surface share one SURFACE; no two bodies do, for each is placed, healed and
+// deleted alone. Curves and parameter curves are made anew each time. All entities belong to the kernel model.
 class VORN_TOLM_EXPORT VORNTolmGeometryImporter {
 public:
     VORNTolmGeometryImporter(VORNGeometryExporter* exporter, double scale);   // null exporter: every conversion fails
@@ -39,6 +39,7 @@ public:
     QEBIResult ConvertPCurve(VORNIdentifier const& id, SURFACE& on, PCURVE*& result);
     QEBIResult ConvertPoint(VORNIdentifier const& id, APOINT*& result);       // not scaled; null on failure
 
+    void BeginBody();                                          // what comes now shares nothing with what came before
     QEBIResult FindSurface(VORNIdentifier const& id, SURFACE*& result) const; // made or added before
     QEBIResult AddSurface(VORNIdentifier const& id, SURFACE* surface);        // fails when the identifier has one
 

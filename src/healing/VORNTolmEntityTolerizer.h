@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/optional_ref.h"
 
@@ -30,6 +32,7 @@ public:
     bool FixWireEdgeSense();                                   // turns wire edges whose curve runs from end to start. True
 
     // For any entity. The two lists go together, entry by entry: what was replaced, and by what. `repair` 0: only that.
+    // A failure leaves entity and lists as they were.
     static void    TolerizeEntity(ENTITY* entity);
     static outcome api_tolerize_entity(ENTITY* entity, int repair, ENTITY_LIST& replaced, ENTITY_LIST& replacements);
     static ENTITY* RemapEntities(ENTITY* entity, ENTITY_LIST const& replaced, ENTITY_LIST const& replacements);
@@ -41,11 +44,11 @@ public:
     static bool CheckAndFixTtiError(TEDGE* edge);
     static int  RegeneratePcurveBasedOnProjectability(TEDGE* edge);                // 1: the coedges are sound now
 
-    // Pcurves that run against their edge.
+    // Pcurves that run against their edge, or beside it.
     static void FixPcurveDirectionErrors(ENTITY* entity);
     static bool HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly);  // of others: false
     static void RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain);
-    static bool IsEdgeCurveNotProjectable(COEDGE* coedge, bool asPlainCurve);      // its projection onto the face leaves the edge
+    static bool IsEdgeCurveNotProjectable(COEDGE* coedge, bool = false);           // its projection onto the face leaves the edge
     static bool check_curve_self_intersection(curve const& shape);
     static void show_direction_error(COEDGE* coedge);          // does nothing: a place for a breakpoint
 
@@ -55,5 +58,8 @@ public:
     static void PopOptions(VOID_LIST const& pushed);
 
 private:
+    static bool HasStrayPcurve(COEDGE* coedge);                // beside its edge, farther than its fit allows
+    static void withTTIOptions(std::function<void()> const& work);
+
     Ko_BodyTag* body_;                                         // not owned
 };

@@ -1,4 +1,8 @@
 #include "healing/VORNkorepairutils.h"
 
-// No source format has a pipeline of repairs: the bodies stay as they were imported.
-void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag*) {}
+#include "model/ko_bodytag.h"
+#include "model/ko_cocoontag.h"
+
+void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) { container->doStandardRepair(); }
+
+void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) { body->doStandardRepair(); }

@@ -8,6 +8,7 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -25,13 +26,18 @@ BODY* wireOf(EDGE* edge) {
     return body;
 }
 
+BODY* bodyOfWire(WIRE* wire) {
+    detail::detach(wire); // else its old body would go on listing it
+    return new BODY(wire);
+}
+
 BODY* pointAt(VERTEX* vertex) { return wireOf(new EDGE(vertex, vertex, nullptr, 0, 9)); }
 
 // Raises when the kernel can't make one; null for an entity that is not of body type.
 BODY* makeBodyOf(ENTITY* entity) {
     int const type = entity->identity(0);
     if (type == FACE_TYPE) return sheetOf(static_cast<FACE*>(entity));
-    if (type == WIRE_TYPE) return new BODY(static_cast<WIRE*>(entity));
+    if (type == WIRE_TYPE) return bodyOfWire(static_cast<WIRE*>(entity));
     if (type == EDGE_TYPE) return wireOf(static_cast<EDGE*>(entity));
     if (type == VERTEX_TYPE) return pointAt(static_cast<VERTEX*>(entity));
     if (type == APOINT_TYPE) return pointAt(new VERTEX(static_cast<APOINT*>(entity)));

@@ -2,10 +2,14 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
+#include "foundation/options.h"
 #include "foundation/surface_check.h"
 #include "geometry_import/curves/ko_edgeutl.h"
+#include "healing/VORNTolmEntityTolerizer.h"
+#include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
@@ -14,6 +18,8 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/pcurves.h"
@@ -59,15 +65,61 @@ void subsetCurve(EDGE* edge) {
     ko_set_plain_curve(edge, part, QEBresabs);
 }
 
+namespace {
+
+// A single vertex closes the edge, but its spline stops a hair's breadth short of its own start.
+void closeGap(EDGE* edge) {
+    intcurve const* const shape = intcurveOf(edge);
+    if (!shape || !shape->cur() || shape->closed() || !edge->start() || edge->start() != edge->end()) return;
+    double const widestGap = 130 * QEBresabs;
+    auto closed = std::make_unique<bs3_curve_def>(*shape->cur()->get_cur());
+    bs_curve_data const& row = *closed->get_cur();
+    int const last = row.count() - 1;
+    if (row.point(0).distance_to_point(row.point(last)) >= widestGap) return;
+    bs3_curve_set_ctrlpt(closed.get(), last, row.point(0), row.weight(last));
+    bs3_curve_set_closed(closed.get());
+    static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
+}
+
+} // namespace
+
+void fixCurves(EDGE* edge) {
+    if (!edge) return;
+    closeGap(edge);
+    intcurve const* const shape = intcurveOf(edge);
+    if (shape && VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) subsetCurve(edge);
+}
+
 // Pcurves
+
+namespace {
+
+// With what depends on it. A tolerant coedge's own curve in space may come from before the edge's last change.
+void forgetPcurve(COEDGE* coedge) {
+    sg_rm_pcurves_from_entity(coedge);
+    if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
+    for (VERTEX* const vertex : {coedge->edge()->start(), coedge->edge()->end()})
+        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
+}
+
+} // namespace
 
 void ko_renew_pcurve(COEDGE* coedge) {
     all_or_nothing([&] { // a coedge that can have no new one keeps the old
-        sg_rm_pcurves_from_entity(coedge);
+        forgetPcurve(coedge);
         sg_add_pcurve_to_coedge(coedge);
-        for (VERTEX* const vertex : {coedge->edge()->start(), coedge->edge()->end()})
-            if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
     });
+}
+
+void ko_renew_pcurves(ENTITY_LIST const& coedges) {
+    ENTITY_LIST loops;
+    for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
+    for (ENTITY* const loop : loops)
+        api_block([&] {
+            for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
+                if (coedges.lookup(coedge) >= 0) forgetPcurve(coedge);
+            sg_add_pcurves_to_entity(loop);
+        });
 }
 
 bool isOffsetSurfaceIllegalIrregular(surface const* shape) {
@@ -163,10 +215,14 @@ Branches branchesBetween(ENTITY_LIST const& faces) {
     return Branches(found);
 }
 
+bool haveEndPoints(EDGE const* edge) {
+    return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
+}
+
 // The branch on which both vertices lie. The only one there is needs no proof.
 curve const* branchOf(EDGE const* edge, surf_surf_int const* branches) {
     if (!branches->next) return branches->cur;
-    if (!edge->start() || !edge->end() || !edge->start()->geometry() || !edge->end()->geometry()) return nullptr;
+    if (!haveEndPoints(edge)) return nullptr;
     for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
         if (branch->cur->test_point_tol(edge->start()->geometry()->coords()) &&
             branch->cur->test_point_tol(edge->end()->geometry()->coords()))
@@ -197,7 +253,7 @@ void lay(EDGE* edge, curve const& along, int sense) {
 // A closed curve leads both ways from vertex to vertex. Only one of them bounds both faces.
 std::optional<int> senseOn(curve const& along, EDGE* edge, ENTITY_LIST const& faces) {
     if (!along.closed()) {
-        if (!edge->start() || !edge->end()) return 0;
+        if (!haveEndPoints(edge)) return 0;
         return along.param(edge->start()->geometry()->coords()) > along.param(edge->end()->geometry()->coords());
     }
     struct only_a_trial {};
@@ -232,4 +288,35 @@ bool AddCurveToEdge(EDGE* edge) {
     std::optional<int> const sense = senseOn(*along, edge, faces);
     if (sense) all_or_nothing([&] { lay(edge, *along, *sense); });
     return sense.has_value();
+}
+
+// Surfaces
+
+bool checkAndTrimSurface(FACE* face) {
+    surface const* const shape = face ? detail::surface_of(face) : nullptr;
+    if (!shape) return false;
+    if (any_surface_errors(*shape) == 1) return true;
+    bool const isPeriodic = shape->periodic_u() || shape->periodic_v();
+    if (!isPeriodic && optionValue(Ko_OptionDoc::TrimSurfsWithoutErr)) trim_face(face);
+    return false;
+}
+
+void show_face_error(FACE*) {}
+
+void show_face_error_internal(FACE* face, RenderingObject* display) {
+    if (!face) return;
+    int constexpr pcurveColour = 29, curveColour = 30, textColour = 33;
+    show_surface_errors(face, display);
+    ENTITY_LIST edges, coedges;
+    api_get_edges(face, edges);
+    api_get_coedges(face, coedges);
+    for (ENTITY* const entity : edges) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        if (entity == edges[0])
+            show_text(("No. Edge in Face: " + std::to_string(edges.count())).c_str(), edge->start_position(),
+                      textColour, display);
+        if (edge->geometry()) show_curve_errors(edge, display, 0, curveColour);
+        if (is_TEDGE(edge)) show_text("TEDGE", edge->middle_position(), textColour, display);
+    }
+    for (ENTITY* const coedge : coedges) show_pcurve_errors(static_cast<COEDGE*>(coedge), display, pcurveColour);
 }

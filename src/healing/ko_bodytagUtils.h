@@ -35,6 +35,10 @@ VORN_TOLM_EXPORT void regenPcurve(COEDGE* coedge, bool makeCurvePlain);
 VORN_TOLM_EXPORT bool isOffsetSurfaceIllegalIrregular(surface const* shape);
 void ko_renew_pcurve(COEDGE* coedge);                          // on any surface; the edge's tolerant vertices are due for update
 
+// Several of a loop together: a new one is laid on the side of a seam where its neighbours lead, so that none of these may be
+// wrong. Where that fails, the loop keeps its old ones.
+void ko_renew_pcurves(ENTITY_LIST const& coedges);
+
 // Splits the edge of a face's coedge where its curve is not smooth, and adds the pieces to `edges`, the old edge last.
 // False: the curve is smooth, and the coedge only got a new pcurve.
 VORN_TOLM_EXPORT bool splitEdge(ENTITY* coedge, optional_ref<ENTITY_LIST> edges);

@@ -1,4 +1,87 @@
-#include "model/ko_bodytag.h"
+#include <functional>
 
-// There are no repair steps: the body stays as it was imported.
-void Ko_BodyTag::doStandardRepair() {}
+#include "foundation/options.h"
+#include "foundation/progress.h"
+#include "healing/VORNTolmEntityTolerizer.h"
+#include "healing/ko_bodytagUtils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/bspline/checks.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+// The standard repair
+
+namespace {
+
+void tolerize(Ko_BodyTag* body) {
+    VORNTolmEntityTolerizer tolerizer(body);
+    body->isWireBody() ? tolerizer.TolerizeWires() : tolerizer.TolerizeBody();
+}
+
+} // namespace
+
+void Ko_BodyTag::doStandardRepair() {
+    Ko_TaskScope const task("StandardRepair");
+    auto const step = [this](bool isWanted, auto const& work) {
+        if (isWanted) all_or_nothing([&] { std::invoke(work, this); });
+    };
+    // A step that fails leaves the body as it found it, and keeps those behind it from a body that they don't expect.
+    error_trap([&] {
+        step(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
+        step(true, &Ko_BodyTag::TrimFaces);
+        step(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
+        step(optionValue(Ko_OptionDoc::DoSplineResurface, 0) > 0, &Ko_BodyTag::RepairBadSurfaces);
+        step(true, tolerize);
+    });
+}
+
+// Bad surfaces
+
+namespace {
+
+// A check of more poles than this takes longer than the repair is worth.
+bool isWorthChecking(FACE const* face) {
+    std::size_t constexpr most = 9100;
+    surface const* const shape = detail::surface_of(face);
+    if (!shape || !is_spline(shape)) return false;
+    bs3_surf_def const* const net = static_cast<spline const*>(shape)->sur();
+    return net && net->get_sur() && net->get_sur()->poles.size() / 4 <= most;
+}
+
+} // namespace
+
+void Ko_BodyTag::RepairBadSurfaces() {
+    int constexpr mostLoops = 99; // a lone face with more holes is taken as it is
+    ENTITY_LIST const faces = found(api_get_faces, getDef());
+    if (faces.count() == 1 && viewOf<Ko_FaceTag>(faces[0])->getNumberOfLoops() > mostLoops) return;
+    Ko_TaskScope const task("Resurfacing");
+    pushed_option const resurfaces("ihp_spline_resurf", 1);
+    for (ENTITY* const entity : faces) {
+        auto* const face = static_cast<FACE*>(entity);
+        FACE* resurfaced = nullptr;
+        if (isWorthChecking(face)) RepairBadSurfaces_guts(face, resurfaced);
+    }
+}
+
+void Ko_BodyTag::RepairBadSurfaces_guts(FACE* face, FACE*& resurfaced) {
+    api_block([&] {
+        if (!checkAndTrimSurface(face)) return;
+        show_face_error(face);
+        for (ENTITY* const edge : found(api_get_edges, face)) ReplaceProceduralEdgeGeometry(static_cast<EDGE*>(edge));
+        surface const* const shape = detail::surface_of(face);
+        bool const isPeriodic = shape->periodic_u() || shape->periodic_v();
+        if (!api_spline_resurface(resurfaced, face, resurface_options()).ok() && !isPeriodic) trim_face(face, "none");
+    });
+}
+
+bool Ko_BodyTag::ReplaceProceduralEdgeGeometry(EDGE* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    if (!is_intcurve(shape)) return false;
+    bs3_curve_def* const line = static_cast<intcurve const*>(shape)->cur();
+    bool const isSound = line && check_bs3_curve_self_intersections(line) != 0;
+    return isSound && ko_make_curve_plain(edge, 0.0);
+}

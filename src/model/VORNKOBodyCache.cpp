@@ -31,12 +31,11 @@ bool hasPoint(ENTITY* entity) {
 bool isAcornBodyEdge(EDGE* edge) { return edge && !edge->geometry() && hasPoint(edge); }
 
 VORNDynamicArray<Ko_VertexTag*> endsOf(VORNDynamicArray<Ko_EdgeTag*> const& edges) {
-    VORNHashList<Ko_VertexTag*> distinct;
+    VORNHashList<Ko_VertexTag*> met;
+    VORNDynamicArray<Ko_VertexTag*> vertices;
     for (Ko_EdgeTag const* const edge : edges)
         for (Ko_VertexTag* const vertex : {edge->getStartVertex(), edge->getEndVertex()})
-            if (vertex) distinct.Add(vertex);
-    VORNDynamicArray<Ko_VertexTag*> vertices;
-    for (Ko_VertexTag* vertex = nullptr; distinct.Next(vertex);) vertices.add(vertex);
+            if (vertex && met.Add(vertex)) vertices.add(vertex);
     return vertices;
 }
 

@@ -188,9 +188,7 @@ void VORNTolmBRepExporter::followStream() {
 QEBIResult VORNTolmBRepExporter::PreProcessBody(Id const& id) {
     ENTITY* const entity = entityOf(id);
     if (!is_BODY(entity)) return VORN_S_OK;
-    Ko_BodyTag* const body = Ko_BodyTag::ofEntity(entity);
-    VORNPreprocessTolmUtils::PreProcessBody(body);
-    prepare(body);
+    prepare(Ko_BodyTag::ofEntity(entity), true);
     return VORN_S_OK;
 }
 
@@ -215,9 +213,11 @@ std::shared_ptr<Record const> recordOf(Map const& map, View* view) {
 } // namespace
 
 // A body may come again without having been released, when an import was broken off. What was known of it then is
-// forgotten: its preparation may have changed it.
-void VORNTolmBRepExporter::prepare(Ko_BodyTag* body) {
+// forgotten first: the preparation asks the body itself, and changes it.
+void VORNTolmBRepExporter::prepare(Ko_BodyTag* body, bool keepsTopology) {
     release(body);
+    VORNPreprocessTolmUtils::PreProcessBody(body);
+    if (!keepsTopology) return;
     followStream();
     document_->FillCache(body);
     prepared_ = Prepared();

@@ -233,7 +233,7 @@ private:
     using Answers = VORNHashMap<void const*, Kept>;            // by the entity's native pointer
 
     void followStream();                                       // identifiers name the stream of the calling thread
-    void prepare(Ko_BodyTag* body);
+    void prepare(Ko_BodyTag* body, bool keepsTopology);        // what it knows of it, for the questions to come
     void release(Ko_BodyTag* body);
     bool isDoneWithBodies();                                   // the host keeps no translated body
 

@@ -42,10 +42,7 @@ int VORNTolmBRepExporter::GetNumberOfBodies() const { return document_->GetNumbe
 void* VORNTolmBRepExporter::GetBodyAt(int i) const { return document_->GetSolidAt(i); }
 
 void VORNTolmBRepExporter::PreprocessBody(void* tag) {
-    auto* const body = static_cast<Ko_BodyTag*>(tag);
-    if (!body) return;
-    VORNPreprocessTolmUtils::PreProcessBody(body);
-    if (document_->IsPreprocessDone()) prepare(body);
+    if (auto* const body = static_cast<Ko_BodyTag*>(tag)) prepare(body, document_->IsPreprocessDone());
 }
 
 // Bodies are deleted unless the user wants to keep them, or other parts of the conversion may still refer to them.

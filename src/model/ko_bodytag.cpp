@@ -141,8 +141,6 @@ void Ko_BodyTag::apply(VORNMorph3D const& morph) {
     applyTrans();
 }
 
-void Ko_BodyTag::applyTrans() { api_change_body_trans(getDef(), nullptr); }
-
 void Ko_BodyTag::release() {
     Ko_DocumentTag::ReleaseCache(this);
     ko_check_outcome(api_del_entity(getEntity()), "ko_bodytag", 262);

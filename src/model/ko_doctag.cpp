@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
+#include <vector>
 
 #include "assembly/ko_assemdeletemgr.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
@@ -26,15 +28,46 @@ static mmgr_start const start;
 VORNKOCacheMap Ko_DocumentTag::bodyCacheMap;
 VORNKOShellCacheMap Ko_DocumentTag::shellCacheMap;
 
-// Conversions set the file units and the first two options as they need them. The other two stay off while a document
-// lives. Unchanged units are not written back: documents may end on several threads.
-struct Ko_DocumentTag::KernelState {
-    KernelState() : fileUnits(save_info ? save_info->units() : 0.0) {}
-    ~KernelState() {
-        if (save_info && std::abs(fileUnits) > 1e-6 && save_info->units() != fileUnits) save_info->set_units(fileUnits);
+namespace {
+
+// The units of the kernel's file, which are those of the process. Documents end in any order and on any thread: one
+// that later ones outlive leaves them what it found itself.
+class KeptFileUnits {
+public:
+    KeptFileUnits() : units_(save_info ? save_info->units() : 0.0) {
+        std::lock_guard const guard(shared().lock);
+        shared().living.push_back(this);
+    }
+    ~KeptFileUnits() {
+        std::lock_guard const guard(shared().lock);
+        auto const later = shared().living.erase(std::ranges::find(shared().living, this));
+        if (later != shared().living.end())
+            (*later)->units_ = units_;
+        else if (save_info && std::abs(units_) > 1e-6)
+            save_info->set_units(units_);
+    }
+    KeptFileUnits(KeptFileUnits const&) = delete;
+    KeptFileUnits& operator=(KeptFileUnits const&) = delete;
+
+private:
+    struct Shared {
+        std::mutex lock;
+        std::vector<KeptFileUnits*> living; // in order of making
+    };
+    static Shared& shared() { // never destroyed: static documents may go after it would
+        static Shared& all = *new Shared;
+        return all;
     }
 
-    double const fileUnits; // 0: there was no file information
+    double units_; // 0: there was no file information
+};
+
+} // namespace
+
+// Conversions set the file units and the first two options as they need them. The other two stay off while a document
+// lives.
+struct Ko_DocumentTag::KernelState {
+    KeptFileUnits const fileUnits;
     kept_option const newPCurve{"new_pcurve"};
     kept_option const newPCurveFit{"new_pcurve_fit"};
     pushed_option const keepTolerantEdgeGeometry{"keep_tedge_proc_geom", 0};
@@ -133,7 +166,7 @@ void Ko_DocumentTag::ClearBodies(bool alsoNative) {
 }
 
 void Ko_DocumentTag::fixEntityTransform() {
-    for (ENTITY* const body : bodiesAmong(solids_)) api_change_body_trans(static_cast<BODY*>(body), nullptr);
+    for (ENTITY* const body : bodiesAmong(solids_)) Ko_BodyTag::ofEntity(body)->applyTrans();
 }
 
 void Ko_DocumentTag::RemoveCellularTopology() { api_ct_remove(bodiesAmong(solids_)); }
@@ -157,6 +190,7 @@ void Ko_DocumentTag::Clear() {
     assemblies_.clear();
     ClearLayerAndLayerFilters();
     preprocessDone_ = false;
+    TakePointsBack();
     for (ENTITY* const entity : disposal_)
         absorb_others<>([&] { entity->lose(); }); // needs no memory, as a block would
     disposal_.clear();

@@ -4,6 +4,7 @@
 
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/framework/base/morphs.h"
+#include "platform/framework/base/option_scope.h"
 #include "platform/framework/base/result.h"
 
 #include "foundation/dynamic_array.h"
@@ -37,11 +38,16 @@ public:
     Ko_DocumentTag& operator=(Ko_DocumentTag const&) = delete;
 
     VORNTolmDocument* GetBaseDoc() { return document_; }
+    // The options of a conversion that leaves this object to a thread of the pool. Whoever goes on with it enters them.
+    void KeepInternalOptions() { options_ = framework_detail::options_at_work(); }
+    std::shared_ptr<framework_detail::option_set> const& GetInternalOptions() const { return options_; }
 
     // Loading from the framework document
-    QEBIResult GetBRepEntities();                              // loose faces, wires and edges become bodies; always 0
+    QEBIResult GetBRepEntities();                              // loose faces, wires and edges become bodies; always 0.
+                                                               // Points that a group owns are lent to bodies until Clear
     void SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LIST& bodies, ENTITY_LIST& layers, ENTITY_LIST& filters,
-                                    ENTITY_LIST& wcs, ENTITY_LIST& sets);    // collections join the document's own
+                                    ENTITY_LIST& wcs, ENTITY_LIST& sets);    // collections join the document's own; the
+                                                               // points that groups own count as if they were listed
     void MarkPreprocessDone();
     bool IsPreprocessDone() const { return preprocessDone_; }
 
@@ -129,6 +135,8 @@ public:
     static void ReleaseCache(Ko_BodyTag* body);                // before a solid is deleted: its address may serve another
 
 private:
+    void TakePointsBack();
+
     struct KernelState;                                        // what goes back to the kernel when this does
 
     VORNDynamicArray<Ko_BodyTag*>     solids_;
@@ -139,7 +147,9 @@ private:
     VORNHashMap<QEBGROUP*, bool>      layerAttributes_;
     VORNDynamicArray<QEBCOLLECTION*>  collections_;
     VORNTolmDocument*                 document_;
+    std::shared_ptr<framework_detail::option_set> options_;
     bool                              preprocessDone_ = false;
     std::unique_ptr<KernelState>      kernelState_;
     ENTITY_LIST                       disposal_;               // deleted by Clear
+    ENTITY_LIST                       lentPoints_;             // free vertices of groups, in bodies that are this object's
 };

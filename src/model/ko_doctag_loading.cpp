@@ -1,6 +1,7 @@
 #include "model/ko_doctag.h"
 
 #include <map>
+#include <utility>
 
 #include "PrivateInterfaces/ko_assembly.h"
 #include "attributes/VORNTolmLayerUtil.h"
@@ -9,13 +10,18 @@
 #include "foundation/options.h"
 #include "foundation/text.h"
 #include "healing/ko_bodyprocessor.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_entitytag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -47,12 +53,31 @@ bool isPartOfListed(ENTITY const* entity, ENTITY_LIST const& list) {
     return false;
 }
 
+// A body over a copy that stands where the original does, in the same layers and groups. Null when the kernel can't
+// make one.
+Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
+    Ko_BodyTag* body = nullptr;
+    outcome const result = error_trap([&] {
+        all_or_nothing([&] {
+            ENTITY* copy = nullptr;
+            ENTITY_LIST collections;
+            check_outcome(copy_single_entity(piece, copy));
+            check_outcome(api_return_collections(piece, collections));
+            for (ENTITY* const each : collections) static_cast<QEBCOLLECTION*>(each)->add_member(copy);
+            body = Ko_BodyProcessor::getBodyFromEntity(copy);
+            detail::need(body);
+            check_outcome(api_apply_transf(body->getDef(), get_owner_transf(piece)));
+        });
+    });
+    return result.ok() ? body : nullptr;
+}
+
 } // namespace
 
 // Loading.
 
-// What became a body leaves the framework document's list for that body. The others stay there: also those of which the
-// kernel could make none, and a face beside its own body, from which a body for it would tear it.
+// Faces, wires and edges that a host lists stay its own, and parts of their bodies if they have some: what goes out is
+// a copy, which lives as long as the document holds it.
 QEBIResult Ko_DocumentTag::GetBRepEntities() {
     ENTITY_LIST* native = nullptr;
     if (document_) document_->GetNativeEntityList(native);
@@ -65,12 +90,34 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
     for (ENTITY* const entity : bodies) {
         if (is_KO_ASSEMBLY(entity)) AddAssembly(entity);
         if (isPartOfListed(entity, bodies)) continue;
-        Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(entity);
-        if (!body) continue;
-        document_->RemoveEntity(entity);
-        appendSolid(body, true);
+        if (is_BODY(entity)) {
+            appendSolid(Ko_BodyTag::ofEntity(entity), true);
+        } else if (is_VERTEX(entity)) { // itself, on loan: the sets that it is in know it by its address
+            lentPoints_.add(entity);
+            appendSolid(Ko_BodyProcessor::getBodyFromEntity(entity), false);
+        } else if (Ko_BodyProcessor::IsEntityOfBodyType(entity)) {
+            Ko_BodyTag* const body = bodyOfCopy(entity);
+            if (body) disposal_.add(body->getEntity());
+            appendSolid(body, false);
+        }
     }
     return VORN_S_OK;
+}
+
+// The point stands for itself again, and the body that had it goes.
+void Ko_DocumentTag::TakePointsBack() {
+    for (ENTITY* const entity : std::exchange(lentPoints_, {})) {
+        auto* const point = static_cast<VERTEX*>(entity);
+        EDGE* const edge = point->dead() ? nullptr : point->edge();
+        if (!edge) continue;
+        absorb_others<>([&] {
+            Ko_BodyTag* const body = bodyFromEntity(point);
+            edge->set_start(nullptr);
+            edge->set_end(nullptr);
+            point->delete_edge(edge);
+            if (body) body->getEntity()->lose();
+        });
+    }
 }
 
 void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LIST& bodies, ENTITY_LIST& layers,
@@ -89,6 +136,11 @@ void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LI
         else if (freePoints || !is_VERTEX(entity))
             bodies.add(entity);
     }
+    if (!freePoints) return;
+    ENTITY_LIST withOwned = others;
+    add_owned_members(withOwned);
+    for (int i = others.count(); i < withOwned.count(); ++i)
+        if (is_VERTEX(withOwned[i])) bodies.add(withOwned[i]);
 }
 
 // Layers and layer filters.

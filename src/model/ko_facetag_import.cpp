@@ -1,6 +1,7 @@
 #include "model/ko_facetag.h"
 
 #include <atomic>
+#include <climits>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -9,6 +10,7 @@
 #include "foundation/options.h"
 #include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "geometry_import/ko_surfutl.h"
+#include "geometry_import/source_splines.h"
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_surfacetag.h"
@@ -18,6 +20,7 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/geometry_exporter.h"
+#include "platform/framework/geometry/bspline_curves.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -44,13 +47,13 @@ bool isWhole(int type) {
 struct SourceFace {
     SourceFace(VORNIdentifier const& face, VORNBRepExporter& exporter, VORNGeometryExporter& geometry) {
         exporter.GetFaceSurface(face, surfaceId);
-        int type = 0;
         geometry.GetSurfaceType(surfaceId, type);
         double u[2] = {}, v[2] = {};
         if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
         exporter.GetFaceSurfaceOrientation(face, sameSense);
     }
     VORNIdentifier surfaceId;
+    int type = VORNSurfaceNone;
     std::optional<Gk_Span> span; // of the face, in the source's parameters, where its surface depends on it
     bool sameSense = true;
 };
@@ -83,6 +86,44 @@ VORNDynamicArray<VORNIdentifier> coedgesOf(VORNIdentifier const& face, VORNBRepE
     return coedges;
 }
 
+// Places on the border of a face: the ends of its edges, and some between them where the edge has a curve. Of an edge
+// without one, the parameter curve tells.
+std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNIdentifier const& ground, VORNBRepExporter& exporter,
+                                   VORNGeometryExporter& geometry, VORNMorph3D const& morph) {
+    std::vector<QEBposition> places;
+    auto const add = [&](QEBIResult const& answer, double const(&at)[3]) {
+        if (!(answer == VORN_S_OK) || !std::isfinite(at[0] + at[1] + at[2])) return;
+        places.push_back(Ko_Pt3(VORNPoint3D(at[0], at[1], at[2]).Transform(morph, false)));
+    };
+    for (VORNIdentifier const& coedge : coedgesOf(face, exporter, INT_MAX)) {
+        VORNIdentifier edge, vertex, point, curve;
+        double at[3] = {}, along[3] = {}, ends[2] = {};
+        exporter.GetEdgeFromCoedge(coedge, edge);
+        if (!edge.IsValid()) continue;
+        exporter.GetEdgeStartVertex(edge, vertex);
+        if (vertex.IsValid()) exporter.GetVertexPoint(vertex, point);
+        if (point.IsValid()) add(geometry.GetPoint(point, at), at);
+        exporter.GetEdgeCurve(edge, curve);
+        exporter.GetEdgeDomain(edge, ends);
+        if (!curve.IsValid()) {
+            VORNIdentifier trace;
+            VORNBSplineDef2D shape;
+            exporter.GetCoedgePCurve(coedge, trace);
+            if (trace.IsValid()) readSpline(geometry, trace, shape);
+            for (VORNWeightPoint2D const& pole : shape.controlPoints())
+                add(geometry.EvaluateSurface(ground, pole.GetCoords()[0], pole.GetCoords()[1], at, along), at);
+        }
+        if (!curve.IsValid() || ends[0] == ends[1]) continue;
+        bool sameSense = true;
+        exporter.GetEdgeCurveOrientation(edge, sameSense);
+        for (double const share : {0.25, 0.5, 0.75}) {
+            double const t = ends[0] + share * (ends[1] - ends[0]);
+            add(geometry.EvaluateCurve(curve, sameSense ? t : -t, at, along), at);
+        }
+    }
+    return places;
+}
+
 } // namespace
 
 bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* exporter, VORNMorph3D const& morph,
@@ -96,6 +137,8 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
     VORNTolmSurfaceImporter importer(geometry, own.surfaceId, own.sameSense,
                                      own.span ? new Gk_Span(*own.span) : nullptr, morph, QEBresfit,
                                      VORNTolmSurfaceImporter::RepairDefault);
+    if (!own.span && own.type == VORNSurfaceSpun)
+        importer.ReachTo(bordersOf(source, own.surfaceId, *exporter, *geometry, morph));
     std::unique_ptr<surface> imported;
     if (importer.CreateSurface() == VORN_S_OK) imported.reset(importer.GetSurface());
     *map = importer.GetSourceSurfaceParameterization();

@@ -24,6 +24,15 @@ bool isSeparation(LOOP* loop) {
     return api_loop_type(loop, type).ok() && type == 4;
 }
 
+// Also where the edge to it has strayed and the face's box, which goes by the edges, leaves the apex out.
+bool hasVertexAt(QEBposition const& apex, FACE* face) {
+    for (ENTITY* const entity : found(api_get_vertices, face)) {
+        APOINT const* const point = static_cast<VERTEX*>(entity)->geometry();
+        if (point && point->coords().distance_to_point(apex) <= QEBresabs) return true;
+    }
+    return false;
+}
+
 // The start of the first loop that begins at the apex, or as good as there; null: none does.
 COEDGE* startNear(QEBposition const& apex, FACE const* face) {
     for (LOOP const* const loop : linked(face->loop())) {
@@ -73,7 +82,7 @@ bool Ko_FaceTag::NeedsLoopAtConicalFaceApex() const {
 
     QEBbox const box = get_face_box(face);
     QEBposition const apex = apexOf(face);
-    if (box >> apex) return false;
+    if (box >> apex || hasVertexAt(apex, face)) return false;
     // The kernel looks for a point only inside the face's box.
     bool isCovered = false;
     error_trap(

@@ -1,5 +1,6 @@
 #include "model/ko_surfacetag.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -75,7 +76,8 @@ bs3_surf_def* Ko_SurfaceTag::bspline_bs3(Gk_Span const& span) const {
     bs3_surf_def* made = nullptr;
     error_trap([&] {
         QEBbox const filled(QEBposition(Ko_Pt3(box.low())), QEBposition(Ko_Pt3(box.high())));
-        made = bs3_surface_make_sur(*getDef()->equation(), filled, 1.0);
+        double const fit = std::min(1.0, 1e-5 * box.diagonal()); // a unit is much of a small part in metres
+        made = bs3_surface_make_sur(*getDef()->equation(), filled, fit);
     });
     return made;
 }

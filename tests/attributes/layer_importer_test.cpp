@@ -14,8 +14,8 @@ class LayeredSource : public VORNUMBAttributeExporter {
 public:
     QEBIResult GetLayer(VORNIdentifier const& id, int& number) override {
         auto const found = layers.find(id.GetNativeEntity());
+        number = found == layers.end() ? 0 : found->second; // 0 says nothing beside a failure
         if (found == layers.end()) return VORN_E_ERROR;
-        number = found->second;
         return VORN_S_OK;
     }
     QEBIResult GetLayerName(VORNIdentifier const&, VORNString& name) const override { return nameTo(name); }

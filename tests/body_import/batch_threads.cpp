@@ -18,6 +18,7 @@
 #include "platform/kernel/runtime/undo.h"
 #include "tests/body_import/importing.h"
 #include "tests/support/default_options.h"
+#include "tests/support/model_texts.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/structure.h"
@@ -25,13 +26,6 @@
 namespace {
 
 using Texts = std::vector<std::string>;
-
-// Faces and edges are numbered through the process.
-std::string withoutNumbers(std::string text) {
-    std::string const name = "\"ATTRIB_XTOLM_ID\"";
-    for (std::size_t at = 0; (at = text.find(name, at)) != std::string::npos;) text.erase(at, text.find('\n', at) - at);
-    return text;
-}
 
 // One conversion of a kernel body that passes for one of another format.
 struct Conversion {
@@ -50,7 +44,7 @@ struct Conversion {
         ENTITY_LIST* entities = nullptr;
         target->GetNativeEntityList(entities);
         Texts texts;
-        for (ENTITY* const entity : *entities) texts.push_back(withoutNumbers(text_of(entity)));
+        for (ENTITY* const entity : *entities) texts.push_back(textWithoutNumbers(list_of({entity})));
         return texts;
     }
 

@@ -10,10 +10,12 @@
 #include <vector>
 
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/options.h"
+#include "platform/kernel/runtime/scope.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
@@ -100,6 +102,8 @@ Kind const kinds[] = {
     {"solid by the default geometry importer",
      [](ScriptedBody& source) { source.solid({source.shell(wedge(source))}); },
      [] { Ko_OptionDoc::UseDefaultGeomImporter->SetValue(true); }},
+    {"solid that notes its unit", [](ScriptedBody& source) { source.solid({source.shell(wedge(source))}); },
+     [] { Ko_OptionDoc::AttachSrcFileUnitAsAttrib->SetValue(true); }},
     {"point that becomes a vertex", [](ScriptedBody& source) { source.points({source.vertex(0, 0, 0)}); },
      [] { Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true); }},
 };
@@ -221,6 +225,50 @@ TEST_F(BrokenOffImportsTest, NothingIsLeftBehindWhereverMemoryEnds) {
             EXPECT_TRUE(kernelState() == before);
         }
     }
+}
+
+// Hosts that call the body import by itself lose none, either.
+TEST_F(BrokenOffImportsTest, NothingIsLeftBehindByACancelledImportOfBodiesAlone) {
+    ScriptedBody body;
+    for (double const at : {0, 10}) body.solid({body.shellOfBlock({at, 0, 0}, {at + 1, 1, 1})});
+    VORNProbeBRepExporter source(&body);
+    source.actNext(
+        "GetBodyAt", [] { throw VORNAbortException(); }, 2);
+    auto const before = undoable::living();
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    EXPECT_THROW(VORNHandleOf<VORNTolmBRepImporter>(new VORNTolmBRepImporter(document))->ImportBRep(&source, nullptr),
+                 VORNAbortException);
+    EXPECT_EQ(undoable::living(), before);
+}
+
+// Of two bodies one arrives at least, and both where the event is about neither.
+TEST_F(BrokenOffImportsTest, AListenerThatThrowsCostsOneBodyAtMost) {
+    struct Thrower : QEBCEventListener {
+        void Notify(QEBCEvent const& event) override {
+            if (event.Describe().starts_with(which) && left-- == 0) throw std::runtime_error("heard enough");
+        }
+        std::string which;
+        int left = 0;
+    } thrower;
+    QEBCEventBus::AddListener(&thrower);
+    scope_exit const remove([&] { QEBCEventBus::RemoveListener(&thrower); });
+    ScriptedBody body;
+    for (double const at : {0, 10}) body.solid({body.shellOfBlock({at, 0, 0}, {at + 1, 1, 1})});
+    struct {
+        char const* event;
+        std::size_t arrive;
+    } const cases[] = {{"VORNStartTranslateEntityEvent \"Body\"", 2},
+                       {"VORNConversionStageEvent \"Body\"", 2},
+                       {"VORNConversionStageEvent \"ToTolmRepair\"", 2},
+                       {"VORNConversionStageEvent \"Face\"", 1}};
+    for (auto const& [event, arrive] : cases)
+        for (int const nth : {0, 1}) {
+            SCOPED_TRACE(testing::Message() << event << " no. " << nth);
+            thrower.which = event;
+            thrower.left = nth;
+            EXPECT_GE(Imported(body).bodies().size(), arrive);
+            EXPECT_LT(thrower.left, 0);
+        }
 }
 
 // However large the body is.

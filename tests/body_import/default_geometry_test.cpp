@@ -102,6 +102,25 @@ TEST_F(DefaultGeometryTest, MovesBodiesAsTheHostAsks) {
     EXPECT_LT((boxOf(back).first - QEBposition(1, 2, 3)).len(), 0.01);
 }
 
+// A source may use one surface for all that is level with it. Whoever deletes or places a body means that one alone.
+TEST_F(DefaultGeometryTest, BodiesShareNoSurfaces) {
+    ScriptedBody source;
+    VORNIdentifier const ground = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+    for (double const at : {0, 10, 20}) {
+        VORNIdentifier const face =
+            source.polygon({source.vertex(at, 0, 0), source.vertex(at + 2, 0, 0), source.vertex(at, 1, 0)});
+        source[face].surface = ground;
+        source.looseFaces({face});
+    }
+    Imported const target(source);
+    ASSERT_EQ(target.bodies().size(), 3u);
+    api_del_entity(target.bodies()[0]);
+    moved(target.bodies()[1], translate_transf({0, 0, 5}));
+    BODY* const last = target.bodies()[2];
+    EXPECT_EQ(faultsOf(last), "");
+    EXPECT_TRUE(first_face(last)->geometry()->equation()->test_point_tol({20, 0, 0}, 1e-9));
+}
+
 TEST_F(DefaultGeometryTest, ClosesAnEdgeThatNamesNoVertex) {
     ScriptedBody source;
     VORNIdentifier const rim =

@@ -7,13 +7,15 @@
 #include <vector>
 
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/brep_importer.h"
 #include "platform/kernel/entities/solid.h"
 
 #include "body_import/VORNTolmBRepImporter.h"
 
-// A kernel document and all that came into it, by the calls that a host's framework makes.
+// A kernel document and all that came into it, by the calls that a host's framework makes. The options hold for this import
+// alone.
 //
 //     Imported const target(source, {{"Healing", false}});
 //     target.bodies()[0]
@@ -23,6 +25,7 @@ struct Imported {
     explicit Imported(VORNBRepExporter& source, Options options = {}, VORNUnit unit = VORNUnitMillimetre,
                       ENTITY_LIST const& present = {})
         : document(new VORNTolmDocument(present)) {
+        framework_detail::option_scope const own(framework_detail::new_option_set());
         document->SetUnit(unit);
         VORNBRepImporter* made = nullptr;
         EXPECT_EQ(VORNCreateTolmBRepImporter(document, &made), VORN_S_OK);

@@ -5,7 +5,6 @@
 #include "cleanup/ko_edgeprocessor.h"
 #include "model/ko_edgetag.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -30,22 +29,25 @@ std::array<int, 3> partsOf(BODY* body) {
 
 VERTEX* remove(EDGE* edge, bool renew = false) { return Ko_EdgeProcessor::removeEdge(Ko_EdgeTag::of(edge), renew); }
 
-// Wherever an edge has a tiny first piece, its neighbours close over the gap, and the body is as it was.
-TEST(EdgeProcessor, TakesATinyPieceOutOfAnyEdge) {
+// Wherever an edge begins with two tiny pieces, their neighbours close over the gap, and the body is as it was.
+TEST(EdgeProcessor, TakesTinyPiecesOutOfAnyEdge) {
     forEachBody(sample_bodies(), [](BODY* body) {
         std::string const flaws = flawsOf(body);
         auto const parts = partsOf(body);
         double const area = areaOf(body);
         for (ENTITY* const entity : edgesOf(body)) {
             auto* const edge = static_cast<EDGE*>(entity);
-            if (!detail::shape_of(edge) || is_TEDGE(edge)) continue;
-            VERTEX* const start = edge->start();
+            if (!detail::shape_of(edge)) continue;
+            make_short_start(edge, 2 * tiny);
             EDGE* const piece = make_short_start(edge, tiny);
-            VERTEX* const lost = piece->end();
-            VERTEX* const kept = remove(piece);
-            ASSERT_TRUE(kept);
-            EXPECT_TRUE(kept == start || start->dead());
-            EXPECT_TRUE(piece->dead() && lost->dead());
+            VERTEX* const between = piece->end();
+            EDGE* const second = between->edge(0) == piece ? detail::edges_at(between)[1] : between->edge(0);
+            for (EDGE* const each : {piece, second}) {
+                VERTEX* const kept = remove(each);
+                ASSERT_TRUE(kept);
+                EXPECT_TRUE(each->dead() && !kept->dead());
+            }
+            EXPECT_TRUE(between->dead());
         }
         EXPECT_EQ(partsOf(body), parts);
         EXPECT_EQ(flawsOf(body), flaws);

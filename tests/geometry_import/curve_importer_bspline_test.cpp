@@ -276,9 +276,10 @@ TEST_F(SplineCurveImporterTest, ASeamKeepsItsTwoSides) {
     EXPECT_EQ(sides(), before);
 }
 
-// The two ends meet at a slight angle, too much for a periodic curve.
-VORNBSplineDef3D bentAtItsSeam() {
-    double const poles[] = {0, 0, 0, 0, 2, 0, -4, 6, 0, -8, 0, 0, -4, -6, 0, 0.05, -2, 0, 0, 0, 0};
+// The two ends meet at a slight angle, too much for a periodic curve. A small one may be bent straight there unseen.
+VORNBSplineDef3D bentAtItsSeam(double size = 0.01) {
+    double poles[] = {0, 0, 0, 0, 2, 0, -4, 6, 0, -8, 0, 0, -4, -6, 0, 0.05, -2, 0, 0, 0, 0};
+    for (double& number : poles) number *= size;
     double const knots[] = {0, 1, 2, 3, 4};
     int const multiplicities[] = {4, 1, 1, 1, 4};
     return {3, 7, poles, 5, knots, multiplicities, nullptr, true};
@@ -323,6 +324,7 @@ TEST_F(SplineCurveImporterTest, OnlyAnEdgeAcrossTheSeamAsksForAPeriodicCurve) {
                       {"hardly beyond its end", bent, 1, 4.009, false, false, false},
                       {"beyond its end", bent, 1, 4.011, true, true, true},
                       {"before its start", bent, -0.011, 3, true, true, true},
+                      {"visibly bent", bentAtItsSeam(1), 1, 4.011, true, false, false},
                       {"across a corner", sourceSpline("closed, with a corner"), -1, 1, true, false, false},
                       {"periodic already", sourceSpline("periodic"), -1, 1, false, false, true},
                       {"open", sourceSpline("clamped cubic"), -1, 1, false, false, false}};
@@ -418,19 +420,44 @@ TEST_F(SplineCurveImporterTest, KinksStayOnRequestAndSlightOnesUnlessAllMustGo) 
     }
 }
 
+// A loop between long ends goes on request. Of a ring whose ends cross, the ring is meant, and what an edge doesn't use
+// may cross as it likes.
 TEST_F(SplineCurveImporterTest, LoopsGoOnRequest) {
-    double const poles[] = {0, 0, 0, 10, 0, 0, 14, 8, 0, 5, 12, 0, -4, 8, 0, 0, 0, 0, 10, -1, 0},
-                 knots[] = {0, 1, 2, 3, 4};
-    int const multiplicities[] = {4, 1, 1, 1, 4};
-    VORNBSplineDef3D const looped(3, 7, poles, 5, knots, multiplicities, nullptr, false);
-    for (bool const fix : {false, true}) {
-        Ko_OptionDoc::FixCrvSelfIntxn->SetValue(fix);
-        VORNTolmCurveImporter importer(&source, source.curve(looped), {}, QEBresfit, {}, false, false);
-        importer.CreateCurve();
-        bs3_curve_def* const made = dynamic_cast<intcurve&>(*importer.GetCurve()).cur();
-        EXPECT_EQ(check_bs3_curve_self_intersections(made) != 0, fix);
-        EXPECT_TRUE(bs3_curve_range(made) == QEBinterval(0, 4));
+    struct {
+        char const* name;
+        double ends; // how far they go on beside the loop
+        Gk_Domain used;
+        bool goes;
+    } const rows[] = {{"long ends", 60, {}, true},
+                      {"short ends", 0, {}, false},
+                      {"only one end used", 60, Gk_Domain(0, 0.5, 1e-9), false}};
+    for (auto const& row : rows) {
+        double const poles[] = {-row.ends, 0, 0, 10, 0, 0, 14, 8, 0, 5, 12, 0, -4, 8, 0, 0, 0, 0, 10 + row.ends, -1, 0};
+        double const knots[] = {0, 1, 2, 3, 4};
+        int const multiplicities[] = {4, 1, 1, 1, 4};
+        VORNBSplineDef3D const looped(3, 7, poles, 5, knots, multiplicities, nullptr, false);
+        for (bool const fix : {false, true}) {
+            SCOPED_TRACE(row.name);
+            Ko_OptionDoc::FixCrvSelfIntxn->SetValue(fix);
+            VORNTolmCurveImporter importer(&source, source.curve(looped), row.used, QEBresfit, {}, false, false);
+            importer.CreateCurve();
+            bs3_curve_def* const made = dynamic_cast<intcurve&>(*importer.GetCurve()).cur();
+            EXPECT_EQ(check_bs3_curve_self_intersections(made) != 0, fix && row.goes);
+            EXPECT_TRUE(bs3_curve_range(made) == QEBinterval(0, 4));
+        }
     }
+}
+
+// A corner may be written as poles that coincide: the curve halts there, and is no loop.
+TEST_F(SplineCurveImporterTest, CornersOfCoincidentPolesStay) {
+    Ko_OptionDoc::FixCrvSelfIntxn->SetValue(true);
+    double const poles[] = {0, 0, 0, 3, 0, 0, 6, 0, 0, 6, 0, 0, 6, 0, 0, 6, 3, 0, 6, 6, 0}, knots[] = {0, 1, 2, 3, 4};
+    int const multiplicities[] = {4, 1, 1, 1, 4};
+    VORNBSplineDef3D const cornered(3, 7, poles, 5, knots, multiplicities, nullptr, false);
+    VORNTolmCurveImporter importer(&source, source.curve(cornered), {}, QEBresfit, {}, false, false);
+    importer.CreateCurve();
+    EXPECT_TRUE(importer.GetCurve()->test_point_tol({6, 0, 0}, 1e-9));
+    EXPECT_EQ(dynamic_cast<intcurve&>(*importer.GetCurve()).cur()->get_cur()->count(), 7);
 }
 
 // Both sides of a scar belong to one loop.

@@ -180,9 +180,11 @@ TEST_F(SimplifiersTest, ConesOpenAsTheirLinesDo) {
         QEBunit_vector along;
         double sine, cosine;
     } const cases[] = {
-        {{1, 0, 0}, {1, 0, 1}, h, h},   {{1, 0, 0}, {-1, 0, -1}, -h, -h}, {{1, 0, 9}, {1, 0, 1}, h, h},
-        {{1, 0, -9}, {1, 0, 1}, h, h},  {{-1, 0, 9}, {1, 0, 1}, -h, h},   {{1, 0, 0}, {0, 0, 1}, 0, 1},
-        {{1, 0, 0}, {0, 0, -1}, 0, -1}, {{0, 0, 0}, {1, 0, 1}, h, h},
+        {{1, 0, 0}, {1, 0, 1}, h, h},       {{1, 0, 0}, {-1, 0, -1}, -h, -h},
+        {{1, 0, 9}, {1, 0, 1}, h, h},       {{1, 0, -9}, {1, 0, 1}, h, h},
+        {{-1, 0, 9}, {1, 0, 1}, -h, h},     {{1, 0, 0}, {0, 0, 1}, 0, 1},
+        {{1, 0, 0}, {0, 0, -1}, 0, -1},     {{0, 0, 0}, {1, 0, 1}, h, h},
+        {{1, 0, 0}, {1e-6, 0, 1}, 1e-6, 1}, // a slight taper
     };
     for (auto const& row : cases) {
         straight const line(row.root, row.along);
@@ -191,7 +193,18 @@ TEST_F(SimplifiersTest, ConesOpenAsTheirLinesDo) {
         auto const& shape = static_cast<cone const&>(*made);
         EXPECT_NEAR(shape.sine, row.sine, 1e-12);
         EXPECT_NEAR(shape.cosine, row.cosine, 1e-12);
-        EXPECT_TRUE(made->test_point_tol(line.eval_position(0.5), 1e-9));
+        double const far = row.cosine == 1 ? 1000 : 0.5;
+        EXPECT_TRUE(made->test_point_tol(line.eval_position(far), 1e-9));
+    }
+}
+
+// Sources tell normals to a few digits, and of any length.
+TEST_F(SimplifiersTest, SurfacesLookTheirSourcesWay) {
+    for (double const way : {1.0, -1.0}) {
+        sphere ball({0, 0, 0}, 2.0);
+        double const told[] = {way * 0.71, 0.0, way * 0.7};
+        calculateSurfaceOrientation(&ball, VORNPoint3D(1.41, 0, 1.41), told);
+        EXPECT_EQ(ball.unit_normal(QEBposition(2, 0, 0)).x, way);
     }
 }
 

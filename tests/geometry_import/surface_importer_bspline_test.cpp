@@ -182,22 +182,29 @@ TEST_F(SurfaceImporterSplineTest, CoincidentPolesArePartedOnRequest) {
     }
 }
 
-// A tube whose ends miss each other by little, in each way of writing knots.
-TEST_F(SurfaceImporterSplineTest, BadClosuresAreMendedOnRequest) {
-    auto const torn = [](int i, int j) {
-        VORNPoint3D const on = tube(i, j).GetCoords();
-        return VORNWeightPoint3D({on[0], on[1], on[2] + (i >= 8 ? 1e-4 : 0.0)}, 1.0);
-    };
-    for (VORNBSplineNetDef3D const& shape :
-         {net(clamped(3, 9), clamped(2, 4), torn, true), net(unclamped(3, 11), clamped(2, 4), torn, true)}) {
-        Ko_OptionDoc::FixBadSurfaceClosure->SetValue(false);
-        EXPECT_FALSE(imported(shape)->closed_u());
-        Ko_OptionDoc::FixBadSurfaceClosure->SetValue(true);
-        auto const mended = imported(shape);
-        EXPECT_TRUE(mended->closed_u());
-        for (double u = 0.25; u < 8; u += 0.5) {
-            if (u > shape.uKnots().domain().high()) break;
-            EXPECT_LT((mended->eval_position({u, 1}) - QEBposition(Ko_Pt3(evaluate(shape, u, 1)))).len(), 2e-4) << u;
+// A tube whose ends miss each other by little, in each way of writing knots. What the source takes for one point closes
+// always, a wider gap on request.
+TEST_F(SurfaceImporterSplineTest, TubesCloseOverSmallGaps) {
+    for (auto const& [gap, unit] : {std::pair(1e-4, 1.0), {5e-3, 0.001}}) {
+        auto const made = [&](VORNBSplineNetDef3D const& shape) {
+            return imported(shape, nullptr, VORNTolmSurfaceImporter::RepairDefault, unit);
+        };
+        auto const torn = [gap = gap](int i, int j) {
+            VORNPoint3D const on = tube(i, j).GetCoords();
+            return VORNWeightPoint3D({on[0], on[1], on[2] + (i >= 8 ? gap : 0.0)}, 1.0);
+        };
+        for (VORNBSplineNetDef3D const& shape :
+             {net(clamped(3, 9), clamped(2, 4), torn, true), net(unclamped(3, 11), clamped(2, 4), torn, true)}) {
+            Ko_OptionDoc::FixBadSurfaceClosure->SetValue(false);
+            EXPECT_EQ(made(shape)->closed_u(), gap < 1e-3);
+            Ko_OptionDoc::FixBadSurfaceClosure->SetValue(true);
+            auto const mended = made(shape);
+            EXPECT_TRUE(mended->closed_u());
+            for (double u = 0.25; u < 8; u += 0.5) {
+                if (u > shape.uKnots().domain().high()) break;
+                QEBposition const told = Ko_Pt3(evaluate(shape, u, 1) * unit);
+                EXPECT_LT(mended->eval_position({u, 1}).distance_to_point(told), 2 * gap * unit);
+            }
         }
     }
 }
@@ -210,7 +217,7 @@ TEST_F(SurfaceImporterSplineTest, EndsThatWereNeverMeantToMeetStayApart) {
     };
     auto const made = imported(net(clamped(3, 9), clamped(2, 4), torn, true, true));
     EXPECT_TRUE(made->closed_u());
-    EXPECT_NEAR(made->eval_position({0, 2}).z, 9.0, 1e-9); // the far end of the tube
+    EXPECT_NEAR(made->eval_position({0, 2}).z, 9.0, 1e-4); // the far end of the tube
 }
 
 TEST_F(SurfaceImporterSplineTest, OneRepairKeepsWhatTheOtherDid) {

@@ -39,6 +39,15 @@ TEST_F(BodyProcessorTest, LooseEntitiesBecomeBodiesInTheirOrder) {
     EXPECT_FALSE(Ko_BodyProcessor::IsAcornBody(nullptr));
 }
 
+TEST_F(BodyProcessorTest, AWireLeavesItsOldBody) {
+    SHELL* const shell = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})->lump()->shell();
+    WIRE* const wire = shell->wire();
+    auto const bodies = Ko_BodyProcessor::getBodiesFromEntity(list_of({wire}));
+    ASSERT_EQ(bodies.count(), 1);
+    EXPECT_EQ(bodies[0]->getDef()->wire(), wire);
+    EXPECT_EQ(shell->wire(), nullptr);
+}
+
 // A tetrahedron for each four corners; they meet where they name the same one.
 BODY* tetrahedra(std::vector<std::array<int, 4>> const& corners) {
     std::vector<std::vector<int>> faces;

@@ -1,16 +1,15 @@
 #include <gtest/gtest.h>
 
-#include <string_view>
+#include <algorithm>
 
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/tolerant.h"
-#include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
 
 namespace {
 
@@ -24,14 +23,6 @@ std::vector<std::string> told(VORNEventRecorder const& heard) {
     std::vector<std::string> kinds;
     for (auto const& event : heard.GetEvents<VORNEndProcessEntityEvent>()) kinds.push_back(event.by.GetClassName());
     return kinds;
-}
-
-// Off its faces and its vertices.
-void moveCurve(EDGE* edge, QEBvector const& by) {
-    QEBinterval const range = edge->param_range();
-    *edge->geometry()->change_equation() *= translate_transf(by);
-    edge->set_param_range(range);
-    detail::touch(edge);
 }
 
 TEST(EdgeToleranceTest, SoundEdgesStayAsTheyAre) {
@@ -59,7 +50,7 @@ TEST(EdgeToleranceTest, AnEdgeOffItsFacesGivesWayToATolerantOne) {
             SCOPED_TRACE(testing::Message() << variant.name << (newer ? ", newer" : ", older"));
             BODY* const body = variant.apply(make_drilled_block({0, 0, 0}, {4, 4, 4}, 1));
             for (EDGE* const edge : listedEdges(body)) {
-                moveCurve(edge, {2e-3, 3e-3, -1e-3});
+                move_curve(edge, {2e-3, 3e-3, -1e-3});
                 VORNEventRecorder const heard;
                 EDGE* made = nullptr;
                 EXPECT_TRUE(Ko_EdgeTag::of(edge)->setTolerance(&made, newer));
@@ -76,8 +67,7 @@ TEST(EdgeToleranceTest, AStrayVertexMakesItsEdgesTolerantToo) {
     for (bool const newer : {false, true}) {
         BODY* const body = make_cube();
         EDGE* const edge = listedEdges(body).front();
-        VERTEX* const vertex = edge->start();
-        vertex->set_geometry(new APOINT(vertex->geometry()->coords() + QEBvector(0.01, 0.01, 0.01)));
+        move_vertex(edge, {0.01, 0.01, 0.01});
         VORNEventRecorder const heard;
         EDGE* made = nullptr;
         EXPECT_TRUE(Ko_EdgeTag::of(edge)->setTolerance(&made, newer));

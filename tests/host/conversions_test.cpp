@@ -1,64 +1,20 @@
-// Whole conversions as hosts run them: the framework drives what the library's factories make.
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "body_import/VORNTolmBRepImporter.h"
-#include "model/VORNTolmBRepExporter.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
-#include "platform/connector/tolm_document.h"
-#include "platform/framework/base/option_names.h"
-#include "platform/framework/documents/converter.h"
 #include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/undo.h"
+#include "tests/host/converting.h"
 #include "tests/support/body_variants.h"
-#include "tests/support/default_options.h"
 #include "tests/support/same_bodies.h"
 
 namespace {
 
 using Name = VORNOptionName;
-
-class ConversionsTest : public DefaultOptionsTest {
-protected:
-    ConversionsTest() {
-        VORNTranslators::Clear();
-        VORNTranslator tolm = vornTolmTranslator(), elsewhere;
-        elsewhere.name = "Elsewhere"; // of kernel documents too, but a stranger's: its bodies are built anew
-        elsewhere.exporters["BRep"] = vornFactory<VORNExportRepresentation>(&VORNCreateTolmBRepExporter);
-        tolm.importers["BRep"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmBRepImporter);
-        VORNTranslators::Register(tolm);
-        VORNTranslators::Register(elsewhere);
-    }
-    ~ConversionsTest() override { VORNTranslators::Clear(); }
-};
-
-using Document = VORNHandleOf<VORNTolmDocument>;
-
-Document documentOf(ENTITY_LIST const& entities, VORNUnit unit) {
-    Document const document(new VORNTolmDocument(entities));
-    document->SetTranslatorName("Elsewhere");
-    document->SetUnit(unit);
-    return document;
-}
-
-Document convert(Document const& source, VORNUnit unit) {
-    Document const target(new VORNTolmDocument);
-    target->SetUnit(unit);
-    VORNConverter context;
-    context.UserOptions().AddOption(Name::TranslateAttributes, true);
-    context.UserOptions().AddOption(Name::TranslateLayersAndFilters, true);
-    EXPECT_EQ(QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
-                                              QEBIDocument(VORNDocumentHandle(target))),
-              VORN_S_OK);
-    return target;
-}
-
-ENTITY_LIST entitiesOf(Document const& document) {
-    ENTITY_LIST* list = nullptr;
-    document->GetNativeEntityList(list);
-    return *list;
-}
 
 std::vector<BODY*> bodiesOf(ENTITY_LIST const& entities) {
     std::vector<BODY*> bodies;
@@ -100,11 +56,73 @@ TEST_F(ConversionsTest, EveryKindOfBodyComesBackWithItsLooks) {
                                           {VORNUnitInch, VORNUnitMillimetre, 25.4},
                                           {VORNUnitMillimetre, VORNUnitMetre, 0.001}}) {
         SCOPED_TRACE(scale);
-        Document const once = convert(documentOf(samples, from), to);
+        std::initializer_list<Wish> const looks = {{Name::TranslateAttributes, true},
+                                                   {Name::TranslateLayersAndFilters, true}};
+        Document const once = convert(documentOf(samples, from), to, looks);
         expectSameModel(samples, entitiesOf(once), scale);
-        Document const twice = convert(documentOf(entitiesOf(once), to), to); // changes nothing more
+        Document const twice = convert(documentOf(entitiesOf(once), to), to, looks); // changes nothing more
         expectSameModel(entitiesOf(once), entitiesOf(twice), 1.0);
     }
+}
+
+// Points of a set, as its document shows them: those of the groups that own them, or free ones.
+std::vector<double> pointsOf(ENTITY_LIST entities) {
+    std::vector<double> places;
+    add_owned_members(entities);
+    for (ENTITY* const entity : entities) {
+        ENTITY_LIST vertices;
+        if (!is_QEBCOLLECTION(entity)) api_get_vertices(entity, vertices);
+        for (ENTITY* const vertex : vertices) places.push_back(static_cast<VERTEX*>(vertex)->geometry()->coords().x);
+    }
+    std::ranges::sort(places);
+    return places;
+}
+
+TEST_F(ConversionsTest, PointsOfASetArriveAndStayWithTheirSet) {
+    auto* const set = new QEBGROUP;
+    set->set_collection_save_behavior(1);
+    std::vector<double> places;
+    for (int i = 0; i < 50; ++i) {
+        set->add_member(vertex_at({double(i), 0, 0}));
+        places.push_back(i);
+    }
+    long const before = undoable::living();
+    for (char const* const translator : {"Elsewhere", "XTolm"}) // built anew, and copied
+        for (bool const areWanted : {true, false}) {
+            SCOPED_TRACE(testing::Message() << translator << areWanted);
+            {
+                ENTITY_LIST const entities = list_of({set, areWanted ? nullptr : make_cube()});
+                Document const source = documentOf(entities, VORNUnitMillimetre, translator);
+                Document const target = convert(source, VORNUnitMillimetre, {{Name::TranslateFreePoints, areWanted}});
+                EXPECT_EQ(pointsOf(entitiesOf(target)).size(), areWanted ? places.size() : 8u); // the cube's
+                EXPECT_EQ(pointsOf(list_of({set})), places);
+                if (!areWanted) entities[1]->lose();
+            }
+            EXPECT_EQ(undoable::living(), before);
+        }
+}
+
+// A copy lies in copies of all groups of the original. Nobody would find those that the document doesn't list.
+TEST_F(ConversionsTest, CopiedBodiesLieInNoHiddenGroups) {
+    BODY* const body = make_cube();
+    std::vector<QEBGROUP*> const groups = decorate({body, first_face(body)}, {.layer = 3, .selection_set = "seals"});
+    auto* const filter = new QEBGROUP;
+    Ko_AttribTransfer::setGroupType(filter, Ko_AttribTransfer::LayerFilterGroup);
+    filter->add_member(groups[0]);
+    long const before = undoable::living();
+    for (bool const withLayers : {true, false}) {
+        Document const target = convert(documentOf(list_of({body}), VORNUnitMillimetre, "XTolm"), VORNUnitMillimetre,
+                                        {{Name::TranslateLayersAndFilters, withLayers}});
+        ENTITY_LIST const arrived = entitiesOf(target);
+        ASSERT_EQ(arrived.count(), withLayers ? 2 : 1);
+        for (ENTITY* const entity : {arrived[0], static_cast<ENTITY*>(first_face(static_cast<BODY*>(arrived[0])))}) {
+            ENTITY_LIST known;
+            api_ct_return_groups(entity, known);
+            EXPECT_EQ(entries_of(known), withLayers ? std::vector{arrived[1]} : std::vector<ENTITY*>());
+            for (ENTITY* const layer : known) EXPECT_EQ(find_attrib(layer, ATTRIB_QEBCOLLECTION_TYPE), nullptr);
+        }
+    }
+    EXPECT_EQ(undoable::living(), before);
 }
 
 } // namespace

@@ -10,9 +10,12 @@
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/structure.h"
 
 namespace {
 
@@ -72,7 +75,7 @@ TEST(DocumentLoadingTest, EachKindGoesToItsPlaceAndLooseFacesBecomeBodies) {
         EXPECT_EQ(document.GetBRepEntities(), VORN_S_OK);
         ASSERT_EQ(document.GetNumberOfSolids(), freePoints ? 3 : 2);
         int const first = freePoints ? 1 : 0;
-        EXPECT_EQ(document.GetSolidAt(first)->getFaceAt(0)->getDef(), face);
+        EXPECT_EQ(document.GetSolidAt(first)->getNumberOfFaces(), 1);
         EXPECT_EQ(document.GetSolidAt(first + 1)->getDef(), body);
         EXPECT_EQ(document.GetNumberOfLayers(), 1);
         EXPECT_EQ(document.GetLayerAt(0), someLayer);
@@ -83,11 +86,46 @@ TEST(DocumentLoadingTest, EachKindGoesToItsPlaceAndLooseFacesBecomeBodies) {
 
         ENTITY_LIST* native = nullptr;
         base->GetNativeEntityList(native);
-        EXPECT_EQ(native->lookup(face), -1);
-        EXPECT_EQ(native->lookup(vertex) >= 0, !freePoints);
-        std::vector<ENTITY*> const listed = entries_of(*native);
-        EXPECT_EQ(listed.back(), body);
-        EXPECT_EQ(listed[listed.size() - 2], document.GetSolidAt(first)->getEntity());
+        EXPECT_EQ(entries_of(*native), entries_of(all));
+    }
+}
+
+// What a host lists beside bodies is its own, and may be part of a body that it doesn't list.
+TEST(DocumentLoadingTest, PartsOfBodiesGoOutAsCopiesFromWhereTheyStand) {
+    BODY *const cube = make_cube(), *const path = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
+    for (BODY* const body : {cube, path}) api_apply_transf(body, translate_transf({5, 6, 7}));
+    ENTITY* const parts[] = {first_face(cube), first_face(cube)->loop()->start()->edge(),
+                             path->lump()->shell()->wire()};
+    QEBGROUP* const ofParts = layer(7, {parts[0]});
+    auto const before = std::pair(text_of(cube), text_of(path));
+    int const living = undoable::living();
+    for (ENTITY* const part : parts) {
+        SCOPED_TRACE(part->type_name());
+        auto const base = documentOf(list_of({part}));
+        Ko_DocumentTag document(&*base);
+        document.GetBRepEntities();
+        ASSERT_EQ(document.GetNumberOfSolids(), 1);
+        BODY* const made = document.GetSolidAt(0)->getDef();
+        api_flatten_body(made);
+        EXPECT_LT((boxOf(made).first - QEBposition(5, 6, 7)).len(), 0.01);
+        EXPECT_EQ(ofParts->members().count(), part == parts[0] ? 2 : 1);
+    }
+    EXPECT_EQ(undoable::living(), living);
+    EXPECT_EQ(std::pair(text_of(cube), text_of(path)), before);
+}
+
+TEST(DocumentLoadingTest, LooseFacesThatShareEdgesAreSheets) {
+    BODY* const cube = make_cube();
+    ENTITY_LIST faces;
+    api_get_faces(cube, faces);
+    for (ENTITY* const face : faces) detail::detach_face(static_cast<FACE*>(face));
+    auto const base = documentOf(faces);
+    Ko_DocumentTag document(&*base);
+    document.GetBRepEntities();
+    ASSERT_EQ(document.GetNumberOfSolids(), 6);
+    for (Ko_BodyTag const* const sheet : document.GetSolids()) {
+        EXPECT_FALSE(sheet->isClosedSolid());
+        EXPECT_NEAR(areaOf(sheet->getDef()), 1, 1e-9);
     }
 }
 

@@ -1,8 +1,13 @@
 #include "tests/support/broken_bodies.h"
 
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/support/sample_bodies.h"
+#include "tests/support/shaping.h"
 
 EDGE* make_short_start(EDGE* edge, double length) {
     double const start = edge->start_param();
@@ -10,4 +15,54 @@ EDGE* make_short_start(EDGE* edge, double length) {
     double const at = start + length / speed;
     sg_split_edge_at_vertex(edge, detail::vertex_for(edge, at), at);
     return edge;
+}
+
+EDGE* make_closed_line(EDGE* edge, double length) {
+    make_short_start(edge, length);
+    QEBinterval const range = edge->param_range();
+    detail::replace(edge->end(), edge->start());
+    edge->set_param_range(range);
+    return edge;
+}
+
+EDGE* make_scribe(COEDGE* corner, QEBposition const& to) {
+    EDGE* const made = line_between(corner->start(), vertex_at(to));
+    for (COEDGE* const side : {new COEDGE, new COEDGE}) {
+        detail::join_edge(side, made, made->coedge() ? 1 : 0);
+        detail::link_before(corner, side);
+    }
+    detail::settle(made->end(), {made});
+    detail::settle(made->start());
+    return made;
+}
+
+FACE* make_sliver(FACE* face, double width) {
+    QEBpar_box box;
+    sg_get_face_par_box(face, box);
+    QEBvector along[2];
+    QEBposition at;
+    surface const* const ground = detail::surface_of(face);
+    ground->eval({box.u_range().low(), box.v_range().mid_pt()}, at, along);
+    sg_split_face_at_parameter(face, 1, box.u_range().low() + width / along[0].len());
+    FACE* const made = face->next();
+    sg_get_face_par_box(face, box);
+    return ground->eval_position(box.mid()).distance_to_point(at) < width ? face : made;
+}
+
+FACE* make_strip(EDGE* edge) {
+    COEDGE *const first = edge->coedge(), *const second = first->partner();
+    EDGE* const twin = line_between(edge->start(), edge->end());
+    detail::join_edge(second, twin, second->sense());
+
+    QEBposition const from = edge->start_position(), to = edge->end_position();
+    QEBvector const aside(1, 2, 3);
+    QEBposition const net[] = {from, from + aside, to, to + aside};
+    double const knots[] = {0, 0, 1, 1};
+    int uPole = 0, vPole = 0;
+    spline const ground(bs3_surface_from_ctrlpts(1, 0, 0, uPole, 2, 1, 0, 0, vPole, 2, net, nullptr, QEBresabs, 4,
+                                                 knots, 4, knots, QEBresnor));
+    FACE* const made = make_face(ground, {{{edge, 1 - first->sense()}, {twin, 1 - second->sense()}}});
+    detail::attach_face(first->loop()->face()->shell(), made);
+    for (VERTEX* const end : {edge->start(), edge->end()}) detail::settle(end);
+    return made;
 }

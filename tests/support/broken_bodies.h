@@ -2,11 +2,16 @@
 
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
+#include "platform/kernel/geometry/position.h"
 
 #pragma GCC visibility push(default)
 
 // One deliberate fault each, put into a sound body. They return the part that is at fault.
 
 EDGE* make_short_start(EDGE*, double length);            // the edge's first stretch becomes an edge of its own
+EDGE* make_closed_line(EDGE*, double length);            // the same, and its two ends are one vertex
+EDGE* make_scribe     (COEDGE* corner, QEBposition const& to);   // from where the coedge starts into its face
+FACE* make_sliver     (FACE*, double width);             // of a face that is a rectangle in (u, v), along the low end of u
+FACE* make_strip      (EDGE*);                           // a spline face without width, between a straight edge and its twin
 
 #pragma GCC visibility pop

@@ -88,9 +88,15 @@ public:
             EXPECT_EQ(exporter_.GetLine(id, root, direction), VORN_S_OK);
             return [=](double t) { return root + direction * (scale * t + shift); };
         }
-        if (type == VORN3DCurveBSpline) {
+        if (type == VORN3DCurveBSpline || type == VORN3DCurveIntersection) {
             VORNBSplineDef3D const spline = this->spline(id);
-            return [=](double t) { return evaluate(spline, scale * t + shift); };
+            Gk_Domain const all = spline.domain();
+            return [=](double t) { // round a closed curve it goes on, beyond an open one there is nothing
+                double const own = scale * t + shift;
+                bool const isInside = all.low() <= own && own <= all.high();
+                if (spline.isPeriodic() && !isInside) return evaluate(spline, all.principalParam(own));
+                return evaluate(spline, std::clamp(own, all.low(), all.high()));
+            };
         }
         double first = 0, second = 0;
         Xyz center, major, normal;

@@ -8,7 +8,10 @@ QEBIResult VORNAssemblyImporter::CreateDefinitionContext(VORNConverter** context
     if (!context) return VORN_E_INVALID_ARGUMENT;
     *context = new VORNConverter;
     (*context)->SetAssemblyContext(this);
-    if (VORNConverter* const outer = GetTranslationContext()) (*context)->UserOptions() = outer->UserOptions();
+    if (VORNConverter* const outer = GetTranslationContext()) {
+        (*context)->UserOptions() = outer->UserOptions();
+        (*context)->SetDocumentFactory(outer->GetDocumentFactory());
+    }
     return VORN_S_OK;
 }
 

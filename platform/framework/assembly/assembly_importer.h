@@ -13,7 +13,8 @@
 
 // Translates the definitions of an assembly by nested conversions, each in a context of its own.
 //
-// The context has the user options of the outer one and knows this importer. Documents translated in it outlive it.
+// The context has the user options and the document factory of the outer one and knows this importer. Documents translated
+// in it outlive it.
 class VORNAssemblyImporter : public VORNImportRepresentation {
 public:
     explicit VORNAssemblyImporter(VORNDocument* document);

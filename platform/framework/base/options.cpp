@@ -1,23 +1,66 @@
 #include "platform/framework/base/options.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <limits>
 #include <mutex>
+#include <optional>
 #include <shared_mutex>
 #include <string>
 #include <type_traits>
 #include <unordered_map>
 #include <utility>
+#include <vector>
+
+#include "platform/framework/base/option_scope.h"
+
+using framework_detail::option_scope;
+using framework_detail::option_set;
+
+// What differs from the options of the process. Guarded by the lock of all values.
+class framework_detail::option_set {
+public:
+    struct Own {
+        std::optional<VORNValue> value;
+        std::optional<bool> isPresent;
+    };
+    std::unordered_map<VORNOption const*, Own> own;
+};
+
+struct framework_detail::option_scope::entered {
+    std::shared_ptr<option_set> options;
+    std::atomic<bool> isOver = false;
+};
 
 namespace {
+
+// Static objects still read options when the lists of the main thread are gone.
+constinit thread_local bool isThreadOver = false;
+
+struct EnteredScopes : std::vector<std::shared_ptr<option_scope::entered>> { // innermost last
+    ~EnteredScopes() { isThreadOver = true; }
+};
+thread_local EnteredScopes enteredScopes;
+
+// Of the calling thread; null: it works with the options of the process. A scope may have ended on another thread.
+option_scope::entered const* innermostScope() {
+    if (isThreadOver) return nullptr;
+    while (!enteredScopes.empty() && enteredScopes.back()->isOver) enteredScopes.pop_back();
+    return enteredScopes.empty() ? nullptr : enteredScopes.back().get();
+}
+
+option_set* ownSet() {
+    option_scope::entered const* const scope = innermostScope();
+    return scope ? scope->options.get() : nullptr;
+}
 
 // One lock for the values of all options: they are read often, set rarely and held for a copy only.
 constinit std::shared_mutex valuesMutex;
 
 struct InternalOption {
     VORNOption option;
-    bool isPresent = true;
+    bool isPresent = false;
 };
 
 // Never destroyed, and options never leave it: static pointers keep hold of them.
@@ -26,6 +69,40 @@ std::unordered_map<std::wstring, InternalOption>& internalOptions() {
     return options;
 }
 constinit std::shared_mutex internalOptionsMutex;
+
+// What the calling thread's own set says of an option; null: nothing. Call it under the lock of the values.
+option_set::Own const* ownOf(VORNOption const* option) {
+    option_set const* const set = ownSet();
+    if (!set) return nullptr;
+    auto const found = set->own.find(option);
+    return found == set->own.end() ? nullptr : &found->second;
+}
+
+VORNValue const& valueOf(VORNOption const* option, VORNValue const& ofProcess) {
+    option_set::Own const* const own = ownOf(option);
+    return own && own->value ? *own->value : ofProcess;
+}
+
+bool isPresent(InternalOption const& option) {
+    std::shared_lock const lock(valuesMutex);
+    option_set::Own const* const own = ownOf(&option.option);
+    return own && own->isPresent ? *own->isPresent : option.isPresent;
+}
+
+void setPresent(InternalOption& option, bool isPresent) {
+    std::lock_guard const lock(valuesMutex);
+    if (option_set* const set = ownSet())
+        set->own[&option.option].isPresent = isPresent;
+    else
+        option.isPresent = isPresent;
+}
+
+// The manager's options are named by their paths.
+bool isManaged(VORNOption const* option, VORNString const& name) {
+    std::shared_lock const lock(internalOptionsMutex);
+    auto const found = internalOptions().find(name.wide());
+    return found != internalOptions().end() && &found->second.option == option;
+}
 
 template <class T, class Variant>
 QEBIResult readHeld(Variant const& held, T& value) {
@@ -68,25 +145,32 @@ QEBIResult VORNOption::GetName(VORNString& name) const {
 
 QEBIResult VORNOption::GetValue(VORNValue& value) const {
     std::shared_lock const lock(valuesMutex);
-    if (value_.GetType() == VORNValue::NoValue) return VORN_E_ERROR;
-    value = value_;
+    VORNValue const& held = valueOf(this, value_);
+    if (held.GetType() == VORNValue::NoValue) return VORN_E_ERROR;
+    value = held;
     return VORN_S_OK;
 }
 
 QEBIResult VORNOption::GetValue(bool& value) const {
     std::shared_lock const lock(valuesMutex);
-    return value_.GetValue(value);
+    return valueOf(this, value_).GetValue(value);
 }
 
 QEBIResult VORNOption::GetValueType(VORNValue::VORNValueType& type) const {
     std::shared_lock const lock(valuesMutex);
-    type = value_.GetType();
+    type = valueOf(this, value_).GetType();
     return VORN_S_OK;
 }
 
+// Options outside the manager belong to one representation, and so to one conversion, anyway.
 void VORNOption::SetValue(VORNValue const& value) {
+    option_set* const set = ownSet();
+    bool const staysInSet = set && isManaged(this, name_);
     std::lock_guard const lock(valuesMutex);
-    value_ = value;
+    if (staysInSet)
+        set->own[this].value = value;
+    else
+        value_ = value;
 }
 
 VORNOptions::VORNOptions() = default;
@@ -158,24 +242,30 @@ int VORNOptionUtils::GetIntValue(VORNOption const* option) {
     return std::isnan(number) ? 0 : static_cast<int>(std::clamp<double>(number, Limits::min(), Limits::max()));
 }
 
-VORNOption* VORNInternalOptionManager::GetOption(VORNString const& path) {
+static InternalOption* findInternal(VORNString const& path) {
     std::shared_lock const lock(internalOptionsMutex);
     auto const found = internalOptions().find(path.wide());
-    return found != internalOptions().end() && found->second.isPresent ? &found->second.option : nullptr;
+    return found == internalOptions().end() ? nullptr : &found->second;
+}
+
+VORNOption* VORNInternalOptionManager::GetOption(VORNString const& path) {
+    InternalOption* const found = findInternal(path);
+    return found && isPresent(*found) ? &found->option : nullptr;
 }
 
 VORNOption* VORNInternalOptionManager::SetOption(VORNString const& path, VORNValue const& value) {
-    std::lock_guard const lock(internalOptionsMutex);
-    auto const [place, isNew] = internalOptions().try_emplace(path.wide(), InternalOption{VORNOption(path, value)});
-    place->second.isPresent = true;
-    if (!isNew) place->second.option.SetValue(value);
-    return &place->second.option;
+    InternalOption* option = findInternal(path);
+    if (!option) {
+        std::lock_guard const lock(internalOptionsMutex);
+        option = &internalOptions().try_emplace(path.wide(), InternalOption{VORNOption(path, {})}).first->second;
+    }
+    option->option.SetValue(value);
+    setPresent(*option, true);
+    return &option->option;
 }
 
 void VORNInternalOptionManager::RemoveOption(VORNString const& path) {
-    std::lock_guard const lock(internalOptionsMutex);
-    auto const found = internalOptions().find(path.wide());
-    if (found != internalOptions().end()) found->second.isPresent = false;
+    if (InternalOption* const option = findInternal(path)) setPresent(*option, false);
 }
 
 VORNString VORNInternalOptionManager::MakePath(char const* translator, VORNString const& name) {
@@ -192,3 +282,21 @@ VORNOptionKeeper::VORNOptionKeeper(VORNOption* option) : option_(option) {
 VORNOptionKeeper::~VORNOptionKeeper() {
     if (option_) option_->SetValue(value_);
 }
+
+std::shared_ptr<option_set> framework_detail::options_at_work() {
+    option_scope::entered const* const scope = innermostScope();
+    return scope ? scope->options : nullptr;
+}
+
+std::shared_ptr<option_set> framework_detail::new_option_set() {
+    option_set const* const outer = ownSet();
+    std::shared_lock const lock(valuesMutex);
+    return outer ? std::make_shared<option_set>(*outer) : std::make_shared<option_set>();
+}
+
+option_scope::option_scope(std::shared_ptr<option_set> options) : m_entered(std::make_shared<entered>()) {
+    m_entered->options = std::move(options);
+    if (!isThreadOver) enteredScopes.push_back(m_entered);
+}
+
+option_scope::~option_scope() { m_entered->isOver = true; }

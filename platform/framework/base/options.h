@@ -69,7 +69,7 @@ struct VORNOptionUtils {
     static double GetDoubleValue(VORNOption const* option);
 };
 
-// The process-wide internal options, by path. An option stays where it is for ever: others keep pointers to it.
+// Internal options, by path: of the process, or of the conversion that a thread works for (option_scope.h). They never move.
 class VORNInternalOptionManager {
 public:
     static VORNOption* GetOption(VORNString const& path);     // null when absent

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cmath>
 
+#include "platform/framework/base/options.h"
+
 namespace {
 
 struct Length {
@@ -15,7 +17,9 @@ constexpr Length lengths[] = {{VORNUnitNanometre, 1e-9},  {VORNUnitMicrometre, 1
                               {VORNUnitKilometre, 1e3},   {VORNUnitMile, 1609.344}};
 
 std::atomic<VORNUnit> readUnit{VORNUnitNone};
-std::atomic<VORNUnit> sendingUnit{VORNUnitNone};
+
+// An internal option, so that each conversion has its own.
+constexpr char const* sendingSystemUnit = "/SendingSystemUnit";
 
 } // namespace
 
@@ -54,12 +58,17 @@ void VORNUnitValue::SetReadUnit(VORNUnit unit) { readUnit = unit; }
 VORNUnit VORNUnitValue::GetReadUnit() { return readUnit; }
 
 QEBIResult get_sending_system_unit(VORNUnit& unit) {
-    VORNUnit const set = sendingUnit;
-    if (set == VORNUnitNone) return VORN_E_ERROR;
-    unit = set;
+    VORNOption const* const set = VORNInternalOptionManager::GetOption(sendingSystemUnit);
+    if (!set) return VORN_E_ERROR;
+    unit = static_cast<VORNUnit>(VORNOptionUtils::GetIntValue(set));
     return VORN_S_OK;
 }
 
-void set_sending_system_unit(VORNUnit unit) { sendingUnit = unit; }
+void set_sending_system_unit(VORNUnit unit) {
+    if (unit == VORNUnitNone)
+        clear_sending_system_unit();
+    else
+        VORNInternalOptionManager::SetOption(sendingSystemUnit, static_cast<int>(unit));
+}
 
-void clear_sending_system_unit() { sendingUnit = VORNUnitNone; }
+void clear_sending_system_unit() { VORNInternalOptionManager::RemoveOption(sendingSystemUnit); }

@@ -5,6 +5,8 @@
 #include <memory>
 #include <utility>
 
+#include "platform/framework/base/option_scope.h"
+#include "platform/framework/documents/internal_options.h"
 #include "platform/framework/documents/links.h"
 
 namespace framework_detail {
@@ -61,10 +63,11 @@ void absorb(Work work) {
 // The time in which the conversion's context is open: as Begin has left it, or once more.
 class conversion::session {
 public:
-    explicit session(VORNConverter& context, bool again = false) : context_(context) {
-        if (!again) return;
-        context.End();
-        context.Open(true);
+    explicit session(VORNConverter& context) : context_(context) {}
+    explicit session(conversion& again) : context_(again.context_) {
+        context_.End();
+        context_.options_ = again.internal_options_;
+        context_.Open(true);
     }
     ~session() { context_.End(); }
     session(session const&) = delete;
@@ -75,7 +78,8 @@ private:
 };
 
 conversion::conversion(VORNConverter& context, VORNOptions const& options)
-    : context_(context), source_(context.source_), target_(context.target_), options_(options) {}
+    : context_(context), source_(context.source_), target_(context.target_), options_(options),
+      internal_options_(context.options_) {}
 
 conversion::~conversion() { release(0); }
 
@@ -112,14 +116,14 @@ public:
 
     void wait() {
         if (runs_.empty()) return;
-        session const open(runs_.back()->context_, true);
+        session const open(*runs_.back());
         runs_.back()->wait_as_last();
     }
 
     QEBIResult translate_rest() {
         QEBIResult result = VORN_S_NO_ENTITIES;
         for (auto const& run : runs_) {
-            session const open(run->context_, true);
+            session const open(*run);
             std::size_t const made = run->representations_.size();
             result = together(result, run->translate_rest());
             run->release(made);
@@ -139,21 +143,27 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
         return together(bodies, run->translate_rest());
     }
     // Features change groups that the bodies are in, and want the repaired ones. So they wait for the last conversion,
-    // which waits for all bodies and then does the features of every converter that still lives.
-    context.kept_.push_back(run);
-    waiting.push_back(run);
+    // which waits for all bodies and then does the features of every converter that still lives. An assembly translates
+    // its parts in batches of their own: this conversion joins when its bodies are there, or theirs would end it.
     QEBIResult bodies;
     try {
         bodies = run->translate_bodies();
     } catch (...) {
+        join_batch(run);
         absorb([&] { run->wait_as_last(); }); // the documents of the batch may go now
         run.reset();
         batch();
         throw;
     }
+    join_batch(run);
     if (!context.IsLastInstance()) return bodies;
     run.reset();
     return together(bodies, batch().translate_rest());
+}
+
+void conversion::join_batch(std::shared_ptr<conversion> const& run) {
+    run->context_.kept_.push_back(run);
+    waiting.push_back(run);
 }
 
 // Nobody else will wait for the bodies that threads of the pool still repair.
@@ -173,7 +183,7 @@ void conversion::leave_batch(VORNConverter& context) {
     }
     if (context.kept_.empty()) return;
     absorb([&] {
-        session const open(context, true);
+        session const open(*context.kept_.back());
         context.kept_.back()->wait_as_last();
     });
 }
@@ -235,9 +245,7 @@ void conversion::prepare(VORNExportRepresentation& exporter, VORNImportRepresent
 
     importer.InitializeOptions();
     importer.ProcessUserOptions();
-    auto const set = [&](VORNString const& name, VORNValue const& value) {
-        shared_options_.set(importer, name, value);
-    };
+    auto const set = [&](VORNString const& name, VORNValue const& value) { importer.SetOption(name, value); };
     if (VORNTranslator const* translator = translator_of(source_)) for_each_option(translator->importerSettings, set);
     for_each_option(options_, set);
     importer.SetExporterOptions(&exporter);

@@ -1,17 +1,17 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <vector>
 
 #include "platform/framework/documents/converter.h"
-#include "platform/framework/documents/internal_options.h"
 
 namespace framework_detail {
 
 // One run of a converter over its documents, type by type.
 //
-// It holds the representations that it made, and the options that it set for itself. In a batch its converter keeps it
-// until the last conversion is done: the bodies that threads of the pool still repair need both.
+// It holds the representations that it made. In a batch its converter keeps it until the last conversion is done: the bodies
+// that threads of the pool still repair need them.
 class conversion {
 public:
     static QEBIResult run(VORNConverter& context, VORNOptions const& options);    // ends what context has begun
@@ -31,6 +31,7 @@ private:
     QEBIResult translate(VORNRepType const& type);
     QEBIResult transfer(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
+    static void join_batch(std::shared_ptr<conversion> const& run);
     void       wait_for_batch();
     void       wait_as_last();
     void       release(std::size_t kept);                            // all but the first ones, last made first
@@ -39,7 +40,7 @@ private:
     VORNConverter&                   context_;
     VORNDocumentHandle               source_, target_;
     VORNOptions                      options_;
-    option_scope                     shared_options_;
+    std::shared_ptr<option_set>      internal_options_;              // those that it works with
     std::vector<VORNReferenceHandle> representations_;
     bool                             waited_ = false;                // an importer of bodies has post-processed
 };

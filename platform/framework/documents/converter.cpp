@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/conversion.h"
 #include "platform/framework/documents/internal_options.h"
 #include "platform/framework/documents/links.h"
@@ -20,13 +21,12 @@ void VORNConverter::Begin(VORNDocument* source, VORNDocument* target) {
     target_ = VORNDocumentHandle(target);
     if (source) source->SetTranslationContext(this);
     if (target) target->SetTranslationContext(this);
+    options_ = framework_detail::new_option_set();
     Open(false);
 }
 
 void VORNConverter::Open(bool again) {
-    open_ = true;
-    unitBefore_.reset();
-    if (VORNUnit before{}; get_sending_system_unit(before).IsSuccess()) unitBefore_ = before;
+    scope_ = std::make_unique<framework_detail::option_scope>(options_);
     if (!source_.IsValid()) return;
 
     if (VORNUnit unit{}; source_->GetUnit(unit).IsSuccess())
@@ -42,13 +42,10 @@ void VORNConverter::Open(bool again) {
 }
 
 void VORNConverter::End() {
-    if (!std::exchange(open_, false)) return;
+    if (!scope_) return;
     VORNRepLinker* links = nullptr;
     if (source_.IsValid() && source_->GetRepLinker(links, false).IsSuccess()) links->Close();
-    if (unitBefore_)
-        set_sending_system_unit(*unitBefore_);
-    else
-        clear_sending_system_unit();
+    scope_.reset();
 }
 
 VORNOptions& VORNConverter::UserOptions() { return userOptions_; }

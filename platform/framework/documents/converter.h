@@ -3,7 +3,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,13 +15,14 @@
 #pragma GCC visibility push(default)
 
 class VORNAssemblyImporter;
-namespace framework_detail { class conversion; }
+namespace framework_detail { class conversion; class option_scope; class option_set; }
 
 // The context of a conversion: its documents, its options, how it runs.
 //
 // Documents ask it through GetTranslationContext(). QEBIConverter opens and closes it; a host that makes the calls of a
-// conversion itself writes Begin before them and End after them. When the converter goes, its documents and those that
-// its factory made answer no context any more.
+// conversion itself writes Begin before them and End after them. In between, internal options that the thread sets are the
+// conversion's own, as the sending system's unit is: others at work don't see them, and after End nobody does. When the
+// converter goes, its documents and those that its factory made answer no context any more.
 class VORNConverter {
 public:
     VORNConverter();
@@ -32,7 +32,7 @@ public:
 
     void Begin(VORNDocument* source, VORNDocument* target);          // becomes the context of both and keeps both alive;
                                                                      // makes the link table; sets the sending system's unit
-    void End();                                                      // stops gathering links; the unit from before Begin counts again
+    void End();                                                      // stops gathering links
     VORNOptions& UserOptions();
     QEBIResult GetScaleFactor(double& scale) const;                  // source lengths into target lengths; 1.0 without units
     VORNDocument* GetInputDocument() const;                          // the source
@@ -57,8 +57,8 @@ private:
     VORNDocumentFactoryHandle factory_;
     VORNAssemblyImporter*     assemblyContext_ = nullptr;            // null outside an assembly
     bool                      enabledMultiThread_ = false, usesMultiThread_ = false, lastInstance_ = false;
-    bool                      open_ = false;
-    std::optional<VORNUnit>   unitBefore_;                           // the sending system's, while open
+    std::shared_ptr<framework_detail::option_set>   options_;        // of the last conversion
+    std::unique_ptr<framework_detail::option_scope> scope_;          // while open
     std::shared_ptr<VORNConverter> self_;                            // what documents refer to; it owns nothing
     std::vector<std::shared_ptr<framework_detail::conversion>> kept_;          // of a batch, whose bodies still need them
 };

@@ -4,13 +4,11 @@
 
 #pragma GCC visibility push(default)
 
-class VORNRepresentation;
-
 namespace framework_detail {
 
-// Gives the internal option at a path of the option manager a new value, and answers the one that it had. NoValue
-// stands for an absent option both ways.
-VORNValue exchange_option(VORNString const& path, VORNValue const& value);
+// Gives the internal option at a path of the option manager a value, and answers it. NoValue takes the option away; then
+// whoever kept a pointer to it finds no value there.
+VORNOption* put_option(VORNString const& path, VORNValue const& value);
 
 template <class Use>
 void for_each_option(VORNOptions const& options, Use use)           // use(name, value), in order
@@ -24,20 +22,6 @@ void for_each_option(VORNOptions const& options, Use use)           // use(name,
         use(name, value);
     }
 }
-
-// Internal options that hold for one conversion.
-//
-// set() works like VORNRepresentation::SetOption. When the scope goes, everybody who reads the option elsewhere finds
-// the value again that it had before. Scopes may end in any order: conversions of a batch do.
-class option_scope {
-public:
-    option_scope() = default;
-    ~option_scope();
-    option_scope(option_scope const&) = delete;
-    option_scope& operator=(option_scope const&) = delete;
-
-    void set(VORNRepresentation& representation, VORNString const& name, VORNValue const& value);
-};
 
 }
 

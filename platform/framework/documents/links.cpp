@@ -5,13 +5,19 @@
 #include <utility>
 #include <vector>
 
+#include "platform/framework/base/option_scope.h"
+
 namespace {
 
 // What all tables share. Never destroyed: documents of static objects may go after it would.
 struct Shared {
     std::mutex lock;
-    std::vector<VORNRepLinker*> open; // innermost last
-    struct Place {                    // the link's place in its table, and the target's in the link
+    struct Open {
+        VORNRepLinker* table;
+        std::shared_ptr<framework_detail::option_set> conversion; // by which threads know whose work they do
+    };
+    std::vector<Open> open; // innermost last
+    struct Place {          // the link's place in its table, and the target's in the link
         VORNRepLinker* table;
         std::size_t link;
         int target;
@@ -48,7 +54,7 @@ void link(VORNIdentifier const& from, VORNIdentifiers const& to) {
 
 VORNRepLinker::~VORNRepLinker() {
     std::lock_guard const guard(shared().lock);
-    std::erase(shared().open, this);
+    std::erase_if(shared().open, [this](auto const& each) { return each.table == this; });
     Clear();
 }
 
@@ -132,22 +138,30 @@ std::deque<VORNRepLinker::Entry> VORNRepLinker::Clear() {
 void VORNRepLinker::Reopen() {
     std::lock_guard const guard(shared().lock);
     everOpened_ = true;
-    shared().open.push_back(this);
+    shared().open.push_back({this, framework_detail::options_at_work()});
 }
 
 void VORNRepLinker::Close() {
     std::lock_guard const guard(shared().lock);
     auto& open = shared().open;
-    auto const last = std::find(open.rbegin(), open.rend(), this);
+    auto const last = std::find_if(open.rbegin(), open.rend(), [this](auto const& each) { return each.table == this; });
     if (last != open.rend()) open.erase(std::prev(last.base()));
 }
 
+// The table of the conversion that the thread works for. One that works for none, a host's own, helps the latest.
 void VORNRepLinker::Gather(VORNIdentifier const& source, VORNIdentifiers const& created) {
+    auto const conversion = framework_detail::options_at_work();
     std::lock_guard const guard(shared().lock);
-    if (source.IsValid() && !shared().open.empty()) shared().open.back()->Add(source, created);
+    auto const& open = shared().open;
+    if (!source.IsValid() || open.empty()) return;
+    auto const own =
+        std::find_if(open.rbegin(), open.rend(), [&](auto const& each) { return each.conversion == conversion; });
+    (own == open.rend() ? open.back() : *own).table->Add(source, created);
 }
 
-bool VORNRepLinker::IsOpen() const { return std::ranges::find(shared().open, this) != shared().open.end(); }
+bool VORNRepLinker::IsOpen() const {
+    return std::ranges::any_of(shared().open, [this](auto const& each) { return each.table == this; });
+}
 
 void VORNRepLinker::Add(VORNIdentifier const& source, VORNIdentifiers const& targets) {
     bool const lasting = !IsOpen();

@@ -41,7 +41,7 @@ public:
     int        GetNumberOfLinks() const;
     VORNRepLink const& GetLinkAt(int index) const;
 
-    // For converters: events between Open and Close add to this table, or to the one opened after it.
+    // For converters: events between Open and Close add to this table, or to the one that the same conversion opened after it.
     void Open();                                                     // forgets what an earlier conversion linked
     void Reopen();                                                   // goes on with it
     void Close();

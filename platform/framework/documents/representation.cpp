@@ -47,7 +47,7 @@ QEBIResult VORNRepresentation::SetOption(VORNString const& name, VORNValue const
     options_.AddOption(name, value);
     VORNDocument* const document = GetDocument();
     if (char const* translator = VORNDocumentUtils::GetXType(document)) {
-        framework_detail::exchange_option(VORNInternalOptionManager::MakePath(translator, name), value);
+        framework_detail::put_option(VORNInternalOptionManager::MakePath(translator, name), value);
     }
     if (document && optionSink) optionSink(document, name, value);
     return VORN_S_OK;

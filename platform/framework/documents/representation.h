@@ -40,8 +40,8 @@ public:
     virtual QEBIResult ProcessUserOptions();                         // 0
     void SetUserOption(VORNString const& name, VORNValue const& value);
 
-    // Where options of kernel documents also go; the connector sets it at load. Answers the value that it displaced.
-    using OptionSink = VORNValue (*)(VORNDocument* document, VORNString const& name, VORNValue const& value);
+    // Where options of kernel documents also go; the connector sets it at load.
+    using OptionSink = void (*)(VORNDocument* document, VORNString const& name, VORNValue const& value);
     static inline OptionSink optionSink = nullptr;
 
 private:

@@ -111,7 +111,7 @@ int ATTRIB::copyable() const { return 1; }
 
 bool ATTRIB::is_saved_with_owner(ENTITY_LIST const&) const { return true; }
 
-bool ATTRIB::is_copied_with_owner(SCAN_TYPE) const { return copyable() != 0; }
+bool ATTRIB::is_copied_with_owner(SCAN_TYPE, ENTITY_LIST const&) const { return copyable() != 0; }
 
 ATTRIB* ATTRIB::duplicate() const {
     ENTITY_LIST original, copies;

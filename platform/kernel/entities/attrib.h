@@ -30,7 +30,7 @@ public:
     virtual void trans_owner(QEBtransf const&);             // nothing
 
     virtual bool is_saved_with_owner(ENTITY_LIST const& save_list) const;       // true
-    virtual bool is_copied_with_owner(SCAN_TYPE) const;                         // copyable()
+    virtual bool is_copied_with_owner(SCAN_TYPE, ENTITY_LIST const& copied) const;      // copyable()
 
     void roll_notify(roll_event) override;
     void fix_common(ENTITY** array, SCAN_TYPE);             // joins its owner, where the file or the copy has one

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/kernel/entities/transform_pass.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/scope.h"
 
@@ -54,6 +55,28 @@ bool QEBCOLLECTION::remove_member(ENTITY* entity) {
     return true;
 }
 
+bool QEBCOLLECTION::owns(ENTITY const* member) const {
+    bool const owns_any = m_save_behavior == 1 || identity() == QEBCOLLECTION_TYPE;
+    return owns_any && m_members->lookup(member) >= 0 && !member->dead() && !member->owner();
+}
+
+// The walk meets what it adds.
+void add_owned_members(ENTITY_LIST& entities) {
+    for (ENTITY* entity : entities) {
+        if (!is_QEBCOLLECTION(entity)) continue;
+        auto const* const collection = static_cast<QEBCOLLECTION*>(entity);
+        for (ENTITY* member : collection->members())
+            if (collection->owns(member)) entities.add(member);
+    }
+}
+
+int QEBCOLLECTION::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int first, int second) {
+    return detail::transform_once(this, transform, done, [&] {
+        for (ENTITY* member : ENTITY_LIST(*m_members))
+            if (owns(member)) member->apply_transform(transform, done, first, second);
+    });
+}
+
 bool QEBCOLLECTION::join(ENTITY* entity) {
     if (m_members->lookup(entity) >= 0) return false;
     record_step([members = m_members, entity] { members->remove(entity); });
@@ -62,9 +85,10 @@ bool QEBCOLLECTION::join(ENTITY* entity) {
 }
 
 void QEBCOLLECTION::leave(ENTITY* entity, bool entity_goes) {
-    int const place = m_members->remove(entity);
+    int const place = m_members->lookup(entity);
     if (place < 0) return;
     if (!entity_goes) record_step([members = m_members, place, entity] { members->put_back(place, entity); });
+    m_members->remove(entity); // only now: there may have been no memory for the way back
     lose_if_emptied();
 }
 
@@ -166,13 +190,14 @@ bool ATTRIB_QEBCOLLECTION::is_saved_with_owner(ENTITY_LIST const& save_list) con
     return m_collection && (m_collection->m_save_behavior == 1 || save_list.lookup(m_collection) >= 0);
 }
 
-bool ATTRIB_QEBCOLLECTION::is_copied_with_owner(SCAN_TYPE scan) const {
-    return scan != scan_copy_alone && is_QEBGROUP(m_collection);
+// A copied body lies in groups again, but brings no plain collection along.
+bool ATTRIB_QEBCOLLECTION::is_copied_with_owner(SCAN_TYPE scan, ENTITY_LIST const& copied) const {
+    return scan != scan_copy_alone && (is_QEBGROUP(m_collection) || copied.lookup(m_collection) >= 0);
 }
 
 void ATTRIB_QEBCOLLECTION::copy_scan(ENTITY_LIST& list, SCAN_TYPE scan, int asked_for) const {
     entity_class::copy_scan(list, scan, asked_for);
-    if (is_copied_with_owner(scan)) list.add(m_collection);
+    if (is_copied_with_owner(scan, list)) list.add(m_collection);
 }
 
 void ATTRIB_QEBCOLLECTION::save_common(ENTITY_LIST& save_list) const {

@@ -21,6 +21,9 @@ using collection_empty_behavior = int;                      // 0: an emptied col
 // Each membership stands on both sides: in the list here, and as an ATTRIB_QEBCOLLECTION on the member. The two stay in step
 // when either side is lost, deleted or given back by an undo. Files and copies carry the member's side: a copied body lies in
 // a duplicate of each of its groups, beside what else was copied.
+//
+// Some collections own members: the points of a set, the tools of a cut, the parameters of a note. Whoever saves, copies,
+// moves or deletes a collection asks owns() who goes along. Layers, filters and selection sets own nobody.
 ENTITY_CLASS(QEBCOLLECTION);
 class QEBCOLLECTION : public entity_class<QEBCOLLECTION, ENTITY> {
 public:
@@ -29,11 +32,14 @@ public:
     ENTITY_LIST const& members() const;                     // in order of joining; fetch it once before a loop that removes
     bool add_member(ENTITY* entity);                        // false when it was one already
     bool remove_member(ENTITY* entity);                     // false when it was none
+    bool owns(ENTITY const* member) const;                  // a plain collection, or one that is saved with its members, owns
+                                                            // those that are no part of anything else in the model
     collection_empty_behavior get_collection_empty_behavior() const;
     void set_collection_empty_behavior(collection_empty_behavior);
     int  get_collection_save_behavior() const;
     void set_collection_save_behavior(int);                 // 1: saved together with any member
     void lose() override;                                   // the members live on
+    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;       // moves those that it owns
 
     void copy_common(ENTITY_LIST&, QEBCOLLECTION const* from, pointer_map*, int, SCAN_TYPE);
     static constexpr auto fields()
@@ -51,6 +57,8 @@ private:
     int                          m_empty_behavior = 0;
     int                          m_save_behavior  = 0;
 };
+void add_owned_members(ENTITY_LIST& entities);              // of the collections in the list, and of those that come in thereby
+
 ENTITY_CLASS(QEBGROUP);
 class QEBGROUP : public entity_class<QEBGROUP, QEBCOLLECTION> {};
 
@@ -71,7 +79,7 @@ public:
 
     void roll_notify(roll_event) override;
     bool is_saved_with_owner(ENTITY_LIST const& save_list) const override;
-    bool is_copied_with_owner(SCAN_TYPE) const override;
+    bool is_copied_with_owner(SCAN_TYPE, ENTITY_LIST const& copied) const override;
     void copy_scan(ENTITY_LIST&, SCAN_TYPE, int) const override;
     void save_common(ENTITY_LIST&) const;
     void restore_common();

@@ -13,11 +13,13 @@ ENTITY* pointer_map::find(ENTITY const* original) const {
 // The call around it deletes what a failure leaves unfinished.
 void copy_entities(ENTITY_LIST const& originals, ENTITY_LIST& copies, SCAN_TYPE scan) {
     std::vector<ENTITY*> made;
-    int asked_for = 0;
+    int returned = 0;
     check_outcome(api_call("copy_entities", [&] {
         ENTITY_LIST scanned;
         for (ENTITY* original : originals) scanned.add(original);
-        asked_for = scanned.count();
+        returned = scanned.count();
+        if (scan != scan_copy_alone) add_owned_members(scanned);
+        int const asked_for = scanned.count();
         for (int i = 0; i < scanned.count(); ++i) scanned[i]->copy_scan(scanned, scan, i < asked_for);
 
         pointer_map map(scanned, made);
@@ -29,5 +31,5 @@ void copy_entities(ENTITY_LIST const& originals, ENTITY_LIST& copies, SCAN_TYPE 
         detail::settle_copied_vertices(made);
         detail::join_collections(made);
     }));
-    for (int i = 0; i < asked_for; ++i) copies.add(made[i]);
+    for (int i = 0; i < returned; ++i) copies.add(made[i]);
 }

@@ -64,8 +64,10 @@ ENTITY* VERTEX::owner() const {
     return living == m_edges.end() ? nullptr : *living;
 }
 
+// A point that others stand on stays where it is.
 int VERTEX::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int first, int second) {
     return detail::transform_once(this, transform, done, [&] {
+        if (m_point && m_point->use_count() > 1) set_geometry(new APOINT(m_point->coords()));
         if (m_point) m_point->apply_transform(transform, done, first, second);
     });
 }

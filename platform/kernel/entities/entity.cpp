@@ -121,7 +121,7 @@ void ENTITY::fix_common(ENTITY**, SCAN_TYPE) {}
 
 void ENTITY::copy_scan(ENTITY_LIST& list, SCAN_TYPE scan, int) const {
     for (ATTRIB* attribute = m_first_attribute; attribute; attribute = attribute->next())
-        if (attribute->is_copied_with_owner(scan)) list.add(attribute);
+        if (attribute->is_copied_with_owner(scan, list)) list.add(attribute);
 }
 
 ENTITY* ENTITY::copy_data(ENTITY_LIST& list, pointer_map* copies, int asked_for, SCAN_TYPE scan) const {

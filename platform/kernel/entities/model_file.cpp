@@ -45,25 +45,12 @@ static void write_line(std::string& text, char const* word, Write write) {
     text += '\n';
 }
 
-// What a listed collection holds stands nowhere else, so it comes along, and with it what collections among it hold.
-static void bring_members(ENTITY_LIST& list) {
-    ENTITY_LIST collections;
-    for (ENTITY* entity : list)
-        if (entity->identity() == QEBCOLLECTION_TYPE) collections.add(entity);
-    for (ENTITY* collection : collections)
-        for (ENTITY* member : static_cast<QEBCOLLECTION*>(collection)->members()) {
-            if (member->dead()) continue;
-            list.add(member);
-            if (is_QEBCOLLECTION(member)) collections.add(member);
-        }
-}
-
 std::string model_text(ENTITY_LIST const& entities) {
     ENTITY_LIST list;
     for (ENTITY* entity : entities)
         if (!entity->dead()) list.add(entity);
     int const listed = list.count();
-    bring_members(list);
+    add_owned_members(list); // nobody else would bring them
 
     std::string text;
     write_line(text, "tmx", [] { write_int(format_version); });

@@ -70,23 +70,25 @@ void move_beside(COEDGE* coedge, EDGE* edge, bool same_way) {
     if (had_pcurve) sg_add_pcurve_to_coedge(coedge);
 }
 
-// A face between two edges that run within `width` of each other has no area: it goes, and its neighbours meet on one
-// edge.
-void close_strip(LOOP* loop, double width) {
-    std::vector<COEDGE*> const sides = ring(loop);
-    FACE* const face = loop->face();
-    if (sides.size() != 2 || !face || face->loop() != loop || loop->next()) return;
+bool runs_beside(EDGE const* edge, EDGE const* other, double reach) {
+    QEBinterval const range = curve_range(edge);
+    return calculate_curve_tolerance(range, *shape_of(other), curve_range(other), *shape_of(edge), range) <= reach;
+}
+
+} // namespace
+
+bool close_strip(FACE* face, double width) {
+    std::vector<COEDGE*> const sides = face ? ring(face->loop()) : std::vector<COEDGE*>();
+    if (sides.size() != 2 || face->loop()->next()) return false;
     EDGE *kept = sides[0]->edge(), *lost = sides[1]->edge();
-    if (kept == lost || !shape_of(kept) || !shape_of(lost)) return;
+    if (kept == lost || !shape_of(kept) || !shape_of(lost)) return false;
     double const reach = width + kept->tolerance() + lost->tolerance() + QEBresabs;
-    if (calculate_curve_tolerance(curve_range(lost), *shape_of(kept), curve_range(kept), *shape_of(lost),
-                                  curve_range(lost)) > reach)
-        return;
+    if (!runs_beside(kept, lost, reach) || !runs_beside(lost, kept, reach)) return false;
 
     // Round the strip one side leads there and the other back.
     bool const same_way = sides[0]->sense() != sides[1]->sense();
     face->lose();
-    if (kept->dead() || lost->dead()) return;
+    if (kept->dead() || lost->dead()) return true;
     VERTEX* const ends[] = {lost->start(), lost->end()};
     std::vector<EDGE*> const neighbours[] = {edges_at(ends[0]), edges_at(ends[1])};
     for (COEDGE* coedge : ring(lost)) move_beside(coedge, kept, same_way);
@@ -97,9 +99,8 @@ void close_strip(LOOP* loop, double width) {
         TEDGE* now = nullptr;
         check_outcome(api_replace_edge_with_tedge(kept, now));
     }
+    return true;
 }
-
-} // namespace
 
 VERTEX* collapse(EDGE* edge) {
     need(edge);
@@ -122,7 +123,7 @@ VERTEX* collapse(EDGE* edge) {
         if (!wire->coedge()) wire->lose();
     for (LOOP* loop : loops) {
         if (loop->start()) {
-            close_strip(loop, width);
+            close_strip(loop->face(), width);
             continue;
         }
         FACE* const face = loop->face();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
 
 #pragma GCC visibility push(default)
 
@@ -14,6 +15,9 @@ namespace detail {
 // Null: nothing has changed. Two faces that lie back to back as near as the edge is long, as those of a thin plate, would
 // have nothing left between them. Or the edge was all that its vertex had, and both are gone.
 VERTEX* collapse(EDGE*);
+
+// A face between two edges that run within `width` of each other goes, and its neighbours meet on one edge. False: it is none.
+bool close_strip(FACE*, double width);
 }
 
 #pragma GCC visibility pop

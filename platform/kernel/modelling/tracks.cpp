@@ -206,9 +206,14 @@ QEBposition coedge_track::position(double t) const {
 
 QEBpar_pos coedge_track::foot(double t, optional_ref<QEBpar_pos const> near) const {
     if (!near) return m_surface.param(position(t));
-    // A search that begins at a pole cannot tell which way to leave it.
+    QEBposition const point = position(t);
+    auto const off = [&](QEBpar_pos const& uv) { return m_surface.eval_position(uv).distance_to_point(point); };
+    // A search that begins at a pole cannot tell which way to leave it, and one before a fold may not come over that.
     bool const from_pole = !m_poles.empty() && line_at(m_poles, *near, m_surface.eval_position(*near));
-    return copy_near(m_surface.param(position(t), from_pole ? NULL_REF : near), *near, m_periods);
+    QEBpar_pos found = m_surface.param(point, from_pole ? NULL_REF : near);
+    if (double const gap = off(found); !from_pole && gap > QEBresabs + m_coedge->edge()->tolerance())
+        if (QEBpar_pos const nearest = m_surface.param(point); off(nearest) < 0.5 * gap) found = nearest;
+    return copy_near(found, *near, m_periods);
 }
 
 QEBpar_pos coedge_track::at(double t, optional_ref<QEBpar_pos const> near) const {

@@ -1,5 +1,6 @@
 #include "platform/kernel/runtime/history.h"
 
+#include <memory>
 #include <mutex>
 #include <utility>
 
@@ -13,9 +14,9 @@ thread_local HISTORY_STREAM* default_stream = nullptr;
 // Outlives its thread: callers keep addresses of the dead entities that it holds.
 HISTORY_STREAM* make_lasting_stream() {
     static std::mutex mutex;
-    static auto& streams = *new std::vector<HISTORY_STREAM*>;
+    static auto& streams = *new std::vector<std::unique_ptr<HISTORY_STREAM>>;
     std::lock_guard const lock(mutex);
-    return streams.emplace_back(new HISTORY_STREAM);
+    return streams.emplace_back(std::make_unique<HISTORY_STREAM>()).get();
 }
 
 } // namespace

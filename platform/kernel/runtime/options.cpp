@@ -1,9 +1,12 @@
 #include "platform/kernel/runtime/options.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
+#include <iterator>
 #include <mutex>
 #include <set>
+#include <utility>
 
 namespace {
 
@@ -41,9 +44,17 @@ option_header::option_header(char const* name, option_value value)
 
 char const* option_header::name() const { return m_name; }
 
+// The store's lock is held by whoever calls.
+std::vector<option_header::pushed_value>::const_iterator option_header::last_push() const {
+    auto const last = std::find_if(m_pushed.rbegin(), m_pushed.rend(),
+                                   [user = detail::option_user()](auto const& each) { return each.user == user; });
+    return last == m_pushed.rend() ? m_pushed.end() : std::prev(last.base());
+}
+
 std::optional<option_value> option_header::value() const {
     std::lock_guard const lock(store().mutex);
-    return m_value;
+    auto const own = last_push();
+    return own == m_pushed.end() ? m_value : own->value;
 }
 
 int option_header::as_int() const {
@@ -60,10 +71,17 @@ double option_header::as_double() const {
     return number ? *number : 0.0;
 }
 
-void option_header::replace(std::optional<option_value> value, bool keep_present) {
+void option_header::replace(std::optional<option_value> value) {
     std::lock_guard const lock(store().mutex);
-    if (keep_present) m_pushed.push_back(m_value);
-    m_value = std::move(value);
+    auto const own = last_push();
+    (own == m_pushed.end() ? m_value : m_pushed[own - m_pushed.begin()].value) = std::move(value);
+}
+
+unsigned option_header::push_value(std::optional<option_value> value) {
+    static std::atomic<unsigned> pushes{0};
+    std::lock_guard const lock(store().mutex);
+    m_pushed.push_back({detail::option_user(), ++pushes, std::move(value)});
+    return m_pushed.back().number;
 }
 
 option_value option_header::of_own_kind(int value) const {
@@ -71,19 +89,22 @@ option_value option_header::of_own_kind(int value) const {
     return value;
 }
 
-void option_header::set(int value) { replace(of_own_kind(value), false); }
-void option_header::set(double value) { replace(value, false); }
-void option_header::set(char const* value) { replace(std::string(value ? value : ""), false); }
-void option_header::reset() { replace(std::nullopt, false); }
-void option_header::push(int value) { replace(of_own_kind(value), true); }
-void option_header::push(double value) { replace(value, true); }
-void option_header::push(char const* value) { replace(std::string(value ? value : ""), true); }
+void option_header::set(int value) { replace(of_own_kind(value)); }
+void option_header::set(double value) { replace(value); }
+void option_header::set(char const* value) { replace(std::string(value ? value : "")); }
+void option_header::reset() { replace(std::nullopt); }
+unsigned option_header::push(int value) { return push_value(of_own_kind(value)); }
+unsigned option_header::push(double value) { return push_value(value); }
+unsigned option_header::push(char const* value) { return push_value(std::string(value ? value : "")); }
 
 void option_header::pop() {
     std::lock_guard const lock(store().mutex);
-    if (m_pushed.empty()) return;
-    m_value = std::move(m_pushed.back());
-    m_pushed.pop_back();
+    if (auto const own = last_push(); own != m_pushed.end()) m_pushed.erase(own);
+}
+
+void option_header::end(unsigned push) {
+    std::lock_guard const lock(store().mutex);
+    std::erase_if(m_pushed, [=](auto const& each) { return each.number == push; });
 }
 
 option_header* find_option(char const* name) {
@@ -114,10 +135,21 @@ void detail::put_options_back(std::vector<option_header> const& options) {
 }
 
 kept_option::kept_option(char const* name) : m_option(find_option(name)) {
-    if (m_option) m_value = m_option->value();
+    if (m_option) m_push = m_option->push_value(m_option->value());
 }
 kept_option::~kept_option() {
-    if (m_option) m_option->replace(std::move(m_value), false);
+    if (m_option) m_option->end(m_push);
 }
 option_header* kept_option::operator->() const { return m_option; }
 kept_option::operator bool() const { return m_option != nullptr; }
+
+static thread_local unsigned user = 0; // 0: not asked yet
+
+unsigned detail::option_user() {
+    static constinit std::atomic<unsigned> threads{0};
+    if (!user) user = ++threads;
+    return user;
+}
+
+detail::option_help::option_help(unsigned helped) : m_before(std::exchange(user, helped)) {}
+detail::option_help::~option_help() { user = m_before; }

@@ -14,6 +14,8 @@ using option_value = std::variant<bool, int, double, std::string>;   // index = 
 //
 //     pushed_option const thorough("check_level", 30);
 //
+// Such a value, and what is set meanwhile, holds for this thread and for what it has the pool do. Others don't notice.
+//
 // An int given to a logical option turns it on or off; any other value brings its own kind along.
 class option_header {
 public:
@@ -27,23 +29,31 @@ public:
     void set(char const* value);
     void reset();                                  // holds no value
 
-    void push(int value);
-    void push(double value);
-    void push(char const* value);
-    void pop();                                    // the value from before the last push
+    unsigned push(int value);                      // a number for end()
+    unsigned push(double value);
+    unsigned push(char const* value);
+    void     pop();                                // ends this thread's last push
+    void     end(unsigned push);                   // on any thread; another push may have come since
 
     option_header(char const* name, option_value value);       // the kernel's own only
 
 private:
     friend class kept_option;
     friend option_header* find_option(char const* name);
-    void         replace(std::optional<option_value> value, bool keep_present);
+    struct pushed_value {
+        unsigned                    user;          // see detail::option_user
+        unsigned                    number;
+        std::optional<option_value> value;
+    };
+    std::vector<pushed_value>::const_iterator last_push() const;       // of this thread; end: none
+    void         replace(std::optional<option_value> value);
+    unsigned     push_value(std::optional<option_value> value);
     option_value of_own_kind(int value) const;
 
-    char const*                              m_name;
-    bool                                     m_logical;
-    std::optional<option_value>              m_value;
-    std::vector<std::optional<option_value>> m_pushed;
+    char const*                 m_name;
+    bool                        m_logical;
+    std::optional<option_value> m_value;
+    std::vector<pushed_value>   m_pushed;
 };
 
 option_header* find_option(char const* name);      // null: unknown
@@ -52,16 +62,17 @@ class pushed_option {                              // pushes now, pops at the en
 public:
     template<class V> pushed_option(char const* name, V value) : m_option(find_option(name))
     {
-        if (m_option) m_option->push(value);
+        if (m_option) m_push = m_option->push(value);
     }
-    ~pushed_option() { if (m_option) m_option->pop(); }
+    ~pushed_option() { if (m_option) m_option->end(m_push); }
     pushed_option(pushed_option const&) = delete;
     pushed_option& operator=(pushed_option const&) = delete;
 private:
     option_header* m_option;
+    unsigned       m_push = 0;
 };
 
-class kept_option {                                // puts the present value back, as by set
+class kept_option {                                // pushes the present value: what is set meanwhile ends with it
 public:
     explicit kept_option(char const* name);
     ~kept_option();
@@ -70,11 +81,23 @@ public:
     option_header* operator->() const;
     explicit operator bool() const;                // the kernel knows the option
 private:
-    option_header*              m_option;
-    std::optional<option_value> m_value;
+    option_header* m_option;
+    unsigned       m_push = 0;
 };
 
-namespace detail {                                 // for the test plan
+namespace detail {
+unsigned option_user();                            // whose pushed options count here: this thread's, or those of one that it helps
+class option_help {                                // this thread works for the user until the scope goes
+public:
+    explicit option_help(unsigned user);
+    ~option_help();
+    option_help(option_help const&) = delete;
+    option_help& operator=(option_help const&) = delete;
+private:
+    unsigned m_before;
+};
+
+// For the test plan.
 void                       hide_option(char const* name);
 std::vector<option_header> all_options();
 void                       put_options_back(std::vector<option_header> const& options);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/options.h"
 
 namespace {
 
@@ -92,7 +93,8 @@ void thread_work_base::run(void* item) {
         return;
     }
     ++m_open_items;
-    auto const work = [this, item] {
+    auto const work = [this, item, user = detail::option_user()] {
+        detail::option_help const help(user);
         process_guarded(*this, item);
         pool().one_less(m_open_items);
     };

@@ -1,11 +1,13 @@
 #include "platform/kernel/runtime/undo.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <string>
 #include <unordered_set>
 #include <utility>
 
+#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 
@@ -42,11 +44,19 @@ entity_set& left_overs() {
 
 constinit std::atomic<entity_set*> scratch_entities{nullptr}; // only while a scratch scope is open
 
+// Without an end to growing by one.
+template <class Record>
+void grow(std::vector<Record>& records, std::size_t wanted) {
+    if (records.capacity() < wanted) records.reserve(std::max(wanted, 2 * records.capacity()));
+}
+
 } // namespace
 
+// No list may keep one whose making fails: whatever needs memory comes before it is on any.
 undoable::undoable() {
-    if (innermost) innermost->add({this, nullptr, {}, false});
+    if (innermost) innermost->make_room(&BULLETIN_BOARD::m_bulletins);
     if (entity_set* const scratch = scratch_entities.load(std::memory_order_acquire)) scratch->add(this);
+    if (innermost) innermost->add({this, nullptr, {}, false});
     living_entities.fetch_add(1, std::memory_order_relaxed);
 }
 
@@ -76,17 +86,22 @@ void undoable::before_change() {
 void undoable::mark_dead() {
     if (dead() || is(saved_bit)) return;
     before_change();
+    if (innermost) {
+        std::vector<undoable*>& kept = get_default_stream(true)->m_dead; // when the outermost block closes
+        grow(kept, kept.size() + innermost->all_records());
+    }
     set_dead(true);
     if (!innermost) get_default_stream(true)->keep(*this);
 }
 
 void undoable::record_step(std::function<void()> take_back) {
     before_change();
-    if (innermost && innermost->m_bulletins[m_mark.index].saved)
-        innermost->m_steps.push_back({m_mark.index, std::move(take_back)});
+    if (!innermost || !innermost->m_bulletins[m_mark.index].saved) return;
+    innermost->make_room(&BULLETIN_BOARD::m_steps);
+    innermost->m_steps.push_back({m_mark.index, std::move(take_back)});
 }
 
-void undoable::give_back_to(undoable&) const {}
+void undoable::give_back_to(undoable&) {}
 
 void detail::raise_no_own_make_copy(std::type_info const& type) {
     sys_error(qebtolm_api_errmod.message_code(0),
@@ -120,7 +135,23 @@ void BULLETIN_BOARD::close(bool failed, detail::left_overs made) {
     if (!innermost && stream) ++stream->m_finished_blocks;
 }
 
+template <class Record>
+void BULLETIN_BOARD::make_room(std::vector<Record> BULLETIN_BOARD::*records) {
+    std::size_t coming = 1;
+    for (BULLETIN_BOARD* board = this; board; board = board->m_outer) {
+        coming += (board->*records).size();
+        grow(board->*records, coming);
+    }
+}
+
+std::size_t BULLETIN_BOARD::all_records() const {
+    std::size_t count = 0;
+    for (BULLETIN_BOARD const* board = this; board; board = board->m_outer) count += board->m_bulletins.size();
+    return count;
+}
+
 unsigned BULLETIN_BOARD::add(BULLETIN&& bulletin) {
+    make_room(&BULLETIN_BOARD::m_bulletins);
     unsigned const index = static_cast<unsigned>(m_bulletins.size());
     m_bulletins.push_back(std::move(bulletin));
     m_bulletins.back().entity->m_mark = {this, index};
@@ -161,40 +192,41 @@ void BULLETIN_BOARD::hand_outward(BULLETIN& bulletin) {
     if (entity.dead() && !entity.m_mark.where) get_default_stream(true)->keep(entity);
 }
 
+// The work may have failed for want of memory, which is no better now. What is told of the undo may need some: whoever
+// gets none stays as he is.
 void BULLETIN_BOARD::undo(detail::left_overs made) {
     for (auto each = m_steps.rbegin(); each != m_steps.rend(); ++each)
-        if (m_bulletins[each->bulletin].entity) each->take_back();
+        if (m_bulletins[each->bulletin].entity) absorb_others<>(each->take_back);
 
-    std::vector<undoable*> given_back, left_over;
     for (BULLETIN& bulletin : m_bulletins) {
         if (!bulletin.entity) continue;
         undoable& entity = *bulletin.entity;
-        if (!bulletin.saved) {
-            left_over.push_back(&entity);
-            if (made == detail::left_overs::live_on)
-                hand_outward(bulletin);
-            else {
-                entity.m_mark = {};
-                entity.set_dead(true); // all go together: no destructor needs to take itself off another
-            }
-            continue;
+        if (bulletin.saved) {
+            bulletin.saved->give_back_to(entity);
+            entity.set_dead(bulletin.was_dead);
+            entity.m_mark = bulletin.outer;
+            entity.m_state |= undoable::given_back_bit;
+        } else if (made == detail::left_overs::live_on)
+            hand_outward(bulletin);
+        else {
+            entity.m_mark = {};
+            entity.set_dead(true); // all go together: no destructor needs to take itself off another
         }
-        bulletin.saved->give_back_to(entity);
-        entity.set_dead(bulletin.was_dead);
-        entity.m_mark = bulletin.outer;
-        entity.m_state |= undoable::given_back_bit;
-        given_back.push_back(&entity);
     }
 
-    if (made == detail::left_overs::deleted)
-        for (undoable* const entity : std::exchange(left_over, {})) delete entity;
-    for (undoable* const entity : given_back) entity->roll_notify(roll_event::given_back);
-    for (undoable* const entity : left_over) {
-        if (entity->dead()) continue;
-        left_overs().add(entity);
-        entity->m_state |= undoable::left_over_bit;
-        entity->roll_notify(roll_event::left_over);
-    }
-    for (undoable* const entity : given_back) entity->m_state &= ~undoable::given_back_bit;
-    for (undoable* const entity : given_back) entity->roll_notify(roll_event::settled);
+    auto const for_each = [this](bool are_old, auto const& action) {
+        for (BULLETIN const& bulletin : m_bulletins)
+            if (bulletin.entity && (bulletin.saved != nullptr) == are_old) action(*bulletin.entity);
+    };
+    auto const tell = [](undoable& entity, roll_event event) { absorb_others<>([&] { entity.roll_notify(event); }); };
+    if (made == detail::left_overs::deleted) for_each(false, [](undoable& entity) { delete &entity; });
+    for_each(true, [&](undoable& entity) { tell(entity, roll_event::given_back); });
+    if (made == detail::left_overs::live_on)
+        for_each(false, [&](undoable& entity) {
+            if (entity.dead()) return;
+            if (absorb_others<>([&] { left_overs().add(&entity); })) entity.m_state |= undoable::left_over_bit;
+            tell(entity, roll_event::left_over);
+        });
+    for_each(true, [](undoable& entity) { entity.m_state &= ~undoable::given_back_bit; });
+    for_each(true, [&](undoable& entity) { tell(entity, roll_event::settled); });
 }

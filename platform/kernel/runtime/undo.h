@@ -53,7 +53,7 @@ private:
     friend class BULLETIN_BOARD;
     friend class HISTORY_STREAM;
     friend class detail::scratch_scope;
-    virtual void give_back_to(undoable& entity) const;      // only detail::saved_state overrides it
+    virtual void give_back_to(undoable& entity);            // only detail::saved_state overrides it
 
     enum : unsigned char { dead_bit = 1, saved_bit = 2, given_back_bit = 4, left_over_bit = 8 };
     bool is(unsigned char bit) const { return (m_state & bit) != 0; }
@@ -72,9 +72,9 @@ public:
         if constexpr (requires(E* copy) { entity.fixup_copy(copy); }) entity.fixup_copy(this);
     }
 private:
-    void give_back_to(undoable& entity) const override
+    void give_back_to(undoable& entity) override   // moves, for there may be no memory for copies
     {
-        static_cast<E&>(entity) = static_cast<E const&>(*this);
+        static_cast<E&>(entity) = static_cast<E&&>(*this);
     }
 };
 [[noreturn]] void raise_no_own_make_copy(std::type_info const& type);
@@ -109,7 +109,8 @@ struct BULLETIN {                                  // one entity on one board
 };
 
 // The undo record of one open block: an entity is on it once, from its first change or its making on. When the block ends
-// well the record goes to the next outer block, which may still fail. The wrappers of blocks.h open and close it.
+// well the record goes to the next outer block, which may still fail. The wrappers of blocks.h open and close it. Closing
+// needs no memory: whatever comes on record finds room further out at once.
 class BULLETIN_BOARD final : private detail::keeper {
 public:
     static BULLETIN_BOARD* current();              // the innermost of the calling thread, or null
@@ -124,6 +125,8 @@ private:
     void forget(unsigned index) noexcept override;
     detail::mark* outer(unsigned index) noexcept override { return &m_bulletins[index].outer; }
     unsigned      add(BULLETIN&& bulletin);
+    template<class Record> void make_room(std::vector<Record> BULLETIN_BOARD::* records);    // for one more, here and further out
+    std::size_t   all_records() const;             // on this board and further out
     void          hand_outward();                  // all of it, after a success
     void          hand_outward(BULLETIN& bulletin);
     void          undo(detail::left_overs made);

@@ -104,7 +104,9 @@ std::unique_ptr<surface> importSurface(VORNGeometryExporter* geometry, Id const&
 SURFACE* convertSurface(Id id, VORNTolmBRepImporter const* importer) {
     VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
     SURFACE* made = nullptr;
-    if (converter) converter->ConvertSurface(id, made);
+    if (!converter) return nullptr;
+    converter->BeginBody(); // a free surface is one
+    converter->ConvertSurface(id, made);
     return made;
 }
 

@@ -2,12 +2,13 @@
 
 #include <memory>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/parameters.h"
 
 #include "foundation/export.h"
-#include "foundation/hash_map.h"
 #include "geometry_import/curves/settle_edge.h"
 
 #include "body_import/topology/VORNTolmCoedgePair.h"
@@ -106,7 +107,7 @@ private:
     VORNTolmCoedgeCatalogue coedges_;
     VORNTolmEdgeCatalogue   edges_;
     VORNTolmVertexCatalogue vertices_;
-    VORNHashMap<VORNIdentifier, LUMP*> lumps_;                 // filled by CreateBody alone
+    std::vector<std::pair<VORNIdentifier, LUMP*>> lumps_;      // filled by CreateBody alone
     ToldStretches           told_;                             // of the coedges that have a trace
     std::unordered_map<FACE const*, Gk_BiLinMap> maps_;        // from the source's parameters to the kernel's
 

@@ -64,7 +64,7 @@ void VORNTolmBRepCreator::CreateBody(Id const& body) {
         LUMP* last = nullptr;
         forEachPart(*source_, SourceParts::lumpsOfBody, body, [&](Id const& lump) {
             last = addLump(*made, last);
-            lumps_.Add(lump, last);
+            lumps_.emplace_back(lump, last);
             PopulateLump(lump, last);
         });
         keep(made.release(), body);

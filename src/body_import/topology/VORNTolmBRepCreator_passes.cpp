@@ -1,5 +1,6 @@
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
+#include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
@@ -9,7 +10,6 @@
 #include "model/ko_entitytag.h"
 #include "model/ko_vertextag.h"
 #include "platform/connector/option_doc.h"
-#include "platform/framework/documents/attribute_exporter.h"
 
 using Id = VORNIdentifier;
 using Source = VORNBRepExporter;
@@ -23,11 +23,7 @@ struct VORNTolmBRepCreator::Pass {
     Gk_ObsWraper& progress;
 };
 
-int VORNTolmBRepCreator::layerOf(Id const& body) const {
-    int layer = -1;
-    if (attributes_) attributes_->GetLayer(body, layer);
-    return layer;
-}
+int VORNTolmBRepCreator::layerOf(Id const& body) const { return ::layerOf(body, attributes_); }
 
 void VORNTolmBRepCreator::placeOnLayer(ENTITY* created, Id const& source, int bodyLayer) const {
     if (importer_ && created)
@@ -131,10 +127,7 @@ void VORNTolmBRepCreator::SetAssociationData(Id const& body) {
     });
 
     Gk_ObsWraper lumpObserver = Ko_EntityTransfer::fetchObserver(context_, "Lump");
-    Id id;
-    LUMP* lump = nullptr;
-    lumps_.ResetIterator();
-    while (lumps_.Next(id, lump)) {
+    for (auto const& [id, lump] : lumps_) {
         transfer.transferAttributes(lump, id, false);
         lumpObserver.setEntityCallback(id.GetNativeEntity(), lump);
     }

@@ -90,6 +90,40 @@ QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds 
     return 10.0 * missedBy(trace, whole, ends) < missedBy(trace, told, ends) ? whole : told;
 }
 
+// The curve of a source edge, running as the coedge does.
+class CurveAlong {
+public:
+    CurveAlong(VORNGeometryExporter& geometry, VORNIdentifier const& id, bool withCurve, VORNMorph3D const& morph)
+        : withCurve_(withCurve) {
+        VORNTolmCurveImporter importer(&geometry, id, Gk_Domain(), QEBresfit, morph, true, false);
+        importer.CreateCurve();
+        if (!importer.GetCurve()) return;
+        shape.reset(importer.GetCurve()->copy_curve());
+        // An ellipse doesn't take up the source's parameters. So domains do, which may turn it round.
+        if (is_ellipse(shape.get())) map_ = importer.getMap();
+        if (isAgainst()) shape->negate();
+    }
+    QEBinterval rangeOf(QEBinterval const& domain) const { // of the coedge
+        if (!isRange(domain)) return {};
+        Gk_Domain there = domainOf(withCurve_ ? domain : -domain);
+        there.apply(map_);
+        return Ko_Domain(isAgainst() ? -there : there);
+    }
+    std::unique_ptr<curve> shape; // null: there is none
+
+private:
+    bool isAgainst() const { return withCurve_ == (map_.scale < 0); }
+
+    bool withCurve_;
+    Gk_LinMap map_;
+};
+
+// The edge's own domain counts, and its coedges' may be another, unless only that ends where it should.
+QEBinterval betterOf(QEBinterval const& own, QEBinterval const& ofCoedge, curve const& shape, StretchEnds const& ends) {
+    if (!isRange(own) || !isRange(ofCoedge)) return isRange(own) ? own : ofCoedge;
+    return 10.0 * missedBy(shape, ofCoedge, ends) < missedBy(shape, own, ends) ? ofCoedge : own;
+}
+
 // Behind the seam of a surface that closes without being periodic there is nothing that a parameter curve could follow.
 bool leavesSurface(Ko_JordonCntl const& trim) {
     if (!trim.pcur()) return false;
@@ -198,32 +232,15 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     bool withEdge = true, edgeWithCurve = true;
     exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
     exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
-    bool const withCurve = withEdge == edgeWithCurve;
+    CurveAlong along(geometry, id, withEdge == edgeWithCurve, morphOf(_context->_importContext));
+    std::unique_ptr<curve>& made = along.shape;
+    if (!made) return {};
 
-    VORNTolmCurveImporter importer(&geometry, id, Gk_Domain(), QEBresfit, morphOf(_context->_importContext), true,
-                                   false);
-    importer.CreateCurve();
-    if (!importer.GetCurve()) return {};
-    std::unique_ptr<curve> made(importer.GetCurve()->copy_curve());
-    // An ellipse doesn't take up the source's parameters. So the domain does, which may turn it round.
-    bool const isCountedAnew = is_ellipse(made.get());
-    bool const runsAlong = withCurve != (isCountedAnew && importer.getMap().scale < 0);
-    if (!runsAlong) made->negate();
-    auto const onCurve = [&](QEBinterval const& alongCoedge) {
-        if (!isRange(alongCoedge)) return QEBinterval();
-        Gk_Domain there = domainOf(withCurve ? alongCoedge : -alongCoedge);
-        if (isCountedAnew) there.apply(importer.getMap());
-        return QEBinterval(Ko_Domain(runsAlong ? there : -there));
-    };
     double limits[2] = {};
     exporter.GetEdgeDomain(_sourceEdge, limits);
-    QEBinterval const own = onCurve(withEdge ? rangeOf(limits) : -rangeOf(limits)), ofCoedge = onCurve(told);
-    // The edge's own domain counts, and its coedges' may be another, unless only that ends where it should.
+    QEBinterval const own = withEdge ? rangeOf(limits) : -rangeOf(limits);
     StretchEnds const known = ends.low || ends.high || !trace.cur() ? ends : endsOf(trace, stretchOf(trace, told, {}));
-    bool const isOwn =
-        isRange(own) && !(isRange(ofCoedge) && 10.0 * missedBy(*made, ofCoedge, known) < missedBy(*made, own, known));
-    QEBinterval const domain = isOwn ? own : ofCoedge;
-
+    QEBinterval const domain = betterOf(along.rangeOf(own), along.rangeOf(told), *made, known);
     turnEnds(*made, domain, ends);
     QEBinterval range = rangeBetween(*made, domain, ends);
     if (!isRange(range)) range = rangeBetween(*made, domain, known); // a line without ends, which only the trace knows

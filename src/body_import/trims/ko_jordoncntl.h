@@ -37,10 +37,10 @@ using Ko_JordonCntlHandle = VORNHandleOf<Ko_JordonCntl>;
 
 // A trim: one piece of a face's boundary, as a 3-D curve, a parameter curve or both, over one domain.
 //
-// Both run along the source coedge, and from its start to its end over one range. They normally end up on an edge and its coedge, so the trim discards them only
-// when it is made their owner; made so before `seed`, it and its pieces leave nothing behind whatever happens. Points
-// come from the 3-D curve, or with `preferPCurve` from the parameter curve on the surface; where that one is missing,
-// from the other.
+// Both run along the source coedge, from its start to its end. They normally end up on an edge and its coedge, so the trim
+// discards them only when it is made their owner; made so before `seed`, it and its pieces leave nothing behind whatever
+// happens. Points come from the 3-D curve, or with `preferPCurve` from the parameter curve on the surface; where that one is
+// missing, from the other.
 class VORN_TOLM_EXPORT Ko_JordonCntl : public VORNReferenceCount {
 public:
     explicit Ko_JordonCntl(Ko_TrimImportContext* context);     // which has a surface; not owned

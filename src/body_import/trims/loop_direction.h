@@ -27,5 +27,5 @@ std::vector<bool> backwardSides(std::vector<LoopSide> const& sides);
 enum class LoopDirection {
     Certain,                                                   // the ends of its sides tell
     AsTold,                                                    // only the source: it has one side or two
-    Guessed                                                    // nobody: the two ran against each other, and one was turned round
+    Guessed                                                    // nobody: the two ran against each other, so one was turned
 };

@@ -111,6 +111,7 @@ private:
     struct CurveSearch;
     template <class Work> QEBIResult intersectFaces(Work const& work);         // work(surface1, surface2), or a failure
     bool        readSourceEdge();                              // where it lies and ends; false: there is nobody to ask
+    void        measureEdge();                                 // its box, for a source that has none
     CurveSearch searchFor(surface const* surface1, surface const* surface2,
                           double const* startPoint, double const* midPoint, double const* endPoint,
                           double const* midTangent, double const* startTangent, double const* endTangent) const;

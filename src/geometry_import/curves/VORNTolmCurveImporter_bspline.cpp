@@ -9,6 +9,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/edge.h"
 
 QEBIResult VORNTolmCurveImporter::CreateBSpline() {
     if (!m_exporter) return VORN_E_FAIL;
@@ -26,7 +27,8 @@ void VORNTolmCurveImporter::CreateFromBSplineDef(VORNBSplineDef3D& def) {
     check_fix const request;
     check_fix applied;
     bs3_curve_fix_extra_knots(shape.get(), request, applied);
-    makeSplineCurve(std::move(shape), m_curve, m_bs3Curve);
+    bool const isAgainst = m_edge && m_edge->getDef()->sense();
+    makeSplineCurve(std::move(shape), isAgainst ? -m_domain : m_domain, m_curve, m_bs3Curve);
     if (m_curve) m_map = Gk_LinMap(); // def has taken it up
 }
 

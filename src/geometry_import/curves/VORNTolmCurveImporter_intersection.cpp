@@ -80,17 +80,34 @@ struct VORNTolmCurveImporter::CurveSearch {
     Gk_Domain range; // of the source curve, from start to end
     VORNBox3D box;
 
+    // Surfaces that nearly touch lead to curves that end elsewhere, and of a closed one the kernel may take the other
+    // arc. Null then: the source's own points tell better.
+    std::unique_ptr<curve> checked(curve* found) const {
+        std::unique_ptr<curve> made(found);
+        if (!made) return nullptr;
+        auto const at = [](double const* xyz) { return QEBposition(xyz[0], xyz[1], xyz[2]); };
+        double const size = at(mid).distance_to_point(at(start)) + at(mid).distance_to_point(at(end));
+        double const near = std::max(QEBresabs, std::min(QEBresfit, 1e-3 * size));
+        QEBinterval const range = made->param_range();
+        double const middle = made->param(at(mid));
+        bool const isIt = made->eval_position(range.low()).distance_to_point(at(start)) <= near &&
+                          made->eval_position(range.high()).distance_to_point(at(end)) <= near &&
+                          made->eval_position(middle).distance_to_point(at(mid)) <= near && range >> middle &&
+                          dot(made->eval_deriv(middle), QEBvector(midTangent[0], midTangent[1], midTangent[2])) > 0.0;
+        return isIt ? std::move(made) : nullptr;
+    }
     std::unique_ptr<curve> byPoints() const {
         curve* found = nullptr;
         IntersectSurfaces(start, mid, end, midTangent, box, surface1, surface2, found);
-        return std::unique_ptr<curve>(found);
+        return checked(found);
     }
     std::unique_ptr<curve> byEnds() {
         double const parameters[] = {range.low(), range.high()};
         curve* found = nullptr;
         IntersectSurfaces(start, mid, end, midTangent, startTangent, endTangent, parameters, box, surface1, surface2,
                           found);
-        return found ? std::unique_ptr<curve>(found) : byPoints();
+        std::unique_ptr<curve> made = checked(found);
+        return made ? std::move(made) : byPoints();
     }
     std::unique_ptr<curve> byChart(Ko_ListedCurve const& listed) {
         Ko_IntersectionChart const chart(*surface1, *surface2, listed, start, end);
@@ -99,7 +116,7 @@ struct VORNTolmCurveImporter::CurveSearch {
         options.chart_seed = &chart.seed();
         curve* found = nullptr;
         IntersectionCurveUsingChart(start, mid, end, midTangent, box, &options, surface1, surface2, found);
-        return std::unique_ptr<curve>(found);
+        return checked(found);
     }
     // By whatever leads there, the source's own points first.
     std::unique_ptr<curve> byAll(Ko_ListedCurve const& listed, bool onBlend) {
@@ -140,12 +157,9 @@ QEBIResult VORNTolmCurveImporter::CreateIntersectionCurve() {
     return intersectFaces([&](surface const* surface1, surface const* surface2) {
         if (isOnBlend(m_edge)) ko_debug_print("One of the surfaces are Blend. Ignoring");
 
-        bool const hasVertices = m_startPointId.IsValid() && m_endPointId.IsValid();
         Guides guides;
-        QEBIResult const guided = guides.handTo([&](auto*... six) {
-            return hasVertices ? GetIntersectionDataFromEdge(surface1, surface2, six...)
-                               : GetIntersectionDataFromCurve(surface1, surface2, six...);
-        });
+        QEBIResult const guided =
+            guides.handTo([&](auto*... six) { return GetIntersectionDataFromEdge(surface1, surface2, six...); });
         if (!guided.IsSuccess()) return guided;
         return guides.handTo([&](auto*... six) {
             return m_edgePrecise ? CreateCurveUsingSSIChart(surface1, surface2, six...)
@@ -154,10 +168,24 @@ QEBIResult VORNTolmCurveImporter::CreateIntersectionCurve() {
     });
 }
 
+// Without a box the kernel could not tell the arcs of a closed curve apart.
+void VORNTolmCurveImporter::measureEdge() {
+    constexpr int steps = 16;
+    Gk_Domain const onCurve = m_sense ? m_domain : -m_domain;
+    VORNBox3D box;
+    for (int i = 0; i <= steps; ++i) {
+        double at[3] = {}, along[3] = {};
+        if (m_exporter->EvaluateCurve(m_curveId, onCurve.locate(double(i) / steps), at, along).IsSuccess())
+            box.ExtendTo(pointOf(at));
+    }
+    VORNGetDoublesFromVORNPoint3D(box.low(), m_edgeBox);
+    VORNGetDoublesFromVORNPoint3D(box.high(), m_edgeBox + 3);
+}
+
 bool VORNTolmCurveImporter::readSourceEdge() {
     if (!m_brepExporter || !m_exporter) return false;
     std::fill(std::begin(m_edgeBox), std::end(m_edgeBox), 0.0);
-    m_brepExporter->GetBoundingBox(m_edgeId, m_edgeBox, m_edgeBox + 3);
+    if (!m_brepExporter->GetBoundingBox(m_edgeId, m_edgeBox, m_edgeBox + 3).IsSuccess()) measureEdge();
 
     VORNIdentifier start, end;
     double tolerance = 0.0;

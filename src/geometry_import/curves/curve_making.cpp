@@ -1,5 +1,6 @@
 #include "geometry_import/curves/curve_making.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -39,9 +40,19 @@ std::unique_ptr<curve> moved(std::unique_ptr<curve> made, VORNMorph3D const& mor
     return isSound(*made) ? std::move(made) : nullptr;
 }
 
-void smoothKinks(VORNBSplineDef3D& definition) {
+void scale(VORNBSplineDef3D& definition, double factor) {
+    for (VORNWeightPoint3D& pole : definition.controlPoints())
+        pole = VORNWeightPoint3D(pole.GetCoords() * factor, pole.GetWeight());
+}
+
+// The tolerance is one of angles, and so far at most the curve may move: a thousandth in the finer one of both units.
+// By powers of two the curve grows and shrinks without a change.
+void smoothKinks(VORNBSplineDef3D& definition, double lengthFactor) {
+    double const finer = std::exp2(std::ceil(std::log2(std::max(1.0, lengthFactor))));
+    scale(definition, finer);
     VORNBSplineDiscUtil3D joints(&definition, optionValue(Ko_OptionDoc::LinearityTolforG1, 0.0));
     if (optionValue(Ko_OptionDoc::MakeG13dCrvAlways) || !joints.isG1AtAllKnotDegreeMultiplicities()) joints.makeG1();
+    scale(definition, 1.0 / finer);
 }
 
 // A source calls every curve periodic whose ends meet. To the kernel that also promises a smooth seam.
@@ -50,9 +61,38 @@ bool isSmoothAllRound(VORNBSplineDef3D& definition) {
     return !definition.isClampedEnds() || VORNBSplineDiscUtil3D(&definition, Gk_Def::FuzzSnap).isG1AtSeam();
 }
 
+// Where poles coincide, a curve halts. Mostly that is how a corner is written, unless the curve goes back from there.
+bool isCornered(bs_curve_data const& shape) {
+    bool found = false;
+    QEBvector before;
+    bool halts = false;
+    for (int i = 1; i < shape.count(); ++i) {
+        QEBvector const leg = shape.point(i) - shape.point(i - 1);
+        if (leg.is_zero(QEBresabs)) {
+            halts = true;
+            continue;
+        }
+        constexpr double back = -0.99;
+        if (halts && dot(leg, before) < back * leg.len() * before.len()) return false;
+        found |= halts;
+        halts = false;
+        before = leg;
+    }
+    return found;
+}
+
 bool runsBackThroughItself(curve const* made) {
-    return Ko_CrvApproxUtil::CheckCurve(made, check_irregular) ||
-           Ko_CrvApproxUtil::CheckCurve(made, check_self_intersecting);
+    if (!Ko_CrvApproxUtil::CheckCurve(made, check_irregular))
+        return Ko_CrvApproxUtil::CheckCurve(made, check_self_intersecting);
+    return !isCornered(*splineOf(made)->get_cur()) || !check_bs3_curve_self_intersections(splineOf(made));
+}
+
+// Beyond its edge a curve may do as it likes. Null: all of it is used.
+std::unique_ptr<curve> usedPart(bs3_curve_def const* whole, Gk_Domain const& used) {
+    QEBinterval const range = bs3_curve_range(whole), part(used.low(), used.high());
+    bool const isPart = used.isFinite() && used.length() > QEBresabs && range >> part && !(range == part);
+    std::unique_ptr<bs3_curve_def> cut(isPart ? bs3_curve_subset(whole, part, QEBresabs) : nullptr);
+    return cut ? curveOver(std::move(cut)) : nullptr;
 }
 
 // Poles as the kernel's functions take them.
@@ -91,7 +131,7 @@ std::unique_ptr<bs3_curve_def> makeSpline(VORNBSplineDef3D& definition, Gk_LinMa
                                           bool skipG1Check) {
     if (definition.controlPoints().size() < 2) return nullptr;
     if (definition.degree() >= 2 && !skipG1Check && optionValue(Ko_OptionDoc::CheckAndFixG13dCrv))
-        smoothKinks(definition);
+        smoothKinks(definition, QEBtransf(Ko_Morph(morph)).factor());
     definition.apply(map);
 
     std::unique_ptr<bs3_curve_def> shape;
@@ -111,13 +151,25 @@ std::unique_ptr<bs3_curve_def> makeSpline(VORNBSplineDef3D& definition, Gk_LinMa
     return shape;
 }
 
-void makeSplineCurve(std::unique_ptr<bs3_curve_def> shape, std::unique_ptr<curve>& made, bs3_curve_def*& spline) {
+void makeSplineCurve(std::unique_ptr<bs3_curve_def> shape, Gk_Domain const& used, std::unique_ptr<curve>& made,
+                     bs3_curve_def*& spline) {
     bs3_curve_def* const under = shape.get();
     made.reset();
     api_block([&] { made = curveOver(std::move(shape)); }, block_kind::logged);
     spline = made ? under : nullptr;
-    if (made && optionValue(Ko_OptionDoc::FixCrvSelfIntxn) && runsBackThroughItself(made.get()))
-        Ko_CrvApproxUtil::replaceCurve(spline, made, 20) || Ko_CrvApproxUtil::replaceCurve(spline, made, 10);
+    if (!made || !optionValue(Ko_OptionDoc::FixCrvSelfIntxn) || !runsBackThroughItself(made.get())) return;
+
+    std::unique_ptr<curve> part = usedPart(under, used);
+    if (part && !runsBackThroughItself(part.get())) return;
+    if (!part) part.reset(made->copy_curve());
+    part->unshare();
+    double const length = bs3_curve_length(splineOf(part.get()));
+    bs3_curve_def* rebuilt = splineOf(part.get());
+    if (!Ko_CrvApproxUtil::replaceCurve(rebuilt, part, 20) && !Ko_CrvApproxUtil::replaceCurve(rebuilt, part, 10))
+        return;
+    if (bs3_curve_length(rebuilt) < 0.5 * length) return; // the longer part is never the loop
+    made = std::move(part);
+    spline = rebuilt;
 }
 
 std::unique_ptr<bs2_curve_def> makePlaneSpline(VORNBSplineDef2D const& definition, bool rational) {

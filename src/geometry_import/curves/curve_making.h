@@ -23,9 +23,11 @@ std::unique_ptr<curve> makeEllipse(QEBposition const& centre, QEBvector const& n
 // The definition is left in the new parameters, its kinks smoothed where the options ask for that.
 std::unique_ptr<bs3_curve_def> makeSpline(VORNBSplineDef3D& definition, Gk_LinMap const& map, VORNMorph3D const& morph,
                                           bool skipG1Check);
-// The curve over it, rebuilt where it runs back through itself and the options ask for that. `spline` then shows the
-// B-spline under the curve. Both stay null when the kernel makes none.
-void makeSplineCurve(std::unique_ptr<bs3_curve_def> shape, std::unique_ptr<curve>& made, bs3_curve_def*& spline);
+// The curve over it. Where the part that is used (without ends: all) runs back through itself and the options ask for that, the
+// curve is cut to that part and rebuilt. `spline` then shows the B-spline under the curve. Both stay null when the kernel makes
+// none.
+void makeSplineCurve(std::unique_ptr<bs3_curve_def> shape, Gk_Domain const& used, std::unique_ptr<curve>& made,
+                     bs3_curve_def*& spline);
 
 // A definition in the parameter plane of a surface as the kernel's 2-D B-spline, just as it is. Null when there is none to make.
 std::unique_ptr<bs2_curve_def> makePlaneSpline(VORNBSplineDef2D const& definition, bool rational);

@@ -104,3 +104,14 @@ bs3_curve_def* MakeBs3CurvePeriodic(bs3_curve_def const* closed) {
     if (!bs3_curve_periodic(made)) bs3_curve_delete(made);
     return made;
 }
+
+bool staysBeside(bs3_curve_def const* old, bs3_curve_def* now) {
+    QEBinterval const range = bs3_curve_range(old);
+    int const samples = 4 * old->get_cur()->count();
+    for (int i = 1; i < samples; ++i) {
+        QEBposition const point = bs3_curve_position(range.interpolate(double(i) / samples), old);
+        double const foot = bs3_curve_invert(point, QEBresabs, now);
+        if (!(bs3_curve_position(foot, now).distance_to_point(point) <= QEBresfit)) return false;
+    }
+    return true;
+}

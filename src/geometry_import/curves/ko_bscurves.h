@@ -52,3 +52,4 @@ double knotTolerance();                                        // of new B-splin
 // A periodic copy of a closed, clamped curve: smooth at the seam, with equal spans beside it. The caller's.
 // Null when the ends don't meet, or meet at too different speeds.
 bs3_curve_def* MakeBs3CurvePeriodic(bs3_curve_def const* closed);
+bool staysBeside(bs3_curve_def const* old, bs3_curve_def* now);// all of the old curve lies within QEBresfit of the new one

@@ -67,7 +67,7 @@ void Ko_CurveTranslator::createSplineCurve(VORNBSplineDef3D& definition) {
     if (!shape) return;
     std::unique_ptr<curve> made;
     bs3_curve_def* under = nullptr;
-    makeSplineCurve(std::move(shape), made, under);
+    makeSplineCurve(std::move(shape), getDomain(), made, under);
     if (!made) return;
     m_curve = std::move(made);
     m_bs3 = under;

@@ -77,9 +77,12 @@ bool Ko_EdgeFit::makePeriodic(bool& changed) {
     if (!m_edge || !bs3_curve_closed(shape) || bs3_curve_periodic(shape)) return false;
     QEBinterval const range = m_made->param_range();
     if (!range.is_finite() || !m_domain.isFinite() || !(m_domain.length() > 0.0)) return false;
-    if (!(m_domain.low() - range.low() < -0.01 || m_domain.high() - range.high() > 0.01)) return false;
+    constexpr double slack = 0.01;
+    double const turns = std::floor((m_domain.low() + slack - range.low()) / range.length());
+    if (!(m_domain.high() - turns * range.length() > range.high() + slack)) return false; // in another turn, but whole
 
-    if (std::unique_ptr<bs3_curve_def> periodic(MakeBs3CurvePeriodic(shape)); periodic) {
+    if (std::unique_ptr<bs3_curve_def> periodic(MakeBs3CurvePeriodic(shape));
+        periodic && staysBeside(shape, periodic.get())) {
         replaceBy(std::move(periodic));
         changed = true;
     }

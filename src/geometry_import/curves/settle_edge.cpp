@@ -11,6 +11,7 @@
 #include "geometry_import/surface_seam.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/records.h"
@@ -304,6 +305,7 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     for (COEDGE* const coedge : points) settlePoint(coedge, stretchFor(coedge, told));
 
     for (std::size_t i = 0; i < faces.size(); ++i) {
+        Gk_ErrMgr::checkAbort(); // a body may have any number of them
         forgetTracesOnScars(coedges[i]);
         giveTraces(faces[i], coedges[i]);
     }

@@ -39,7 +39,7 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
 
 // Given: faces all of whose edges with a curve are settled. Afterwards edges without one have the curve of a trace, or are
 // points with the range of theirs; every coedge that needs a trace has it, on the right side of a seam; and B-splines are laid
-// on their faces, if the options ask for that.
+// on their faces, if the options ask for that. A surface that closes without a period is opened where its face has its seam.
 void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told = {});
 
 // Both steps for an edge that comes in by itself.

@@ -14,6 +14,6 @@ surface* VORNTolmSimplifier::GetSurface() const { return m_surface; }
 
 void calculateSurfaceOrientation(surface* shape, Ko_Pt3 point, double const* normal) {
     if (!shape) return;
-    QEBunit_vector const wanted(normal[0], normal[1], normal[2]);
-    if (same_vector(wanted, -shape->unit_normal(QEBposition(point)), QEBresabs)) shape->negate();
+    // Sources tell their normals to a few digits only, and the point may lie a little beside the surface.
+    if (dot(QEBvector(normal[0], normal[1], normal[2]), shape->unit_normal(QEBposition(point))) < 0.0) shape->negate();
 }

@@ -42,6 +42,8 @@ Gk_BiLinMap VORNTolmSurfaceImporter::GetSourceSurfaceParameterization() const { 
 Gk_SurfApproxInfoHandle VORNTolmSurfaceImporter::getApproxInfo() const { return m_approxInfo; }
 bool VORNTolmSurfaceImporter::didSplToanalytic() const { return m_splToAnalytic; }
 
+void VORNTolmSurfaceImporter::ReachTo(std::vector<QEBposition> places) { m_places = std::move(places); }
+
 QEBIResult VORNTolmSurfaceImporter::CreateSurface() {
     if (!m_exporter) return VORN_E_FAIL;
     CacheSourceParameterization();

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/result.h"
 #include "platform/framework/documents/identifier.h"
 #include "platform/framework/geometry/handles.h"
+#include "platform/kernel/geometry/position.h"
 
 #include "foundation/export.h"
 
@@ -35,6 +37,7 @@ public:
                             Gk_Span* faceSpan, VORNMorph3D const& morph, double tolerance, SurfaceRepairOpt repairOpt);
     virtual ~VORNTolmSurfaceImporter();
 
+    void        ReachTo(std::vector<QEBposition> places);      // on the face, in the target space; for one without a span
     QEBIResult  CreateSurface();                               // once; 0 promises no surface: look at GetSurface()
     surface*    GetSurface() const;                            // the caller's; null: none was made
     int         GetSurfaceType() const;                        // as the exporter numbers them: VORNSurfaceType
@@ -70,7 +73,9 @@ private:
     VORNPoint3D movedPoint(double const* xyz) const;
     VORNPoint3D movedVector(double const* xyz) const;
     double      movedLength(double length) const;
+    double      seamGap() const;                               // over which a closed surface of the source closes
     void        followMirror();                                // the last step of CreateSurface
+    Gk_Span     ownSpan() const;                               // of the source surface, in its standard parameters
     Gk_Domain   spunRange(VORNIdentifier const& profileId) const;        // what a spun surface needs of its profile
     // Of an offset.
     bool        canStandOn(VORNIdentifier const& baseId) const;
@@ -88,6 +93,7 @@ private:
     Mirrored                 m_mirrored = Mirrored::Normal;
     VORNTolmSurfaceImporter const* m_above = nullptr;          // makes the offset that stands on this surface
     std::unique_ptr<Gk_Span> m_faceSpan;
+    std::vector<QEBposition> m_places;
     Gk_BiLinMap              m_sourceMap;                      // the exporter's: to the standard parameters of the kind
     Gk_BiLinMap              m_map;                            // the whole way, to the kernel surface's
     VORNMorph3D              m_morph;

@@ -1,6 +1,7 @@
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 #include <vector>
 
@@ -50,7 +51,20 @@ bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& p
     return poleInU || poleInV;
 }
 
-std::unique_ptr<bs3_surf_def> makeKernelNet(VORNBSplineNetDef3D& net) {
+// Sources call closed what isn't, and open what is: the kernel looks how the ends lie, and is told only over which gap
+// the source may mean them to meet. But where a source calls a smooth seam periodic, faces may go on across it, also
+// when its two sides run at different speeds.
+void closeSeams(bs3_surf_def* shape, VORNBSplineNetDef3D& net, double gap) {
+    constexpr int asItRuns = -1;
+    constexpr double seamTolerance = 0.0032845; // of the angle
+    Gk_BSplNetDiscUtil const seams(&net, seamTolerance);
+    bool const goesOnInU = !net.isUClampedEnds() || seams.isG1AtUSeam();
+    bool const goesOnInV = !net.isVClampedEnds() || seams.isG1AtVSeam();
+    if (net.isUPeriodic()) bs3_surface_close_u(shape, gap, goesOnInU ? bs_periodic : asItRuns);
+    if (net.isVPeriodic()) bs3_surface_close_v(shape, gap, goesOnInV ? bs_periodic : asItRuns);
+}
+
+std::unique_ptr<bs3_surf_def> makeKernelNet(VORNBSplineNetDef3D& net, double gap) {
     std::vector<QEBposition> points = positionsOf(net);
     if (collapseBorders(net, points)) points = positionsOf(net);
 
@@ -58,55 +72,19 @@ std::unique_ptr<bs3_surf_def> makeKernelNet(VORNBSplineNetDef3D& net) {
     bool const rational = Gk_PolygonUtil::checkCrossRationality(net.controlNet());
     std::vector<double> const weights = rational ? weightsOf(net) : std::vector<double>();
     std::vector<double> const u = net.uKnots().knotList(), v = net.vKnots().knotList();
-    // Sources call closed what isn't, and open what is: the kernel looks how the ends lie. But where a source calls a
-    // smooth seam periodic, faces may go on across it, also when its two sides run at different speeds.
     constexpr int asTheyLie = -1;
-    constexpr double seamTolerance = 0.0032845; // of the angle
-    Gk_BSplNetDiscUtil const seams(&net, seamTolerance);
-    bool const goesOnInU = net.isUPeriodic() && (!net.isUClampedEnds() || seams.isG1AtUSeam());
-    bool const goesOnInV = net.isVPeriodic() && (!net.isVClampedEnds() || seams.isG1AtVSeam());
-    int const uForm = goesOnInU ? bs_periodic : asTheyLie, vForm = goesOnInV ? bs_periodic : asTheyLie;
     int poleInU = 0, poleInV = 0;
-    return std::unique_ptr<bs3_surf_def>(bs3_surface_from_ctrlpts(
-        net.uDegree(), rational, uForm, poleInU, net.uSize(), net.vDegree(), rational, vForm, poleInV, net.vSize(),
-        points.data(), rational ? weights.data() : nullptr, QEBresabs, static_cast<int>(u.size()), u.data(),
-        static_cast<int>(v.size()), v.data(), QEBresnor));
+    std::unique_ptr<bs3_surf_def> shape(bs3_surface_from_ctrlpts(
+        net.uDegree(), rational, asTheyLie, poleInU, net.uSize(), net.vDegree(), rational, asTheyLie, poleInV,
+        net.vSize(), points.data(), rational ? weights.data() : nullptr, QEBresabs, static_cast<int>(u.size()),
+        u.data(), static_cast<int>(v.size()), v.data(), QEBresnor));
+    if (shape) closeSeams(shape.get(), net, gap);
+    return shape;
 }
 
 bool hasFault(surface const& shape, check_status fault) {
     std::unique_ptr<check_status_list> const found = ko_check_surface(shape, {fault});
     return found && found->status() == fault;
-}
-
-// How many rows at the end of a closed net repeat those at its start: one when the seam's knot stands `degree` times.
-int rowsAcrossSeam(Gk_Partition const& knots) {
-    double const seam = knots.domain().low();
-    int at = 0;
-    while (knots[at].value < seam) ++at;
-    return std::max(1, knots.degree() + 1 - knots[at].multiplicity);
-}
-
-bool isWithin(double reach, VORNPolygonNetWeight3D const& a, VORNPolygonNetWeight3D const& b) {
-    auto const near = [reach](VORNWeightPoint3D const& one, VORNWeightPoint3D const& other) {
-        return one.GetCoords().IsWithinTolerance(other.GetCoords(), reach);
-    };
-    return std::ranges::equal(a, b, [&](VORNPolygonWeight3D const& row, VORNPolygonWeight3D const& other) {
-        return std::ranges::equal(row, other, near);
-    });
-}
-
-// In the directions that the source calls periodic, the net ends as it starts. Ends farther apart than the reach were
-// never meant to meet: a source that says so is wrong, and the surface would fold back onto itself.
-VORNBSplineNetDef3D closed(VORNBSplineNetDef3D net, double reach) {
-    VORNPolygonNetWeight3D& poles = net.controlNet();
-    auto const close = [&](void (*snap)(VORNPolygonNetWeight3D&, int), Gk_Partition const& knots) {
-        VORNPolygonNetWeight3D snapped = poles;
-        snap(snapped, rowsAcrossSeam(knots));
-        if (isWithin(reach, poles, snapped)) poles = std::move(snapped);
-    };
-    if (net.isUPeriodic()) close(VORNPolynetUtil::snapUplgn, net.uKnots());
-    if (net.isVPeriodic()) close(VORNPolynetUtil::snapVplgn, net.vKnots());
-    return net;
 }
 
 // A face may reach beyond what the source gives of its surface. Domains without limits ask for nothing: then the source
@@ -118,6 +96,9 @@ void extendTo(surface*& shape, Gk_Span const& span) {
 }
 
 } // namespace
+
+// What the source takes for one point, in its own lengths where those are finer.
+double VORNTolmSurfaceImporter::seamGap() const { return m_tolerance * std::min(1.0, movedLength(1.0)); }
 
 QEBIResult VORNTolmSurfaceImporter::CreateBSpline() {
     if (!m_exporter) return VORN_E_FAIL;
@@ -140,9 +121,9 @@ QEBIResult VORNTolmSurfaceImporter::CreateBSpline() {
     }
     if (!m_splToAnalytic && optionValue(Ko_OptionDoc::FixBadSurfaceClosure) &&
         hasFault(*m_surface, check_bad_closure)) {
-        surface* const before = m_surface;
-        create(closed(net, QEBresfit / movedLength(1.0)));
-        if (m_surface != before) delete before;
+        auto& shape = static_cast<spline&>(*m_surface);
+        closeSeams(shape.sur(), net, std::numeric_limits<double>::infinity()); // as far as the kernel finds it sensible
+        shape.set_sur(shape.sur());
     }
     constexpr int toFaceSpan = 2;
     if (m_faceSpan && optionValue(Ko_OptionDoc::DoSplineResurface, 0) == toFaceSpan &&
@@ -155,13 +136,19 @@ QEBIResult VORNTolmSurfaceImporter::CreateBSpline() {
 }
 
 QEBIResult VORNTolmSurfaceImporter::CreateFromBSplineNetDef(VORNBSplineNetDef3D& net, bool, bool applyMorph) {
+    // It moves points by so much at most, in the finer one of both units: a thousandth of a metre would be seen.
+    auto const smooth = [&] {
+        constexpr double kinkTolerance = 0.001;
+        if (m_repairOpt == RepairSupport && !net.isURational()) Gk_BSplNetDiscUtil(&net, kinkTolerance).makeG1();
+    };
+    bool const isFinerThere = applyMorph && movedLength(1.0) > 1.0;
+    if (!isFinerThere) smooth();
     if (applyMorph) net.Transform(m_morph, false);
-    constexpr double kinkTolerance = 0.001;
-    if (m_repairOpt == RepairSupport && !net.isURational()) Gk_BSplNetDiscUtil(&net, kinkTolerance).makeG1();
+    if (isFinerThere) smooth();
     if (!net.isDefined()) return VORN_E_FAIL;
 
     std::unique_ptr<bs3_surf_def> shape;
-    error_trap([&] { shape = makeKernelNet(net); }, trap_end::raise_again);
+    error_trap([&] { shape = makeKernelNet(net, seamGap()); }, trap_end::raise_again);
     if (!shape) return VORN_E_FAIL;
     m_surface = new spline(shape.release()); // whoever asks for it takes it
     return VORN_S_OK;

@@ -9,6 +9,7 @@
 #include "geometry_import/ko_surfutl.h"
 #include "geometry_import/source_numbers.h"
 #include "geometry_import/surfaces/ko_surfapproxutil.h"
+#include "geometry_import/surfaces/spun_profile.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/geometry_exporter.h"
@@ -26,9 +27,26 @@
 
 namespace {
 
+// What a number may have lost of its last digits. Few are meant as they stand, and many are as good as all.
+double lostOf(double told) {
+    if (told == 0.0 || !std::isfinite(told)) return 0.0;
+    constexpr int few = 4, many = 10;
+    for (int digits = 1; digits < many; ++digits) {
+        double const unit = std::pow(10.0, std::floor(std::log10(std::fabs(told))) + 1 - digits);
+        if (std::fabs(told / unit - std::round(told / unit)) < 1e-5) return digits > few ? unit : 0.0;
+    }
+    return 0.0;
+}
+
+// Sources round what they tell. Whatever lies at an end is to lie on the surface all the same.
+Gk_Domain widened(Gk_Domain const& told) {
+    if (!told.isFinite()) return told;
+    return {told.low() - lostOf(told.low()), told.high() + lostOf(told.high()), told.tolerance()};
+}
+
 // Null: no limits.
 Gk_Span spanThrough(Gk_BiLinMap const& map, Gk_Span const* told) {
-    Gk_Span span = told ? *told : Gk_Span();
+    Gk_Span span = told ? Gk_Span(widened(told->u()), widened(told->v())) : Gk_Span();
     span.apply(map);
     return span;
 }
@@ -52,32 +70,49 @@ class Profile {
 public:
     Profile(VORNGeometryExporter* exporter, VORNIdentifier const& id, Gk_Domain const& range, double tolerance,
             VORNMorph3D const& morph)
-        : m_importer(exporter, id, range, tolerance, morph, false, false), m_range(range) {
-        m_importer.CreateCurve();
+        : m_range(range) {
+        auto const import = [&](bool limited) {
+            m_importer = std::make_unique<VORNTolmCurveImporter>(exporter, id, range, tolerance, morph, false, limited);
+            m_importer->CreateCurve();
+        };
+        import(false);
+        // One with a corner where it closes has nothing beyond: it is opened where the range begins.
+        if (*this && shape().closed() && !shape().periodic() && !(shape().param_range() >> told())) import(true);
     }
-    explicit operator bool() const { return m_importer.GetCurve(); }
-    curve const& shape() const { return *m_importer.GetCurve(); }
+    explicit operator bool() const { return m_importer->GetCurve(); }
+    curve& shape() const { return *m_importer->GetCurve(); }
     straight const* line() const {
-        return is_straight(m_importer.GetCurve()) ? static_cast<straight const*>(m_importer.GetCurve()) : nullptr;
+        return is_straight(m_importer->GetCurve()) ? static_cast<straight const*>(m_importer->GetCurve()) : nullptr;
     }
     // From the source's parameter to the kernel curve's. A line has taken the source's map up, and still shows it.
-    Gk_LinMap map() const { return line() ? Gk_LinMap() : m_importer.getMap(); }
+    Gk_LinMap map() const { return line() ? Gk_LinMap() : m_importer->getMap(); }
 
     // What the surface needs of it, in the kernel curve's parameter: never more than one turn, all if nobody says.
     QEBinterval range() const {
-        Gk_Domain wanted = m_range;
-        wanted.apply(map());
-        QEBinterval const whole = shape().param_range(), range = rangeOf(wanted);
+        QEBinterval const whole = shape().param_range(), range = told();
         if (!range.is_finite()) return whole;
         double const period = shape().param_period();
-        if (!shape().periodic() || range.length() <= period) return range;
+        constexpr double wholeButFor = 1e-5; // of the turn
+        if (!shape().periodic() || range.length() < period * (1.0 - wholeButFor)) return range;
         double const start = std::max(whole.low(), range.low());
         QEBinterval const turn = rangeOf({start, start + period, 0.0});
         return turn.is_finite() ? turn : whole;
     }
 
 private:
-    VORNTolmCurveImporter m_importer;
+    // Whatever lies beside an end of the profile by rounding means that end.
+    QEBinterval told() const {
+        Gk_Domain wanted = m_range;
+        wanted.apply(map());
+        QEBinterval const range = rangeOf(wanted), whole = shape().param_range();
+        if (!range.is_finite() || !whole.is_finite() || shape().periodic()) return range;
+        auto const meant = [&](double t, double end) {
+            constexpr double rounding = 1e-4;
+            return std::fabs(t - end) <= rounding * whole.length() ? end : t;
+        };
+        return {meant(range.low(), whole.low()), meant(range.high(), whole.high())};
+    }
+    std::unique_ptr<VORNTolmCurveImporter> m_importer;
     Gk_Domain m_range;
 };
 
@@ -162,7 +197,8 @@ QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
     VORNIdentifier profileId;
     if (!(m_exporter->GetSweptSurface(m_surfaceId, vector, profileId) == VORN_S_OK)) return CreateBSpline();
 
-    Gk_Span const span = spanThrough(m_map, m_faceSpan.get());
+    Gk_Span const face = spanThrough(m_map, m_faceSpan.get()), own = ownSpan();
+    Gk_Span const span(face.u().isFinite() ? face.u() : own.u(), face.v().isFinite() ? face.v() : own.v());
     Profile const profile(m_exporter, profileId, span.u(), m_tolerance, m_morph);
     QEBvector const way = Ko_Pt3(movedVector(vector));
     if (!profile || !isDirection(way)) return VORN_E_FAIL;
@@ -186,14 +222,18 @@ QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
     return VORN_S_OK;
 }
 
+Gk_Span VORNTolmSurfaceImporter::ownSpan() const {
+    double u[2] = {}, v[2] = {};
+    m_exporter->GetSurfaceRange(m_surfaceId, u, v);
+    Gk_Span const all(u, v);
+    return spanThrough(m_map, &all);
+}
+
 // The face's share of the profile, unless that goes beyond the surface that the source tells of. Ellipses go on.
 Gk_Domain VORNTolmSurfaceImporter::spunRange(VORNIdentifier const& profileId) const {
-    double u[2] = {}, v[2] = {};
     int profileType = VORN3DCurveNone;
-    m_exporter->GetSurfaceRange(m_surfaceId, u, v);
     m_exporter->GetCurveType(profileId, profileType);
-    Gk_Span const all(u, v);
-    Gk_Domain const whole = spanThrough(m_map, &all).u(), face = spanThrough(m_map, m_faceSpan.get()).u();
+    Gk_Domain const whole = ownSpan().u(), face = spanThrough(m_map, m_faceSpan.get()).u();
     bool const isInside = face.isFinite() && (whole.isContained(face) || profileType == VORN3DCurveEllipse);
     return isInside || !rangeOf(whole).is_finite() ? face : whole;
 }
@@ -206,17 +246,21 @@ QEBIResult VORNTolmSurfaceImporter::CreateSpun() {
     if (!(m_exporter->GetSpunSurface(m_surfaceId, root, direction, third, profileId) == VORN_S_OK))
         return CreateBSpline();
 
-    Profile const profile(m_exporter, profileId, spunRange(profileId), m_tolerance, m_morph);
+    Gk_Domain const range = spunRange(profileId);
+    Profile const profile(m_exporter, profileId, range, m_tolerance, m_morph);
     QEBvector const along = Ko_Pt3(movedVector(direction));
     if (!profile || !isDirection(along) || !std::isfinite(movedPoint(root).Length())) return VORN_E_FAIL;
     straight const axis(Ko_Pt3(movedPoint(root)), normalise(along));
     if (isOn(axis, profile.line()) || isFlatAcross(axis.direction, profile.shape())) return VORN_E_FAIL;
 
     Gk_LinMap toKernel = profile.map();
+    bool const isTold = rangeOf(range).is_finite();
+    QEBinterval const part = isTold ? profile.range() : partBesideAxis(profile.shape(), axis, m_places);
+    QEBinterval const u = endedOnAxis(profile.shape(), axis, part);
     if (profile.line() && optionValue(Ko_OptionDoc::ApproximateSurf))
-        m_surface = coneAround(axis, *profile.line(), withEnds(profile.range()), toKernel).release();
+        m_surface = coneAround(axis, *profile.line(), withEnds(u), toKernel).release();
     if (!m_surface) {
-        m_surface = new spline(new rot_spl_sur(profile.shape(), axis.root, axis.direction, profile.range()));
+        m_surface = new spline(new rot_spl_sur(profile.shape(), axis.root, axis.direction, u));
         if (toKernel.scale < 0.0) m_forward = !m_forward;
     }
     m_map.compose({{toKernel, true}, Gk_LinMapExt(false)}, false);

@@ -18,15 +18,14 @@
 namespace {
 
 // The sine of a cone whose base is a point: it widens along the axis when the profile is farther off one step up.
-double sineFromApex(straight const& axis, straight const& profile, double cosine) {
+double sineFromApex(straight const& axis, straight const& profile, double cosine, double slope) {
     auto const gap = [&](QEBposition const& from) {
         QEBposition foot;
         profile.point_perp(from, foot);
         return from.distance_to_point(foot);
     };
     bool const widens = gap(axis.root + axis.direction) > gap(axis.root);
-    double const sine = tolm_sqrt(1.0 - cosine * cosine);
-    return widens == (cosine >= 0.0) ? sine : -sine;
+    return widens == (cosine >= 0.0) ? slope : -slope;
 }
 
 bool isFaulty(surface const* shape, check_status fault) {
@@ -88,16 +87,18 @@ surface* Ko_SurfApproxUtil::makeCone(straight const* axis, curve const* profile,
     if (!axis || !is_straight(profile)) return nullptr;
     auto const& line = static_cast<straight const&>(*profile);
     double cosine = dot(line.direction, axis->direction), sine = 0.0;
+    // Of a slight taper the cosine is 1 to the last digit, and the sine still tells all.
+    double const slope = (line.direction * axis->direction).len();
 
     QEBposition foot;
     axis->point_perp(line.root, foot);
     QEBvector const spoke = line.root - foot;
     bool const meetsAxis = spoke.is_zero(QEBresabs);
-    if (Gk_Func::equal(std::fabs(cosine), 1.0, Gk_Def::FuzzReal)) {
+    if (slope <= Gk_Def::FuzzReal) {
         if (meetsAxis) return nullptr; // turned about itself, a line sweeps out nothing
         cosine = std::copysign(1.0, cosine);
     } else if (meetsAxis)
-        sine = sineFromApex(*axis, line, cosine);
+        sine = sineFromApex(*axis, line, cosine, slope);
     else
         sine = dot(line.direction, normalise(spoke));
 

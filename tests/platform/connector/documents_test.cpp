@@ -4,6 +4,7 @@
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/runtime/undo.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -95,6 +96,32 @@ TEST(KernelDocuments, DeleteToolsAndNotesWithTheirCollections) {
     EXPECT_FALSE(cut->dead()); // the part lives there still
     parts = Document();
     EXPECT_TRUE(part->dead() && cut->dead());
+}
+
+// A set of points is one thing with them, however many documents know it. Layers own nobody.
+TEST(KernelDocuments, DeletePointsWithTheirSet) {
+    auto *const set = new QEBGROUP, *const shared = new QEBGROUP, *const layer = new QEBGROUP;
+    VERTEX *const own = vertex_at({1, 0, 0}), *const common = vertex_at({2, 0, 0}),
+                  *const onLayer = vertex_at({3, 0, 0});
+    for (QEBGROUP* const each : {set, shared}) {
+        each->set_collection_save_behavior(1);
+        each->add_member(common);
+    }
+    set->add_member(own);
+    layer->add_member(onLayer);
+    Document other = document({shared});
+    document({set, layer});
+    EXPECT_TRUE(own->dead());
+    EXPECT_FALSE(common->dead() || shared->dead() || onLayer->dead() || layer->dead());
+    other = Document();
+    EXPECT_TRUE(common->dead() && shared->dead() && set->dead());
+
+    long const before = undoable::living();
+    auto* const large = new QEBGROUP;
+    large->set_collection_save_behavior(1);
+    for (int i = 0; i < 1000; ++i) large->add_member(vertex_at({0, 0, double(i)}));
+    document({large});
+    EXPECT_EQ(undoable::living(), before);
 }
 
 // Exporters of kernel documents put bodies back into the list when they go.

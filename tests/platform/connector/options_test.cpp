@@ -17,6 +17,11 @@ struct KernelOptions : testing::Test {
 
 VORNOption* managed(char const* path) { return VORNInternalOptionManager::GetOption(path); }
 
+bool isDefined(VORNOption const* option) {
+    VORNValue value;
+    return option->GetValue(value).IsSuccess();
+}
+
 TEST_F(KernelOptions, AreOneObjectBehindBothDoors) {
     EXPECT_EQ(Ko_OptionDoc::UseSurfaceLimits, managed("/XTolm/UseSurfaceLimits"));
     EXPECT_EQ(Ko_OptionDoc::_translateAssemblyFeatures, managed("/XTolm/TranslateAssemblyFeatures"));
@@ -24,7 +29,8 @@ TEST_F(KernelOptions, AreOneObjectBehindBothDoors) {
     EXPECT_TRUE(VORNOptionUtils::GetBoolValue(managed("/XTolm/UseSurfaceLimits")));
     EXPECT_TRUE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::EnableCurveSimplification));
     EXPECT_EQ(VORNOptionUtils::GetIntValue(Ko_OptionDoc::_loopsRepairLimit), 16);
-    EXPECT_EQ(Ko_OptionDoc::PsetToPolyline, nullptr); // which is not the same as off
+    EXPECT_FALSE(isDefined(Ko_OptionDoc::PsetToPolyline)); // which is not the same as off
+    EXPECT_EQ(managed("/XTolm/PsetToPolyline"), nullptr);
 }
 
 TEST_F(KernelOptions, FollowWhatRepresentationsAreGiven) {
@@ -44,7 +50,7 @@ TEST_F(KernelOptions, FollowWhatRepresentationsAreGiven) {
         importer.SetOption(row.name, 1);
         EXPECT_EQ(VORNOptionUtils::GetIntValue(*row.option), 1) << row.name;
         importer.SetOption(row.name, VORNValue());
-        EXPECT_EQ(*row.option, nullptr) << row.name;
+        EXPECT_FALSE(isDefined(*row.option)) << row.name;
     }
     importer.SetOption("SaveMode", 3);
     EXPECT_EQ(VORNOptionUtils::GetIntValue(managed("/XTolm/SaveMode")), 3);

@@ -112,10 +112,13 @@ TEST_F(Assembly, DefinitionsAreTranslatedInContextsOfTheirOwn) {
     outer.Begin(document, target);
     outer.UserOptions().AddOption("Healing", true);
     outer.SetMultiThreadFlag(true);
+    VORNDocumentFactoryHandle const factory(new VORNDocumentFactory); // the host's own
+    outer.SetDocumentFactory(factory);
     VORNDefaultAssemblyImporter importer(target);
     ASSERT_EQ(importer.CreateDefinitionContext(&inner), VORN_S_OK);
     EXPECT_TRUE(VORNOptionUtils::GetBoolValue(inner->UserOptions().GetOption("Healing")));
     EXPECT_EQ(inner->GetAssemblyContext(), &importer);
+    EXPECT_EQ(&*inner->GetDocumentFactory(), &*factory);
     EXPECT_FALSE(inner->IsConverterUsingMultiThread());
 
     VORNUnit unit{};

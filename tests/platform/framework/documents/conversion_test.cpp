@@ -86,7 +86,6 @@ struct Conversion : testing::Test {
     }
     ~Conversion() override {
         VORNTranslators::Clear();
-        VORNInternalOptionManager::RemoveOption("/Record/Required");
         vornResetBase();
     }
 
@@ -200,7 +199,8 @@ TEST_F(Conversion, SetsOptionsForItselfAlone) {
     EXPECT_EQ(required, 5);
     EXPECT_EQ(option("/Record/Limit"), 3);
     EXPECT_EQ(VORNInternalOptionManager::GetOption("/Record/FromSource"), nullptr);
-    EXPECT_EQ(option("/Record/Required"), 5); // what the exporter asks for is no business of this conversion alone
+    EXPECT_EQ(VORNInternalOptionManager::GetOption("/Record/Required"),
+              nullptr); // nor does the next exporter's importer
     VORNInternalOptionManager::RemoveOption("/Record/Limit");
 }
 
@@ -229,6 +229,42 @@ TEST_F(Conversion, OfABatchLeavesFeaturesToTheLast) {
                                "~DocumentFeature exporter", "~BRep importer", "~BRep importer", "~BRep exporter"}));
     EXPECT_EQ(option("/Record/Limit"), 3);
     VORNInternalOptionManager::RemoveOption("/Record/Limit");
+}
+
+// An assembly translates its parts in a batch of their own. Features of the assembly look up what is placed afterwards.
+TEST_F(Conversion, OfABatchImportsFeaturesWhenAllBodiesArePlaced) {
+    for (bool const breaksOff : {false, true}) {
+        SCOPED_TRACE(breaksOff);
+        QEBIDocument const source = document("Script");
+        source.GetDocument()->SetExportRep(new ScriptedExporter(run, VornAssembly, source.GetDocument()));
+        run.steps["Assembly DoImport"] = [&]() -> QEBIResult {
+            VORNConverter part;
+            part.SetMultiThreadFlag(true);
+            part.SetLastInstanceFlag(true);
+            EXPECT_EQ(convert(part), VORN_S_OK);
+            run.log.push_back("placed");
+            if (breaksOff) throw VORNAbortException();
+            return VORN_S_OK;
+        };
+        VORNConverter context;
+        context.SetMultiThreadFlag(true);
+        context.SetLastInstanceFlag(true);
+        auto const translate = [&] { return QEBIConverter(&context).Convert(source, document("Record")); };
+        if (breaksOff)
+            EXPECT_THROW(translate(), VORNAbortException);
+        else
+            EXPECT_EQ(translate(), VORN_S_OK);
+        Log const log = run.take();
+        auto const placed = std::ranges::find(log, "placed");
+        EXPECT_EQ(std::count(log.begin(), placed, "DocumentFeature DoImport"), 1); // the part's
+        EXPECT_EQ(std::count(placed, log.end(), "DocumentFeature DoImport"), breaksOff ? 0 : 1);
+
+        VORNConverter next; // finds nothing left over
+        next.SetMultiThreadFlag(true);
+        next.SetLastInstanceFlag(true);
+        EXPECT_EQ(convert(next), VORN_S_OK);
+        EXPECT_EQ(std::ranges::count(run.take(), "DocumentFeature DoImport"), 1);
+    }
 }
 
 // The last part could not even be read. The others' bodies are still in repair, and their features still to come.

@@ -2,9 +2,14 @@
 #include <pthread.h>
 
 #include <atomic>
+#include <optional>
 #include <stdexcept>
+#include <thread>
+#include <utility>
+#include <vector>
 
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/options.h"
 #include "platform/kernel/runtime/scope.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/threads.h"
@@ -51,6 +56,36 @@ TEST(ThreadsTest, EveryItemIsDoneWithOneThreadOrSeveral) {
         EXPECT_EQ(work.failures, 60);
         EXPECT_EQ(documents[0].stream.finished_blocks(), 3);
     }
+}
+
+// What one thread sets for a stretch of work holds there and for what it has the pool do, and nowhere else.
+TEST(ThreadsTest, EachHasItsOwnPushedOptions) {
+    struct reading : thread_work_base {
+        void process(void* item) override { *static_cast<int*>(item) = find_option("check_level")->as_int(); }
+    } work;
+    kernel_test_plan const plan;
+    set_thread_count(4);
+    option_header* const level = find_option("check_level");
+    std::vector<std::jthread> callers;
+    for (int own = 100; own < 104; ++own)
+        callers.emplace_back([=, &work] {
+            for (int round = 0; round < 50; ++round) {
+                std::optional<pushed_option> outer(std::in_place, "check_level", own);
+                std::optional<kept_option> inner(std::in_place, "check_level");
+                level->set(own + 10);
+                int there = 0;
+                work.run(&there);
+                work.sync();
+                EXPECT_EQ(there, own + 10);
+                if (round % 2) outer.reset(); // in whatever order they end
+                EXPECT_EQ(level->as_int(), own + 10);
+                inner.reset();
+                EXPECT_EQ(level->as_int(), round % 2 ? 10 : own);
+            }
+        });
+    EXPECT_EQ(level->as_int(), 10);
+    callers.clear();
+    EXPECT_EQ(level->as_int(), 10);
 }
 
 TEST(ThreadsTest, TheCallerDoesWhatNoThreadCanBeHadFor) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <deque>
+
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -66,7 +68,8 @@ TEST(MessagesTest, ModulesTellTheirNumbersWhileTheyAreLoaded) {
 }
 
 TEST(PrintingTest, DebugNumbersCountWithinAClass) {
-    static int const key = 0, other_key = 0;
+    static std::deque<int> keys; // a class stays known: each run has its own
+    int const &key = keys.emplace_back(), &other_key = keys.emplace_back();
     int const a = 0, b = 0;
     EXPECT_EQ(debug_lookup(&key, "test", &a, 0), -1);
     EXPECT_EQ(debug_lookup(&key, "test", &a, 1), 0);

@@ -1,0 +1,171 @@
+#include "cleanup/ko_removesmallelements.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "cleanup/ko_edgeprocessor.h"
+#include "foundation/units.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/cleaning.h"
+#include "platform/kernel/modelling/collapse.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// The sides of a four-sided face, in the order of its loop from a long one on.
+using Sides = std::array<COEDGE*, 4>;
+
+Sides startingAt(int first, Sides sides) {
+    std::rotate(sides.begin(), sides.begin() + first, sides.end());
+    return sides;
+}
+
+bool isStraight(COEDGE const* side) { return is_straight(detail::curve_of(side->edge())); }
+double lengthOf(COEDGE const* side) { return side->edge()->length(); }
+
+// Opposite sides are straight, and the longer ones when all four are. None: it is no strip.
+std::optional<Sides> stripOf(FACE const* face) {
+    std::vector<COEDGE*> const ring = detail::ring(face->loop());
+    if (ring.size() != 4 || face->loop()->next()) return {};
+    Sides const sides{ring[0], ring[1], ring[2], ring[3]};
+    bool const isFirstPair = isStraight(sides[0]) && isStraight(sides[2]);
+    bool const isSecondPair = isStraight(sides[1]) && isStraight(sides[3]);
+    if (!isFirstPair && !isSecondPair) return {};
+    bool const isSecondLonger = lengthOf(sides[1]) + lengthOf(sides[3]) > lengthOf(sides[0]) + lengthOf(sides[2]);
+    return startingAt(!isFirstPair || (isSecondPair && isSecondLonger) ? 1 : 0, sides);
+}
+
+bool runTogether(EDGE const* first, EDGE const* second, double tolerance) {
+    QEBinterval const ranges[] = {detail::curve_range(first), detail::curve_range(second)};
+    return calculate_curve_tolerance(ranges[0], *detail::curve_of(second), ranges[1], *detail::curve_of(first),
+                                     ranges[0]) <= tolerance;
+}
+
+// The face that alone shares the side. Null: there is none, or one that is turned the other way.
+FACE* faceAcross(COEDGE const* side) {
+    COEDGE const* const partner = side->partner();
+    if (!partner || partner->partner() != side || partner->sense() == side->sense() || !partner->loop()) return nullptr;
+    FACE* const face = partner->loop()->face();
+    return face != side->loop()->face() ? face : nullptr;
+}
+
+// The neighbour across the first side takes the way round the sliver instead, along the other three.
+void mergeInto(Sides const& sides) {
+    FACE* const sliver = sides[0]->loop()->face();
+    EDGE* const dropped = sides[0]->edge();
+    COEDGE* const across = sides[0]->partner();
+    std::vector<EDGE*> taken;
+    for (int const i : {3, 2, 1}) {
+        detail::unlink(sides[i]);
+        detail::link_after(across, sides[i]);
+        sides[i]->set_geometry(nullptr); // it lay on the sliver
+        taken.push_back(sides[i]->edge());
+    }
+    across->lose();
+    for (VERTEX* const end : {dropped->start(), dropped->end()})
+        detail::settle(end, taken); // it may name that edge alone
+    sliver->lose();
+    for (EDGE* const edge : taken) {
+        TEDGE* tolerant = nullptr;
+        check_outcome(api_replace_edge_with_tedge(edge, tolerant));
+    }
+}
+
+// A spline face over a single parameter line. Its traces are rounded, so there is always some width.
+bool lacksExtent(FACE* face) {
+    surface const* const shape = detail::surface_of(face);
+    QEBpar_box box;
+    if (!is_spline(shape) || !sg_get_face_par_box(face, box)) return false;
+    constexpr double nothing = 1e-9;
+    return !(box.u_range().length() > nothing * shape->param_range_u().length()) ||
+           !(box.v_range().length() > nothing * shape->param_range_v().length());
+}
+
+} // namespace
+
+void Ko_RemoveSmallElements::removeSliverFaces(double tolerance, bool useKernelTolerance) {
+    double const sliver = determine_sliver_tolerance(body_->getDef());
+    if (useKernelTolerance || sliver < tolerance) tolerance = sliver;
+    for (Ko_FaceTag* const face : body_->getFaces())
+        if (is4SidedSliver(face, tolerance)) remove4SidedSliverFace(face, tolerance);
+}
+
+bool Ko_RemoveSmallElements::is4SidedSliver(Ko_FaceTag* tag, double tolerance) const {
+    FACE* const face = tag ? tag->getDef() : nullptr;
+    if (!face || face->dead() || !face->loop()) return false;
+    std::optional<Sides> const sides = stripOf(face);
+    if (!sides) return false;
+    auto const [p, q, r, s] = *sides;
+    double const width = std::max(lengthOf(q), lengthOf(s)), extent = std::min(lengthOf(p), lengthOf(r));
+    if (!(extent > 1000.0 * width) || !(width < 20.0 * tolerance)) return false;
+    EDGE const *shorter = p->edge(), *longer = r->edge();
+    if (shorter->length() > longer->length()) std::swap(shorter, longer);
+    if (!runTogether(shorter, longer, tolerance)) return false;
+    double area = -1.0, accuracy = -1.0; // an integral: last
+    api_ent_area(face, 0.999, area, accuracy);
+    return area < 10.0 * ko_millimetre() * tolerance;
+}
+
+bool Ko_RemoveSmallElements::remove4SidedSliverFace(Ko_FaceTag* tag, double tolerance) {
+    FACE* const face = tag->getDef();
+    std::optional<Sides> sides = stripOf(face);
+    if (!sides) return false;
+
+    // Another sliver may go itself: then the neighbour on its side stays out of it. Else the longer side goes.
+    auto const [p, q, r, s] = *sides;
+    bool const isSliverAtP = is4SidedSliver(Ko_FaceTag::of(faceAcross(p)), tolerance);
+    bool const isSliverAtR = is4SidedSliver(Ko_FaceTag::of(faceAcross(r)), tolerance);
+    if (isSliverAtP != isSliverAtR ? isSliverAtP : lengthOf(r) > lengthOf(p)) sides = startingAt(2, *sides);
+
+    FACE* const heir = faceAcross(sides->front());
+    if (!heir) return false;
+    for (int const i : {1, 2, 3})
+        if (FACE const* const other = faceAcross((*sides)[i]); !other || other == heir) return false;
+
+    return api_block([&] { mergeInto(*sides); }).ok();
+}
+
+void Ko_RemoveSmallElements::removeSmallTolEdges(TolCriterion) {
+    Ko_EdgeProcessor::removeEdges(body_->getEdges(), ko_doTolVerticesOverlap, true);
+}
+
+bool Ko_RemoveSmallElements::removeBadUVFace(FACE* face) {
+    if (!lacksExtent(face)) return false;
+    // A closed surface comes apart first. The pieces stand where the face stood.
+    surface const& shape = *detail::surface_of(face);
+    FACE* const behind = face->next_face();
+    if (shape.closed_u() || shape.closed_v()) ko_split_periodic_spline(face, shape.closed_u());
+    std::vector<FACE*> pieces;
+    for (FACE* piece = face; piece && piece != behind; piece = piece->next_face()) pieces.push_back(piece);
+    for (FACE* const piece : pieces)
+        if (lacksExtent(piece) && !detail::close_strip(piece, QEBresabs)) check_outcome(api_remove_face(piece));
+    return true;
+}
+
+bool ko_doTolVerticesOverlap(Ko_EdgeTag* tag) {
+    EDGE const* const edge = tag->getDef();
+    VERTEX const *const start = edge->start(), *const end = edge->end();
+    if (!detail::shape_of(edge) || !start || !end || start == end) return false;
+    double const tolerances[] = {start->tolerance(), end->tolerance()};
+    double const larger = std::max(tolerances[0], tolerances[1]);
+    if (larger == 0.0) return false;
+
+    double const reach = std::max(larger, QEBresabs),
+                 distance = edge->start_position().distance_to_point(edge->end_position());
+    auto const reachesAlong = [&] { return reach > (is_straight(detail::shape_of(edge)) ? distance : edge->length()); };
+    // Between the two bounds a tolerance tells of a bad fit, not of a small edge.
+    double const millimetre = ko_millimetre();
+    if (std::min(tolerances[0], tolerances[1]) > 1.0 * millimetre) return reachesAlong();
+    return reach <= 0.1 * millimetre && reach > distance && reachesAlong();
+}

@@ -1,0 +1,155 @@
+#include "geometry_import/surfaces/spun_profile.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "geometry_import/curves/curve_making.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/limits.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+constexpr int samples = 128;
+
+// The profile's distance from the axis, which counts as negative on the other side.
+class Radius {
+public:
+    Radius(curve const& profile, straight const& axis, QEBinterval const& over) : profile_(profile), axis_(axis) {
+        QEBvector farthest;
+        for (int i = 0; i <= samples; ++i)
+            if (QEBvector const spoke = spokeAt(over.interpolate(double(i) / samples)); spoke.len() > farthest.len())
+                farthest = spoke;
+        greatest_ = farthest.len();
+        if (greatest_ > 0.0) out_ = (1.0 / greatest_) * farthest;
+    }
+    double greatest() const { return greatest_; }
+    double at(double t) const { return dot(spokeAt(t), out_); }
+    double distanceAt(double t) const { return spokeAt(t).len(); }
+    QEBposition footAt(double t) const { return profile_.eval_position(t) - spokeAt(t); }
+
+    // From a place beside it to the one where the profile meets the axis.
+    double meetingFrom(double t) const {
+        for (int i = 0; i < 4; ++i) {
+            double const speed = dot(profile_.eval_deriv(t), out_);
+            if (!(std::fabs(speed) > QEBresmch * greatest_)) break;
+            t -= at(t) / speed;
+        }
+        return t;
+    }
+    double meetingBetween(double low, double high) const {
+        bool const falls = at(low) > 0.0;
+        for (int i = 0; i < 60 && low < high; ++i) {
+            double const middle = 0.5 * (low + high);
+            ((at(middle) > 0.0) == falls ? low : high) = middle;
+        }
+        return 0.5 * (low + high);
+    }
+
+    static QEBvector spokeTo(QEBposition const& point, straight const& axis) {
+        QEBposition foot;
+        axis.point_perp(point, foot);
+        return point - foot;
+    }
+
+private:
+    QEBvector spokeAt(double t) const { return spokeTo(profile_.eval_position(t), axis_); }
+    curve const& profile_;
+    straight const& axis_;
+    QEBvector out_;
+    double greatest_ = 0.0;
+};
+
+// Where the profile runs through the axis. One that passes it by has no such place.
+std::vector<double> meetings(Radius const& radius, QEBinterval const& over) {
+    double const beside = std::max(QEBresabs, 1e-6 * radius.greatest());
+    std::vector<double> found;
+    double last = 0.0, side = 0.0;
+    for (int i = 0; i <= samples; ++i) {
+        double const t = over.interpolate(double(i) / samples), now = radius.at(t);
+        if (std::fabs(now) <= beside) continue; // its own ends may lie on the axis
+        if (side * now < 0.0) {
+            double const meeting = radius.meetingBetween(last, t);
+            if (radius.distanceAt(meeting) <= beside) found.push_back(meeting);
+        }
+        last = t;
+        side = now;
+    }
+    return found;
+}
+
+// The stretches between them. A closed profile goes on beyond its ends; the one that holds its start comes first.
+std::vector<QEBinterval> sides(curve const& profile, std::vector<double> meetings, QEBinterval const& whole) {
+    std::vector<QEBinterval> found;
+    if (profile.periodic() && !meetings.empty()) {
+        meetings.insert(meetings.begin(), meetings.back() - profile.param_period());
+    } else {
+        meetings.insert(meetings.begin(), whole.low());
+        meetings.push_back(whole.high());
+    }
+    for (std::size_t i = 1; i < meetings.size(); ++i) found.emplace_back(meetings[i - 1], meetings[i]);
+    return found;
+}
+
+} // namespace
+
+QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range) {
+    if (!range.is_finite() || !(range.length() > 0.0)) return range;
+    Radius const radius(profile, axis, range);
+    QEBinterval const whole = profile.param_range();
+    auto const ended = [&](double end, bool atLow) {
+        double const gap = radius.distanceAt(end);
+        if (gap == 0.0) return end;
+        constexpr double rounding = 1e-4; // of the range, for angles of five digits
+        double const meeting = radius.meetingFrom(end);
+        bool const isReached = profile.periodic() || whole >> meeting;
+        if (isReached && std::fabs(meeting - end) <= rounding * range.length() && radius.distanceAt(meeting) < gap)
+            return meeting;
+        double const own = atLow ? whole.low() : whole.high();
+        bs3_curve_def* const shape = splineOf(&profile);
+        if (shape && std::fabs(own - end) <= QEBresnor && gap <= QEBresabs) { // edges keep their own curves
+            int const pole = atLow ? 0 : shape->get_cur()->count() - 1;
+            bs3_curve_set_ctrlpt(shape, pole, radius.footAt(end), shape->get_cur()->weight(pole));
+        }
+        return end;
+    };
+    double const low = ended(range.low(), true);
+    return {low, ended(range.high(), false)};
+}
+
+QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places) {
+    QEBinterval const whole = detail::finite_part(profile.param_range());
+    Radius const radius(profile, axis, whole);
+    std::vector<double> const found = meetings(radius, whole);
+    bool const isEndless = !profile.param_range().is_finite();
+    if (found.empty() && !(isEndless && !places.empty())) return profile.param_range();
+
+    double rounding = QEBresabs;
+    for (QEBposition const& place : places) rounding = std::max(rounding, 1e-3 * Radius::spokeTo(place, axis).len());
+
+    QEBinterval best;
+    double least = std::numeric_limits<double>::infinity();
+    for (QEBinterval const& side : sides(profile, found, whole)) {
+        spline const there(new rot_spl_sur(profile, axis.root, axis.direction, side));
+        double off = 0.0, low = side.high(), high = side.low();
+        for (QEBposition const& place : places) {
+            QEBpar_pos const foot = there.param(place);
+            off += there.eval_position(foot).distance_to_point(place);
+            low = std::min(low, foot.u);
+            high = std::max(high, foot.u);
+        }
+        if (!(off < least - rounding)) continue; // both halves of a circle make the same ball
+        least = off;
+        // Edges may reach beyond the places that are known of them, and round a single rim lies the pole.
+        double const toPole = std::min(low - side.low(), side.high() - high);
+        double const more = high - low > QEBresnor ? high - low : toPole;
+        best = isEndless && !places.empty()
+                   ? QEBinterval(std::max(side.low(), low - more), std::min(side.high(), high + more))
+                   : side;
+    }
+    return best;
+}

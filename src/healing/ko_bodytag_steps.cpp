@@ -1,0 +1,34 @@
+// Single steps of the repair of a body.
+
+#include "foundation/options.h"
+#include "foundation/progress.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/internal_options.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+point_containment Ko_BodyTag::CheckContainmentOf() const {
+    BODY* const body = getDef();
+    // Beyond the box, and level with none of its corners.
+    QEBtransf const placement = get_owner_transf(body);
+    QEBposition const far = get_body_box(body, &placement).high() + QEBvector(1.2345, 2.3456, 3.4567);
+    point_containment answer = point_unknown;
+    api_point_in_body(far, body, answer);
+    return answer;
+}
+
+void Ko_BodyTag::CheckAndFixReverseBody() {
+    if (CheckContainmentOf() == point_inside) api_reverse_body(getDef());
+}
+
+void Ko_BodyTag::TrimFaces() {
+    if (!optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::XTolm_TrimFace))) return;
+    Ko_TaskScope const task("TrimFaces");
+    for (Ko_FaceTag* const face : getFaces()) face->trim();
+}

@@ -1,0 +1,95 @@
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "model/ko_bodytag.h"
+#include "model/walks.h"
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+// Under an uneven placement a circle becomes an ellipse, which edges can have, but no cylinder stays one. So such
+// surfaces become B-splines first. Planes are still planes afterwards, and are put where they belong.
+
+namespace {
+
+double largestStretch(QEBtransf const& placement) {
+    double most = 0.0;
+    for (int i = 0; i < 3; ++i) {
+        QEBvector along;
+        along[i] = 1.0;
+        most = std::max(most, (along * placement).len());
+    }
+    return most;
+}
+
+bool staysOfItsKind(surface const& shape) {
+    return is_plane(&shape) ||
+           (is_spline(&shape) && static_cast<spline const&>(shape).def().type() == exact_spl_sur::id());
+}
+
+SURFACE* asSpline(surface const& shape, FACE* face, double tolerance) {
+    std::unique_ptr<bs3_surf_def> net(bs3_surface_make_sur(shape, get_face_box(face), tolerance));
+    detail::need(net.get());
+    spline made(net.release());
+    if (shape.left_handed()) made.negate();
+    return make_surface(made);
+}
+
+SURFACE* placedPlane(plane const& old, QEBtransf const& placement) {
+    QEBposition root;
+    QEBvector along[2];
+    old.eval({0.0, 0.0}, root, along);
+    QEBunit_vector const normal = normalise((along[0] * placement) * (along[1] * placement));
+    bool const sameSide = dot(normal, old.normal * placement) > 0.0;
+    plane placed(root * placement, sameSide ? normal : -normal);
+    placed.u_vector = along[0] * placement;
+    return make_surface(placed);
+}
+
+void placeUnevenly(BODY* body) {
+    QEBtransf const placement = body->transform()->value();
+    double const tolerance = 0.5 * QEBresabs / std::max(1.0, largestStretch(placement));
+    std::map<SURFACE*, SURFACE*> planes;
+    std::vector<std::pair<FACE*, SURFACE*>> flat;
+    for (ENTITY* const entity : found(api_get_faces, body)) {
+        auto* const face = static_cast<FACE*>(entity);
+        SURFACE* const ground = face->geometry();
+        if (!ground || !ground->equation()) continue;
+        if (is_plane(ground->equation())) {
+            SURFACE*& placed = planes[ground];
+            if (!placed) placed = placedPlane(static_cast<plane const&>(*ground->equation()), placement);
+            flat.emplace_back(face, placed);
+            sg_rm_pcurves_from_entity(face);
+        } else if (!staysOfItsKind(*ground->equation())) {
+            face->set_geometry(asSpline(*ground->equation(), face, tolerance));
+            sg_rm_pcurves_from_entity(face);
+            sg_add_pcurves_to_entity(face);
+        }
+    }
+    for (auto const& [face, placed] : flat) face->set_geometry(nullptr); // the kernel can't move them so
+    check_outcome(api_change_body_trans(body, nullptr));
+    for (auto const& [face, placed] : flat) face->set_geometry(placed);
+}
+
+} // namespace
+
+void Ko_BodyTag::applyTrans() {
+    BODY* const body = getDef();
+    if (!body->transform() || body->transform()->value().is_similarity())
+        api_change_body_trans(body, nullptr);
+    else
+        api_block([&] { all_or_nothing([&] { placeUnevenly(body); }); });
+}

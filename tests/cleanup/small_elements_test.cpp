@@ -1,0 +1,263 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_removesmallelements.h"
+#include "cleanup/ko_scriberem.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_edgetag.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/cleaning.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+constexpr double tiny = 2e-4;
+
+struct Step {
+    char const* name;
+    void (*run)(BODY*);
+};
+Step const smallEdges{"small edges, as the kernel finds them",
+                      [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeSmallEdges(1.0, false); }};
+Step const smallEdgesOneByOne{"small edges, one by one",
+                              [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeSmallEdges(1.0, true); }};
+Step const slivers{"slivers",
+                   [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeSliverFaces(1.0, false); }};
+Step const tolerantEdges{"small tolerant edges",
+                         [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeSmallTolerantEdges(true); }};
+Step const closedLines{"closed lines", [](BODY* body) {
+                           Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeSingleVertexSmallLinearEdge(1e-3);
+                       }};
+Step const scribes{"scribes", [](BODY* body) { Ko_ScribeRem(Ko_BodyTag::of(body)).removeScribes(true); }};
+Step const scribesWhereTheyEnd{"scribes where they end",
+                               [](BODY* body) { Ko_ScribeRem(Ko_BodyTag::of(body)).removeScribes(false); }};
+Step const facesWithoutExtent{"faces without extent",
+                              [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeBadUVFaces(); }};
+Step const allSteps[] = {facesWithoutExtent, smallEdges, smallEdgesOneByOne, slivers, tolerantEdges,
+                         closedLines,        scribes,    scribesWhereTheyEnd};
+
+void expectUnchanged(BODY* body) {
+    for (Step const& step : allSteps) {
+        SCOPED_TRACE(step.name);
+        std::string const before = text_of(body);
+        step.run(body);
+        ASSERT_EQ(text_of(body), before);
+    }
+}
+
+TEST(SmallElements, SoundBodiesStayAsTheyAre) {
+    forEachBody(sample_bodies(), expectUnchanged);
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        expectUnchanged(part.make());
+    }
+}
+
+// What breaks a body, and the steps that mend it. All others leave it as it is.
+struct Fault {
+    char const* name;
+    void (*make)(BODY*);
+    std::vector<Step const*> meant;
+};
+
+EDGE* straightEdge(BODY* body) {
+    for (ENTITY* const entity : edgesOf(body))
+        if (auto* const edge = static_cast<EDGE*>(entity); is_straight(detail::shape_of(edge))) return edge;
+    return nullptr;
+}
+
+// A plane face whose sides run along u and v.
+FACE* rectangle(BODY* body) {
+    for (FACE* const face : detail::chain(body->lump()->shell()->face())) {
+        QEBpar_box box;
+        if (is_planar_face(face) && detail::ring(face->loop()).size() == 4 && sg_get_face_par_box(face, box) &&
+            areaOf(face) > 0.999 * box.u_range().length() * box.v_range().length())
+            return face;
+    }
+    return nullptr;
+}
+
+Fault const faults[] = {
+    {"short edge",
+     [](BODY* body) { make_short_start(straightEdge(body), tiny); },
+     {&smallEdges, &smallEdgesOneByOne, &scribes}},
+    {"short edge within the tolerance of its end",
+     [](BODY* body) {
+         TVERTEX* tolerant = nullptr;
+         check_outcome(api_replace_vertex_with_tvertex(make_short_start(straightEdge(body), tiny)->end(), tolerant));
+         tolerant->set_tolerance(2 * tiny);
+     },
+     {&smallEdges, &smallEdgesOneByOne, &tolerantEdges}},
+    {"short line closed at one vertex",
+     [](BODY* body) { make_closed_line(straightEdge(body), tiny); },
+     {&smallEdgesOneByOne, &closedLines}},
+    {"sliver", [](BODY* body) { make_sliver(rectangle(body), tiny); }, {&smallEdgesOneByOne, &slivers}},
+    {"face without width", [](BODY* body) { make_strip(straightEdge(body)); }, {&facesWithoutExtent}},
+    {"edge that ends inside a face",
+     [](BODY* body) {
+         COEDGE* const corner = rectangle(body)->loop()->start();
+         QEBvector const inwards = corner->end_position() - corner->previous()->start_position();
+         make_scribe(corner, corner->start_position() + 0.1 * inwards);
+     },
+     {&scribes, &scribesWhereTheyEnd}},
+};
+
+int facesOf(BODY* body) {
+    ENTITY_LIST faces;
+    api_get_faces(body, faces);
+    return faces.count();
+}
+
+TEST(SmallElements, EachFaultIsMendedByItsStepsAndLeftByTheOthers) {
+    std::vector<sample_body> bodies{{"block", [] { return make_block({0, 0, 0}, {10, 10, 4}); }}};
+    for (real_part const& part : real_parts())
+        if (rectangle(part.make())) bodies.push_back({part.name, part.make});
+    ASSERT_GT(bodies.size(), 3u);
+    for (sample_body const& sample : bodies) {
+        BODY* const sound = sample.make();
+        double const area = areaOf(sound), volume = volumeOf(sound);
+        for (Fault const& fault : faults)
+            for (Step const& step : allSteps) {
+                SCOPED_TRACE(std::string(sample.name) + ", " + fault.name + ", " + step.name);
+                BODY* const body = sample.make();
+                fault.make(body);
+                std::string const broken = text_of(body);
+                step.run(body);
+                if (std::none_of(fault.meant.begin(), fault.meant.end(),
+                                 [&](Step const* meant) { return meant->run == step.run; })) {
+                    EXPECT_EQ(text_of(body), broken);
+                    continue;
+                }
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_EQ(facesOf(body), facesOf(sound));
+                EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+                EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
+                std::string const mended = text_of(body);
+                EXPECT_NE(mended, broken);
+                step.run(body);
+                EXPECT_EQ(text_of(body), mended);
+            }
+    }
+}
+
+TEST(SmallElements, TheNeighbourTakesTheThreeOtherSidesOfASliver) {
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+    FACE* const sliver = make_sliver(first_face(body), tiny);
+    COEDGE* const side = sliver->loop()->start();
+    COEDGE* const longSide = side->edge()->length() > 1.0 ? side : side->next();
+    EDGE* const dropped = longSide->edge();
+    LOOP* const heir = longSide->partner()->loop();
+    slivers.run(body);
+    EXPECT_TRUE(sliver->dead() && dropped->dead());
+    std::vector<COEDGE*> const sides = detail::ring(heir);
+    EXPECT_EQ(std::count_if(sides.begin(), sides.end(), [](COEDGE* each) { return is_TEDGE(each->edge()); }), 3);
+}
+
+// The kernel collapses short edges that stand alone. Of two in a row both go where they begin at a corner.
+TEST(SmallElements, TwoShortEdgesInARowGoAtACorner) {
+    for (bool const isAtCorner : {true, false}) {
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+        EDGE* edge = straightEdge(body);
+        if (!isAtCorner) {
+            make_short_start(edge, 3.0);
+            edge = edge->end()->edge(1) ? edge->end()->edge(1) : edge->end()->edge(0);
+        }
+        make_short_start(edge, 2 * tiny);
+        make_short_start(edge, tiny);
+        int const before = edgesOf(body).count();
+        smallEdges.run(body);
+        EXPECT_EQ(edgesOf(body).count(), isAtCorner ? before - 2 : before);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+TEST(SmallElements, AFinelyDividedCurveKeepsItsShape) {
+    constexpr int count = 20000;
+    std::vector<QEBposition> points{{0, 0, 0}};
+    std::vector<int> face{0};
+    for (int i = 0; i <= count; ++i) {
+        double const angle = 2.0 * i / count;
+        points.emplace_back(std::cos(angle), std::sin(angle), 0);
+        face.push_back(i + 1);
+    }
+    BODY* const body = make_polyhedron(points, {face});
+    std::string const before = text_of(body);
+    smallEdgesOneByOne.run(body);
+    EXPECT_EQ(text_of(body), before);
+}
+
+// Both ends of the edge, and all of its middle, must lie close together: a curve that crosses itself there is no point.
+TEST(SmallElements, AnEdgeThatReturnsIsNotSmall) {
+    BODY* const body = make_cube();
+    EDGE* const edge = make_short_start(straightEdge(body), tiny);
+    QEBposition const from = edge->start_position(), to = edge->end_position();
+    QEBvector const out(0, 0, -0.3), aside = QEBvector(0.3, 0.3, 0);
+    QEBposition const points[] = {
+        from, from + out + aside, from + out - aside, from, from - out + aside, from - out - aside, to};
+    edge->set_geometry(make_curve(intcurve(bs3_curve_interp(7, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+    smallEdgesOneByOne.run(body);
+    EXPECT_FALSE(edge->dead());
+}
+
+TEST(SmallElements, ToleranceReachesAlongAnEdge) {
+    struct {
+        double start, end, length;
+        bool isBent, overlaps;
+    } const cases[] = {
+        {0, 0, 1e-9, false, false}, {0.05, 0, 0.03, false, true}, {0.5, 0.5, 0.3, false, false},
+        {2, 1.5, 1.8, false, true}, {2, 0.5, 0.05, false, false}, {0.05, 0.05, 0.01, true, false},
+        {3, 3, 0.1, true, true},    {1e-8, 0, 5e-7, false, true}, {0.05, 0.05, 0.05, false, false},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.start << ", " << each.end << " over " << each.length);
+        QEBposition const from(0, 0, 0), to(each.length, 0, 0);
+        auto const vertex = [](QEBposition const& point, double tolerance) -> VERTEX* {
+            if (tolerance == 0.0) return vertex_at(point);
+            return new TVERTEX(new APOINT(point), tolerance);
+        };
+        EDGE* const edge = line_between(vertex(from, each.start), vertex(to, each.end));
+        if (each.isBent) {
+            QEBposition const points[] = {from, from + QEBvector(0, 0.1, 0), to};
+            edge->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+        }
+        EXPECT_EQ(ko_doTolVerticesOverlap(Ko_EdgeTag::of(edge)), each.overlaps);
+    }
+}
+
+TEST(SmallElements, TellWhatTheyDo) {
+    VORNEventRecorder const heard;
+    Ko_PostProcessUtil cleanup(Ko_BodyTag::of(make_cube()));
+    cleanup.removeSmallEdges(1.0, true);
+    cleanup.removeSliverFaces(1.0, true);
+    EXPECT_EQ(heard.GetLines(),
+              (std::vector<std::string>{"QEBCStartTaskEvent \"RemoveSmallEdgesStart\" \"RemoveSmallEdges\" 50",
+                                        "VORNEndTaskEvent 0 \"RemoveSmallEdgesEnd\" \"RemoveSmallEdges\" 50 true",
+                                        "QEBCStartTaskEvent \"RemoveSliverFacesStart\" \"RemoveSliverFaces\" 50",
+                                        "VORNEndTaskEvent 0 \"RemoveSliverFacesEnd\" \"RemoveSliverFaces\" 50 true"}));
+}
+
+TEST(SmallElements, WithoutABodyEachStepReportsThat) {
+    Gk_ErrMgr::ClearReports();
+    Ko_PostProcessUtil cleanup(nullptr);
+    EXPECT_EQ(Gk_ErrMgr::GetReports().size(), 1u);
+    cleanup.removeSliverFaces(1.0, true);
+    cleanup.removeSmallTolerantEdges(true);
+    cleanup.removeSingleVertexSmallLinearEdge(1.0);
+    cleanup.removeSmallEdges(1.0, true);
+    EXPECT_EQ(Gk_ErrMgr::GetReports().size(), 5u);
+    Ko_ScribeRem(nullptr).removeScribes(true);
+    EXPECT_EQ(Gk_ErrMgr::GetReports().size(), 5u);
+}
+
+} // namespace

@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include "model/ko_bodytag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/bspline/checks.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+class StandardRepairTest : public DefaultOptionsTest {};
+
+void askForEverything() {
+    Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
+    Ko_OptionDoc::DoSplineResurface->SetValue(1);
+    Ko_OptionDoc::FixNullEdgeAtApex->SetValue(true);
+    Ko_OptionDoc::FixCurveSense->SetValue(true);
+    Ko_OptionDoc::CheckTolmTolerizeUsability->SetValue(true);
+}
+
+TEST_F(StandardRepairTest, LeavesSoundBodiesAsTheyAre) {
+    for (bool const everything : {false, true}) {
+        if (everything) askForEverything();
+        auto const check = [](BODY* body) {
+            for (ENTITY* const edge : edgesOf(body)) sort_coedges(static_cast<EDGE*>(edge));
+            if (Ko_BodyTag::of(body)->CheckContainmentOf() == point_inside) return; // inside out
+            std::string const before = text_of(body);
+            Ko_BodyTag::of(body)->doStandardRepair();
+            EXPECT_EQ(text_of(body), before);
+        };
+        forEachBody(sample_bodies(), check);
+        forEachBody(furtherBodies, check);
+        for (real_part const& part : real_parts()) {
+            SCOPED_TRACE(part.name);
+            check(part.make());
+        }
+    }
+}
+
+TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {
+    Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        BODY* const body = part.make();
+        api_reverse_body(body);
+        EXPECT_LT(volumeOf(body), 0.0);
+        Ko_BodyTag::of(body)->doStandardRepair();
+        EXPECT_NEAR(volumeOf(body), part.volume, 1e-5 * part.volume);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// Faults that one source may have throughout.
+struct Damage {
+    char const* name;
+    void (*put)(EDGE*, int place);
+};
+Damage const damages[] = {
+    {"curves, vertices and pcurves stray",
+     [](EDGE* edge, int place) {
+         if (place % 5 == 0) move_curve(edge, {0.01, -0.02, 0.01});
+         if (place % 5 == 1) move_vertex(edge, {-0.01, 0.01, 0.02});
+         if (place % 5 == 3) turn_pcurves(edge);
+     }},
+    {"all pcurves run backwards", [](EDGE* edge, int) { turn_pcurves(edge); }},
+};
+
+TEST_F(StandardRepairTest, MendsRealParts) {
+    for (Damage const& damage : damages)
+        for (bool const splines : {false, true})
+            for (real_part const& part : real_parts()) {
+                SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines, " : ", ") << damage.name);
+                BODY* const body = part.make();
+                if (splines) convert_to_spline(body);
+                int place = 0;
+                for (ENTITY* const edge : edgesOf(body)) damage.put(static_cast<EDGE*>(edge), place++);
+                Ko_BodyTag::of(body)->doStandardRepair();
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), part.area, 1e-3 * part.area);
+                EXPECT_NEAR(volumeOf(body), part.volume, 1e-3 * part.volume);
+            }
+}
+
+// Their lines along u stand still at some place.
+TEST_F(StandardRepairTest, FitsBadSplineSurfacesAnew) {
+    for (std::vector<double> const& x : {std::vector<double>{0, 1, 0, 1}, {0, 0, 0, 1}, {0, 0, 1, 1}})
+        for (int const wanted : {0, 1}) {
+            SCOPED_TRACE(testing::PrintToString(x));
+            Ko_OptionDoc::DoSplineResurface->SetValue(wanted);
+            std::vector<QEBposition> points;
+            for (double const each : x) points.insert(points.end(), {{each, 0, 0}, {each, 1, each}});
+            double const u[] = {0, 0, 0, 0, 1, 1, 1, 1}, v[] = {0, 0, 1, 1};
+            int pole = 0;
+            spline const sheet(bs3_surface_from_ctrlpts(3, 0, 0, pole, 4, 1, 0, 0, pole, 2, points.data(), nullptr,
+                                                        QEBresabs, 8, u, 4, v, QEBresnor));
+            BODY* const body = make_sheet(sheet, sheet.param_range());
+            double const area = areaOf(body);
+            Ko_BodyTag::of(body)->doStandardRepair();
+            EXPECT_EQ(any_surface_errors(*detail::surface_of(first_face(body))), !wanted);
+            EXPECT_NEAR(areaOf(body), area, 1e-5);
+            EXPECT_TRUE(!wanted || flawsOf(body).empty()) << flawsOf(body);
+        }
+}
+
+} // namespace
