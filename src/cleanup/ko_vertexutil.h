@@ -37,7 +37,9 @@ public:
     // The same, and `kept` becomes tolerant: its entry in `vertices` receives the new vertex, or null when that failed.
     void replaceVtxByAdjacentVtx(VERTEX* removed, VERTEX* kept, bool keptIsTolerant,
                                  VORNDynamicArray<ENTITY*>& vertices, int keptIndex);
-    void UpdateTolerance(VERTEX* vertex);                      // renewed; a plain vertex becomes a tolerant one
+
+    // Renews a vertex's tolerance. In a plain one's place comes a tolerant one, which is returned; null: that failed.
+    VERTEX* UpdateTolerance(VERTEX* vertex);
 
     // To merge two vertices of one loop that no edge joins would pinch the loop.
     bool WillReplacementLeadToNMVer(VERTEX* first, VERTEX* second) const;
