@@ -152,6 +152,20 @@ TEST(Breaks, AnEdgeFindsThoseOfEveryTurn) {
         }
 }
 
+TEST(Breaks, NoPieceIsShorterThanAPoint) {
+    double constexpr hair = 1e-7;
+    intcurve const line =
+        polyline({{0, 0, 0}, {0, hair, 0}, {1, 0, 0}, {1, hair, 0}, {2, 1, 0}, {3, 0, 0}, {3, hair, 0}});
+    EDGE* edge = nullptr;
+    BODY* wire = nullptr;
+    ASSERT_TRUE(api_make_edge_from_curve(&line, edge).ok());
+    ASSERT_TRUE(api_make_ewire(1, &edge, wire).ok());
+    ENTITY_LIST made;
+    ASSERT_TRUE(api_split_edge_at_disc(edge, made, 1).ok());
+    EXPECT_EQ(made.count(), 2);
+    EXPECT_EQ(flawsOf(wire), "");
+}
+
 // A zigzag, drawn along a line or another zigzag, or spun round an axis.
 TEST(Breaks, CreasedFacesOfEveryKind) {
     std::vector<QEBposition> const zigzag{{3, 0, 0}, {4, 0, 1}, {3, 0, 2}, {5, 0, 4}};
