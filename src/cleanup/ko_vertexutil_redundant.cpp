@@ -170,9 +170,14 @@ void Ko_VertexUtil::removeRedundantVertices() {
     ENTITY_LIST shells;
     if (!api_get_shells(body_, shells).ok()) return;
     for (ENTITY* const shell : shells) {
-        for (ENTITY* const entity : found(api_get_vertices, shell)) {
-            auto const here = redundantJunction(static_cast<VERTEX*>(entity));
-            if (here && !getPole(here->kept, here->vertex)) merge(*here);
+        std::vector<VERTEX*> open;
+        for (ENTITY* const vertex : found(api_get_vertices, shell)) open.push_back(static_cast<VERTEX*>(vertex));
+        for (std::size_t i = 0; i < open.size(); ++i) {
+            auto const here = open[i]->dead() ? std::nullopt : redundantJunction(open[i]);
+            if (!here || getPole(here->kept, here->vertex)) continue;
+            merge(*here);
+            // The longer an edge, the better it tells where it leads: what was in doubt at its ends may be clear now.
+            open.insert(open.end(), {here->kept->start(), here->kept->end()});
         }
     }
 }

@@ -263,8 +263,9 @@ void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
     Judge const judge(*this);
     auto const areNeighbours = [&](VERTEX* a, VERTEX* b) { return judge.areNeighbours(a, b); };
     auto const areOne = [&](VERTEX* a, VERTEX* b) { return judge.areOne(a, b); };
-    while (mergeEach(heapsOf(sortedVertices(shellOrBody), areNeighbours)) ||
-           mergeEach(heapsOf(sortedVertices(shellOrBody), areOne))) {
+    for (bool goesOn = true; goesOn;) {
+        std::vector<VERTEX*> const vertices = sortedVertices(shellOrBody);
+        goesOn = mergeEach(heapsOf(vertices, areNeighbours)) || mergeEach(heapsOf(vertices, areOne));
     }
 }
 

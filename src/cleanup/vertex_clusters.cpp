@@ -15,6 +15,7 @@
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
@@ -135,13 +136,17 @@ void settleRecords(ENTITY* below) {
 
 void joinWires(ENTITY* below) {
     std::vector<WIRE*> wires;
-    for (ENTITY* const wire : found(api_get_wires, below)) wires.push_back(static_cast<WIRE*>(wire));
+    for (ENTITY* const entity : found(api_get_wires, below)) {
+        auto* const wire = static_cast<WIRE*>(entity);
+        EDGE const* const edge = wire->coedge() ? wire->coedge()->edge() : nullptr;
+        if (edge && !detail::is_point(edge)) wires.push_back(wire); // a point stays a wire of its own
+    }
     std::unordered_map<VERTEX*, std::size_t> firstAt;
     detail::disjoint_sets joined(wires.size());
     for (std::size_t i = 0; i < wires.size(); ++i)
         for (COEDGE const* const coedge : detail::ring(wires[i]))
             for (VERTEX* const end : {coedge->start(), coedge->end()})
-                joined.join(firstAt.try_emplace(end, i).first->second, i);
+                if (end) joined.join(firstAt.try_emplace(end, i).first->second, i);
     for (std::vector<std::size_t> const& members : joined.sets()) {
         WIRE* const kept = wires[members.front()];
         std::vector<COEDGE*> coedges;

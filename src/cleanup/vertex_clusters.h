@@ -28,5 +28,5 @@ void foldTogether(std::vector<Member> const& cluster, Merge const& merge)
 // Every vertex below the entity then records one edge of each edge group at it; see Ko_EdgeProcessor.
 void settleRecords(ENTITY* below);
 
-// Wires that share a vertex become one, whose links lead from each edge to all others.
+// Wires that share a vertex become one, whose links lead from each edge to all others. Points stay what they are.
 void joinWires(ENTITY* below);

@@ -363,17 +363,17 @@ TEST_F(Vertices, AWireHasThemToo) {
     }
 }
 
-// As an import gives edges whose ends have no vertex in common.
+// As an import gives edges whose ends have no vertex in common. A line without length is a point.
 BODY* separateWires(std::vector<std::pair<QEBposition, QEBposition>> const& lines) {
     BODY* body = nullptr;
     std::vector<SHELL*> shells;
     for (auto const& [from, to] : lines) {
-        BODY* const line = make_wire({from, to}, {{0, 1}});
-        SHELL* const shell = line->lump()->shell();
+        BODY* const one = from.distance_to_point(to) == 0 ? make_point(from) : make_wire({from, to}, {{0, 1}});
+        SHELL* const shell = one->lump()->shell();
         if (body)
             detail::detach(shell);
         else
-            body = line;
+            body = one;
         shells.push_back(shell);
     }
     detail::set_parts(body->lump(), shells);
