@@ -255,6 +255,21 @@ TEST_F(Vertices, AFineOutlineKeepsItsShape) {
     EXPECT_EQ(text_of(body), after);
 }
 
+// Corners that stand off by about the tolerance may go or stay, but not a few more with each run.
+TEST_F(Vertices, ARoughSideIsSmoothedInOneRun) {
+    for (int wave = 1; wave <= 100; ++wave) {
+        std::vector<QEBposition> corners{{0, 10, 0}, {0, 0, 0}};
+        for (int i = 1; i < 10; ++i) corners.emplace_back(0.1 * i * i, 1e-6 * std::sin(wave * i), 0);
+        corners.emplace_back(10, 0, 0);
+        BODY* const body = outlineOf(corners);
+        redundant.run(body);
+        EXPECT_EQ(flawsOf(body), "");
+        std::string const after = text_of(body);
+        redundant.run(body);
+        EXPECT_EQ(text_of(body), after) << wave;
+    }
+}
+
 // Each vertex reaches its neighbours, and all together would reach round the whole outline.
 TEST_F(Vertices, AFineOutlineOfTolerantVerticesStays) {
     BODY* const body = discOf(2000, 1);
