@@ -4,8 +4,6 @@
 #include "platform/framework/geometry/kinds.h"
 
 #include "cleanup/ko_containmentclassifier.h"
-#include "cleanup/ko_replacebysurfint.h"
-#include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
 class FACE;
@@ -20,8 +18,6 @@ using Ko_FaceRegionHandle = VORNHandleOf<Ko_FaceRegion>;
 // a sound one has a single outer loop, holes directly inside it, and no loop that needs reversal.
 class VORN_TOLM_EXPORT Ko_FaceRegion : public Ko_ContainmentClassifier, public VORNReferenceCount {
 public:
-    ~Ko_FaceRegion() override;
-
     virtual Ko_FaceRegionHandle create(FACE* face) const = 0;  // a new, empty region of the same class
     virtual bool                classifyLoops() = 0;           // false: the loops can't be sorted
 
@@ -37,18 +33,12 @@ public:
     FACE*                 getFace() const { return face_; }
     Gk_SurfaceType3::Enum getSurfaceType() const { return surfaceType_; }
 
-    // The curves lent to the loops' edges while classifyLoops runs. Init and Term both empty the map.
-    Ko_ReplaceBySurfInt::EdgeMap& fetchEdgeSurfIntMap() { return edgeMap_; }
-    void                          EdgeSurfIntMapInit();
-    void                          EdgeSurfIntMapTerm();
-
 protected:
     Ko_FaceRegion(FACE* face, Gk_SurfaceType3::Enum surfaceType);
 
 private:
-    FACE*                        face_;
-    Gk_SurfaceType3::Enum        surfaceType_;
-    Ko_ReplaceBySurfInt::EdgeMap edgeMap_;
+    FACE*                 face_;
+    Gk_SurfaceType3::Enum surfaceType_;
 };
 
 // On a surface that is open both ways, each loop is a periphery or a hole.
@@ -60,14 +50,14 @@ public:
     bool classifyLoops() override;
 };
 
-// On a closed one, a loop can also go round the surface and separate it in two. Two such loops share the root.
+// On a closed one, a loop can also go round the surface and separate it in two. Two such loops share the root, and all
+// others lie inside. Of these, too, those that have the material on the wrong side need reversal.
 class VORN_TOLM_EXPORT Ko_SeparationBndryFaceRegion : public Ko_PeripheryOrHoleBndryFaceRegion {
 public:
     using Ko_PeripheryOrHoleBndryFaceRegion::Ko_PeripheryOrHoleBndryFaceRegion;
 
     int  findRelation(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary) override;
     bool classifyLoops() override;
-    VORNDynamicArray<Ko_FaceBndry> findSeparationLoops(VORNDynamicArray<Ko_FaceBndry> const& boundaries) const;
 };
 
 // The regions that faces get. A B-spline face gets that of the surface that it is closed like.

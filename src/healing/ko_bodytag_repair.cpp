@@ -1,5 +1,6 @@
 #include <functional>
 
+#include "PrivateInterfaces/ko_edgeutl.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "healing/VORNTolmEntityTolerizer.h"
@@ -17,6 +18,8 @@
 
 namespace {
 
+void extendSplineSurfaces(Ko_BodyTag* body) { Ko_PostProcessUtil(body).extendSplineSurf(true); }
+
 void tolerize(Ko_BodyTag* body) {
     VORNTolmEntityTolerizer tolerizer(body);
     body->isWireBody() ? tolerizer.TolerizeWires() : tolerizer.TolerizeBody();
@@ -26,17 +29,23 @@ void tolerize(Ko_BodyTag* body) {
 
 void Ko_BodyTag::doStandardRepair() {
     Ko_TaskScope const task("StandardRepair");
+    int const resurfacing = optionValue(Ko_OptionDoc::DoSplineResurface, 0); // 2: extend surfaces first
     auto const step = [this](bool isWanted, auto const& work) {
         if (isWanted) all_or_nothing([&] { std::invoke(work, this); });
     };
     // A step that fails leaves the body as it found it, and keeps those behind it from a body that they don't expect.
     error_trap([&] {
         step(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
+        step(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
+             &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
+        step(resurfacing == 2, extendSplineSurfaces);
         step(true, &Ko_BodyTag::TrimFaces);
         step(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
-        step(optionValue(Ko_OptionDoc::DoSplineResurface, 0) > 0, &Ko_BodyTag::RepairBadSurfaces);
+        step(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
         step(true, tolerize);
+        step(true, &Ko_BodyTag::CorrectPlanarFaceSense);
     });
+    if (optionValue(Ko_OptionDoc::FixNullEdgeAtApex)) api_block([&] { CheckAndFixNullEdgeAtConicalApex(); });
 }
 
 // Bad surfaces

@@ -1,5 +1,7 @@
 // Single steps of the repair of a body.
 
+#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_vertexutil.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -27,8 +29,24 @@ void Ko_BodyTag::CheckAndFixReverseBody() {
     if (CheckContainmentOf() == point_inside) api_reverse_body(getDef());
 }
 
+void Ko_BodyTag::RemoveSliverFacesAndRedundantVertices() {
+    Ko_TaskScope const task("RemoveSliverFacesAndRedundantVerticesStart", "RemoveSliverFacesAndRedundantVerticesEnd");
+    Ko_VertexUtil(getDef()).removeRedundantVertices();
+    double const tolerance = optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0);
+    Ko_PostProcessUtil(this).removeSliverFaces(tolerance > 0.0 ? tolerance : QEBresabs, false);
+}
+
 void Ko_BodyTag::TrimFaces() {
     if (!optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::XTolm_TrimFace))) return;
     Ko_TaskScope const task("TrimFaces");
     for (Ko_FaceTag* const face : getFaces()) face->trim();
 }
+
+void Ko_BodyTag::CorrectPlanarFaceSense() {
+    Ko_TaskScope const task("CorrectPlanarFaceSense");
+    if (!(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0)) return; // asked for together with slivers
+    Ko_PostProcessUtil cleanup(this);
+    for (Ko_FaceTag* const face : getFaces()) cleanup.correctFaceSense(face->getDef());
+}
+
+void Ko_BodyTag::CheckAndFixNullEdgeAtConicalApex() { Ko_PostProcessUtil(this).CheckAndFixNullEdgeAtApexProb(); }

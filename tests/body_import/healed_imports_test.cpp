@@ -26,8 +26,11 @@ TEST_F(HealedImportsTest, SoundBodiesStayAsTheyArrive) {
                 BODY* const body = part.make();
                 if (splines) convert_to_spline(body);
                 ForeignBody source(withPCurves(body));
-                Imported const target(source, {{"Healing", false}, {"DoSplineResurface", true}}, unit);
+                Imported const target(source, {{"Healing", false}}, unit);
                 BODY* const arrived = target.bodies().at(0);
+                Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(1e-3);
+                Ko_OptionDoc::DoSplineResurface->SetValue(2);
+                Ko_OptionDoc::FixNullEdgeAtApex->SetValue(true);
                 std::string const before = text_of(arrived);
                 Ko_BodyTag::of(arrived)->doStandardRepair();
                 EXPECT_EQ(text_of(arrived), before);

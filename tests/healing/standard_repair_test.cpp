@@ -10,6 +10,7 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
+#include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
@@ -22,7 +23,8 @@ class StandardRepairTest : public DefaultOptionsTest {};
 
 void askForEverything() {
     Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
-    Ko_OptionDoc::DoSplineResurface->SetValue(1);
+    Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(0.001);
+    Ko_OptionDoc::DoSplineResurface->SetValue(2);
     Ko_OptionDoc::FixNullEdgeAtApex->SetValue(true);
     Ko_OptionDoc::FixCurveSense->SetValue(true);
     Ko_OptionDoc::CheckTolmTolerizeUsability->SetValue(true);
@@ -44,6 +46,36 @@ TEST_F(StandardRepairTest, LeavesSoundBodiesAsTheyAre) {
             SCOPED_TRACE(part.name);
             check(part.make());
         }
+    }
+}
+
+TEST_F(StandardRepairTest, TakesItsStepsInOrder) {
+    askForEverything();
+    VORNEventRecorder const heard;
+    Ko_BodyTag::of(make_cube())->doStandardRepair();
+    std::vector<std::string> markers;
+    for (auto const& event : heard.GetEvents<QEBCStartTaskEvent>()) markers.push_back(event.marker);
+    EXPECT_EQ(markers,
+              (std::vector<std::string>{"StandardRepairStart", "RemoveSliverFacesAndRedundantVerticesStart",
+                                        "RemoveSliverFacesStart", "ResurfacingStart", "CorrectPlanarFaceSenseStart"}));
+    EXPECT_EQ(heard.GetEvents<VORNEndTaskEvent>().size(), markers.size());
+}
+
+TEST_F(StandardRepairTest, TidiesWhatIsTooSmall) {
+    askForEverything();
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        BODY* const body = part.make();
+        Ko_BodyTag::of(body)->doStandardRepair();
+        std::string const structure = structureOf(body);
+        for (ENTITY* const edge : edgesOf(body))
+            if (is_straight(detail::shape_of(static_cast<EDGE*>(edge))))
+                make_short_start(static_cast<EDGE*>(edge), 0.5);
+        EXPECT_EQ(flawsOf(body), "");
+        Ko_BodyTag::of(body)->doStandardRepair();
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_EQ(structureOf(body), structure);
+        EXPECT_NEAR(volumeOf(body), part.volume, 1e-5 * part.volume);
     }
 }
 

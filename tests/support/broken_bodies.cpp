@@ -1,6 +1,8 @@
 #include "tests/support/broken_bodies.h"
 
 #include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -15,6 +17,23 @@ EDGE* make_short_start(EDGE* edge, double length) {
     double const at = start + length / speed;
     sg_split_edge_at_vertex(edge, detail::vertex_for(edge, at), at);
     return edge;
+}
+
+EDGE* make_cut(EDGE* edge) {
+    double const at = edge->param_range().mid_pt();
+    return sg_split_edge_at_vertex(edge, detail::vertex_for(edge, at), at);
+}
+
+VERTEX* make_doubled_start(EDGE* edge, QEBvector const& aside) {
+    VERTEX* const left = edge->start();
+    VERTEX* const made = vertex_at(left->geometry()->coords() + aside);
+    std::vector<EDGE*> const neighbours = detail::edges_at(left);
+    QEBinterval const range = edge->param_range();
+    edge->set_start(made);
+    edge->set_param_range(range);
+    detail::settle(made, {edge});
+    detail::settle(left, neighbours);
+    return made;
 }
 
 EDGE* make_closed_line(EDGE* edge, double length) {
@@ -47,6 +66,31 @@ FACE* make_sliver(FACE* face, double width) {
     FACE* const made = face->next();
     sg_get_face_par_box(face, box);
     return ground->eval_position(box.mid()).distance_to_point(at) < width ? face : made;
+}
+
+EDGE* make_apex_edge(FACE* mantle) {
+    COEDGE* const up = mantle->loop()->start()->next();
+    QEBposition const apex = up->end_position(), beside = apex + QEBvector(0, 0, -1e-7);
+    QEBposition const ends[] = {apex, beside};
+    double const knots[] = {0, 0, 1, 1};
+    bs3_curve_def* const line = bs3_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, QEBresabs, 4, knots, QEBresnor);
+    intcurve const shape(new int_int_cur(line, 0.0, *mantle->geometry()->equation(), plane(apex, {1, 0, 0})));
+    EDGE* const edge = new EDGE(up->end(), up->end(), make_curve(shape), 0, 9, QEBinterval(0.0, 1.0));
+    COEDGE* const between = new COEDGE(edge, 0, up, up->next());
+    between->set_owner(mantle->loop());
+    up->next()->set_previous(between);
+    up->set_next(between);
+    return edge;
+}
+
+FACE* make_joined(FACE* face, FACE* other) {
+    std::vector<LOOP*> loops = detail::chain(face->loop());
+    for (LOOP* const loop : detail::chain(other->loop())) loops.push_back(loop);
+    detail::set_parts(other, {});
+    detail::set_parts(face, loops);
+    detail::detach_face(other);
+    other->lose();
+    return face;
 }
 
 FACE* make_strip(EDGE* edge) {

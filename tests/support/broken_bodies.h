@@ -10,8 +10,12 @@
 
 EDGE* make_short_start(EDGE*, double length);            // the edge's first stretch becomes an edge of its own
 EDGE* make_closed_line(EDGE*, double length);            // the same, and its two ends are one vertex
+EDGE* make_cut        (EDGE*);                           // its second half becomes an edge of its own, which is returned
+VERTEX* make_doubled_start(EDGE*, QEBvector const& aside);   // it starts at a vertex of its own, which is returned
 EDGE* make_scribe     (COEDGE* corner, QEBposition const& to);   // from where the coedge starts into its face
 FACE* make_sliver     (FACE*, double width);             // of a face that is a rectangle in (u, v), along the low end of u
+EDGE* make_apex_edge  (FACE* cone);                      // without length, between going up the seam and coming down
+FACE* make_joined     (FACE*, FACE* other);                  // takes the loops of the other one, which goes
 FACE* make_strip      (EDGE*);                           // a spline face without width, between a straight edge and its twin
 
 #pragma GCC visibility pop

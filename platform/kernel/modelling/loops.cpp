@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <memory>
 #include <numeric>
 #include <unordered_map>
 
@@ -10,6 +11,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -256,11 +258,57 @@ bool lie_apart(std::vector<ps_polygon const*> const& holes) {
     return apart;
 }
 
+} // namespace
+
+detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons) {
+    struct fence {
+        ps_polygon const* polygon;
+        double size;
+        std::size_t outer = nesting::none; // the smallest fence round it
+        std::vector<ps_polygon> border{};  // and its map, made when somebody first asks what is inside
+        std::unique_ptr<chord_map const> map{};
+    };
+    std::vector<fence> fences;
+    for (ps_polygon const& polygon : polygons)
+        if (!turns(polygon) && !polygon.corners().empty())
+            fences.push_back({&polygon, std::abs(polygon.signed_area())});
+    // Each comes behind all that it may lie in.
+    std::stable_sort(fences.begin(), fences.end(), [](fence const& a, fence const& b) { return a.size > b.size; });
+    std::vector<ps_polygon const*> closed;
+    std::unordered_map<ps_polygon const*, std::size_t> rank;
+    for (fence const& each : fences) {
+        rank.emplace(each.polygon, closed.size());
+        closed.push_back(each.polygon);
+    }
+    auto const holds = [](fence& outer, ps_polygon const& inner) {
+        if (!outer.map) {
+            outer.border = {*outer.polygon};
+            outer.map = std::make_unique<chord_map const>(outer.border);
+        }
+        return side_of_loop(*outer.map, inner) == (outer.polygon->signed_area() < 0.0 ? point_outside : point_inside);
+    };
+    neighbours(closed, [&](ps_polygon const& a, ps_polygon const& b) {
+        auto const [outer, inner] = std::minmax(rank[&a], rank[&b]);
+        bool const is_nearer = fences[inner].outer == nesting::none || fences[inner].outer < outer;
+        if (is_nearer && fences[outer].size > 0.0 && holds(fences[outer], *closed[inner])) fences[inner].outer = outer;
+    });
+
+    nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size())};
+    for (fence const& each : fences) {
+        if (each.outer == nesting::none) continue;
+        std::size_t const here = each.polygon - polygons.data(), parent = closed[each.outer] - polygons.data();
+        found.parent[here] = parent;
+        found.depth[here] = found.depth[parent] + 1;
+    }
+    return found;
+}
+
+namespace {
+
 // Do holes alone leave something of their surface? One that has a border of its own needs a loop there.
 bool leave_area(std::vector<ps_polygon const*> const& holes, surface const& surf) {
     QEBpar_box const range = surf.param_range();
     if (!range.u_range().is_finite() || !range.v_range().is_finite()) return false;
-    if (holes.empty()) return true;
     double rest = range.u_range().length() * range.v_range().length();
     double const least = 1e-9 * rest;
     for (ps_polygon const* hole : holes) rest += hole->signed_area();

@@ -154,7 +154,8 @@ std::vector<EDGE*> part_at(EDGE* edge, QEBposition const& pole) {
     if (!detail::shape_of(edge)) return {};
     auto const [distance, param] = detail::nearest_on_edge(edge, pole);
     auto const ends_there = [&](VERTEX const* vertex) {
-        return vertex && vertex->geometry() && vertex->geometry()->coords().distance_to_point(pole) <= QEBresabs;
+        return vertex && vertex->geometry() &&
+               vertex->geometry()->coords().distance_to_point(pole) <= vertex->tolerance() + QEBresabs;
     };
     if (distance > QEBresabs || !is_inside(edge, param) || ends_there(edge->start()) || ends_there(edge->end()))
         return {};

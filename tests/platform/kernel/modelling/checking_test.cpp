@@ -10,6 +10,7 @@
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/messages.h"
+#include "tests/support/broken_bodies.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -100,27 +101,11 @@ TEST(Checking, FindsEachDefect) {
     }
 }
 
-// An edge of hardly any length between going up the seam of a cone and coming down.
-EDGE* shortEdgeAtTheApex(FACE* mantle) {
-    COEDGE* const up = mantle->loop()->start()->next();
-    QEBposition const apex = up->end_position(), beside = apex + QEBvector(0, 0, -1e-7);
-    QEBposition const ends[] = {apex, beside};
-    double const knots[] = {0, 0, 1, 1};
-    bs3_curve_def* const line = bs3_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, QEBresabs, 4, knots, QEBresnor);
-    intcurve const shape(new int_int_cur(line, 0.0, *mantle->geometry()->equation(), plane(apex, {1, 0, 0})));
-    EDGE* const edge = new EDGE(up->end(), up->end(), make_curve(shape), 0, 9, QEBinterval(0.0, 1.0));
-    COEDGE* const between = new COEDGE(edge, 0, up, up->next());
-    between->set_owner(mantle->loop());
-    up->next()->set_previous(between);
-    up->set_next(between);
-    return edge;
-}
-
 TEST(Checking, ShortEdgesAtTheApexOfAConeUntilTheirCurvesAreExact) {
     FACE* const mantle = first_face(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0));
     EXPECT_EQ(sg_check_conical_face(mantle), nullptr);
 
-    EDGE* const edge = shortEdgeAtTheApex(mantle);
+    EDGE* const edge = make_apex_edge(mantle);
     std::unique_ptr<insanity_list> const found(sg_check_conical_face(mantle));
     ASSERT_TRUE(found);
     EXPECT_TRUE(found->exist(qebtolm_insanity_errmod.message_code(107)));

@@ -1,0 +1,96 @@
+#include <memory>
+#include <vector>
+
+#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_followcurve.h"
+#include "foundation/kernel_check.h"
+#include "foundation/options.h"
+#include "foundation/surface_check.h"
+#include "healing/ko_bodytagUtils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/bspline/checks.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+bool startsWith(std::unique_ptr<check_status_list> const& found, check_status fault) {
+    return found && found->status() == fault;
+}
+
+bool spreadControlPoints(EDGE* edge) {
+    intcurve const* const shape = ko_spline_of(edge);
+    if (!shape) return false;
+    std::unique_ptr<check_status_list> const asked(check_status_list::add_error(check_coincident_ctrlpts));
+    std::unique_ptr<check_status_list> const found(bs3_curve_check(shape->cur(), *shape, asked.get()));
+    if (!startsWith(found, check_coincident_ctrlpts)) return false;
+    std::unique_ptr<bs3_curve_def> spread(bs3_curve_copy(shape->cur()));
+    check_fix applied;
+    bs3_curve_fix_coi_verts(spread.get(), {}, applied);
+    if (!applied.changed) return false;
+    static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(spread.release(), -1.0);
+    return true;
+}
+
+void spreadControlPoints(FACE* face) {
+    surface const* const ground = detail::surface_of(face);
+    if (!is_spline(ground)) return;
+    if (!startsWith(ko_check_surface(*ground, {check_coincident_ctrlpts}), check_coincident_ctrlpts)) return;
+    std::unique_ptr<bs3_surf_def> spread(bs3_surface_copy(static_cast<spline const*>(ground)->sur()));
+    check_fix applied;
+    bs3_surface_fix_degeneracy(spread.get(), {}, applied);
+    if (applied.changed) static_cast<spline*>(face->geometry()->change_equation())->set_sur(spread.release());
+}
+
+} // namespace
+
+bool Ko_PostProcessUtil::fixCurveCntrlPntCoincidence() {
+    if (!body_) return true;
+    bool const newer = optionValue(Ko_OptionDoc::CheckTolmTolerizeUsability);
+    for (Ko_EdgeTag* const edge : body_->getEdges())
+        ko_contain([&] {
+            bool changed = false;
+            outcome const result = api_block([&] { changed = spreadControlPoints(edge->getDef()); });
+            if (result.ok() && changed) edge->setTolerance(nullptr, newer);
+        });
+    return true;
+}
+
+bool Ko_PostProcessUtil::fixSurfCntrlPntCoincidence() {
+    if (!body_) return true;
+    for (Ko_FaceTag* const face : body_->getFaces())
+        ko_contain([&] { api_block([&] { spreadControlPoints(face->getDef()); }); });
+    return true;
+}
+
+void Ko_PostProcessUtil::ReplaceEdgeCrvWithExactIntCurves(ENTITY_LIST const& edges) {
+    // All curves first: a tolerance depends on the neighbours' as well.
+    std::vector<EDGE*> changed;
+    for (ENTITY* const entity : edges)
+        if (is_EDGE(entity) && ko_make_curve_plain(static_cast<EDGE*>(entity), QEBresabs))
+            changed.push_back(static_cast<EDGE*>(entity));
+    for (EDGE* const edge : changed) ko_follow_curve(edge);
+}
+
+void Ko_PostProcessUtil::resurfaceWithOldPCurves() {
+    if (!body_) return;
+    option_header const* const newPCurves = find_option("new_pcurve");
+    for (Ko_FaceTag* const tag : body_->getFaces()) {
+        FACE* face = tag->getDef();
+        surface const* const ground = detail::surface_of(face);
+        if (!is_spline(ground)) continue;
+        // A surface that crosses itself does so at any pace.
+        bool const isSingular =
+            startsWith(ko_check_surface(*ground, {check_self_intersecting, check_singular}), check_singular);
+        if (!isSingular || !newPCurves) continue;
+        pushed_option const otherWay("new_pcurve", newPCurves->as_int() ? 0 : 1);
+        if (!api_spline_resurface(face, face, resurface_options()).ok()) continue;
+        for (Ko_EdgeTag* const edge : tag->getEdges()) edge->setTolerance(nullptr, true); // the fit may lie beside it
+    }
+}

@@ -1,0 +1,200 @@
+#include <memory>
+#include <vector>
+
+#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_followcurve.h"
+#include "cleanup/ko_vertexutil.h"
+#include "foundation/kernel_check.h"
+#include "geometry_import/curves/ko_edgeutl.h"
+#include "healing/VORNTolmEntityTolerizer.h"
+#include "healing/ko_bodytagUtils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_vertextag.h"
+#include "platform/kernel/bspline/checks.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+using Spline = std::unique_ptr<bs3_curve_def>;
+
+bool isFaulty(Spline const& shape, check_status fault) {
+    intcurve const trial(bs3_curve_copy(shape.get()), 0.0);
+    return Ko_CrvApproxUtil::CheckCurve(&trial, fault);
+}
+
+// The edge's part of its curve, without the fault. Null: the curve has none, or can't be mended.
+//
+// What lies beyond the edge often is all that's wrong. Only a fault within it needs a new fit.
+Spline mended(EDGE const* edge, intcurve const& shape, check_status fault) {
+    QEBinterval const range = detail::curve_range(edge);
+    Spline part(bs3_curve_subset(shape.cur(), shape.reversed() ? -range : range, QEBresabs));
+    if (!part) return nullptr;
+    bs3_curve_determine_form(part.get());
+    if (!isFaulty(part, fault)) return part;
+    std::unique_ptr<curve> none;
+    bs3_curve_def* fitted = part.get();
+    for (int const steps : {20, 10})
+        if (Ko_CrvApproxUtil::replaceCurve(fitted, none, steps)) return Spline(fitted);
+    return nullptr;
+}
+
+// False: there is a fault, and it stays.
+bool mend(EDGE* edge, check_status fault) {
+    intcurve const* const shape = ko_spline_of(edge);
+    if (!shape || !Ko_CrvApproxUtil::CheckCurve(shape, fault)) return true;
+    bool isMended = false;
+    ko_contain([&] {
+        Spline made = mended(edge, *shape, fault);
+        if (!made) return;
+        all_or_nothing([&] { ko_set_plain_curve(edge, made.release(), QEBresfit); });
+        isMended = true;
+    });
+    return isMended;
+}
+
+void mendWires(Ko_BodyTag const* body, check_status fault) {
+    if (!body) return;
+    for (Ko_EdgeTag* const edge : body->getWireEdges()) mend(edge->getDef(), fault);
+}
+
+} // namespace
+
+bool Ko_PostProcessUtil::fixfreeCurveIrregularity() {
+    if (!body_) return true;
+    for (Ko_EdgeTag* const edge : body_->getWireEdges())
+        if (!mend(edge->getDef(), check_irregular)) return false;
+    return true;
+}
+
+bool Ko_PostProcessUtil::fixfreeCurveSelfInterxn() {
+    if (!body_) return true;
+    for (Ko_EdgeTag* const edge : body_->getWireEdges())
+        ko_contain([&] {
+            intcurve const* const shape = ko_spline_of(edge->getDef());
+            if (!shape || !VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) return;
+            QEBinterval const range = detail::curve_range(edge->getDef());
+            if (range.length() < shape->param_range().length() - QEBresnor) subsetCurve(edge->getDef());
+        });
+    return true;
+}
+
+bool Ko_PostProcessUtil::fixLeftOverCurveIrreg() {
+    mendWires(body_, check_irregular);
+    return true;
+}
+
+bool Ko_PostProcessUtil::fixLeftOverCurveSelfInt() {
+    mendWires(body_, check_self_intersecting);
+    return true;
+}
+
+bool Ko_PostProcessUtil::fixLeftOverCurveSelfIntTrim() {
+    if (!body_) return true;
+    bool isChanged = false;
+    for (Ko_EdgeTag* const tag : body_->getEdges()) {
+        EDGE* const edge = tag->getDef();
+        COEDGE* const side = edge->coedge();
+        if (side && side->partner()) return false;
+        intcurve const* const shape = ko_spline_of(edge);
+        if (!shape || !Ko_CrvApproxUtil::CheckCurve(shape, check_self_intersecting)) continue;
+        // Without a pcurve the face is left to the standard repair.
+        if (side && side->geometry()) {
+            if (!mend(edge, check_self_intersecting)) continue;
+            error_trap([&] { ko_renew_pcurve(side); });
+        }
+        isChanged = true;
+    }
+    if (isChanged) body_->doStandardRepair();
+    return true;
+}
+
+bool Ko_PostProcessUtil::SplitWireEdgeAtDisc() {
+    if (!body_ || !body_->isWireBody()) return false;
+    outcome last;
+    ENTITY_LIST made;
+    for (Ko_EdgeTag* const edge : body_->getWireEdges())
+        error_trap([&] { last = api_split_edge_at_disc(edge->getDef(), made, 1); });
+    if (made.count() > 0) Ko_VertexUtil(body_->getDef()).remDuplVerticesByChangeVertGeom();
+    return last.ok();
+}
+
+namespace {
+
+bool isFaulty(BODY* body) {
+    ENTITY_LIST problems;
+    return api_check_entity(body, problems).ok() && problems.count() > 0;
+}
+
+COEDGE* coedgeLike(COEDGE const* other) {
+    if (is_TCOEDGE(other)) return new TCOEDGE;
+    return new COEDGE;
+}
+
+// The edge once more, in a wire body of its own. Null: it can't be copied.
+BODY* alone(EDGE* edge, BODY* whole) {
+    ENTITY* copy = nullptr;
+    if (!copy_single_entity(edge, copy).ok() || !copy) return nullptr;
+    auto* own = static_cast<EDGE*>(copy);
+    if (COEDGE const* const side = edge->coedge(); side && !own->coedge())
+        detail::join_edge(coedgeLike(side), own, side->sense());
+    BODY* made = nullptr;
+    if (!api_make_ewire(1, &own, made).ok()) {
+        own->lose();
+        return nullptr;
+    }
+    if (whole->transform()) made->set_transform(new TRANSFORM(whole->transform()->value()));
+    split_attrib(whole, made);
+    for (Ko_VertexTag* const end : Ko_BodyTag::of(made)->getWireVertices()) end->setTolerance(true);
+    return made;
+}
+
+// What can't stand alone stays in the old body, which then is the last piece.
+ENTITY_LIST explode(BODY* body) {
+    ENTITY_LIST wires, pieces;
+    std::vector<EDGE*> copied;
+    bool isEmpty = true;
+    api_get_wires(body, wires);
+    for (ENTITY* const wire : wires) {
+        ENTITY_LIST edges;
+        api_get_edges(wire, edges);
+        for (ENTITY* const edge : edges)
+            if (BODY* const piece = alone(static_cast<EDGE*>(edge), body)) {
+                pieces.add(piece);
+                copied.push_back(static_cast<EDGE*>(edge));
+            } else
+                isEmpty = false;
+    }
+    if (pieces.count() == 0) return pieces;
+    if (isEmpty) {
+        check_outcome(api_del_entity(body));
+        return pieces;
+    }
+    for (EDGE* const edge : copied)
+        for (COEDGE* const coedge : detail::ring(edge)) coedge->lose();
+    pieces.add(body);
+    return pieces;
+}
+
+} // namespace
+
+bool Ko_PostProcessUtil::ExplodeFaultyWireBody(ENTITY_LIST& bodies) {
+    if (!body_) return false;
+    BODY* const body = body_->getDef();
+    ENTITY_LIST pieces;
+    if (is_wire_body(body) && isFaulty(body)) error_trap([&] { all_or_nothing([&] { pieces = explode(body); }); });
+    if (pieces.count() == 0 && (body->lump() || body->wire())) pieces.add(body);
+    bodies.add(pieces);
+    return true;
+}

@@ -1,0 +1,24 @@
+#include "cleanup/ko_followcurve.h"
+
+#include "healing/ko_bodytagUtils.h"
+#include "model/ko_edgetag.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+intcurve const* ko_spline_of(EDGE const* edge) {
+    curve const* const shape = edge ? detail::curve_of(edge) : nullptr;
+    if (!is_intcurve(shape)) return nullptr;
+    auto const* const spline = static_cast<intcurve const*>(shape);
+    return spline->cur() && spline->cur()->get_cur() ? spline : nullptr;
+}
+
+void ko_follow_curve(EDGE* edge, bool newer) {
+    for (COEDGE* const side : detail::ring(edge)) error_trap([&] { ko_renew_pcurve(side); });
+    if (is_TEDGE(edge))
+        api_block([&] { update_edge_tolerance(edge); });
+    else
+        Ko_EdgeTag::of(edge)->setTolerance(nullptr, newer);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+class ENTITY_LIST;
+class FACE;
+class LOOP;
+
+// What the faces beside a face say of its sense. Where two faces meet, each sees the edge run the other way.
+
+// On how many edges more a loop runs against its neighbours, as it should, than with them. 0: nobody is there to tell.
+int ko_fit(LOOP const* loop);
+
+// For a face that is known to be inside out: reverses the loops that run with their neighbours; when all run against them,
+// the face is what must turn. False: it has no neighbours, and stays as it was.
+bool ko_turn_by_neighbours(FACE* face);
+
+// Turns the faces that look another way than most of those with which they hang together. Where none can be found that all
+// agree, as on a twisted band, they stay.
+void ko_make_faces_agree(ENTITY_LIST const& faces);

@@ -1,0 +1,85 @@
+#include "cleanup/ko_vertexutil.h"
+
+#include <vector>
+
+#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/vertex_clusters.h"
+#include "model/walks.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/runtime/blocks.h"
+
+// Coincident vertices
+
+void Ko_VertexUtil::remDuplVerticesByReplaceVert() {
+    ENTITY_LIST shells;
+    if (!api_get_shells(body_, shells).ok()) return;
+    if (shells.count() == 0) shells.add(body_); // a wire body
+    for (ENTITY* const each : shells) remEntityDuplVerticesByReplaceVert(each);
+}
+
+void Ko_VertexUtil::remEntityDuplVerticesByReplaceVert(ENTITY* shellOrBody) {
+    std::vector<VERTEX*> vertices;
+    for (ENTITY* const vertex : found(api_get_vertices, shellOrBody)) vertices.push_back(static_cast<VERTEX*>(vertex));
+    std::vector<std::vector<VERTEX*>> const clusters = coincidentVertices(vertices);
+    for (std::vector<VERTEX*> const& cluster : clusters)
+        foldTogether(cluster, [&](VERTEX* removed, VERTEX* kept) { replaceVertex(removed, kept, nullptr); });
+    settleRecords(shellOrBody);
+    for (std::vector<VERTEX*> const& cluster : clusters) { // one that went may have been more tolerant
+        VERTEX* const kept = cluster.back();
+        if (detail::exceeds(detail::vertex_gap(kept), kept->tolerance())) UpdateTolerance(kept);
+    }
+}
+
+void Ko_VertexUtil::replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge) const {
+    Ko_EdgeProcessor::replaceVertex(removed, kept, edge, nullptr);
+}
+
+void Ko_VertexUtil::replaceVtxByAdjacentVtx(VERTEX* removed, VERTEX* kept, bool, VORNDynamicArray<ENTITY*>& vertices,
+                                            int keptIndex) {
+    if (removed && kept) replaceVertex(removed, kept, removed->edge());
+    vertices[keptIndex] = UpdateTolerance(kept);
+}
+
+VERTEX* Ko_VertexUtil::UpdateTolerance(VERTEX* vertex) {
+    if (!vertex) return nullptr;
+    if (is_TVERTEX(vertex)) {
+        update_vertex_tolerance(vertex);
+        return vertex;
+    }
+    TVERTEX* tolerant = nullptr;
+    api_block([&] { check_outcome(api_replace_vertex_with_tvertex(vertex, tolerant)); });
+    return tolerant;
+}
+
+// Edge groups
+
+bool Ko_VertexUtil::sameEdgeGroup(VERTEX* vertex, EDGE* first, EDGE* second) const {
+    return Ko_EdgeProcessor::sameEdgeGroup(vertex, first, second);
+}
+
+bool Ko_VertexUtil::removeEdgeGroup(VERTEX* vertex, EDGE* edge) const {
+    return Ko_EdgeProcessor::removeEdgeGroup(vertex, edge);
+}
+
+namespace {
+
+std::vector<EDGE*> recordsOf(VERTEX const* vertex) {
+    std::vector<EDGE*> records;
+    for (int i = 0; EDGE* const edge = vertex->edge(i); ++i) records.push_back(edge);
+    return records;
+}
+
+} // namespace
+
+bool Ko_VertexUtil::checkAndFixEdgeGroup(EDGE* edge) {
+    if (!edge || !edge->start() || !edge->end()) return false;
+    bool hasChanged = false;
+    for (VERTEX* const end : {edge->start(), edge->end()}) {
+        std::vector<EDGE*> const before = recordsOf(end);
+        detail::settle(end, {edge});
+        hasChanged = hasChanged || recordsOf(end) != before;
+    }
+    return hasChanged;
+}

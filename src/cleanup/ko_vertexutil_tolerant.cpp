@@ -1,0 +1,281 @@
+// Vertices within tolerance of each other.
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/ko_vertexutil.h"
+#include "cleanup/vertex_clusters.h"
+#include "foundation/options.h"
+#include "foundation/progress.h"
+#include "foundation/units.h"
+#include "foundation/vertex_order.h"
+#include "model/ko_edgetag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/box_tree.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+
+namespace {
+
+QEBposition const& pointOf(VERTEX const* vertex) { return vertex->geometry()->coords(); }
+
+// Where a vertex would stand best, and the tolerance that it would need there.
+struct Place {
+    QEBposition point;
+    double tolerance;
+    bool isNew;
+};
+
+// The ends of the edges at a vertex. A tolerant edge has one for each of its faces, and its own curve's.
+std::vector<QEBposition> edgeEndsAt(VERTEX const* vertex) {
+    std::vector<QEBposition> ends;
+    for (COEDGE const* const coedge : detail::around(vertex)) {
+        EDGE const* const edge = coedge->edge();
+        for (bool const isStart : {true, false}) {
+            if ((isStart ? coedge->start() : coedge->end()) != vertex) continue;
+            bool const isEdgeStart = isStart != (coedge->sense() != 0);
+            QEBposition const own = edge->position_at(isEdgeStart ? edge->start_param() : edge->end_param());
+            QEBposition const onFace = isStart ? coedge->start_position() : coedge->end_position();
+            ends.push_back(is_TEDGE(edge) ? onFace : own);
+            ends.push_back(is_TEDGE(edge) && edge->coedge() != coedge ? onFace : own);
+        }
+    }
+    return ends;
+}
+
+// A tolerant vertex belongs amid the ends of its edges. A plain one stays, and so does one that they meet exactly.
+Place bestPlaceOf(VERTEX* vertex) {
+    Place const present{pointOf(vertex), get_tol(vertex, nullptr), false};
+    std::vector<QEBposition> const ends = is_TVERTEX(vertex) ? edgeEndsAt(vertex) : std::vector<QEBposition>();
+    if (ends.empty()) return present;
+    QEBvector sum;
+    double away = 0.0;
+    for (QEBposition const& end : ends) {
+        sum += end - present.point;
+        away += end.distance_to_point(present.point);
+    }
+    double const share = 1.0 / static_cast<double>(ends.size());
+    if (away * share <= QEBresabs) return present;
+    Place best{present.point + share * sum, 0.0, true};
+    for (QEBposition const& end : ends) best.tolerance = std::max(best.tolerance, end.distance_to_point(best.point));
+    best.tolerance = detail::tolerance_for(best.tolerance);
+    return best;
+}
+
+void move(VERTEX* vertex, Place const& place) {
+    if (!place.isNew) return;
+    for (EDGE* const edge : detail::edges_at(vertex)) // their traces cover the ranges that they have
+        if (detail::shape_of(edge)) edge->set_param_range(edge->param_range());
+    vertex->set_geometry(new APOINT(place.point));
+    static_cast<TVERTEX*>(vertex)->set_tolerance(place.tolerance);
+    detail::touch(vertex);
+}
+
+// Each goes where it belongs, if they are no duplicates there. Else neither moves.
+bool moveApart(VERTEX* a, VERTEX* b) {
+    Place const first = bestPlaceOf(a), second = bestPlaceOf(b);
+    if (!(first.point.distance_to_point(second.point) > std::max(first.tolerance, second.tolerance))) return false;
+    move(a, first);
+    move(b, second);
+    return true;
+}
+
+// A loop ends an edge at the one and goes on from the other.
+bool areOneCorner(VERTEX const* a, VERTEX const* b) {
+    std::vector<COEDGE*> const sides = detail::around(a);
+    return std::ranges::any_of(sides, [&](COEDGE const* side) {
+        if (!side->loop()) return false;
+        return (side->end() == a && side->next() && side->next()->start() == b) ||
+               (side->start() == a && side->previous() && side->previous()->end() == b);
+    });
+}
+
+// Tells whether two vertices are one, and moves apart what can be.
+class Judge {
+public:
+    explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
+
+    bool areOne(VERTEX* a, VERTEX* b) const {
+        double const reach = get_tol(a, b), apart = pointOf(a).distance_to_point(pointOf(b));
+        if (apart >= reach) return false;
+        // Beyond these lengths a tolerance may tell of a bad fit, not of a duplicate.
+        bool const isFar = apart > 0.01 * millimetre_ || reach > 0.05 * millimetre_;
+        if (isFar && !mayMove_) return false;
+        if (areOneCorner(a, b)) return true;
+        if (mayMove_ && (isFar || apart > 0.0001 * millimetre_) && moveApart(a, b)) return false;
+        return !isFar || mayPinch_ || !util_.WillReplacementLeadToNMVer(a, b);
+    }
+
+private:
+    Ko_VertexUtil const& util_;
+    double const millimetre_ = ko_millimetre();
+    bool const mayMove_ = optionValue(Ko_OptionDoc::ChangeVertexGeom);
+    bool const mayPinch_ = optionValue(Ko_OptionDoc::AllowNonManiVertex);
+};
+
+// By their distance from the first one; those without a finite point are left out.
+std::vector<VERTEX*> sortedVertices(ENTITY* shellOrBody) {
+    ENTITY_LIST const all = found(api_get_vertices, shellOrBody);
+    double largest = 0.0;
+    tolm_array_ptr<vertex_dist_sq> const records(make_sorted_vert_array(all, largest));
+    std::vector<VERTEX*> vertices;
+    for (int i = 0; i < all.iteration_count(); ++i)
+        if (std::isfinite(records[i].dist_sq)) vertices.push_back(records[i].vertex);
+    return vertices;
+}
+
+// The edges that lie between vertices of a heap, within the largest of their tolerances. None when no other edge meets
+// them: a body must not shrink to nothing.
+std::optional<std::vector<EDGE*>> edgesInside(ENTITY_LIST const& heap) {
+    double reach = QEBresabs;
+    for (ENTITY* const vertex : heap) reach = std::max(reach, static_cast<VERTEX*>(vertex)->tolerance());
+    std::vector<EDGE*> inside;
+    bool hasOthers = false;
+    for (ENTITY* const entity : heap) {
+        auto* const vertex = static_cast<VERTEX*>(entity);
+        for (EDGE* const edge : detail::edges_at(vertex)) {
+            VERTEX* const other = GetOtherVertex(edge, vertex);
+            if (other == vertex || heap.lookup(other) < 0 || edge->length() > reach)
+                hasOthers = true;
+            else if (edge->start() == vertex)
+                inside.push_back(edge);
+        }
+    }
+    return hasOthers ? std::optional(inside) : std::nullopt;
+}
+
+// Adds what stands at their places then. False: some are left, since they keep faces apart.
+bool collapse(std::vector<EDGE*> edges, ENTITY_LIST& vertices) {
+    for (std::size_t before = 0; before != edges.size();) { // an edge may be free to go when another has gone
+        before = edges.size();
+        for (EDGE* const edge : edges)
+            if (!edge->dead()) vertices.add(Ko_EdgeProcessor::removeEdge(Ko_EdgeTag::of(edge), false));
+        std::erase_if(edges, [](EDGE const* edge) { return edge->dead(); });
+    }
+    return edges.empty();
+}
+
+// Merges vertices that are one into the last of them. False: they stay as they are.
+bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
+    ENTITY_LIST vertices;
+    for (VERTEX* const vertex : heap) vertices.add(vertex);
+    std::optional<std::vector<EDGE*>> const inside = edgesInside(vertices);
+    if (!inside) return false;
+    // Merged across these edges, the vertices would pinch the faces between.
+    if (!collapse(*inside, vertices)) return false;
+    VORNDynamicArray<ENTITY*> left;
+    std::vector<int> places;
+    for (ENTITY* const vertex : vertices) {
+        if (vertex->dead()) continue;
+        places.push_back(left.count());
+        left.add(vertex);
+    }
+    foldTogether(places, [&](int removed, int kept) {
+        auto* first = static_cast<VERTEX*>(left[removed]);
+        auto* second = static_cast<VERTEX*>(left[kept]);
+        if (is_TVERTEX(second) && !is_TVERTEX(first)) std::swap(first, second);
+        util.replaceVtxByAdjacentVtx(first, second, is_TVERTEX(second), left, kept);
+    });
+    return true;
+}
+
+// The heaps of vertices that are one because their tolerances say so.
+std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, Judge const& judge) {
+    std::vector<std::vector<VERTEX*>> found;
+    if (std::ranges::none_of(vertices, [](VERTEX const* vertex) { return is_TVERTEX(vertex); })) return found;
+    std::vector<QEBbox> places;
+    for (VERTEX const* const vertex : vertices) places.emplace_back(pointOf(vertex));
+    detail::box_tree const tree(std::move(places));
+    detail::disjoint_sets heaps(vertices.size());
+    for (std::size_t own = 0; own < vertices.size(); ++own) {
+        // The one that reaches farther finds the other; plain ones needn't look.
+        if (!is_TVERTEX(vertices[own])) continue;
+        double const reach = vertices[own]->tolerance();
+        QEBposition const point = pointOf(vertices[own]);
+        tree.visit([&](QEBbox const& box) { return enlarge_box(box, reach) >> point; },
+                   [&](std::size_t other) {
+                       double const others = vertices[other]->tolerance();
+                       if (others > reach || (others == reach && other <= own)) return;
+                       VERTEX *const first = vertices[std::min(own, other)], *const second =
+                                                                                 vertices[std::max(own, other)];
+                       if (judge.areOne(first, second)) heaps.join(own, other);
+                   });
+    }
+    for (std::vector<std::size_t> const& heap : heaps.sets()) {
+        if (heap.size() < 2) continue;
+        std::vector<VERTEX*> members;
+        QEBbox extent;
+        double reach = 0.0;
+        for (std::size_t const i : heap) {
+            members.push_back(vertices[i]);
+            extent |= QEBbox(pointOf(vertices[i]));
+            reach = std::max(reach, vertices[i]->tolerance());
+        }
+        // A chain that leads beyond the tolerance is no heap but a finely divided curve.
+        if (extent.diagonal() <= 2 * reach) found.push_back(std::move(members));
+    }
+    return found;
+}
+
+} // namespace
+
+void Ko_VertexUtil::remDuplVerticesByChangeVertGeom() {
+    ENTITY_LIST shells;
+    if (!api_get_shells(body_, shells).ok()) return;
+    Ko_TaskScope const task("RemDuplVerticesByChangeVertGeomStart", "RemDuplVerticesByChangeVertGeomEnd",
+                            "RemoveDuplicateVertices");
+    settleRecords(body_);                       // what follows finds edges by them
+    if (shells.count() == 0) shells.add(body_); // a wire body
+    for (ENTITY* const each : shells) remEntityDuplVerticesByChangeVertGeom(each);
+}
+
+void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
+    for (ENTITY* const loop : found(api_get_loops, shellOrBody)) FixOverlappingEdges(static_cast<LOOP*>(loop));
+    for (std::vector<VERTEX*> const& heap : coincidentVertices(sortedVertices(shellOrBody))) mergeAll(heap, *this);
+    // What has merged may reach farther than before.
+    Judge const judge(*this);
+    for (bool goesOn = true; goesOn;) {
+        goesOn = false;
+        for (std::vector<VERTEX*> const& heap : heapsOf(sortedVertices(shellOrBody), judge))
+            if (std::ranges::none_of(heap, &VERTEX::dead)) goesOn = mergeAll(heap, *this) || goesOn;
+    }
+}
+
+// What pinches a loop
+
+bool Ko_VertexUtil::WillReplacementLeadToNMVer(VERTEX* first, VERTEX* second) const {
+    LOOP* shared = nullptr;
+    return BelongToSameLoop(first, second, shared) && !HaveCommonEdge(first, second);
+}
+
+bool Ko_VertexUtil::BelongToSameLoop(VERTEX* first, VERTEX* second, LOOP*& loop) const {
+    if (!first || !second) return false;
+    ENTITY_LIST ofFirst, ofSecond;
+    loops_around_vertex(first, &ofFirst);
+    loops_around_vertex(second, &ofSecond);
+    for (ENTITY* const each : ofFirst)
+        if (ofSecond.lookup(each) >= 0) return loop = static_cast<LOOP*>(each), true;
+    return false;
+}
+
+bool Ko_VertexUtil::HaveCommonEdge(VERTEX* first, VERTEX* second) const {
+    if (!first || !second) return false;
+    std::vector<EDGE*> const edges = detail::edges_at(first);
+    return std::any_of(edges.begin(), edges.end(), [&](EDGE const* edge) {
+        return first == second || edge->start() == second || edge->end() == second;
+    });
+}
+
+void Ko_VertexUtil::loops_around_vertex(VERTEX* vertex, ENTITY_LIST* loops) const {
+    if (!loops) return;
+    for (COEDGE const* const coedge : detail::around(vertex))
+        if (coedge->loop()) loops->add(coedge->loop());
+}

@@ -1,0 +1,118 @@
+#include "cleanup/vertex_clusters.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <map>
+#include <unordered_map>
+#include <utility>
+
+#include "model/walks.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+using Cell = std::array<double, 3>;
+
+struct CellHash {
+    std::size_t operator()(Cell const& cell) const {
+        std::size_t hash = 0;
+        for (double const each : cell) hash = 31 * hash + std::hash<double>()(each);
+        return hash;
+    }
+};
+
+// Strictly closer than the resolution, rounding aside.
+bool areClose(QEBposition const& a, QEBposition const& b) { return a.distance_to_point(b) < QEBresabs - QEBresmch; }
+
+// The vertices that are kept so far, by their place. No two of them are close, so a cell never holds many.
+class KeptVertices {
+public:
+    static constexpr int none = -1;
+
+    explicit KeptVertices(std::vector<VERTEX*> const& vertices) : vertices_(vertices), nextInCell_(vertices.size()) {
+        firstInCell_.reserve(vertices.size());
+    }
+
+    void add(int i) {
+        auto const [cell, isNew] = firstInCell_.try_emplace(cellAt(pointOf(i), 0.0), i);
+        nextInCell_[i] = isNew ? none : std::exchange(cell->second, i);
+    }
+
+    // The first in the list that is close to this one.
+    int closeTo(int i) const {
+        QEBposition const point = pointOf(i);
+        Cell const low = cellAt(point, -QEBresabs), high = cellAt(point, QEBresabs);
+        int found = none;
+        for (int corner = 0; corner < 8; ++corner) {
+            Cell cell = low;
+            bool isNew = true;
+            for (int axis = 0; axis < 3; ++axis)
+                if (corner >> axis & 1) {
+                    cell[axis] = high[axis];
+                    isNew = isNew && high[axis] != low[axis];
+                }
+            auto const first = isNew ? firstInCell_.find(cell) : firstInCell_.end();
+            if (first == firstInCell_.end()) continue;
+            for (int other = first->second; other != none; other = nextInCell_[other])
+                if (areClose(pointOf(other), point) && (found == none || other < found)) found = other;
+        }
+        return found;
+    }
+
+private:
+    QEBposition const& pointOf(int i) const { return vertices_[i]->geometry()->coords(); }
+
+    // Wide enough for most vertices to have all their neighbours in one cell.
+    static Cell cellAt(QEBposition const& point, double aside) {
+        double const width = 8 * QEBresabs;
+        return {std::floor((point.x + aside) / width), std::floor((point.y + aside) / width),
+                std::floor((point.z + aside) / width)};
+    }
+
+    std::vector<VERTEX*> const& vertices_;
+    std::vector<int> nextInCell_;
+    std::unordered_map<Cell, int, CellHash> firstInCell_;
+};
+
+} // namespace
+
+std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const& vertices) {
+    KeptVertices kept(vertices);
+    std::map<int, std::vector<VERTEX*>> clusters;
+    for (int i = static_cast<int>(vertices.size()) - 1; i >= 0; --i) {
+        if (!vertices[i]->geometry()) continue;
+        int const keeper = kept.closeTo(i);
+        if (keeper == KeptVertices::none)
+            kept.add(i);
+        else
+            clusters[keeper].push_back(vertices[i]);
+    }
+    std::vector<std::vector<VERTEX*>> found;
+    for (auto& [keeper, cluster] : clusters) {
+        std::reverse(cluster.begin(), cluster.end());
+        cluster.push_back(vertices[keeper]);
+        found.push_back(std::move(cluster));
+    }
+    return found;
+}
+
+void settleRecords(ENTITY* below) {
+    std::vector<std::pair<VERTEX*, EDGE*>> meetings;
+    for (ENTITY* const entity : found(api_get_edges, below)) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        for (VERTEX* const end : {edge->start(), edge->end()}) meetings.emplace_back(end, edge);
+    }
+    std::ranges::stable_sort(meetings, std::less<VERTEX*>(), &std::pair<VERTEX*, EDGE*>::first);
+    std::vector<EDGE*> edges;
+    for (std::size_t i = 0; i < meetings.size(); ++i) {
+        auto const [vertex, edge] = meetings[i];
+        edges.push_back(edge);
+        if (i + 1 < meetings.size() && meetings[i + 1].first == vertex) continue;
+        detail::settle(vertex, edges);
+        edges.clear();
+    }
+}

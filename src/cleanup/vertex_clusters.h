@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+class ENTITY;
+class VERTEX;
+
+// Finds the vertices that lie closer together than QEBresabs: a cluster each, in the order given.
+//
+// The last one of a cluster is to be kept: all others lie that close to it. Vertices without a point have no company.
+std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const& vertices);
+
+// Merges a cluster into its last member, by calls of merge(removed, kept). Pair by pair, not one after the other: so each
+// edge changes hands only a few times, however many vertices meet.
+template <class Member, class Merge>
+void foldTogether(std::vector<Member> const& cluster, Merge const& merge)
+{
+    int const last = static_cast<int>(cluster.size()) - 1;
+    for (int step = 1; step <= last; step *= 2)
+        for (int i = last; i >= step; i -= 2 * step) merge(cluster[i - step], cluster[i]);
+}
+
+// Every vertex below the entity then records one edge of each edge group at it; see Ko_EdgeProcessor.
+void settleRecords(ENTITY* below);

@@ -1,0 +1,482 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "cleanup/ko_vertexutil.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/documents/links.h"
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/file_info.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+constexpr double tiny = 2e-4;
+
+struct Step {
+    char const* name;
+    void (*run)(BODY*);
+};
+Step const redundant{"redundant vertices", [](BODY* body) { Ko_VertexUtil(body).removeRedundantVertices(); }};
+Step const coincident{"coincident vertices", [](BODY* body) { Ko_VertexUtil(body).remDuplVerticesByReplaceVert(); }};
+Step const tolerant{"vertices within tolerance",
+                    [](BODY* body) { Ko_VertexUtil(body).remDuplVerticesByChangeVertGeom(); }};
+Step const allSteps[] = {redundant, coincident, tolerant};
+
+int countOf(BODY* body, void (*get)(ENTITY*, ENTITY_LIST&, PAT_NEXT_TYPE)) {
+    ENTITY_LIST parts;
+    get(body, parts, 0);
+    return parts.count();
+}
+
+EDGE* straightEdge(BODY* body) {
+    for (ENTITY* const entity : edgesOf(body))
+        if (auto* const edge = static_cast<EDGE*>(entity); is_straight(detail::shape_of(edge))) return edge;
+    return nullptr;
+}
+
+TVERTEX* widen(VERTEX* vertex, double tolerance) {
+    TVERTEX* wide = nullptr;
+    check_outcome(api_replace_vertex_with_tvertex(vertex, wide));
+    wide->set_tolerance(tolerance);
+    return wide;
+}
+
+void expectUnchanged(BODY* body) {
+    for (Step const& step : allSteps) {
+        SCOPED_TRACE(step.name);
+        std::string const before = text_of(body);
+        step.run(body);
+        ASSERT_EQ(text_of(body), before);
+    }
+}
+
+class Vertices : public DefaultOptionsTest {};
+
+TEST_F(Vertices, SoundBodiesStayAsTheyAre) {
+    for (bool const mayMove : {false, true}) {
+        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+        forEachBody(sample_bodies(), expectUnchanged);
+        for (real_part const& part : real_parts()) {
+            SCOPED_TRACE(part.name);
+            expectUnchanged(part.make());
+        }
+    }
+}
+
+// What breaks a body, and the steps that mend it. The others leave it as it is.
+struct Fault {
+    char const* name;
+    void (*make)(BODY*);
+    std::vector<Step const*> meant;
+};
+Fault const faults[] = {
+    {"edge cut in two", [](BODY* body) { make_cut(straightEdge(body)); }, {&redundant}},
+    {"edge cut in four",
+     [](BODY* body) {
+         EDGE* const edge = straightEdge(body);
+         make_cut(make_cut(edge));
+         make_cut(edge);
+     },
+     {&redundant}},
+    {"doubled corner",
+     [](BODY* body) {
+         make_doubled_start(straightEdge(body), {4e-7, 0, 0});
+     },
+     {&coincident, &tolerant}},
+    {"short edge within the tolerance of its end",
+     [](BODY* body) { widen(make_short_start(straightEdge(body), tiny)->end(), 2 * tiny); },
+     {&redundant, &tolerant}},
+    {"doubled corner within its tolerance",
+     [](BODY* body) {
+         widen(make_doubled_start(straightEdge(body), {0, tiny, 0}), 2 * tiny);
+     },
+     {&tolerant}},
+};
+
+TEST_F(Vertices, EachFaultIsMendedByItsStepsAndLeftByTheOthers) {
+    std::vector<sample_body> bodies{{"block", [] { return make_block({0, 0, 0}, {10, 10, 4}); }}};
+    for (real_part const& part : real_parts())
+        if (straightEdge(part.make())) bodies.push_back({part.name, part.make});
+    for (sample_body const& sample : bodies) {
+        BODY* const sound = sample.make();
+        double const area = areaOf(sound), volume = volumeOf(sound);
+        for (Fault const& fault : faults)
+            for (Step const& step : allSteps) {
+                SCOPED_TRACE(std::string(sample.name) + ", " + fault.name + ", " + step.name);
+                BODY* const body = sample.make();
+                fault.make(body);
+                std::string const broken = text_of(body);
+                step.run(body);
+                if (std::none_of(fault.meant.begin(), fault.meant.end(),
+                                 [&](Step const* meant) { return meant->run == step.run; })) {
+                    EXPECT_EQ(text_of(body), broken);
+                    continue;
+                }
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_EQ(countOf(body, get_edges), countOf(sound, get_edges));
+                EXPECT_EQ(countOf(body, get_vertices), countOf(sound, get_vertices));
+                EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+                EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
+                std::string const mended = text_of(body);
+                step.run(body);
+                EXPECT_EQ(text_of(body), mended);
+            }
+    }
+}
+
+// Lines and arcs of every sample, cut in three, run on as before.
+TEST_F(Vertices, CutsInAnyEdgeHeal) {
+    forEachBody(sample_bodies(), [](BODY* body) {
+        std::string const flaws = flawsOf(body);
+        int const edges = countOf(body, get_edges);
+        double const area = areaOf(body);
+        for (ENTITY* const entity : edgesOf(body)) {
+            auto* const edge = static_cast<EDGE*>(entity);
+            curve const* const shape = detail::shape_of(edge);
+            if (!edge->coedge()->loop() || edge->closed() || (!is_straight(shape) && !is_ellipse(shape))) continue;
+            make_cut(edge);
+            make_cut(edge);
+        }
+        redundant.run(body);
+        EXPECT_EQ(countOf(body, get_edges), edges);
+        EXPECT_EQ(flawsOf(body), flaws);
+        EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
+    });
+}
+
+TEST_F(Vertices, ACircleKeepsTwoVertices) {
+    BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+    for (ENTITY* const entity : edgesOf(body))
+        if (auto* const edge = static_cast<EDGE*>(entity); edge->closed()) {
+            make_cut(edge);
+            make_cut(edge);
+        }
+    int const edges = countOf(body, get_edges);
+    redundant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), edges - 2); // one for each rim
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+// A flat face with these corners.
+BODY* outlineOf(std::vector<QEBposition> const& corners) {
+    std::vector<int> face;
+    for (std::size_t i = 0; i < corners.size(); ++i) face.push_back(static_cast<int>(i));
+    return make_polyhedron(corners, {face});
+}
+
+TEST_F(Vertices, EdgesThatMeetAtUnderTwoDegreesRunOn) {
+    struct {
+        double degrees, length; // of the corner, and of the edge behind it; the one before is 1 long
+        bool isMerged, keepsDirection;
+    } const cases[] = {{1.5, 5, true, true}, {1.5, 40, true, false}, {2.0, 5, false, true}};
+    for (auto const& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.degrees << " degrees, " << each.length << " long");
+        double const angle = each.degrees * std::numbers::pi / 180;
+        QEBposition const far(1 + each.length * std::cos(angle), each.length * std::sin(angle), 0);
+        BODY* const body = outlineOf({{0, 0, 0}, {1, 0, 0}, far, {0, 20, 0}});
+        EDGE* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        redundant.run(body);
+        EXPECT_EQ(countOf(body, get_edges), each.isMerged ? 3 : 4);
+        QEBvector const along = edge->position_at(edge->end_param()) - edge->position_at(edge->start_param());
+        EXPECT_EQ(std::fabs(along.y) < 1e-9, each.keepsDirection);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// Along one straight edge a wall that bends by a degree would no longer be bounded.
+TEST_F(Vertices, TheBorderOfABentWallKeepsItsBends) {
+    double const angle = std::numbers::pi / 180;
+    std::vector<QEBposition> net;
+    std::vector<VERTEX*> top, bottom;
+    for (QEBposition const& point : {QEBposition(0, 0, 0), QEBposition(10, 0, 0),
+                                     QEBposition(10 + 10 * std::cos(angle), 10 * std::sin(angle), 0)}) {
+        net.insert(net.end(), {point, point + QEBvector(0, 0, 5)});
+        bottom.push_back(vertex_at(point));
+        top.push_back(vertex_at(net.back()));
+    }
+    double const along[] = {0, 0, 1, 2, 2}, across[] = {0, 0, 1, 1};
+    int uPole = 0, vPole = 0;
+    spline const wall(bs3_surface_from_ctrlpts(1, 0, 0, uPole, 3, 1, 0, 0, vPole, 2, net.data(), nullptr, QEBresabs, 5,
+                                               along, 4, across, QEBresnor));
+    VERTEX* const corners[] = {bottom[0], bottom[1], bottom[2], top[2], top[1], top[0], bottom[0]};
+    std::vector<detail::loop_side> border;
+    for (int i = 0; i < 6; ++i) border.push_back({line_between(corners[i], corners[i + 1]), 0});
+    FACE* const face = make_face(wall, {border});
+    face->set_sides(1);
+    BODY* const body = make_body({face});
+    sg_add_pcurves_to_entity(body);
+    redundant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 6);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+BODY* discOf(int corners, double radius) {
+    std::vector<QEBposition> points;
+    for (int i = 0; i < corners; ++i) {
+        double const angle = 2 * std::numbers::pi * i / corners;
+        points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+    }
+    return outlineOf(points);
+}
+
+TEST_F(Vertices, AFineOutlineKeepsItsShape) {
+    constexpr int count = 2000;
+    BODY* const body = discOf(count, 30);
+    double const area = areaOf(body);
+    redundant.run(body);
+    EXPECT_GE(countOf(body, get_edges), count / 2);
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
+    std::string const after = text_of(body);
+    redundant.run(body);
+    EXPECT_EQ(text_of(body), after);
+}
+
+// Each vertex reaches its neighbours, and all together would reach round the whole outline.
+TEST_F(Vertices, AFineOutlineOfTolerantVerticesStays) {
+    BODY* const body = discOf(2000, 1);
+    for (ENTITY* const edge : edgesOf(body)) widen(static_cast<EDGE*>(edge)->start(), 0.01);
+    std::string const before = text_of(body);
+    for (bool const mayMove : {false, true}) {
+        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+        tolerant.run(body);
+        EXPECT_TRUE(text_of(body) == before);
+    }
+}
+
+TEST_F(Vertices, WhatTheUserNamedStays) {
+    for (char const* const name : {"ATTRIB_XTOLM_ALIAS", "ATTRIB_XTOLM_LAYER"})
+        for (bool const isFirst : {true, false}) {
+            BODY* const body = make_cube();
+            EDGE *const edge = straightEdge(body), *const rest = make_cut(edge);
+            Ko_AttribTransfer::SetIntegerAttrib(isFirst ? edge : rest, name, 3, true, split_action(), merge_action(),
+                                                trans_action(), copy_action());
+            redundant.run(body);
+            EXPECT_EQ(countOf(body, get_edges), 13);
+        }
+}
+
+TEST_F(Vertices, PolesAndWiresKeepTheirVertices) {
+    EDGE* const seam = static_cast<EDGE*>(edgesOf(make_sphere({0, 0, 0}, 3))[0]);
+    EDGE* const line = static_cast<EDGE*>(edgesOf(make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}))[0]);
+    EDGE* const side = straightEdge(make_cube());
+    Ko_VertexUtil const util(nullptr);
+    EXPECT_TRUE(util.getPole(seam, seam->start()));
+    EXPECT_TRUE(util.getPole(line, line->start()));
+    EXPECT_FALSE(util.getPole(side, side->start()));
+    EXPECT_FALSE(util.getPole(nullptr, side->start()));
+    EXPECT_FALSE(util.getPole(side, nullptr));
+}
+
+TEST_F(Vertices, TellWhatTookThePlaceOfAnother) {
+    BODY* const body = make_cube();
+    EDGE* const edge = straightEdge(body);
+    EDGE* const rest = make_cut(edge);
+    EDGE *const first = edge->start() == rest->end() ? rest : edge, *const second = first == edge ? rest : edge;
+    VERTEX *const between = first->end(), *const far = second->end();
+    VORNEventRecorder const heard;
+    redundant.run(body);
+    tolerant.run(body);
+    auto const replaced = heard.GetEvents<VORNEndProcessEntityEvent>();
+    ASSERT_EQ(replaced.size(), 2u);
+    EXPECT_EQ(replaced[0].replaced.GetNativeEntity(), between);
+    EXPECT_EQ(replaced[0].by.GetNativeEntity(), far);
+    EXPECT_EQ(replaced[1].replaced.GetNativeEntity(), second);
+    EXPECT_EQ(replaced[1].by.GetNativeEntity(), first);
+    std::vector<std::string> const lines = heard.GetLines();
+    ASSERT_EQ(lines.size(), 4u);
+    EXPECT_EQ(lines[2], "QEBCStartTaskEvent \"RemDuplVerticesByChangeVertGeomStart\" \"RemoveDuplicateVertices\" 50");
+    EXPECT_EQ(lines[3],
+              "VORNEndTaskEvent 0 \"RemDuplVerticesByChangeVertGeomEnd\" \"RemoveDuplicateVertices\" 50 true");
+}
+
+// Narrow triangles, one from each of these tips, in different directions. Each has vertices and edges of its own.
+BODY* trianglesFrom(std::vector<QEBposition> const& tips) {
+    std::vector<QEBposition> points;
+    std::vector<std::vector<int>> faces;
+    double const step = 2 * std::numbers::pi / static_cast<double>(tips.size());
+    for (std::size_t i = 0; i < tips.size(); ++i) {
+        int const first = static_cast<int>(points.size());
+        double const angle = step * static_cast<double>(i);
+        points.push_back(tips[i]);
+        for (double const side : {0.0, 0.3 * step})
+            points.push_back(tips[i] + 3 * QEBvector(std::cos(angle + side), std::sin(angle + side), 0));
+        faces.push_back({first, first + 1, first + 2});
+    }
+    return make_polyhedron(points, faces);
+}
+
+TEST_F(Vertices, CoincidentOnesBecomeTheLast) {
+    struct {
+        char const* what;
+        std::vector<QEBposition> tips;
+        int left;
+    } const cases[] = {{"half the resolution apart", {{0, 0, 0}, {5e-7, 0, 0}}, 1},
+                       {"the resolution apart", {{0, 0, 0}, {1e-6, 0, 0}}, 2},
+                       {"across the border of everything", {{-2e-7, -2e-7, 1e-7}, {2e-7, 2e-7, -1e-7}}, 1},
+                       {"three", {{1, 0, 0}, {1, 4e-7, 0}, {1, 0, 4e-7}}, 1}};
+    for (auto const& each : cases)
+        for (Step const* const step : {&coincident, &tolerant}) {
+            SCOPED_TRACE(std::string(each.what) + ", " + step->name);
+            BODY* const body = trianglesFrom(each.tips);
+            int const tips = static_cast<int>(each.tips.size());
+            ENTITY_LIST vertices;
+            get_vertices(body, vertices);
+            step->run(body);
+            EXPECT_EQ(countOf(body, get_vertices), 2 * tips + each.left);
+            EXPECT_FALSE(step == &coincident && vertices[vertices.count() - 3]->dead());
+            EXPECT_EQ(flawsOf(body), "");
+        }
+}
+
+TEST_F(Vertices, AWireHasThemToo) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}});
+        make_doubled_start(static_cast<EDGE*>(edgesOf(body)[1]), {4e-7, 0, 0});
+        EXPECT_EQ(countOf(body, get_vertices), 5);
+        step->run(body);
+        EXPECT_EQ(countOf(body, get_vertices), 4);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+TEST_F(Vertices, RecordOneEdgeOfEachGroup) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = make_cube();
+        EDGE* const edge = straightEdge(body);
+        VERTEX *const none = edge->start(), *const all = edge->end();
+        all->set_edges(detail::edges_at(all));
+        none->set_edges({});
+        step->run(body);
+        for (VERTEX const* const end : {none, all}) EXPECT_TRUE(end->edge(0) && !end->edge(1));
+        EXPECT_EQ(flawsOf(body), "");
+
+        Ko_VertexUtil util(body);
+        EXPECT_FALSE(util.checkAndFixEdgeGroup(edge));
+        EXPECT_TRUE(util.removeEdgeGroup(none, edge));
+        EXPECT_TRUE(util.checkAndFixEdgeGroup(edge));
+    }
+}
+
+// As in a body that was never sewn.
+TEST_F(Vertices, ThousandsMeetInOnePlace) {
+    std::vector<QEBposition> const tips(16000);
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = trianglesFrom(tips);
+        step->run(body);
+        EXPECT_EQ(countOf(body, get_vertices), 2 * 16000 + 1);
+    }
+}
+
+// A square with a slit from the middle of its first side, which has an edge and a mouth of its own on either bank.
+std::vector<QEBposition> const slitSquare{{0, 0, 0},  {5, 0, 0},   {5, 5, 0}, {5, 0, 0},
+                                          {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
+
+void bend(EDGE* edge) {
+    QEBposition const from = edge->start_position(), to = edge->end_position();
+    QEBposition const points[] = {from, {4, 2, 0}, to};
+    edge->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+}
+
+TEST_F(Vertices, TheBanksOfASlitBecomeOneEdge) {
+    for (bool const isBent : {false, true}) {
+        BODY* const body = outlineOf(slitSquare);
+        ENTITY_LIST const edges = edgesOf(body);
+        if (isBent)
+            for (int const bank : {1, 2}) bend(static_cast<EDGE*>(edges[bank]));
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_edges), 6);
+        EXPECT_EQ(countOf(body, get_vertices), 6);
+        EXPECT_NEAR(areaOf(body), 100, 1e-6);
+        EXPECT_EQ(flawsOf(body), "");
+        std::string const after = text_of(body);
+        tolerant.run(body);
+        EXPECT_EQ(text_of(body), after);
+    }
+}
+
+TEST_F(Vertices, ALoopWithANeighbourIsNotSewn) {
+    std::vector<QEBposition> points = slitSquare;
+    points.emplace_back(-5, 5, 0);
+    BODY* const body = make_polyhedron(points, {{0, 1, 2, 3, 4, 5, 6}, {0, 6, 7}});
+    std::string const before = text_of(body);
+    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+    EXPECT_EQ(text_of(body), before);
+}
+
+TEST_F(Vertices, ATubeClosesAlongItsSeam) {
+    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2);
+    for (FACE* const face : detail::chain(body->lump()->shell()->face()))
+        is_planar_face(face) ? face->lose() : face->set_sides(1);
+    EDGE* const seam = straightEdge(body);
+    COEDGE* const side = seam->coedge()->partner();
+    detail::join_edge(side, line_between(seam->start(), seam->end()), side->sense());
+    EXPECT_EQ(countOf(body, get_edges), 4);
+    tolerant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 3);
+    EXPECT_NEAR(areaOf(body), 20 * std::numbers::pi, 1e-4);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+// A vertex that stands off its edge, towards another one.
+TEST_F(Vertices, OneThatStandsAsideMovesBack) {
+    for (bool const mayMove : {false, true}) {
+        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+        BODY* const body = trianglesFrom({{0, 0, 0}, {0.035, 0, 0}});
+        VERTEX* const tip = static_cast<EDGE*>(edgesOf(body)[0])->start();
+        for (EDGE* const edge : detail::edges_at(tip)) edge->set_param_range(edge->param_range());
+        tip->set_geometry(new APOINT({0.02, 0, 0}));
+        TVERTEX* const aside = widen(tip, 0.021);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_vertices), 6);
+        EXPECT_NEAR(aside->geometry()->coords().x, mayMove ? 0.0 : 0.02, 1e-9);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// In a file in metres the same numbers are a thousand times as far apart, and may tell of a bad fit.
+TEST_F(Vertices, TheFileSaysHowFarIsFar) {
+    double const units = save_info->units();
+    for (bool const isInMetres : {false, true}) {
+        save_info->set_units(isInMetres ? 1000.0 : 1.0);
+        BODY* const body = trianglesFrom({{0, 0, 0}, {5e-4, 0, 0}});
+        widen(static_cast<EDGE*>(edgesOf(body)[0])->start(), 1e-3);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_vertices), isInMetres ? 6 : 5);
+    }
+    save_info->set_units(units);
+}
+
+// Where a loop is narrower than a vertex is wide, it would be pinched.
+TEST_F(Vertices, AWaistIsPinchedOnlyOnRequest) {
+    Ko_OptionDoc::ChangeVertexGeom->SetValue(true);
+    for (bool const mayPinch : {false, true}) {
+        Ko_OptionDoc::AllowNonManiVertex->SetValue(mayPinch);
+        BODY* const body = outlineOf({{0, 0, 0}, {5, 1, 0}, {10, 0, 0}, {10, 2, 0}, {5, 1.02, 0}, {0, 2, 0}});
+        widen(static_cast<EDGE*>(edgesOf(body)[0])->end(), 0.03);
+        std::string const before = text_of(body);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_vertices), mayPinch ? 5 : 6);
+        EXPECT_EQ(text_of(body) == before, !mayPinch);
+    }
+}
+
+} // namespace

@@ -1,0 +1,253 @@
+#include <gtest/gtest.h>
+
+#include "PrivateInterfaces/ko_edgeutl.h"
+#include "geometry_import/curves/ko_edgeutl.h"
+#include "healing/ko_bodytagUtils.h"
+#include "model/ko_bodytag.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+struct Step {
+    char const* name;
+    bool (Ko_PostProcessUtil::*run)();
+};
+Step const irregular{"irregular", &Ko_PostProcessUtil::fixfreeCurveIrregularity};
+Step const crossing{"self-crossing, cut down", &Ko_PostProcessUtil::fixfreeCurveSelfInterxn};
+Step const leftIrregular{"left over, irregular", &Ko_PostProcessUtil::fixLeftOverCurveIrreg};
+Step const leftCrossing{"left over, self-crossing", &Ko_PostProcessUtil::fixLeftOverCurveSelfInt};
+Step const allSteps[] = {irregular, crossing, leftIrregular, leftCrossing};
+
+bool run(Step const& step, BODY* body) { return (Ko_PostProcessUtil(Ko_BodyTag::of(body)).*step.run)(); }
+
+EDGE* edgeOf(BODY* body) { return static_cast<EDGE*>(edgesOf(body)[0]); }
+
+BODY* wireThrough(std::vector<QEBposition> const& points) {
+    return wireOf(
+        intcurve(bs3_curve_interp(static_cast<int>(points.size()), points.data(), NULL_REF, NULL_REF, 0.0), 0.0));
+}
+
+// A wave of many bends.
+std::vector<QEBposition> wave() {
+    std::vector<QEBposition> points;
+    for (int i = 0; i <= 200; ++i) points.emplace_back(0.5 * i, 3 * std::sin(0.5 * i), 0);
+    return points;
+}
+
+// Comes to a halt in its middle, where three control points are one.
+BODY* halting() {
+    BODY* const body = wireThrough(wave());
+    auto* const shape = static_cast<intcurve*>(edgeOf(body)->geometry()->change_equation());
+    bs3_curve_def* const own = shape->cur();
+    for (int const i : {100, 102}) bs3_curve_set_ctrlpt(own, i, own->get_cur()->point(101), 1.0);
+    return body;
+}
+
+// Runs once round a loop on its way.
+BODY* looping() {
+    std::vector<QEBposition> points;
+    for (int i = 0; i <= 40; ++i) points.emplace_back(i, 0, 0);
+    for (int i = 0; i < 30; ++i) points.emplace_back(41 + 4 * std::sin(0.2 * i), 4 - 4 * std::cos(0.2 * i), 0);
+    for (int i = 0; i <= 40; ++i) points.emplace_back(42 + i, -0.1 * i, 0);
+    return wireThrough(points);
+}
+
+// The same, but its edge ends before the loop.
+BODY* loopingBeyondItsEnd() {
+    BODY* const body = looping();
+    EDGE* const edge = edgeOf(body);
+    QEBinterval const range = edge->param_range();
+    double const end = range.interpolate(0.2);
+    edge->end()->geometry()->set_coords(edge->position_at(end));
+    edge->set_param_range(QEBinterval(range.low(), end));
+    return body;
+}
+
+TEST(WireCurves, SoundBodiesStayAsTheyAre) {
+    auto const check = [](BODY* body) {
+        std::string const before = text_of(body);
+        for (Step const& step : allSteps) EXPECT_TRUE(run(step, body));
+        EXPECT_EQ(text_of(body), before);
+    };
+    forEachBody(sample_bodies(), check);
+    forEachBody(furtherShapes, check);
+}
+
+TEST(WireCurves, FaultyOnesAreMendedByTheirSteps) {
+    struct {
+        sample_body fault;
+        std::vector<char const*> meant;
+        bool losesItsLoop;
+    } const cases[] = {
+        {{"halting", halting}, {irregular.name, leftIrregular.name}, false},
+        {{"looping", looping}, {leftCrossing.name}, true},
+        {{"looping beyond its end", loopingBeyondItsEnd}, {crossing.name, leftCrossing.name}, false},
+    };
+    for (auto const& each : cases)
+        for (BodyVariant const& variant : bodyVariants)
+            for (Step const& step : allSteps) {
+                SCOPED_TRACE(testing::Message() << each.fault.name << ", " << variant.name << ", " << step.name);
+                BODY* const body = variant.apply(each.fault.make());
+                EDGE* const edge = edgeOf(body);
+                std::string const faulty = text_of(body);
+                QEBinterval const range = edge->param_range();
+                QEBposition const start = edge->position_at(range.low()), end = edge->position_at(range.high());
+                double const length = edge->length();
+                EXPECT_TRUE(run(step, body));
+                if (std::count(each.meant.begin(), each.meant.end(), step.name) == 0) {
+                    EXPECT_EQ(text_of(body), faulty);
+                    continue;
+                }
+                std::string const mended = text_of(body);
+                EXPECT_NE(mended, faulty);
+                EXPECT_TRUE(edge->param_range() == range);
+                EXPECT_LT(start.distance_to_point(edge->position_at(range.low())), QEBresabs);
+                EXPECT_LT(end.distance_to_point(edge->position_at(range.high())), QEBresabs);
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_FALSE(Ko_CrvApproxUtil::CheckCurve(detail::curve_of(edge), check_irregular));
+                EXPECT_NEAR(edge->length(), length, (each.losesItsLoop ? 0.5 : 1e-3) * length);
+                EXPECT_TRUE(run(step, body));
+                EXPECT_EQ(text_of(body), mended);
+            }
+}
+
+// A square sheet, one side of which makes a small loop on its way.
+BODY* withLoopInItsBorder() {
+    BODY* const body = ofSplines(make_sheet(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)),
+                                            QEBpar_box(QEBinterval(0.0, 10.0), QEBinterval(0.0, 10.0))));
+    EDGE* const edge = edgeOf(body);
+    QEBposition const from = edge->start_position(), to = edge->end_position();
+    QEBvector const along = (to - from) * 0.1, inwards = QEBvector(0, 0, 1) * along;
+    std::vector<QEBposition> points;
+    auto const add = [&](double x, double y) {
+        points.push_back(from + along * x + inwards * (y + 0.04 * x * (10 - x)));
+    };
+    for (int i = 0; i <= 10; ++i) add(0.5 * i, 0);
+    for (int i = 1; i < 12; ++i) add(5 + 0.3 * std::sin(0.5 * i), 0.3 - 0.3 * std::cos(0.5 * i));
+    for (int i = 0; i <= 9; ++i) add(5.5 + 0.5 * i, 0);
+    bs3_curve_def* const shape =
+        bs3_curve_interp(static_cast<int>(points.size()), points.data(), NULL_REF, NULL_REF, 0.0);
+    QEBinterval const range = detail::curve_range(edge);
+    bs3_curve_reparam(range.low(), range.high(), shape);
+    ko_set_plain_curve(edge, shape, 0.0);
+    ko_renew_pcurve(edge->coedge());
+    return body;
+}
+
+TEST(BorderCurves, OfAFaceAloneLoseTheirLoops) {
+    auto const run = [](BODY* body) { return Ko_PostProcessUtil(Ko_BodyTag::of(body)).fixLeftOverCurveSelfIntTrim(); };
+    for (BodyVariant const& variant : bodyVariants) {
+        SCOPED_TRACE(variant.name);
+        BODY* const body = variant.apply(withLoopInItsBorder());
+        double const area = areaOf(variant.apply(make_sheet(
+            plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), QEBpar_box(QEBinterval(0.0, 10.0), QEBinterval(0.0, 10.0)))));
+        EXPECT_TRUE(run(body));
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), (1 - 0.2 / 3) * area, 2e-3 * area); // less what the side bulges inwards
+        EXPECT_FALSE(Ko_CrvApproxUtil::CheckCurve(detail::curve_of(edgeOf(body)), check_self_intersecting));
+        std::string const mended = text_of(body);
+        EXPECT_TRUE(run(body));
+        EXPECT_EQ(text_of(body), mended);
+    }
+    BODY* const solid = ofSplines(make_cube());
+    std::string const before = text_of(solid);
+    EXPECT_FALSE(run(solid));
+    EXPECT_EQ(text_of(solid), before);
+}
+
+// Wires as wholes
+
+TEST(Wires, AreSplitAtTheirCorners) {
+    QEBposition const points[] = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 5}};
+    double const knots[] = {0, 0, 1, 2, 3, 3};
+    BODY* const body =
+        wireOf(intcurve(bs3_curve_from_ctrlpts(1, 0, 0, 0, 4, points, nullptr, QEBresabs, 6, knots, QEBresnor), 0.0));
+    auto const run = [](BODY* each) { return Ko_PostProcessUtil(Ko_BodyTag::of(each)).SplitWireEdgeAtDisc(); };
+    EXPECT_TRUE(run(body));
+    EXPECT_EQ(edgesOf(body).count(), 3);
+    EXPECT_EQ(flawsOf(body), "");
+    std::string const split = text_of(body);
+    EXPECT_TRUE(run(body));
+    EXPECT_EQ(text_of(body), split);
+    EXPECT_FALSE(run(make_cube()));
+}
+
+std::vector<BODY*> explode(BODY* body) {
+    ENTITY_LIST pieces;
+    EXPECT_TRUE(Ko_PostProcessUtil(Ko_BodyTag::of(body)).ExplodeFaultyWireBody(pieces));
+    std::vector<BODY*> found;
+    for (ENTITY* const piece : pieces) found.push_back(static_cast<BODY*>(piece));
+    return found;
+}
+
+// Its second edge ends beside its vertex.
+BODY* faultyWire() {
+    BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}});
+    auto* const edge = static_cast<EDGE*>(edgesOf(body)[1]);
+    QEBinterval const range = edge->param_range();
+    edge->end()->geometry()->set_coords(edge->end_position() + QEBvector(0, 0, 0.01));
+    edge->set_param_range(range);
+    return body;
+}
+
+TEST(Wires, FaultyOnesFallIntoTheirEdges) {
+    for (BodyVariant const& variant : bodyVariants) {
+        SCOPED_TRACE(variant.name);
+        BODY* const body = variant.apply(faultyWire());
+        decorate({body}, {.name = "wire"});
+        auto const whole = boxOf(body);
+        std::vector<BODY*> const pieces = explode(body);
+        EXPECT_TRUE(body->dead());
+        ASSERT_EQ(pieces.size(), 3u);
+        ENTITY_LIST all;
+        for (BODY* const piece : pieces) {
+            all.add(piece);
+            EXPECT_EQ(flawsOf(piece), "");
+            EXPECT_EQ(edgesOf(piece).count(), 1);
+            EXPECT_TRUE(piece->first_attribute()); // its name
+            EXPECT_EQ(explode(piece), std::vector<BODY*>{piece});
+        }
+        QEBposition low, high;
+        api_get_entity_box(all, nullptr, low, high);
+        EXPECT_LT(low.distance_to_point(whole.first), 0.05);
+        EXPECT_LT(high.distance_to_point(whole.second), 0.05);
+    }
+}
+
+TEST(Wires, NoEdgeIsLostWhenOneCannotBeCopied) {
+    BODY* const body = faultyWire();
+    kernel_test_plan plan;
+    plan.fail("copy_single_entity", 1, 2);
+    std::vector<BODY*> const pieces = explode(body);
+    ASSERT_EQ(pieces.size(), 3u);
+    EXPECT_EQ(pieces.back(), body);
+    for (BODY* const piece : pieces) EXPECT_EQ(edgesOf(piece).count(), 1);
+}
+
+TEST(Wires, StayWholeWhenTheyCannotBeDeleted) {
+    BODY* const body = faultyWire();
+    std::string const before = text_of(body);
+    kernel_test_plan plan;
+    plan.fail("api_del_entity");
+    EXPECT_EQ(explode(body), std::vector<BODY*>{body});
+    EXPECT_EQ(text_of(body), before);
+}
+
+TEST(Wires, SoundBodiesStayWhole) {
+    forEachBody(sample_bodies(), [](BODY* body) {
+        std::string const before = text_of(body);
+        EXPECT_EQ(explode(body), std::vector<BODY*>{body});
+        EXPECT_EQ(text_of(body), before);
+    });
+    ENTITY_LIST none;
+    EXPECT_FALSE(Ko_PostProcessUtil(nullptr).ExplodeFaultyWireBody(none));
+}
+
+} // namespace
