@@ -408,6 +408,16 @@ TEST_F(Vertices, WiresThatMeetBecomeOne) {
     }
 }
 
+TEST_F(Vertices, WiresOfSingleEdgesOnlyShareTheirVertices) {
+    Ko_OptionDoc::CreateSingleEdgeWires->SetValue(true);
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, 4e-7, 0}, {8, 3, 0}}});
+        step->run(body);
+        EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1)\n shell\nwire 1(1,2)\n");
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
 TEST_F(Vertices, AWireWithinToleranceGoes) {
     BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, tiny, 0}, {4, 2 * tiny, 0}}});
     widen(static_cast<EDGE*>(edgesOf(body)[0])->end(), 3 * tiny);
