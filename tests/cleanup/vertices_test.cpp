@@ -520,6 +520,18 @@ TEST_F(Vertices, OneThatStandsAsideMovesBack) {
     }
 }
 
+// Moved back to its corner, the vertex would no longer reach the other end of the short edge.
+TEST_F(Vertices, AShortEdgeGoesBeforeItsEndsMoveApart) {
+    Ko_OptionDoc::ChangeVertexGeom->SetValue(true);
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+    EDGE* const edge = make_short_start(straightEdge(body), tiny);
+    widen(make_doubled_start(edge, {0, 3 * tiny, 0}), 10 * tiny);
+    tolerant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 12);
+    EXPECT_EQ(countOf(body, get_vertices), 8);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 // In a file in metres the same numbers are a thousand times as far apart, and may tell of a bad fit.
 TEST_F(Vertices, TheFileSaysHowFarIsFar) {
     double const units = save_info->units();
