@@ -71,7 +71,7 @@ public:
     }
 
     // What the result lacks: source entities whose counterparts in the conversion's link table aren't there, or not any more,
-    // and attributes. Layers are made anew and not linked.
+    // and attributes. Groups are made anew and not linked: they are known by what they are called.
     void losses(VORNTolmDocument& source, ENTITY_LIST const& result) {
         VORNRepLinker* links = nullptr;
         source.GetRepLinker(links, true);
@@ -86,7 +86,7 @@ public:
         };
         ENTITY_LIST* entities = nullptr;
         source.GetNativeEntityList(entities);
-        std::vector<std::string> bodies, attributes;
+        std::vector<std::string> bodies, groups, attributes;
         int parts = 0, others = 0;
         for (ENTITY* const entity : *entities) {
             ENTITY_LIST const all = partsOf(entity);
@@ -97,8 +97,10 @@ public:
             else if (is_BODY(entity))
                 bodies.push_back(nameOf(entity));
             else
-                others += !Ko_AttribTransfer::isLayer(entity);
+                others += !is_QEBCOLLECTION(entity) && !isKept(entity);
         }
+        std::ranges::set_difference(groupsOf(*entities), groupsOf(result), std::back_inserter(groups));
+        others += static_cast<int>(groups.size());
         std::ranges::set_difference(attributesOf(*entities), attributesOf(result), std::back_inserter(attributes));
         if (!bodies.empty()) line("lost") << counted(bodies.size(), "body", "bodies") << ": " << joined(bodies) << '\n';
         if (parts > 0) line("lost") << counted(parts, "face, edge or vertex", "faces, edges and vertices") << '\n';
@@ -183,6 +185,24 @@ private:
                 if (auto const* const named = dynamic_cast<ATTRIB_GEN_NAME const*>(each); named && named->name())
                     names.insert(named->name());
         return names;
+    }
+
+    // Layers, filters and selection sets that are called the same become one; other groups never do.
+    static std::multiset<std::string> groupsOf(ENTITY_LIST const& entities) {
+        std::multiset<std::string> groups;
+        for (ENTITY* const entity : entities) {
+            if (!is_QEBCOLLECTION(entity)) continue;
+            Ko_AttribTransfer::VORNTolmGroupType kind{};
+            int number = -1;
+            Ko_AttribTransfer::getGroupType(entity, kind);
+            Ko_AttribTransfer::getID(entity, number);
+            std::string const name = !is_QEBGROUP(entity)   ? "group"
+                                     : number >= 0          ? std::to_string(number)
+                                                            : nameOf(entity);
+            std::string const called = std::to_string(kind) + ' ' + name;
+            if (!is_QEBGROUP(entity) || !groups.contains(called)) groups.insert(called);
+        }
+        return groups;
     }
 
     static std::string nameOf(ENTITY* entity) {

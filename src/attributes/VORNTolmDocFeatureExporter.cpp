@@ -72,16 +72,16 @@ QEBIResult giveAt(VORNDynamicArray<ENTITY*> const& entities, int i, void*& out) 
     return VORN_S_OK;
 }
 
-// Of a group or a collection that has gone out by its pointer. Empty when that has died since.
+// Of a group or a collection. Empty when that has died since it went out, and for anything else.
 ENTITY_LIST const& membersOf(ENTITY* collection) {
     static ENTITY_LIST const none;
-    return collection ? static_cast<QEBCOLLECTION*>(collection)->members() : none;
+    return is_QEBCOLLECTION(collection) ? static_cast<QEBCOLLECTION*>(collection)->members() : none;
 }
 ENTITY_LIST const& membersOf(void* collection) { return membersOf(VORNTolmEntityUtils::GetEntity(collection)); }
 
 VORNKoWCS* systemOf(void* system) {
     ENTITY* const entity = VORNTolmEntityUtils::GetEntity(system);
-    return entity ? VORNKoWCS::of(static_cast<WCS*>(entity)) : nullptr;
+    return is_WCS(entity) ? VORNKoWCS::of(static_cast<WCS*>(entity)) : nullptr;
 }
 
 } // namespace

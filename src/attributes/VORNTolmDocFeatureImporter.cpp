@@ -44,7 +44,7 @@ void VORNTolmDocFeatureImporter::startAnew() {
         for (QEBCOLLECTION* const note : notes_)
             for (ENTITY* const parameter : note->members()) lost.add(parameter);
         for (ENTITY* const entity : lost)
-            if (!entity->dead() && alreadyThere_.lookup(entity) < 0) api_del_entity(entity);
+            if (!entity->dead() && others_.lookup(entity) < 0) api_del_entity(entity);
     }
     selectionSets_ = {};
     systems_.clear();
@@ -54,8 +54,16 @@ void VORNTolmDocFeatureImporter::startAnew() {
     groups_.clear();
     notes_.clear();
     collections_.clear();
-    alreadyThere_.clear();
+    others_.clear();
     handedOver_ = false;
+}
+
+// What a caller lists for the document, and we haven't made, is never ours to delete.
+template <class Group>
+void VORNTolmDocFeatureImporter::leaveToOthers(VORNDynamicArray<Group*> const& groups) {
+    ENTITY_LIST const made = layers_ ? forDocument() : ENTITY_LIST();
+    for (Group* const group : groups)
+        if (made.lookup(group) < 0) others_.add(group);
 }
 
 // The import
@@ -65,8 +73,14 @@ QEBIResult VORNTolmDocFeatureImporter::SetExporterOptions(VORNExportRepresentati
 }
 
 QEBIResult VORNTolmDocFeatureImporter::DoImport(VORNExportRepresentation* representation) {
-    auto* source = dynamic_cast<VORNDocumentFeatureExporter*>(representation);
+    auto* const source = dynamic_cast<VORNDocumentFeatureExporter*>(representation);
     if (!source) return VORN_E_FAIL;
+    bool isEmpty = true;
+    ko_need_memory([&] { isEmpty = !importFrom(source); });
+    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+}
+
+bool VORNTolmDocFeatureImporter::importFrom(VORNDocumentFeatureExporter* source) {
     Prepare();
     VORNAttributeExporter* attributes = nullptr;
     VORNDocument* document = source->GetDocument();
@@ -88,8 +102,7 @@ QEBIResult VORNTolmDocFeatureImporter::DoImport(VORNExportRepresentation* repres
         ImportGroups(source, attributes, document);
     }
     if (optionValue(Ko_OptionDoc::TransferAttribute)) ImportNotes(source);
-    bool const isEmpty = systems == 0 && sets == 0 && filters == 0 && groups == 0;
-    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+    return systems != 0 || sets != 0 || filters != 0 || groups != 0;
 }
 
 QEBIResult VORNTolmDocFeatureImporter::Prepare() {
@@ -99,9 +112,9 @@ QEBIResult VORNTolmDocFeatureImporter::Prepare() {
     ENTITY_LIST* native = nullptr;
     if (VORNDocument* const document = GetDocument()) document->GetNativeData(native, "");
     if (!native) return VORN_S_OK;
-    alreadyThere_ = *native;
+    others_ = *native;
     VORNDynamicArray<QEBGROUP*> filters;
-    for (ENTITY* const entity : alreadyThere_) {
+    for (ENTITY* const entity : others_) {
         if (entity->identity() != QEBGROUP_TYPE) continue;
         auto* const group = static_cast<QEBGROUP*>(entity);
         if (Ko_AttribTransfer::isSelectionSet(group)) selectionSets_.addSelectionSet(group);
@@ -121,8 +134,7 @@ QEBIResult VORNTolmDocFeatureImporter::ImportLocalCoordinateSystems(VORNDocument
     ko_contain([&] { source->GetNumberOfWorkingCoordinateSystems(count); });
     double scale = 1.0;
     if (VORNConverter const* const context = source->GetTranslationContext()) context->GetScaleFactor(scale);
-    for (int i = 0; i < count; ++i)
-        ko_contain([&] { all_or_nothing([&] { importSystem(*source, i, scale, attributes); }); });
+    ko_contain_each(count, [&](int i) { importSystem(*source, i, scale, attributes); });
     return count == 0 ? VORN_S_NO_ENTITIES : VORN_S_OK;
 }
 
@@ -134,20 +146,23 @@ void VORNTolmDocFeatureImporter::importSystem(VORNDocumentFeatureExporter& sourc
     if (!handle || !source.GetMorphFromWorkingCoordinateSystem(handle, placement).IsSuccess()) return;
     // Only the origin is a length: the axes keep theirs in every unit.
     auto* const system = new WCS(Ko_Morph(VORNMorph3D(placement.GetAffine(), placement.translation() * scale, 1.0)));
+    systems_.add(system); // it stays, whatever else the source can't tell of it
 
     char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeWorkingCoordinateSystem;
     Id const from(handle, type, &source, "WCS", {}), created(system, type, nullptr, "WCS", {});
-    VORNEndTranslateEntityEvent::Fire(VORN_S_OK, from, created);
-    if (bool isActive = false; source.GetStateFromWorkingCoordinateSystem(handle, isActive).IsSuccess())
-        VORNKoWCS::of(system)->SetActiveState(isActive);
-    if (attributes) {
-        bool const withLayer = optionValue(Ko_OptionDoc::TransferLayer);
+    ko_contain([&] { VORNEndTranslateEntityEvent::Fire(VORN_S_OK, from, created); });
+    ko_contain([&] {
+        if (bool isActive = false; source.GetStateFromWorkingCoordinateSystem(handle, isActive).IsSuccess())
+            VORNKoWCS::of(system)->SetActiveState(isActive);
+    });
+    if (!attributes) return;
+    bool const withLayer = optionValue(Ko_OptionDoc::TransferLayer);
+    ko_contain([&] {
         Id plain;
         plain.SetNativeEntity(handle);
         Ko_AttribTransfer::transferAttributes(system, plain, attributes, withLayer);
-        if (withLayer && layers_) layers_->transferLayer(system, from, attributes, nullptr, -1);
-    }
-    systems_.add(system);
+    });
+    if (withLayer && layers_) ko_contain([&] { layers_->transferLayer(system, from, attributes, nullptr, -1); });
 }
 
 // Layer filters
@@ -166,6 +181,7 @@ QEBIResult VORNTolmDocFeatureImporter::FillAllLayerFilters(VORNTolmLayerImporter
 
 QEBIResult VORNTolmDocFeatureImporter::SetLayerFilterList(VORNDynamicArray<QEBGROUP*>& filters) {
     if (!layerFilters_) return VORN_E_FAIL;
+    leaveToOthers(filters);
     layerFilters_->setLayerFilterList(filters);
     return VORN_S_OK;
 }
@@ -227,6 +243,7 @@ VORNDynamicArray<QEBGROUP*> VORNTolmDocFeatureImporter::GetSelectionSetList() co
 VORNDynamicArray<QEBCOLLECTION*> VORNTolmDocFeatureImporter::GetGroupList() const { return groups_; }
 
 QEBIResult VORNTolmDocFeatureImporter::SetGroupList(VORNDynamicArray<QEBCOLLECTION*>& groups) {
+    leaveToOthers(groups);
     groups_ = groups;
     return VORN_S_OK;
 }

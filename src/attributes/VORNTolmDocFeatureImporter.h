@@ -58,6 +58,7 @@ public:
     QEBIResult SetSelectionSetList(VORNDynamicArray<QEBGROUP*>& sets);         // not supported: VORN_E_FAIL
 
 private:
+    bool        importFrom(VORNDocumentFeatureExporter* source);               // false: it has nothing, notes apart
     void        importSystem(VORNDocumentFeatureExporter& source, int i, double scale, VORNAttributeExporter* attributes);
     void        importSet(VORNDocumentFeatureExporter& source, int i, VORNAttributeExporter& attributes,
                           VORNRepLinker const* links);
@@ -67,6 +68,7 @@ private:
     ENTITY_LIST forDocument() const;                           // in the order in which it gets them
     void        writeSummary();
     void        startAnew();
+    template <class Group> void leaveToOthers(VORNDynamicArray<Group*> const& groups);
 
     VORNTolmSelectionSetImporter                 selectionSets_;
     VORNDynamicArray<WCS*>                       systems_;
@@ -76,7 +78,7 @@ private:
     VORNDynamicArray<QEBCOLLECTION*>             groups_;              // top level only
     VORNDynamicArray<QEBCOLLECTION*>             notes_;
     std::unordered_map<void*, QEBCOLLECTION*>    collections_;         // by source group; null: empty, or being made
-    ENTITY_LIST                                  alreadyThere_;        // in the document, before the import
+    ENTITY_LIST                                  others_;              // in the document before the import, or given to us
     bool                                         handedOver_ = false;
 };
 

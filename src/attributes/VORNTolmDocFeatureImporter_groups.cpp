@@ -1,10 +1,13 @@
 // What names members: selection sets, associative groups and notes.
 #include "attributes/VORNTolmDocFeatureImporter.h"
 
+#include <stack>
+
 #include "attributes/named_attributes.h"
 #include "foundation/kernel_check.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/documents/attribute_exporter.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
@@ -45,7 +48,7 @@ QEBIResult VORNTolmDocFeatureImporter::ImportSelectionSets(VORNDocumentFeatureEx
     VORNRepLinker const* const links = linksOf(sourceDocument);
     int count = 0;
     ko_contain([&] { source->GetNumberOfSelectionSets(count); });
-    for (int i = 0; i < count; ++i) ko_contain([&] { importSet(*source, i, *attributes, links); });
+    ko_contain_each(count, [&](int i) { importSet(*source, i, *attributes, links); });
     return VORN_S_OK;
 }
 
@@ -64,15 +67,14 @@ void VORNTolmDocFeatureImporter::importSet(VORNDocumentFeatureExporter& source, 
 
     int members = 0;
     source.GetNoEntitiesForSelectionSet(handle, members);
-    for (int j = 0; j < members; ++j)
-        ko_contain([&] {
-            void* member = nullptr;
-            source.GetIthEntityFromSelectionSet(handle, j, member);
-            if (!member) return;
-            char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeSelectionSet;
-            if (ENTITY* const entity = createdFrom(Id(member, type, nullptr, "QEBGROUP", {}), *links))
-                addToSet(entity, set);
-        });
+    ko_contain_each(members, [&](int j) {
+        void* member = nullptr;
+        source.GetIthEntityFromSelectionSet(handle, j, member);
+        if (!member) return;
+        char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeSelectionSet;
+        if (ENTITY* const entity = createdFrom(Id(member, type, nullptr, "QEBGROUP", {}), *links))
+            addToSet(entity, set);
+    });
 }
 
 QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
@@ -82,8 +84,8 @@ QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
         set = new QEBGROUP; // the document's, once it is handed over
         Ko_AttribTransfer::setGroupType(set, Ko_AttribTransfer::SelectionSetGroup);
         Ko_AttribTransfer::setLabel(set, name);
-        selectionSets_.addSelectionSet(set);
     });
+    selectionSets_.addSelectionSet(set);
     return set;
 }
 
@@ -115,45 +117,70 @@ QEBIResult VORNTolmDocFeatureImporter::ImportGroups(VORNDocumentFeatureExporter*
     ko_contain([&] { source->GetNumberOfGroups(count); });
     if (count <= 0) return VORN_S_NO_ENTITIES;
     ENTITY_LIST found; // each once, however often the source names it
-    for (int i = 0; i < count; ++i)
-        ko_contain([&] {
-            Id group;
-            if (!source->GetIthGroup(i, group).IsSuccess() || !group.IsValid()) return;
-            if (QEBCOLLECTION* const collection = CreateCollections(source, links, group)) found.add(collection);
-        });
+    ko_contain_each(count, [&](int i) {
+        Id group;
+        if (!source->GetIthGroup(i, group).IsSuccess() || !group.IsValid()) return;
+        if (QEBCOLLECTION* const collection = CreateCollections(source, links, group)) found.add(collection);
+    });
     for (ENTITY* const collection : found) groups_.add(static_cast<QEBCOLLECTION*>(collection));
     return VORN_S_OK;
 }
+
+namespace {
+
+// Null: it would be empty, or the kernel can't make it.
+QEBCOLLECTION* collectionOf(ENTITY_LIST& members) {
+    QEBCOLLECTION* made = nullptr;
+    if (members.count() == 0) return made;
+    outcome const result = api_block([&] {
+        all_or_nothing([&] {
+            made = new QEBCOLLECTION; // the document's, once it is handed over
+            made->set_collection_save_behavior(1);
+            check_outcome(api_add_to_collection(members, made));
+        });
+    });
+    return result.ok() ? made : nullptr;
+}
+
+} // namespace
 
 // A group may be in several others. One that contains itself, by whatever way, ends where it comes round.
 QEBCOLLECTION* VORNTolmDocFeatureImporter::CreateCollections(VORNDocumentFeatureExporter*& source,
                                                              VORNRepLinker*& links, VORNIdentifier const& group) {
     if (!source || !links || !group.IsValid()) return nullptr;
-    auto const [known, isNew] = collections_.emplace(group.GetNativeEntity(), nullptr);
-    if (!isNew) return known->second;
-
-    int count = 0;
-    source->GetNoEntitiesInGroup(group, count);
-    ENTITY_LIST members;
-    for (int i = 0; i < count; ++i)
-        ko_contain([&] {
-            Id member;
-            if (!source->GetIthEntityFromGroup(group, i, member).IsSuccess() || !member.IsValid()) return;
-            ENTITY* const entity =
-                source->IsGroup(member) ? CreateCollections(source, links, member) : createdFrom(member, *links);
-            if (entity) members.add(entity);
-        });
-    if (members.count() == 0) return nullptr;
-    QEBCOLLECTION* collection = nullptr;
-    api_block([&] {
-        all_or_nothing([&] {
-            collection = new QEBCOLLECTION; // the document's, once it is handed over
-            collection->set_collection_save_behavior(1);
-            api_add_to_collection(members, collection);
-        });
-        collections_[group.GetNativeEntity()] = collection;
-    });
-    return collections_[group.GetNativeEntity()];
+    struct Begun {
+        Id group;
+        int count = 0, next = 0;
+        ENTITY_LIST members{};
+    };
+    std::stack<Begun> path; // each lies in the one before it, which may be deeper than calls could go
+    auto const enter = [&](Id const& nested) {
+        auto const [known, isNew] = collections_.emplace(nested.GetNativeEntity(), nullptr);
+        if (!isNew) return known->second;
+        path.push({nested});
+        ko_contain([&] { source->GetNoEntitiesInGroup(nested, path.top().count); });
+        return known->second;
+    };
+    QEBCOLLECTION* made = enter(group);
+    while (!path.empty()) {
+        Begun& begun = path.top();
+        if (begun.next < begun.count) {
+            ko_contain([&] {
+                Id member;
+                if (!source->GetIthEntityFromGroup(begun.group, begun.next++, member).IsSuccess()) return;
+                if (!member.IsValid()) return;
+                ENTITY* const entity = source->IsGroup(member) ? enter(member) : createdFrom(member, *links);
+                if (entity) begun.members.add(entity);
+            });
+            VORNCallbackShared::IsAborted(); // throws
+            continue;
+        }
+        made = collectionOf(begun.members);
+        collections_[begun.group.GetNativeEntity()] = made;
+        path.pop();
+        if (made && !path.empty()) path.top().members.add(made);
+    }
+    return made;
 }
 
 // Notes
@@ -163,7 +190,7 @@ QEBIResult VORNTolmDocFeatureImporter::ImportNotes(VORNDocumentFeatureExporter*&
     int count = 0;
     ko_contain([&] { source->GetNumberOfNotes(count); });
     if (count == 0) return VORN_S_NO_ENTITIES;
-    for (int i = 0; i < count; ++i) ko_contain([&] { all_or_nothing([&] { importNote(*source, i); }); });
+    ko_contain_each(count, [&](int i) { all_or_nothing([&] { importNote(*source, i); }); });
     return VORN_S_OK;
 }
 
@@ -189,7 +216,7 @@ void VORNTolmDocFeatureImporter::importNote(VORNDocumentFeatureExporter& source,
     }
     if (parameters.count() == 0) return;
     auto* const made = new QEBCOLLECTION; // the document's, once it is handed over
-    api_add_to_collection(parameters, made);
+    check_outcome(api_add_to_collection(parameters, made));
     VORNString name;
     source.GetNameOfNote(note, name);
     Ko_AttribTransfer::setLabel(made, name);

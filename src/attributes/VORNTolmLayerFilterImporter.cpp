@@ -87,8 +87,10 @@ void VORNTolmLayerFilterImporter::addMember(int layerNumber, QEBGROUP* filter, V
     if (!layers.GetLayer(layerNumber, layer).IsSuccess()) {
         layer = new QEBGROUP; // the model's
         Ko_AttribTransfer::setGroupType(layer, Ko_AttribTransfer::LayerGroup);
-        layers.addLayer(layer, layerNumber, attributes);
         newLayers_.add(layer);
+        api_ct_add_to_group(layer, filter); // also when the source can't tell what it looks like
+        layers.addLayer(layer, layerNumber, attributes);
+        return;
     }
     api_ct_add_to_group(layer, filter);
 }
@@ -100,25 +102,23 @@ QEBIResult VORNTolmLayerFilterImporter::TransferLayerFilterExceptALL(VORNDocumen
     int count = 0;
     QEBIResult const result = exporter->GetNumberLayerFilters(count);
     if (!result.IsSuccess()) return result;
-    for (int i = 0; i < count; ++i)
-        ko_contain([&] {
-            void* source = nullptr;
-            if (!exporter->GetIthLayerFilter(i, source).IsSuccess()) return;
-            QEBGROUP* filter = nullptr;
-            bool existed = false;
-            all_or_nothing([&] { createFilter(exporter, source, filter, existed); });
-            if (!existed) addFilter(filter); // first: a member that fails costs itself alone
-            int const type = typeOf(*exporter, source);
-            if (type == untold || type == allLayers) return;
-            int members = 0;
-            exporter->GetNumberOfLayersInLayerFilter(source, members);
-            for (int j = 0; j < members; ++j)
-                ko_contain([&] {
-                    int number = untold;
-                    if (exporter->GetIthLayerInLayerFilter(source, j, number).IsSuccess() && number != untold)
-                        addMember(number, filter, attributes, *layers);
-                });
+    ko_contain_each(count, [&](int i) {
+        void* source = nullptr;
+        if (!exporter->GetIthLayerFilter(i, source).IsSuccess()) return;
+        QEBGROUP* filter = nullptr;
+        bool existed = false;
+        all_or_nothing([&] { createFilter(exporter, source, filter, existed); });
+        if (!existed) addFilter(filter); // first: a member that fails costs itself alone
+        int const type = typeOf(*exporter, source);
+        if (type == untold || type == allLayers) return;
+        int members = 0;
+        exporter->GetNumberOfLayersInLayerFilter(source, members);
+        ko_contain_each(members, [&](int j) {
+            int number = untold;
+            if (exporter->GetIthLayerInLayerFilter(source, j, number).IsSuccess() && number >= 0)
+                addMember(number, filter, attributes, *layers);
         });
+    });
     return VORN_S_OK;
 }
 

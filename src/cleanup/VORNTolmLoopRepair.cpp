@@ -156,6 +156,7 @@ bool VORNTolmBodyLoopRepair::FixLoops() {
         repair.FixLoops();
         isSplit |= repair.GetNewFaces().count() > 0;
     }
+    succeeds([&] { ko_make_faces_agree(faces); });
     if (isSplit) minimizeReferals(Ko_BodyTag::of(body_));
     return true;
 }

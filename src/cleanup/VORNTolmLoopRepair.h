@@ -23,8 +23,8 @@ struct VORN_TOLM_EXPORT VORNTolmLoop {
 // Gives a face one periphery with holes in it, or else each of its peripheries a face of its own.
 //
 // How the loops lie in each other says which of them are holes. Whether those that run the wrong way are reversed, or the
-// face is turned and they stay, is up to the neighbours: beside them an edge runs the other way. Loops that bound one region
-// stay as they are, and so does a face that none of this makes sound.
+// face is turned and they stay, is up to the neighbours: beside them an edge runs the other way. A face that none of this
+// makes sound stays as it was.
 class VORN_TOLM_EXPORT VORNTolmFaceLoopRepair {
 public:
     // New faces join the shell of the face; in a body of one face they stay free.
@@ -54,7 +54,7 @@ private:
     VORNDynamicArray<FACE*>        newFaces_;
 };
 
-// The same for all faces of a body.
+// The same for all faces of a body. Then those that look another way than the others are turned.
 class VORN_TOLM_EXPORT VORNTolmBodyLoopRepair {
 public:
     explicit VORNTolmBodyLoopRepair(BODY* body) : body_(body) {}

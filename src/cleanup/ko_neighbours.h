@@ -1,5 +1,6 @@
 #pragma once
 
+class ENTITY_LIST;
 class FACE;
 class LOOP;
 
@@ -11,3 +12,7 @@ int ko_fit(LOOP const* loop);
 // For a face that is known to be inside out: reverses the loops that run with their neighbours; when all run against them,
 // the face is what must turn. False: it has no neighbours, and stays as it was.
 bool ko_turn_by_neighbours(FACE* face);
+
+// Turns the faces that look another way than most of those with which they hang together. Where none can be found that all
+// agree, as on a twisted band, they stay.
+void ko_make_faces_agree(ENTITY_LIST const& faces);

@@ -22,15 +22,14 @@ void Ko_VertexUtil::remDuplVerticesByReplaceVert() {
 void Ko_VertexUtil::remEntityDuplVerticesByReplaceVert(ENTITY* shellOrBody) {
     std::vector<VERTEX*> vertices;
     for (ENTITY* const vertex : found(api_get_vertices, shellOrBody)) vertices.push_back(static_cast<VERTEX*>(vertex));
-    std::vector<VERTEX*> kept;
-    for (std::vector<int> const& cluster : coincidentVertices(vertices)) {
-        foldTogether(cluster,
-                     [&](int removed, int survivor) { replaceVertex(vertices[removed], vertices[survivor], nullptr); });
-        kept.push_back(vertices[cluster.back()]);
-    }
+    std::vector<std::vector<VERTEX*>> const clusters = coincidentVertices(vertices);
+    for (std::vector<VERTEX*> const& cluster : clusters)
+        foldTogether(cluster, [&](VERTEX* removed, VERTEX* kept) { replaceVertex(removed, kept, nullptr); });
     settleRecords(shellOrBody);
-    for (VERTEX* const vertex : kept) // one that went may have been more tolerant
-        if (detail::exceeds(detail::vertex_gap(vertex), vertex->tolerance())) UpdateTolerance(vertex);
+    for (std::vector<VERTEX*> const& cluster : clusters) { // one that went may have been more tolerant
+        VERTEX* const kept = cluster.back();
+        if (detail::exceeds(detail::vertex_gap(kept), kept->tolerance())) UpdateTolerance(kept);
+    }
 }
 
 void Ko_VertexUtil::replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge) const {

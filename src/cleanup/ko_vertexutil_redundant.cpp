@@ -1,6 +1,7 @@
 // Vertices that merely cut a line, a circle or an ellipse in two.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -92,6 +93,39 @@ bool haveTheSameFaces(Junction const& here) {
            });
 }
 
+// The one of the two whose curve the merged edge follows. A short line at an angle to a long one says little about
+// where both run.
+EDGE* modelOf(Junction const& here) {
+    if (!is_straight(detail::shape_of(here.kept)) || here.dropped->length() <= 30 * here.kept->length())
+        return here.kept;
+    Course const kept = courseAt(here.kept, here.vertex), dropped = courseAt(here.dropped, here.vertex);
+    return pointAlike(kept.along, dropped.along, 1e-6) ? here.kept : here.dropped;
+}
+
+std::unique_ptr<curve> endlessCurveOf(EDGE const* edge) {
+    std::unique_ptr<curve> whole(detail::shape_of(edge)->copy_curve());
+    whole->unlimit();
+    return whole;
+}
+
+// Also where the merged edge leaves the course of the other one.
+bool staysOnItsFaces(Junction const& here) {
+    EDGE const* const model = modelOf(here);
+    EDGE const* const other = model == here.kept ? here.dropped : here.kept;
+    std::unique_ptr<curve> const whole = endlessCurveOf(model);
+    double const tolerance = std::max(here.kept->tolerance(), here.dropped->tolerance());
+    std::vector<COEDGE*> const sides = detail::ring(here.kept);
+    return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double share) {
+        QEBposition const beside = other->position_at(other->param_range().interpolate(share));
+        QEBposition const point = whole->eval_position(whole->param(beside));
+        return std::ranges::all_of(sides, [&](COEDGE const* side) {
+            surface const* const ground = detail::surface_of(side);
+            return !ground ||
+                   !detail::exceeds(ground->eval_position(ground->param(point)).distance_to_point(point), tolerance);
+        });
+    });
+}
+
 std::optional<Junction> redundantJunction(VERTEX* vertex) {
     std::vector<EDGE*> const edges = detail::edges_at(vertex);
     if (edges.size() != 2 || !vertex->geometry()) return {};
@@ -103,14 +137,8 @@ std::optional<Junction> redundantJunction(VERTEX* vertex) {
     if (!start->geometry() || !far->geometry() || is_TEDGE(here.kept) != is_TEDGE(here.dropped)) return {};
     if (!runOn(here) || IsUserAttribPresent(here.kept) || IsUserAttribPresent(here.dropped)) return {};
     if (!meetsItsVertices(here.kept) || !meetsItsVertices(here.dropped) || !haveTheSameFaces(here)) return {};
+    if (!staysOnItsFaces(here)) return {};
     return here;
-}
-
-// A short line at an angle to a long one says little about where both run.
-bool givesDirection(Junction const& here) {
-    if (!is_straight(detail::shape_of(here.kept))) return false;
-    return !pointAlike(courseAt(here.kept, here.vertex).along, courseAt(here.dropped, here.vertex).along, 1e-6) &&
-           here.dropped->length() > 30 * here.kept->length();
 }
 
 // Its sides have lost what they knew of its shorter course.
@@ -127,11 +155,9 @@ void renewSides(EDGE* edge, std::vector<COEDGE*> const& traced) {
 // The kept edge leads on to the far vertex, along one unlimited curve.
 void extend(Junction const& here) {
     auto const [vertex, kept, dropped] = here;
-    EDGE const* const model = givesDirection(here) ? dropped : kept;
-    std::unique_ptr<curve> const whole(detail::shape_of(model)->copy_curve());
-    whole->unlimit();
+    EDGE const* const model = modelOf(here);
     kept->set_sense(model->sense());
-    kept->set_geometry(make_curve(*whole));
+    kept->set_geometry(make_curve(*endlessCurveOf(model)));
     kept->set_end(dropped->end());
     kept->set_param_range(NULL_REF);
     kept->set_param_range(kept->param_range()); // from its vertices

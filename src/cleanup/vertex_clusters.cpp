@@ -80,21 +80,21 @@ private:
 
 } // namespace
 
-std::vector<std::vector<int>> coincidentVertices(std::vector<VERTEX*> const& vertices) {
+std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const& vertices) {
     KeptVertices kept(vertices);
-    std::map<int, std::vector<int>> clusters;
+    std::map<int, std::vector<VERTEX*>> clusters;
     for (int i = static_cast<int>(vertices.size()) - 1; i >= 0; --i) {
-        if (!vertices[i] || !vertices[i]->geometry()) continue;
+        if (!vertices[i]->geometry()) continue;
         int const keeper = kept.closeTo(i);
         if (keeper == KeptVertices::none)
             kept.add(i);
         else
-            clusters[keeper].push_back(i);
+            clusters[keeper].push_back(vertices[i]);
     }
-    std::vector<std::vector<int>> found;
+    std::vector<std::vector<VERTEX*>> found;
     for (auto& [keeper, cluster] : clusters) {
         std::reverse(cluster.begin(), cluster.end());
-        cluster.push_back(keeper);
+        cluster.push_back(vertices[keeper]);
         found.push_back(std::move(cluster));
     }
     return found;

@@ -5,15 +5,15 @@
 class ENTITY;
 class VERTEX;
 
-// Finds the vertices that lie closer together than QEBresabs. Each cluster lists their positions in the order given.
+// Finds the vertices that lie closer together than QEBresabs: a cluster each, in the order given.
 //
 // The last one of a cluster is to be kept: all others lie that close to it. Vertices without a point have no company.
-std::vector<std::vector<int>> coincidentVertices(std::vector<VERTEX*> const& vertices);
+std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const& vertices);
 
-// Merges a cluster into its last vertex, by calls of merge(removed, kept). Pair by pair, not one after the other: so each
+// Merges a cluster into its last member, by calls of merge(removed, kept). Pair by pair, not one after the other: so each
 // edge changes hands only a few times, however many vertices meet.
-template <class Merge>
-void foldTogether(std::vector<int> const& cluster, Merge const& merge)
+template <class Member, class Merge>
+void foldTogether(std::vector<Member> const& cluster, Merge const& merge)
 {
     int const last = static_cast<int>(cluster.size()) - 1;
     for (int step = 1; step <= last; step *= 2)

@@ -24,3 +24,10 @@ void ko_need_memory(std::function<void()> const& work) {
 void ko_contain(std::function<void()> const& work) {
     ko_need_memory([&] { absorb_others<VORNStopException>([&] { error_trap(work); }); });
 }
+
+void ko_contain_each(int count, std::function<void(int i)> const& item) {
+    for (int i = 0; i < count; ++i) {
+        ko_contain([&] { item(i); });
+        VORNCallbackShared::IsAborted(); // throws
+    }
+}

@@ -21,3 +21,6 @@ void ko_need_memory(std::function<void()> const& work);
 // Runs one item of many. Whatever goes wrong with it costs it alone: kernel errors, and what sources and listeners throw. Only
 // the user's cancellation and a lack of memory pass on.
 void ko_contain(std::function<void()> const& work);
+
+// Runs the items 0 to count - 1, each contained, until the user cancels: that passes on between two of them as well.
+void ko_contain_each(int count, std::function<void(int i)> const& item);

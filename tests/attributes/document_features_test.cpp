@@ -23,6 +23,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/groups.h"
+#include "tests/attributes/foreign_features.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 
@@ -95,6 +96,7 @@ protected:
         elsewhere.exporters["BRep"] = vornFactory<VORNExportRepresentation>(&VORNCreateTolmBRepExporter);
         elsewhere.exporters["DocumentFeature"] =
             vornFactory<VORNExportRepresentation>(&VORNCreateTolmDocFeatureExporter);
+        tolm.exporters = elsewhere.exporters;
         tolm.importers["BRep"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmBRepImporter);
         tolm.importers["DocumentFeature"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmDocFeatureImporter);
         VORNTranslators::Register(tolm);
@@ -196,6 +198,33 @@ TEST_F(DocumentFeaturesTest, JoinWhatTheDocumentHasAlready) {
     EXPECT_NE(featuresOf(entitiesOf(target)).find("set 'small parts' -1 -1 { bolt nut bolt nut }"), std::string::npos);
 }
 
+// Bodies of a translator's own documents are copied, and the kernel copies their groups with them.
+TEST_F(DocumentFeaturesTest, CopiedBodiesAreInNoGroupThatNobodyLists) {
+    makeModel();
+    Document const target = convert(documentOf(model_, "XTolm"));
+    ENTITY_LIST const made = entitiesOf(target);
+    EXPECT_EQ(featuresOf(made), featuresOf(model_));
+    ENTITY_LIST groups;
+    for (ENTITY* const entity : made) api_ct_return_groups(entity, groups);
+    EXPECT_EQ(groups.count(), 6);
+    for (ENTITY* const group : groups) EXPECT_GE(made.lookup(group), 0) << labelOf(group);
+}
+
+// A point set is a group of free points.
+TEST_F(DocumentFeaturesTest, PointSetsKeepTheirPoints) {
+    Ko_OptionDoc::_exportFreePoints->SetValue(true);
+    auto* const set = new QEBCOLLECTION;
+    set->set_collection_save_behavior(1);
+    for (int i = 0; i < 3; ++i) {
+        VERTEX* const point = vertex_at({double(i), 0, 0});
+        Transfer::setLabel(point, ("point " + std::to_string(i)).c_str());
+        set->add_member(point);
+    }
+    model_.add(set);
+    std::string const before = featuresOf(model_);
+    EXPECT_EQ(featuresOf(entitiesOf(convert(documentOf(model_)))), before);
+}
+
 TEST_F(DocumentFeaturesTest, SystemsMoveWithTheUnitAndKeepTheirAxes) {
     model_.add(make_cube());
     named(new WCS(translate_transf({10, 20, 30})), "home");
@@ -203,70 +232,6 @@ TEST_F(DocumentFeaturesTest, SystemsMoveWithTheUnitAndKeepTheirAxes) {
     source->SetUnit(VORNUnitInch);
     EXPECT_EQ(featuresOf(entitiesOf(convert(source))), "system 'home' at 254 508 762\n");
 }
-
-// A foreign format's features, told as data. What names an entity is its address.
-struct ForeignFeatures : VORNDocumentFeatureExporter {
-    struct Feature {
-        std::string name;
-        std::vector<void*> members{};
-        int type = 0;
-    };
-    struct Names : VORNAttributeExporter {
-        QEBIResult GetName(Id const& id, VORNString& name) override {
-            name = static_cast<Feature*>(id.GetNativeEntity())->name.c_str();
-            return VORN_S_OK;
-        }
-    };
-    using Features = std::vector<Feature*>;
-
-    using VORNDocumentFeatureExporter::VORNDocumentFeatureExporter;
-    Features sets, groups, notes, parameters;
-    std::function<void()> beforeEachMember = [] {};
-    Names names;
-
-    QEBIResult GetAttributeExporter(VORNAttributeExporter*& out) override { return out = &names, VORN_S_OK; }
-    QEBIResult GetNumberOfSelectionSets(int& n) const override { return count(sets, n); }
-    QEBIResult GetIthSelectionSet(int i, void*& set) const override { return set = sets.at(i), VORN_S_OK; }
-    QEBIResult GetNoEntitiesForSelectionSet(void* set, int& n) const override {
-        return count(static_cast<Feature*>(set)->members, n);
-    }
-    QEBIResult GetIthEntityFromSelectionSet(void* set, int i, void*& member) override {
-        beforeEachMember();
-        return member = static_cast<Feature*>(set)->members.at(i), VORN_S_OK;
-    }
-    QEBIResult GetNumberOfGroups(int& n) const override { return count(groups, n); }
-    QEBIResult GetIthGroup(int i, Id& group) override { return group.SetNativeEntity(groups.at(i)), VORN_S_OK; }
-    QEBIResult GetNoEntitiesInGroup(Id const& group, int& n) const override { return count(of(group).members, n); }
-    QEBIResult GetIthEntityFromGroup(Id const& group, int i, Id& member) override {
-        beforeEachMember();
-        return member.SetNativeEntity(of(group).members.at(i)), VORN_S_OK;
-    }
-    bool IsGroup(Id const& member) override {
-        return std::find(groups.begin(), groups.end(), member.GetNativeEntity()) != groups.end();
-    }
-    QEBIResult GetNumberOfNotes(int& n) const override { return count(notes, n); }
-    QEBIResult GetIthNote(int i, Id& note) override { return note.SetNativeEntity(notes.at(i)), VORN_S_OK; }
-    QEBIResult GetNameOfNote(Id const& note, VORNString& name) const override {
-        return name = of(note).name.c_str(), VORN_S_OK;
-    }
-    QEBIResult GetNumberOfParametersInNote(Id const& note, int& n) const override { return count(of(note).members, n); }
-    QEBIResult GetIthParameterFromNote(Id const& note, int i, Id& parameter) override {
-        return parameter.SetNativeEntity(of(note).members.at(i)), VORN_S_OK;
-    }
-    QEBIResult GetParameterInfo(Id const& parameter, VORNString& name, VORNString& value, int& type) const override {
-        name = of(parameter).name.c_str();
-        value = "twelve";
-        type = of(parameter).type;
-        return VORN_S_OK;
-    }
-
-private:
-    static Feature& of(Id const& id) { return *static_cast<Feature*>(id.GetNativeEntity()); }
-    template <class Items>
-    static QEBIResult count(Items const& items, int& n) {
-        return n = static_cast<int>(items.size()), VORN_S_OK;
-    }
-};
 
 class ForeignFeaturesTest : public DocumentFeaturesTest {
 protected:
@@ -321,16 +286,21 @@ TEST_F(ForeignFeaturesTest, GroupsShareTheirPartsAndEndWhereTheyComeRound) {
     EXPECT_EQ(imported(), inner + "\n" + outer + " body 1 " + outer + " } }\n" + outer + " }\n");
 }
 
-TEST_F(ForeignFeaturesTest, NotesKeepTheirParameters) {
+TEST_F(ForeignFeaturesTest, NotesKeepTheirParametersInFilesToo) {
     Feature length{"length", {}, 4}, colour{"colour", {}, 1}, note{"finish", {&length, &colour}}, bare{"bare"};
     source_.notes = {&note, &bare};
     EXPECT_EQ(imported(), "group 'finish' -1 -1 { group 'length' -1 -1 { } group 'colour' -1 -1 { } }\n");
-    auto const& parameters = static_cast<QEBCOLLECTION*>(entitiesOf(target_)[0])->members();
-    VORNString value;
-    int type = 0;
-    EXPECT_TRUE(Transfer::GetValue(parameters[0], value) && Transfer::GetValueType(parameters[0], type));
-    EXPECT_TRUE(value.equals("twelve"));
-    EXPECT_EQ(type, 4);
+    ENTITY_LIST restored;
+    ASSERT_TRUE(restore_model_text(model_text(entitiesOf(target_)), restored).ok());
+    EXPECT_EQ(featuresOf(restored), featuresOf(entitiesOf(target_)));
+    for (ENTITY* const made : {entitiesOf(target_)[0], restored[0]}) {
+        auto const& parameters = static_cast<QEBCOLLECTION*>(made)->members();
+        VORNString value;
+        int type = 0;
+        EXPECT_TRUE(Transfer::GetValue(parameters[0], value) && Transfer::GetValueType(parameters[0], type));
+        EXPECT_TRUE(value.equals("twelve"));
+        EXPECT_EQ(type, 4);
+    }
 }
 
 // A member that the source can't tell costs itself; a cancelled import leaves nothing behind.
@@ -355,6 +325,38 @@ TEST_F(ForeignFeaturesTest, WhatFailsCostsItselfAlone) {
     ASSERT_EQ(made.size(), 1u);
     EXPECT_TRUE(made[0]->dead());
     EXPECT_EQ(entitiesOf(other).count(), 0);
+}
+
+TEST_F(ForeignFeaturesTest, WhatACallerListsIsNeverDeletedWithTheImport) {
+    auto* const group = new QEBCOLLECTION;
+    auto* const filter = new QEBGROUP;
+    {
+        VORNTolmDocFeatureImporter importer(target_);
+        importer.DoImport(&source_);
+        VORNDynamicArray<QEBCOLLECTION*> groups;
+        VORNDynamicArray<QEBGROUP*> filters;
+        groups.add(group);
+        filters.add(filter);
+        EXPECT_EQ(importer.SetGroupList(groups), VORN_S_OK);
+        EXPECT_EQ(importer.SetLayerFilterList(filters), VORN_S_OK);
+    }
+    EXPECT_FALSE(group->dead());
+    EXPECT_FALSE(filter->dead());
+}
+
+TEST_F(ForeignFeaturesTest, GroupsNestDeeperThanCallsCouldGo) {
+    std::vector<Feature> chain(100000, Feature{""});
+    for (std::size_t i = 1; i < chain.size(); ++i) chain[i - 1].members = {&chain[i]};
+    chain.back().members = {&parts_[0]};
+    source_.isGroup = [&](void* member) { return member != &parts_[0]; };
+    source_.groups = {&chain[0]};
+    VORNTolmDocFeatureImporter importer(target_);
+    importer.DoImport(&source_);
+    ENTITY* innermost = importer.GetGroupList()[0];
+    int depth = 0;
+    for (; is_QEBCOLLECTION(innermost); ++depth) innermost = static_cast<QEBCOLLECTION*>(innermost)->members()[0];
+    EXPECT_EQ(depth, 100000);
+    EXPECT_EQ(innermost, bodies_[0]);
 }
 
 TEST_F(ForeignFeaturesTest, NothingHappensBeforeThePreparation) {

@@ -83,6 +83,7 @@ Fault const faults[] = {
          return true;
      },
      {&faceSenses, &loopSenses, &containment, &loopRepair}},
+    {"reversed face", [](FACE* face) { return api_reverse_face(face).ok(); }, {&loopRepair}},
     {"all loops reversed",
      [](FACE* face) {
          for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
@@ -111,11 +112,6 @@ std::vector<sample_body> bodiesOfFaces() {
     return bodies;
 }
 
-bool hasSoundLoops(FACE* face) {
-    int counts[5];
-    return api_check_face_loops(face, counts).ok();
-}
-
 TEST(LoopRepair, PutsEveryFaceRight) {
     for (sample_body const& sample : bodiesOfFaces()) {
         double const area = areaOf(sample.make());
@@ -126,10 +122,11 @@ TEST(LoopRepair, PutsEveryFaceRight) {
                 BODY* const body = sample.make();
                 FACE* const face = facesOf(body)[i];
                 if (!fault.make(face)) continue;
+                if (flawsOf(body).empty()) continue; // it shows another part of a closed surface
                 std::string const broken = text_of(body);
-                bool const isSaid = !hasSoundLoops(face); // else they bound the other part of a closed surface
                 loopRepair.run(body);
-                if (!isSaid) {
+                if (sample.name == std::string("pipe elbow") &&
+                    i < 2) { // tori, and no smooth edge tells how they go on
                     EXPECT_EQ(text_of(body), broken);
                     continue;
                 }
@@ -356,6 +353,21 @@ TEST(LoopRepair, ShortEdgesAtAnApexGoOrGetExactCurves) {
         EXPECT_EQ(flawsOf(body), "");
         EXPECT_EQ(edgesOf(body).count(), edges + (length > 0.0));
         EXPECT_NEAR(areaOf(body), area, 1e-6);
+    }
+}
+
+// However many faces of a sheet are turned, all look the same way afterwards: that of most of them.
+TEST(LoopRepair, FacesOfOneSheetAgree) {
+    int constexpr count = 400;
+    for (int const share : {2, 3, 7, 50}) {
+        BODY* const body = make_grid(count);
+        std::string const sound = text_of(body);
+        std::vector<FACE*> const faces = facesOf(body);
+        for (int i = 0; i < count; ++i)
+            if (i % share == 1) api_reverse_face(faces[i]);
+        loopRepair.run(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_TRUE(share == 2 || text_of(body) == sound);
     }
 }
 
