@@ -153,6 +153,29 @@ TEST(LoopAgents, BandsGetASeam) {
     }
 }
 
+// Whichever of its rings is reversed, and on a torus whichever way they go round. There both run along one edge, so
+// only both can be reversed.
+TEST(LoopAgents, FreeBandsAreMendedFirst) {
+    for (int kind = 0; kind < 3; ++kind)
+        for (int reversed = 0; reversed < 4; reversed += kind == 2 ? 1 : 3) {
+            SCOPED_TRACE(testing::Message() << "kind " << kind << ", reversed " << reversed);
+            BODY* const body = kind == 2 ? make_body({make_face(tube, {{{make_circle({0, 0, 0}, up, {1, 0, 0}), 0}},
+                                                                       {{make_circle({0, 0, 3}, up, {0, 1, 0}), 1}}})})
+                                         : make_torus({0, 0, 0}, up, 5, 2);
+            FACE* const face = first_face(body);
+            if (kind < 2) detail::drop_edge(static_cast<EDGE*>(edgesOf(body)[kind]));
+            face->set_sides(1);
+            double const area = areaOf(body);
+            ASSERT_EQ(flawsOf(body), "");
+            if (reversed & 1) reverse_loop(face->loop());
+            if (reversed & 2) reverse_loop(face->loop()->next());
+            ASSERT_TRUE(repairLoops(body));
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_FALSE(face->loop()->next());
+            EXPECT_NEAR(areaOf(body), area, 1e-6);
+        }
+}
+
 // The two ends of a fork lie in one plane.
 TEST(LoopAgents, ASplitOffFaceJoinsTheShell) {
     BODY* const body = make_plate({{0, 0}, {9, 0}, {9, 9}, {6, 9}, {6, 3}, {3, 3}, {3, 9}, {0, 9}}, 2);
