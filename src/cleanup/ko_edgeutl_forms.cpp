@@ -91,7 +91,7 @@ QEBposition meetingPoint(EDGE const* edge, QEBposition const& first, double wide
 bool closeGap(EDGE* edge) {
     intcurve const* const shape = ko_spline_of(edge);
     if (!shape || !edge->start() || edge->start() != edge->end() || shape->closed()) return false;
-    QEBinterval const whole = shape->param_range(), range = detail::curve_range(edge);
+    QEBinterval const whole = bs3_curve_range(shape->cur()), range = detail::curve_range(edge);
     if (range.length() < (1.0 - 1e-6) * whole.length()) return false; // its ends are not those of the curve
 
     bs_curve_data const& row = *shape->cur()->get_cur();

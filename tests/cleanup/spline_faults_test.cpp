@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <span>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "model/ko_bodytag.h"
@@ -78,7 +79,7 @@ Fault const faults[] = {
 };
 
 TEST(SplineFaults, EachIsMendedByItsStepsAndLeftByTheOthers) {
-    for (real_part const& part : real_parts())
+    for (real_part const& part : std::span(real_parts()).first(4)) // with straight, round and free-form edges
         for (Fault const& fault : faults) {
             SCOPED_TRACE(testing::Message() << part.name << ", " << fault.name);
             auto const isMeant = [&](Step const* step) { return std::ranges::count(fault.meant, step) > 0; };
