@@ -111,10 +111,15 @@ std::vector<VORNTolmFaceLoopRepair::Layout> VORNTolmFaceLoopRepair::layouts() co
     std::vector<Layout> found{layoutWhere(1)};
     if (!detail::is_whole(*detail::surface_of(face_))) return found;
     found.push_back(layoutWhere(0));
-    auto const& wrong = found.front().isWrong;
-    int const fit = fitWithout(wrong);
-    if (fit < 0 || (fit == 0 && 2 * std::count(wrong.begin(), wrong.end(), true) >= loops_.count()))
-        std::swap(found[0], found[1]);
+
+    // The neighbours know which one was meant. Without any, a periphery round all others is one, however many loops run
+    // the wrong way; else most of them are right.
+    auto const faultsOf = [](Layout const& layout) {
+        return std::pair(std::ranges::count(layout.isWrong, true), layout.regions.size());
+    };
+    int const fit = fitWithout(found[0].isWrong);
+    bool const isRest = std::ranges::count(nesting.depth, 0) > 1 && faultsOf(found[1]) < faultsOf(found[0]);
+    if (fit < 0 || (fit == 0 && isRest)) std::swap(found[0], found[1]);
     return found;
 }
 

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 #include <vector>
 
 #include "cleanup/ko_loopcontainment.h"
 #include "model/ko_looptag.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -117,8 +119,42 @@ int Ko_PeripheryOrHoleBndryFaceRegion::findRelation(Ko_FaceBndry const& newBound
     return relationOf<Ko_PeripheryOrHoleLoopContainment>(newBoundary, nodeBoundary);
 }
 
+// From the outermost loops inwards, each beside the last one that lies in the same loop. Compared with all that came
+// before it, the holes of a perforated sheet would take minutes.
+void Ko_PeripheryOrHoleBndryFaceRegion::addNested(std::vector<Ko_FaceBndry> const& boundaries) {
+    detail::nesting nesting;
+    error_trap([&] {
+        std::vector<ps_polygon> polygons;
+        polygons.reserve(boundaries.size());
+        for (Ko_FaceBndry const& each : boundaries) polygons.emplace_back(each.first.loop->getDef());
+        nesting = detail::nesting_of(polygons);
+    });
+    if (nesting.depth.empty()) {
+        for (Ko_FaceBndry const& each : boundaries) addNode(each, nullptr);
+        return;
+    }
+    std::vector<std::size_t> order(boundaries.size());
+    std::iota(order.begin(), order.end(), std::size_t(0));
+    std::ranges::stable_sort(order, {}, [&](std::size_t i) { return nesting.depth[i]; });
+
+    struct Place {
+        Node* node = nullptr;
+        Node* lastInside = nullptr;
+    };
+    std::vector<Place> places(boundaries.size());
+    Place outside{root_};
+    for (std::size_t const i : order) {
+        bool const isOutermost = nesting.parent[i] == detail::nesting::none;
+        Place& around = isOutermost ? outside : places[nesting.parent[i]];
+        Node* const before = around.lastInside;
+        if (!addNode(boundaries[i], before ? before : around.node) || (!around.node && !isOutermost)) continue;
+        places[i].node = before ? before->next : around.node ? around.node->child : root_;
+        around.lastInside = places[i].node;
+    }
+}
+
 bool Ko_PeripheryOrHoleBndryFaceRegion::classifyLoops() {
-    for (Ko_FaceBndry const& boundary : boundariesOf(getFace())) addNode(boundary, nullptr);
+    addNested(boundariesOf(getFace()));
     Ko_UpdatePeripheryOrHoleBndryType update;
     traverse(&update, nullptr, 0);
     return root_ && !unclassified_;
@@ -142,7 +178,7 @@ bool Ko_SeparationBndryFaceRegion::classifyLoops() {
         if (!isBand) return false;
         addNode(root, nullptr); // the first: everything else lies inside
     }
-    for (auto each = others; each != boundaries.end(); ++each) addNode(*each, nullptr);
+    addNested({others, boundaries.end()});
     Ko_UpdateSeparationBndryType update;
     traverse(&update, nullptr, 0);
     return root_ && !unclassified_;

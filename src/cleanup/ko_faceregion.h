@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/framework/base/reference.h"
 #include "platform/framework/geometry/kinds.h"
 
@@ -48,6 +50,9 @@ public:
 
     int  findRelation(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary) override;
     bool classifyLoops() override;
+
+protected:
+    void addNested(std::vector<Ko_FaceBndry> const& boundaries);       // into the root, if there is one
 };
 
 // On a closed one, a loop can also go round the surface and separate it in two. Two such loops share the root, and all

@@ -83,6 +83,27 @@ TEST(FaceRegion, JudgesItsFace) {
         }
 }
 
+// A perforated sheet has thousands of holes: each is compared with few others.
+TEST(FaceRegion, ComparesFewLoops) {
+    struct Counting : Ko_PlanarFaceRegion {
+        using Ko_PlanarFaceRegion::Ko_PlanarFaceRegion;
+        int findRelation(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary) override {
+            ++compared;
+            return Ko_PlanarFaceRegion::findRelation(newBoundary, nodeBoundary);
+        }
+        int compared = 0;
+    };
+    std::vector<Square> squares;
+    for (int i = 0; i < 400; ++i) squares.push_back({1.0 + 2 * (i % 20), 1.0 + 2 * (i / 20), 1, true});
+    squares.push_back({0, 0, 41});
+    auto* const region = new Counting(faceOn(flat, squares));
+    Ko_FaceRegionHandle const owner = region;
+    EXPECT_TRUE(region->classifyLoops());
+    EXPECT_FALSE(region->isBadFace());
+    EXPECT_EQ(region->getCount(), 401);
+    EXPECT_LE(region->compared, 401);
+}
+
 // The wall of a hole between its two rims, or closed by a pole in place of one of them.
 TEST(FaceRegion, RingsWithTheMaterialOnTheWrongSideNeedReversal) {
     cone const funnel(ellipse({0, 0, 0}, up, {2, 0, 0}, 1.0), -0.6, 0.8); // its apex is up

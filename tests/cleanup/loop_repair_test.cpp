@@ -237,6 +237,27 @@ TEST(LoopRepair, TheOnlyFaceOfABodyIsSplitIntoBodies) {
     }
 }
 
+// The rest of a ball or a ring would fit the same loops.
+TEST(LoopRepair, APatchOfAClosedSurfaceKeepsItsHole) {
+    sphere const ball({0, 0, 0}, 3.0);
+    torus const tyre({0, 0, 0}, QEBunit_vector(0, 0, 1), 5, 2);
+    for (surface const* const ground : {static_cast<surface const*>(&ball), static_cast<surface const*>(&tyre)})
+        for (int reversed = 0; reversed < 4; ++reversed) {
+            SCOPED_TRACE(testing::Message() << "reversed " << reversed);
+            BODY* const body = make_sheet(*ground, QEBpar_box(QEBinterval(-1.0, 1.0), QEBinterval(1.0, 3.0)));
+            BODY* const inner = make_sheet(*ground, QEBpar_box(QEBinterval(-0.5, 0.5), QEBinterval(1.5, 2.0)));
+            double const area = areaOf(body) - areaOf(inner);
+            std::vector<LOOP*> const loops = detail::chain(make_joined(first_face(body), first_face(inner))->loop());
+            for (int i = 0; i < 2; ++i)
+                if (reversed >> i & 1) reverse_loop(loops[i]);
+            VORNTolmBodyLoopRepair repair(body);
+            repair.FixLoops();
+            EXPECT_EQ(repair.GetNewBodies().count(), 0);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+        }
+}
+
 // The two ends of a fork lie in one plane.
 TEST(LoopRepair, ASplitOffFaceJoinsTheShell) {
     for (bool const isReversed : {false, true}) {

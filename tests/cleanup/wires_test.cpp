@@ -118,6 +118,23 @@ TEST(WireCurves, FaultyOnesAreMendedByTheirSteps) {
             }
 }
 
+// In metres a wave of some millimetres is as short as a fit is loose in millimetres.
+TEST(WireCurves, KeepTheirBendsInAnyUnit) {
+    for (double const unit : {1.0, 1e-3}) {
+        BODY* const body = moved(halting(), scale_transf(unit, unit, unit));
+        EDGE* const edge = edgeOf(body);
+        std::vector<QEBposition> before;
+        for (int i = 0; i <= 1000; ++i) before.push_back(edge->position_at(edge->param_range().interpolate(0.001 * i)));
+        EXPECT_TRUE(run(irregular, body));
+        EXPECT_FALSE(Ko_CrvApproxUtil::CheckCurve(detail::curve_of(edge), check_irregular));
+        for (QEBposition const& point : before) {
+            QEBposition foot;
+            detail::curve_of(edge)->point_perp(point, foot);
+            ASSERT_LT(foot.distance_to_point(point), 0.02 * unit);
+        }
+    }
+}
+
 // A square sheet, one side of which makes a small loop on its way.
 BODY* withLoopInItsBorder() {
     BODY* const body = ofSplines(make_sheet(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)),

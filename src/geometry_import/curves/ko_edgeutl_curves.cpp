@@ -104,22 +104,24 @@ std::vector<double> gridOf(bs3_curve_def const* bs3, QEBinterval const& stretch,
     return grid;
 }
 
-// A curve through the stretches, one after the other, that keeps within QEBresfit of them. Null when there is none.
+// A curve through the stretches, one after the other, that keeps within QEBresfit of them, and closer to short ones:
+// the document may be in metres. Null when there is none.
 std::unique_ptr<bs3_curve_def> joined(bs3_curve_def const* bs3, std::vector<QEBinterval> const& stretches, int steps) {
     QEBinterval const kept(stretches.front().low(), stretches.back().high());
     std::unique_ptr<bs3_curve_def> const between(bs3_curve_subset(bs3, kept, QEBresabs));
     std::vector<std::vector<double>> grids;
     for (QEBinterval const& stretch : stretches) grids.push_back(gridOf(bs3, stretch, steps));
 
-    double const near = QEBresfit / 2; // half way between two samples; beside it the curve may be off a little more
-    int const mostRounds = 20; // each halves the steps where the curve is off, down to the corner that a loop left
+    double const fit = std::clamp(1e-4 * bs3_curve_length(bs3), QEBresabs, QEBresfit);
+    double const near = fit / 2; // half way between two samples; beside it the curve may be off a little more
+    int const mostRounds = 20;   // each halves the steps where the curve is off, down to the corner that a loop left
     for (int round = 0; round < mostRounds; ++round) {
         std::vector<QEBposition> points;
         for (std::vector<double> const& grid : grids)
             for (double const t : grid) points.push_back(bs3_curve_position(t, bs3));
         std::unique_ptr<bs3_curve_def> made(bs3_curve_interp(static_cast<int>(points.size()), points.data(),
                                                              bs3_curve_start_tangent(between.get()),
-                                                             bs3_curve_end_tangent(between.get()), 0.0001));
+                                                             bs3_curve_end_tangent(between.get()), fit / 10));
         if (!made) return nullptr;
 
         bool isClose = true;
