@@ -60,10 +60,21 @@ void extendTo(FACE* face, QEBpar_box const& box) {
     sg_add_pcurves_to_entity(face);
 }
 
+// Where the trace says, it mostly is. A search over the whole surface is for the others.
+double distanceFrom(surface const& ground, COEDGE const* coedge, double t, double allowed) {
+    QEBposition const point = coedge->edge()->position_at(t);
+    if (coedge->geometry()) {
+        QEBpar_pos const at = coedge->geometry()->equation().eval_position(coedge->sense() ? -t : t);
+        if (ground.param_range() >> at && ground.eval_position(at).distance_to_point(point) <= allowed) return 0.0;
+    }
+    QEBposition foot;
+    ground.point_perp(point, foot);
+    return foot.distance_to_point(point);
+}
+
 // The first distance at which an edge of the first loop leaves the surface. 0: they all lie on it.
 double deviationOf(FACE const* face) {
     if (!face->loop()) return 0.0;
-    surface const& ground = *detail::surface_of(face);
     double const fit = (QEBresfit + QEBresmch) * ko_millimetre();
     for (COEDGE const* const coedge : detail::ring(face->loop())) {
         EDGE const* const edge = coedge->edge();
@@ -72,10 +83,8 @@ double deviationOf(FACE const* face) {
         if (!range.is_finite() || range.length() <= QEBresabs) continue;
         double const allowed = edge->tolerance() < fit ? 2.0 * fit : edge->tolerance();
         for (double const fraction : {0.005, 0.205, 0.405, 0.605, 0.805, 0.995}) {
-            QEBposition const point = edge->position_at(range.interpolate(fraction));
-            QEBposition foot;
-            ground.point_perp(point, foot);
-            double const distance = foot.distance_to_point(point);
+            double const distance =
+                distanceFrom(*detail::surface_of(face), coedge, range.interpolate(fraction), allowed);
             if (distance > allowed) return distance;
         }
     }

@@ -87,10 +87,11 @@ QEBposition meetingPoint(EDGE const* edge, QEBposition const& first, double wide
     return point && point->coords().distance_to_point(first) < widest ? point->coords() : first;
 }
 
+// True when that moved an end.
 bool closeGap(EDGE* edge) {
     intcurve const* const shape = ko_spline_of(edge);
     if (!shape || !edge->start() || edge->start() != edge->end() || shape->closed()) return false;
-    QEBinterval const whole = shape->param_range(), range = detail::curve_range(edge);
+    QEBinterval const whole = bs3_curve_range(shape->cur()), range = detail::curve_range(edge);
     if (range.length() < (1.0 - 1e-6) * whole.length()) return false; // its ends are not those of the curve
 
     bs_curve_data const& row = *shape->cur()->get_cur();
@@ -99,11 +100,13 @@ bool closeGap(EDGE* edge) {
     if (row.point(0).distance_to_point(row.point(last)) >= widest) return false;
 
     QEBposition const point = meetingPoint(edge, row.point(0), widest);
+    bool const isMoved =
+        std::max(point.distance_to_point(row.point(0)), point.distance_to_point(row.point(last))) > QEBresabs;
     std::unique_ptr<bs3_curve_def> closed(bs3_curve_copy(shape->cur()));
     for (int const end : {0, last}) bs3_curve_set_ctrlpt(closed.get(), end, point, row.weight(end));
-    bs3_curve_set_closed(closed.get());
+    closed->get_cur()->form = formOf(closed.get());
     static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
-    return true;
+    return isMoved;
 }
 
 } // namespace

@@ -137,13 +137,18 @@ bool isFaulty(BODY* body) {
     return api_check_entity(body, problems).ok() && problems.count() > 0;
 }
 
+COEDGE* coedgeLike(COEDGE const* other) {
+    if (is_TCOEDGE(other)) return new TCOEDGE;
+    return new COEDGE;
+}
+
 // The edge once more, in a wire body of its own. Null: it can't be copied.
 BODY* alone(EDGE* edge, BODY* whole) {
     ENTITY* copy = nullptr;
     if (!copy_single_entity(edge, copy).ok() || !copy) return nullptr;
     auto* own = static_cast<EDGE*>(copy);
     if (COEDGE const* const side = edge->coedge(); side && !own->coedge())
-        detail::join_edge(is_TCOEDGE(side) ? new TCOEDGE : new COEDGE, own, side->sense());
+        detail::join_edge(coedgeLike(side), own, side->sense());
     BODY* made = nullptr;
     if (!api_make_ewire(1, &own, made).ok()) {
         own->lose();

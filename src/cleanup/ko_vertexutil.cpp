@@ -13,24 +13,21 @@
 // Coincident vertices
 
 void Ko_VertexUtil::remDuplVerticesByReplaceVert() {
-    ENTITY_LIST shells;
-    if (!api_get_shells(body_, shells).ok()) return;
-    if (shells.count() == 0) shells.add(body_); // a wire body
-    for (ENTITY* const each : shells) remEntityDuplVerticesByReplaceVert(each);
+    for (ENTITY* const each : partsToMerge(body_)) remEntityDuplVerticesByReplaceVert(each);
 }
 
 void Ko_VertexUtil::remEntityDuplVerticesByReplaceVert(ENTITY* shellOrBody) {
     std::vector<VERTEX*> vertices;
     for (ENTITY* const vertex : found(api_get_vertices, shellOrBody)) vertices.push_back(static_cast<VERTEX*>(vertex));
-    std::vector<VERTEX*> kept;
-    for (std::vector<int> const& cluster : coincidentVertices(vertices)) {
-        foldTogether(cluster,
-                     [&](int removed, int survivor) { replaceVertex(vertices[removed], vertices[survivor], nullptr); });
-        kept.push_back(vertices[cluster.back()]);
-    }
+    std::vector<std::vector<VERTEX*>> const clusters = coincidentVertices(vertices);
+    for (std::vector<VERTEX*> const& cluster : clusters)
+        foldTogether(cluster, [&](VERTEX* removed, VERTEX* kept) { replaceVertex(removed, kept, nullptr); });
     settleRecords(shellOrBody);
-    for (VERTEX* const vertex : kept) // one that went may have been more tolerant
-        if (detail::exceeds(detail::vertex_gap(vertex), vertex->tolerance())) UpdateTolerance(vertex);
+    if (!clusters.empty()) joinWires(shellOrBody);
+    for (std::vector<VERTEX*> const& cluster : clusters) { // one that went may have been more tolerant
+        VERTEX* const kept = cluster.back();
+        if (detail::exceeds(detail::vertex_gap(kept), kept->tolerance())) UpdateTolerance(kept);
+    }
 }
 
 void Ko_VertexUtil::replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge) const {

@@ -31,10 +31,11 @@ public:
     void remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody);
     void FixOverlappingEdges(LOOP* loop);                      // two free edges that run back on each other become one
 
-    // One vertex for another. `edge` is one of those at `removed`, and counts only when an edge joins the two.
+    // One vertex for another. With `edge`, one of those at `removed`, the records of `kept` are in order afterwards.
     void replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge) const;
 
-    // The same, and `kept` becomes tolerant: its entry in `vertices` receives the new vertex, or null when that failed.
+    // The same, and `kept` becomes tolerant: its entry in `vertices` receives the new vertex, or null when that failed. The
+    // flag is not read.
     void replaceVtxByAdjacentVtx(VERTEX* removed, VERTEX* kept, bool keptIsTolerant,
                                  VORNDynamicArray<ENTITY*>& vertices, int keptIndex);
 

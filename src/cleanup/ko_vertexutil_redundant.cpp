@@ -1,6 +1,7 @@
 // Vertices that merely cut a line, a circle or an ellipse in two.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -22,10 +23,11 @@
 
 namespace {
 
-// The edge that ends at a vertex, and the one that starts there and may be taken over.
+// The edge that ends at a vertex, and the one that starts there and may be taken over. The merged edge has the curve of
+// the `model`, which is one of the two.
 struct Junction {
     VERTEX* vertex;
-    EDGE *kept, *dropped;
+    EDGE *kept, *dropped, *model = nullptr;
 };
 
 bool IsUserAttribPresent(EDGE* edge) {
@@ -60,7 +62,7 @@ bool areOfOneSize(curve const* first, curve const* second) {
     return a.major.len() == b.major.len() && a.ratio == b.ratio;
 }
 
-// One curve, as far as can be told at the vertex: some two degrees may lie between the tangents.
+// One curve, as far as can be told at the vertex: up to 1.8 degrees may lie between the tangents.
 bool runOn(Junction const& here) {
     if (!areOfOneSize(detail::shape_of(here.kept), detail::shape_of(here.dropped))) return false;
     Course const kept = courseAt(here.kept, here.vertex), dropped = courseAt(here.dropped, here.vertex);
@@ -70,25 +72,34 @@ bool runOn(Junction const& here) {
                             std::fabs(dropped.bend.len() - bend) <= Gk_Def::FuzzReal * bend));
 }
 
-// How far the curve of an edge ends from a vertex.
-double gapAt(EDGE const* edge, VERTEX const* vertex) {
-    double const t = vertex == edge->start() ? edge->start_param() : edge->end_param();
-    return edge->position_at(t).distance_to_point(vertex->geometry()->coords());
-}
-
-// Where two edges met at an angle, the merged one misses a vertex. It must not take over others: each might turn a
-// little further, until a polygon has lost its shape.
-bool meetsItsVertices(EDGE const* edge) {
-    return std::max(gapAt(edge, edge->start()), gapAt(edge, edge->end())) <=
-           std::max(edge->tolerance(), Gk_Def::FuzzPos);
-}
-
 // Each side of the one edge goes on as a side of the other.
 bool haveTheSameFaces(Junction const& here) {
     std::vector<COEDGE*> const sides = detail::ring(here.kept);
     return sides.size() == detail::ring(here.dropped).size() && std::ranges::all_of(sides, [&](COEDGE const* side) {
                COEDGE const* const other = side->end() == here.vertex ? side->next() : side->previous();
                return other && other->edge() == here.dropped && other->loop() == side->loop();
+           });
+}
+
+std::unique_ptr<curve> endlessCurveOf(EDGE const* edge) {
+    std::unique_ptr<curve> whole(detail::shape_of(edge)->copy_curve());
+    whole->unlimit();
+    return whole;
+}
+
+// Nothing may stand off the merged edge that stood on the two. However small the angle between them, a corner of a long
+// outline would be lost, and a fine polygon would lose its shape a merge at a time.
+bool canFollow(EDGE const* model, Junction const& here) {
+    std::unique_ptr<curve> const whole = endlessCurveOf(model);
+    auto const isOn = [&](QEBposition const& point, double tolerance) {
+        return !detail::exceeds(whole->eval_position(whole->param(point)).distance_to_point(point), tolerance);
+    };
+    EDGE const* const other = model == here.kept ? here.dropped : here.kept;
+    double const tolerance = std::max(here.kept->tolerance(), here.dropped->tolerance());
+    return std::ranges::all_of(std::array{here.kept->start(), here.dropped->end()},
+                               [&](VERTEX const* end) { return isOn(end->geometry()->coords(), end->tolerance()); }) &&
+           std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double share) {
+               return isOn(other->position_at(other->param_range().interpolate(share)), tolerance);
            });
 }
 
@@ -102,15 +113,13 @@ std::optional<Junction> redundantJunction(VERTEX* vertex) {
     if (!isHeadToTail || !start || !far || start == vertex || far == vertex || start == far) return {};
     if (!start->geometry() || !far->geometry() || is_TEDGE(here.kept) != is_TEDGE(here.dropped)) return {};
     if (!runOn(here) || IsUserAttribPresent(here.kept) || IsUserAttribPresent(here.dropped)) return {};
-    if (!meetsItsVertices(here.kept) || !meetsItsVertices(here.dropped) || !haveTheSameFaces(here)) return {};
-    return here;
-}
-
-// A short line at an angle to a long one says little about where both run.
-bool givesDirection(Junction const& here) {
-    if (!is_straight(detail::shape_of(here.kept))) return false;
-    return !pointAlike(courseAt(here.kept, here.vertex).along, courseAt(here.dropped, here.vertex).along, 1e-6) &&
-           here.dropped->length() > 30 * here.kept->length();
+    if (!haveTheSameFaces(here)) return {};
+    for (EDGE* const model : {here.kept, here.dropped}) // a short one says little about where a long one runs
+        if (canFollow(model, here)) {
+            here.model = model;
+            return here;
+        }
+    return {};
 }
 
 // Its sides have lost what they knew of its shorter course.
@@ -126,12 +135,9 @@ void renewSides(EDGE* edge, std::vector<COEDGE*> const& traced) {
 
 // The kept edge leads on to the far vertex, along one unlimited curve.
 void extend(Junction const& here) {
-    auto const [vertex, kept, dropped] = here;
-    EDGE const* const model = givesDirection(here) ? dropped : kept;
-    std::unique_ptr<curve> const whole(detail::shape_of(model)->copy_curve());
-    whole->unlimit();
+    auto const [vertex, kept, dropped, model] = here;
     kept->set_sense(model->sense());
-    kept->set_geometry(make_curve(*whole));
+    kept->set_geometry(make_curve(*endlessCurveOf(model)));
     kept->set_end(dropped->end());
     kept->set_param_range(NULL_REF);
     kept->set_param_range(kept->param_range()); // from its vertices
@@ -139,7 +145,7 @@ void extend(Junction const& here) {
 }
 
 void merge(Junction const& here) {
-    auto const [vertex, kept, dropped] = here;
+    auto const [vertex, kept, dropped, model] = here;
     VERTEX* const far = dropped->end();
     std::vector<EDGE*> neighbours = detail::edges_at(far);
     neighbours.push_back(kept);
@@ -158,29 +164,20 @@ void merge(Junction const& here) {
     detail::touch(kept);
 }
 
-// What a merge at an angle leaves beside its edge becomes tolerant. Returns what stands in the vertex's place.
-VERTEX* reachOut(VERTEX* vertex, EDGE const* edge) {
-    if (!detail::exceeds(gapAt(edge, vertex), vertex->tolerance())) return vertex;
-    TVERTEX* tolerant = nullptr;
-    check_outcome(api_replace_vertex_with_tvertex(vertex, tolerant));
-    VORNTolmVertexEndProcessEntityEventFire(vertex, tolerant);
-    return tolerant;
-}
-
 } // namespace
 
 void Ko_VertexUtil::removeRedundantVertices() {
     ENTITY_LIST shells;
     if (!api_get_shells(body_, shells).ok()) return;
     for (ENTITY* const shell : shells) {
-        ENTITY_LIST vertices = found(api_get_vertices, shell);
-        for (ENTITY* const entity : vertices) {
-            auto const here = redundantJunction(static_cast<VERTEX*>(entity));
+        std::vector<VERTEX*> open;
+        for (ENTITY* const vertex : found(api_get_vertices, shell)) open.push_back(static_cast<VERTEX*>(vertex));
+        for (std::size_t i = 0; i < open.size(); ++i) {
+            auto const here = open[i]->dead() ? std::nullopt : redundantJunction(open[i]);
             if (!here || getPole(here->kept, here->vertex)) continue;
             merge(*here);
-            for (VERTEX* const end : {here->kept->start(), here->kept->end()})
-                if (VERTEX* const now = reachOut(end, here->kept); now != end)
-                    vertices.put_back(vertices.remove(end), now);
+            // The longer an edge, the better it tells where it leads: what was in doubt at its ends may be clear now.
+            open.insert(open.end(), {here->kept->start(), here->kept->end()});
         }
     }
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "cleanup/ko_edgeprocessor.h"
@@ -16,6 +18,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/box_tree.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -23,8 +26,6 @@
 namespace {
 
 QEBposition const& pointOf(VERTEX const* vertex) { return vertex->geometry()->coords(); }
-
-double distance(VERTEX const* a, VERTEX const* b) { return pointOf(a).distance_to_point(pointOf(b)); }
 
 // Where a vertex would stand best, and the tolerance that it would need there.
 struct Place {
@@ -87,177 +88,185 @@ bool moveApart(VERTEX* a, VERTEX* b) {
     return true;
 }
 
+// A loop ends an edge at the one and goes on from the other.
+bool areOneCorner(VERTEX const* a, VERTEX const* b) {
+    std::vector<COEDGE*> const sides = detail::around(a);
+    return std::ranges::any_of(sides, [&](COEDGE const* side) {
+        if (!side->loop()) return false;
+        return (side->end() == a && side->next() && side->next()->start() == b) ||
+               (side->start() == a && side->previous() && side->previous()->end() == b);
+    });
+}
+
+bool areJoinedWithin(double reach, VERTEX const* a, VERTEX const* b) {
+    return std::ranges::any_of(
+        detail::edges_at(a), [&](EDGE const* edge) { return GetOtherVertex(edge, a) == b && edge->length() <= reach; });
+}
+
 // Tells whether two vertices are one, and moves apart what can be.
 class Judge {
 public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
-    bool areOne(VERTEX* a, VERTEX* b, double apart) const {
-        double const reach = get_tol(a, b);
-        if (apart >= reach) return false;
-        // Beyond these lengths a tolerance may tell of a bad fit, not of a duplicate.
-        bool const isFar = apart > 0.01 * millimetre_ || reach > 0.05 * millimetre_;
-        if (isFar && !mayMove_) return false;
-        if (mayMove_ && (isFar || apart > 0.0001 * millimetre_) && moveApart(a, b)) return false;
-        return !isFar || mayPinch_ || !util_.WillReplacementLeadToNMVer(a, b);
+    bool areNeighbours(VERTEX* a, VERTEX* b) const {
+        return areNear(a, b) && (areOneCorner(a, b) || (!isFar(a, b) && areJoinedWithin(get_tol(a, b), a, b)));
+    }
+    bool areOne(VERTEX* a, VERTEX* b) const {
+        if (areNeighbours(a, b)) return true;
+        if (!areNear(a, b)) return false;
+        if (mayMove_ && (isFar(a, b) || apart(a, b) > 0.0001 * millimetre_) && moveApart(a, b)) return false;
+        return !isFar(a, b) || mayPinch_ || !util_.WillReplacementLeadToNMVer(a, b);
     }
 
 private:
+    static double apart(VERTEX const* a, VERTEX const* b) { return pointOf(a).distance_to_point(pointOf(b)); }
+    // Beyond these lengths a tolerance may tell of a bad fit, not of a duplicate.
+    bool isFar(VERTEX* a, VERTEX* b) const {
+        return apart(a, b) > 0.01 * millimetre_ || get_tol(a, b) > 0.05 * millimetre_;
+    }
+    bool areNear(VERTEX* a, VERTEX* b) const { return apart(a, b) < get_tol(a, b) && (mayMove_ || !isFar(a, b)); }
+
     Ko_VertexUtil const& util_;
     double const millimetre_ = ko_millimetre();
     bool const mayMove_ = optionValue(Ko_OptionDoc::ChangeVertexGeom);
     bool const mayPinch_ = optionValue(Ko_OptionDoc::AllowNonManiVertex);
 };
 
-// The edges between two vertices that lie within their tolerances.
-std::vector<EDGE*> shortEdgesBetween(VERTEX* a, VERTEX* b) {
-    std::vector<EDGE*> edges = detail::edges_at(a);
-    double const reach = get_tol(a, b);
-    std::erase_if(edges,
-                  [&](EDGE const* edge) { return (edge->start() != b && edge->end() != b) || edge->length() > reach; });
-    return edges;
+// By their distance from the first one; those without a finite point are left out.
+std::vector<VERTEX*> sortedVertices(ENTITY* shellOrBody) {
+    ENTITY_LIST const all = found(api_get_vertices, shellOrBody);
+    double largest = 0.0;
+    tolm_array_ptr<vertex_dist_sq> const records(make_sorted_vert_array(all, largest));
+    std::vector<VERTEX*> vertices;
+    for (int i = 0; i < all.iteration_count(); ++i)
+        if (std::isfinite(records[i].dist_sq)) vertices.push_back(records[i].vertex);
+    return vertices;
 }
 
-// Returns what stands there then. Null: they keep faces apart, or nothing would be left without them.
-VERTEX* collapse(std::vector<EDGE*> const& edges) {
-    EDGE const* const first = edges.front();
-    if (detail::edges_at(first->start()).size() == edges.size() &&
-        detail::edges_at(first->end()).size() == edges.size())
-        return nullptr;
-    VERTEX* kept = nullptr;
-    for (bool goesOn = true; goesOn;) { // one that keeps faces apart no longer does when another has gone
-        goesOn = false;
-        for (EDGE* const edge : edges) {
-            VERTEX* const left = edge->dead() ? nullptr : Ko_EdgeProcessor::removeEdge(Ko_EdgeTag::of(edge), false);
-            if (!left) continue;
-            kept = left;
-            goesOn = true;
+// The edges that lie between vertices of a heap, within the largest of their tolerances. None when no other edge meets
+// them: a body must not shrink to nothing.
+std::optional<std::vector<EDGE*>> edgesInside(ENTITY_LIST const& heap) {
+    double reach = QEBresabs;
+    for (ENTITY* const vertex : heap) reach = std::max(reach, static_cast<VERTEX*>(vertex)->tolerance());
+    std::vector<EDGE*> inside;
+    bool hasOthers = false;
+    for (ENTITY* const entity : heap) {
+        auto* const vertex = static_cast<VERTEX*>(entity);
+        for (EDGE* const edge : detail::edges_at(vertex)) {
+            VERTEX* const other = GetOtherVertex(edge, vertex);
+            if (other == vertex || heap.lookup(other) < 0 || edge->length() > reach)
+                hasOthers = true;
+            else if (edge->start() == vertex)
+                inside.push_back(edge);
         }
     }
-    return kept;
+    return hasOthers ? std::optional(inside) : std::nullopt;
 }
 
-// Returns the vertex to go on with; null: no edge here can be collapsed.
-VERTEX* collapseOneAt(VERTEX* vertex, Judge const& judge) {
-    for (EDGE* const edge : detail::edges_at(vertex)) {
-        VERTEX* const other = GetOtherVertex(edge, vertex);
-        if (!other || other == vertex || !other->geometry() || edge->length() >= get_tol(vertex, other)) continue;
-        if (!judge.areOne(vertex, other, edge->length())) continue;
-        if (VERTEX* const kept = collapse(shortEdgesBetween(vertex, other))) return kept;
+// Adds what stands at their places then. False: some are left, since they keep faces apart.
+bool collapse(std::vector<EDGE*> edges, ENTITY_LIST& vertices) {
+    for (std::size_t before = 0; before != edges.size();) { // an edge may be free to go when another has gone
+        before = edges.size();
+        for (EDGE* const edge : edges)
+            if (!edge->dead()) vertices.add(Ko_EdgeProcessor::removeEdge(Ko_EdgeTag::of(edge), false));
+        std::erase_if(edges, [](EDGE const* edge) { return edge->dead(); });
     }
-    return nullptr;
+    return edges.empty();
 }
 
-// Edges within the tolerance of a vertex go first. Else the vertices at their far ends could be merged across them, and
-// pinch the faces between.
-void collapseAtTolerantVertices(ENTITY* shellOrBody, Judge const& judge) {
-    for (ENTITY* const entity : found(api_get_vertices, shellOrBody)) {
-        auto* vertex = static_cast<VERTEX*>(entity);
-        while (vertex && !vertex->dead() && is_TVERTEX(vertex) && vertex->geometry())
-            vertex = collapseOneAt(vertex, judge);
+// Merges vertices that are one into the last of them. False: they stay as they are.
+bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
+    ENTITY_LIST vertices;
+    for (VERTEX* const vertex : heap) vertices.add(vertex);
+    std::optional<std::vector<EDGE*>> const inside = edgesInside(vertices);
+    if (!inside) return false;
+    // Merged across these edges, the vertices would pinch the faces between.
+    if (!collapse(*inside, vertices)) return false;
+    VORNDynamicArray<ENTITY*> left;
+    std::vector<int> places;
+    for (ENTITY* const vertex : vertices) {
+        if (vertex->dead()) continue;
+        places.push_back(left.count());
+        left.add(vertex);
     }
+    foldTogether(places, [&](int removed, int kept) {
+        auto* first = static_cast<VERTEX*>(left[removed]);
+        auto* second = static_cast<VERTEX*>(left[kept]);
+        if (is_TVERTEX(second) && !is_TVERTEX(first)) std::swap(first, second);
+        util.replaceVtxByAdjacentVtx(first, second, is_TVERTEX(second), left, kept);
+    });
+    return true;
 }
 
-// The vertices of a shell or wire body, by their distance from the first one. Of two that become one, one entry
-// remains.
-class Duplicates {
-public:
-    Duplicates(Ko_VertexUtil& util, ENTITY* shellOrBody) : util_(util) {
-        double largest = 0.0;
-        ENTITY_LIST const all = found(api_get_vertices, shellOrBody);
-        tolm_array_ptr<vertex_dist_sq> const records(make_sorted_vert_array(all, largest));
-        for (int i = 0; i < all.iteration_count(); ++i)
-            if (std::isfinite(records[i].dist_sq)) vertices_.add(records[i].vertex);
+// The heaps of vertices that are one because their tolerances say so. Asks areOne(first, second) of those within reach.
+template <class AreOne>
+std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, AreOne const& areOne) {
+    std::vector<std::vector<VERTEX*>> found;
+    if (std::ranges::none_of(vertices, [](VERTEX const* vertex) { return is_TVERTEX(vertex); })) return found;
+    std::vector<QEBbox> places;
+    for (VERTEX const* const vertex : vertices) places.emplace_back(pointOf(vertex));
+    detail::box_tree const tree(std::move(places));
+    detail::disjoint_sets heaps(vertices.size());
+    for (std::size_t own = 0; own < vertices.size(); ++own) {
+        // The one that reaches farther finds the other; plain ones needn't look.
+        if (!is_TVERTEX(vertices[own])) continue;
+        double const reach = vertices[own]->tolerance();
+        QEBposition const point = pointOf(vertices[own]);
+        tree.visit([&](QEBbox const& box) { return enlarge_box(box, reach) >> point; },
+                   [&](std::size_t other) {
+                       double const others = vertices[other]->tolerance();
+                       if (others > reach || (others == reach && other <= own)) return;
+                       VERTEX *const first = vertices[std::min(own, other)], *const second =
+                                                                                 vertices[std::max(own, other)];
+                       if (areOne(first, second)) heaps.join(own, other);
+                   });
     }
-
-    void mergeCoincident() {
-        std::vector<VERTEX*> all;
-        for (int i = 0; i < vertices_.count(); ++i) all.push_back(at(i));
-        for (std::vector<int> const& cluster : coincidentVertices(all))
-            foldTogether(cluster, [&](int i, int j) { merge(i, j); });
-    }
-
-    // A tolerant vertex looks as far as it reaches. So one of each pair finds the other, and plain ones needn't look.
-    void mergeWithinTolerance(Judge const& judge) {
-        std::vector<int> waiting;
-        std::vector<QEBbox> places;
-        for (int i = 0; i < vertices_.count(); ++i) {
-            places.push_back(at(i) ? QEBbox(pointOf(at(i))) : QEBbox());
-            if (at(i) && is_TVERTEX(at(i))) waiting.push_back(i);
+    for (std::vector<std::size_t> const& heap : heaps.sets()) {
+        if (heap.size() < 2) continue;
+        std::vector<VERTEX*> members;
+        QEBbox extent;
+        double reach = 0.0;
+        for (std::size_t const i : heap) {
+            members.push_back(vertices[i]);
+            extent |= QEBbox(pointOf(vertices[i]));
+            reach = std::max(reach, vertices[i]->tolerance());
         }
-        if (waiting.empty()) return;
-        detail::box_tree const tree(std::move(places));
-        for (std::size_t next = 0; next < waiting.size(); ++next) {
-            int own = waiting[next];
-            if (!at(own)) continue;
-            QEBposition const point = pointOf(at(own));
-            double const reach = at(own)->tolerance();
-            std::vector<int> near;
-            tree.visit([&](QEBbox const& box) { return enlarge_box(box, reach) >> point; },
-                       [&](std::size_t i) { near.push_back(static_cast<int>(i)); });
-            std::sort(near.begin(), near.end());
-            bool hasMerged = false;
-            for (int const other : near) {
-                if (other == own || !at(other) || !at(own)) continue;
-                int const first = std::min(own, other), second = std::max(own, other);
-                if (!judge.areOne(at(first), at(second), distance(at(first), at(second)))) continue;
-                int const left = merge(first, second);
-                if (left == none) continue;
-                own = left;
-                hasMerged = true;
-            }
-            if (hasMerged) waiting.push_back(own); // it may reach farther now
-        }
+        // A chain that leads beyond the tolerance is no heap but a finely divided curve.
+        if (extent.diagonal() <= 2 * reach) found.push_back(std::move(members));
     }
-
-private:
-    static constexpr int none = -1;
-
-    VERTEX* at(int i) const {
-        auto* const vertex = static_cast<VERTEX*>(vertices_[i]);
-        return vertex && !vertex->dead() ? vertex : nullptr; // a collapse takes others along
-    }
-
-    // The first gives way, unless only the second is tolerant. Returns the entry that is left; none: both are.
-    int merge(int i, int j) {
-        if (!at(i) || !at(j)) return none;
-        if (std::vector<EDGE*> const edges = shortEdgesBetween(at(i), at(j)); !edges.empty()) {
-            APOINT const* const point = at(i)->geometry();
-            VERTEX* const kept = collapse(edges);
-            if (!kept) return none;
-            if (kept->geometry() == point) std::swap(i, j);
-            vertices_[j] = kept;
-        } else {
-            if (is_TVERTEX(at(j)) && !is_TVERTEX(at(i))) std::swap(i, j);
-            util_.replaceVtxByAdjacentVtx(at(i), at(j), is_TVERTEX(at(j)), vertices_, j);
-        }
-        vertices_[i] = nullptr;
-        return j;
-    }
-
-    Ko_VertexUtil& util_;
-    VORNDynamicArray<ENTITY*> vertices_;
-};
+    return found;
+}
 
 } // namespace
 
 void Ko_VertexUtil::remDuplVerticesByChangeVertGeom() {
-    ENTITY_LIST shells;
-    if (!api_get_shells(body_, shells).ok()) return;
+    std::vector<ENTITY*> const parts = partsToMerge(body_);
+    if (parts.empty()) return;
     Ko_TaskScope const task("RemDuplVerticesByChangeVertGeomStart", "RemDuplVerticesByChangeVertGeomEnd",
                             "RemoveDuplicateVertices");
-    settleRecords(body_);                       // what follows finds edges by them
-    if (shells.count() == 0) shells.add(body_); // a wire body
-    for (ENTITY* const each : shells) remEntityDuplVerticesByChangeVertGeom(each);
+    settleRecords(body_); // what follows finds edges by them
+    for (ENTITY* const each : parts) remEntityDuplVerticesByChangeVertGeom(each);
 }
 
 void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
     for (ENTITY* const loop : found(api_get_loops, shellOrBody)) FixOverlappingEdges(static_cast<LOOP*>(loop));
+    auto const mergeEach = [&](std::vector<std::vector<VERTEX*>> const& heaps) {
+        bool hasMerged = false;
+        for (std::vector<VERTEX*> const& heap : heaps)
+            if (std::ranges::none_of(heap, &VERTEX::dead)) hasMerged = mergeAll(heap, *this) || hasMerged;
+        if (hasMerged) joinWires(shellOrBody);
+        return hasMerged;
+    };
+    mergeEach(coincidentVertices(sortedVertices(shellOrBody)));
+    // What has merged may reach farther than before. Neighbours come first: a vertex that moves away from a third one
+    // loses the tolerance by which the short edge beside it can go.
     Judge const judge(*this);
-    collapseAtTolerantVertices(shellOrBody, judge);
-    Duplicates duplicates(*this, shellOrBody);
-    duplicates.mergeCoincident();
-    duplicates.mergeWithinTolerance(judge);
+    auto const areNeighbours = [&](VERTEX* a, VERTEX* b) { return judge.areNeighbours(a, b); };
+    auto const areOne = [&](VERTEX* a, VERTEX* b) { return judge.areOne(a, b); };
+    for (bool goesOn = true; goesOn;) {
+        std::vector<VERTEX*> const vertices = sortedVertices(shellOrBody);
+        goesOn = mergeEach(heapsOf(vertices, areNeighbours)) || mergeEach(heapsOf(vertices, areOne));
+    }
 }
 
 // What pinches a loop

@@ -8,9 +8,16 @@
 #include <unordered_map>
 #include <utility>
 
+#include "foundation/options.h"
 #include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/collapse.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
@@ -80,21 +87,33 @@ private:
 
 } // namespace
 
-std::vector<std::vector<int>> coincidentVertices(std::vector<VERTEX*> const& vertices) {
+std::vector<ENTITY*> partsToMerge(BODY* body) {
+    ENTITY_LIST shells;
+    if (!api_get_shells(body, shells).ok()) return {};
+    std::vector<ENTITY*> parts;
+    bool hasFaces = false;
+    for (ENTITY* const shell : shells) {
+        parts.push_back(shell);
+        hasFaces = hasFaces || static_cast<SHELL*>(shell)->face();
+    }
+    return hasFaces ? parts : std::vector<ENTITY*>{body};
+}
+
+std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const& vertices) {
     KeptVertices kept(vertices);
-    std::map<int, std::vector<int>> clusters;
+    std::map<int, std::vector<VERTEX*>> clusters;
     for (int i = static_cast<int>(vertices.size()) - 1; i >= 0; --i) {
-        if (!vertices[i] || !vertices[i]->geometry()) continue;
+        if (!vertices[i]->geometry()) continue;
         int const keeper = kept.closeTo(i);
         if (keeper == KeptVertices::none)
             kept.add(i);
         else
-            clusters[keeper].push_back(i);
+            clusters[keeper].push_back(vertices[i]);
     }
-    std::vector<std::vector<int>> found;
+    std::vector<std::vector<VERTEX*>> found;
     for (auto& [keeper, cluster] : clusters) {
         std::reverse(cluster.begin(), cluster.end());
-        cluster.push_back(keeper);
+        cluster.push_back(vertices[keeper]);
         found.push_back(std::move(cluster));
     }
     return found;
@@ -115,4 +134,38 @@ void settleRecords(ENTITY* below) {
         detail::settle(vertex, edges);
         edges.clear();
     }
+}
+
+void joinWires(ENTITY* below) {
+    if (optionValue(Ko_OptionDoc::CreateSingleEdgeWires)) return;
+    std::vector<WIRE*> wires;
+    for (ENTITY* const entity : found(api_get_wires, below)) {
+        auto* const wire = static_cast<WIRE*>(entity);
+        EDGE const* const edge = wire->coedge() ? wire->coedge()->edge() : nullptr;
+        if (edge && !detail::is_point(edge)) wires.push_back(wire); // a point stays a wire of its own
+    }
+    std::unordered_map<VERTEX*, std::size_t> firstAt;
+    detail::disjoint_sets joined(wires.size());
+    for (std::size_t i = 0; i < wires.size(); ++i)
+        for (COEDGE const* const coedge : detail::ring(wires[i]))
+            for (VERTEX* const end : {coedge->start(), coedge->end()})
+                if (end) joined.join(firstAt.try_emplace(end, i).first->second, i);
+    for (std::vector<std::size_t> const& members : joined.sets()) {
+        WIRE* const kept = wires[members.front()];
+        std::vector<COEDGE*> coedges;
+        for (std::size_t const i : members) {
+            std::vector<COEDGE*> const own = detail::ring(wires[i]);
+            coedges.insert(coedges.end(), own.begin(), own.end());
+        }
+        detail::link_wire(coedges, kept);
+        for (std::size_t const i : members) {
+            if (wires[i] == kept) continue;
+            SHELL* const shell = wires[i]->shell();
+            merge_attrib(kept, wires[i]);
+            wires[i]->set_coedge(nullptr);
+            wires[i]->lose();
+            detail::drop_if_empty(shell);
+        }
+    }
+    for (auto const& [vertex, wire] : firstAt) detail::settle(vertex);
 }

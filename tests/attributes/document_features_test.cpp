@@ -210,6 +210,21 @@ TEST_F(DocumentFeaturesTest, CopiedBodiesAreInNoGroupThatNobodyLists) {
     for (ENTITY* const group : groups) EXPECT_GE(made.lookup(group), 0) << labelOf(group);
 }
 
+// A point set is a group of free points.
+TEST_F(DocumentFeaturesTest, PointSetsKeepTheirPoints) {
+    Ko_OptionDoc::_exportFreePoints->SetValue(true);
+    auto* const set = new QEBCOLLECTION;
+    set->set_collection_save_behavior(1);
+    for (int i = 0; i < 3; ++i) {
+        VERTEX* const point = vertex_at({double(i), 0, 0});
+        Transfer::setLabel(point, ("point " + std::to_string(i)).c_str());
+        set->add_member(point);
+    }
+    model_.add(set);
+    std::string const before = featuresOf(model_);
+    EXPECT_EQ(featuresOf(entitiesOf(convert(documentOf(model_)))), before);
+}
+
 TEST_F(DocumentFeaturesTest, SystemsMoveWithTheUnitAndKeepTheirAxes) {
     model_.add(make_cube());
     named(new WCS(translate_transf({10, 20, 30})), "home");

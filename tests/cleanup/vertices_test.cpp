@@ -9,11 +9,15 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/links.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -46,6 +50,13 @@ EDGE* straightEdge(BODY* body) {
     for (ENTITY* const entity : edgesOf(body))
         if (auto* const edge = static_cast<EDGE*>(entity); is_straight(detail::shape_of(edge))) return edge;
     return nullptr;
+}
+
+TVERTEX* widen(VERTEX* vertex, double tolerance) {
+    TVERTEX* wide = nullptr;
+    check_outcome(api_replace_vertex_with_tvertex(vertex, wide));
+    wide->set_tolerance(tolerance);
+    return wide;
 }
 
 void expectUnchanged(BODY* body) {
@@ -90,12 +101,12 @@ Fault const faults[] = {
          make_doubled_start(straightEdge(body), {4e-7, 0, 0});
      },
      {&coincident, &tolerant}},
+    {"short edge within the tolerance of its end",
+     [](BODY* body) { widen(make_short_start(straightEdge(body), tiny)->end(), 2 * tiny); },
+     {&redundant, &tolerant}},
     {"doubled corner within its tolerance",
      [](BODY* body) {
-         VERTEX* const made = make_doubled_start(straightEdge(body), {0, tiny, 0});
-         TVERTEX* wide = nullptr;
-         check_outcome(api_replace_vertex_with_tvertex(made, wide));
-         wide->set_tolerance(2 * tiny);
+         widen(make_doubled_start(straightEdge(body), {0, tiny, 0}), 2 * tiny);
      },
      {&tolerant}},
 };
@@ -171,33 +182,69 @@ BODY* outlineOf(std::vector<QEBposition> const& corners) {
     return make_polyhedron(corners, {face});
 }
 
-TEST_F(Vertices, EdgesThatMeetAtUnderTwoDegreesRunOn) {
+// However small the angle: a corner that stands off the line between its neighbours is part of the shape.
+TEST_F(Vertices, OnlyWhatLeavesTheShapeRunsOn) {
     struct {
-        double degrees, length; // of the corner, and of the edge behind it; the one before is 1 long
-        bool isMerged, keepsDirection;
-    } const cases[] = {{1.5, 5, true, true}, {1.5, 40, true, false}, {2.0, 5, false, true}};
+        char const* what;
+        double before, after, degrees; // the lengths of the edges at the corner, and the angle between them
+        bool isMerged;
+    } const cases[] = {{"a corner of a long outline", 100, 100, 1.5, false},
+                       {"a corner beside a short edge", 1, 100, 0.01, false},
+                       {"a tiny edge in front of a long one", 1e-5, 100, 1.5, true},
+                       {"a tiny edge behind a long one", 100, 1e-5, 1.5, true},
+                       {"a tiny edge at a real angle", 1e-5, 100, 2.0, false}};
     for (auto const& each : cases) {
-        SCOPED_TRACE(testing::Message() << each.degrees << " degrees, " << each.length << " long");
+        SCOPED_TRACE(each.what);
         double const angle = each.degrees * std::numbers::pi / 180;
-        QEBposition const far(1 + each.length * std::cos(angle), each.length * std::sin(angle), 0);
-        BODY* const body = outlineOf({{0, 0, 0}, {1, 0, 0}, far, {0, 20, 0}});
-        EDGE* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        QEBposition const far(each.before + each.after * std::cos(angle), each.after * std::sin(angle), 0);
+        BODY* const body = outlineOf({{0, 0, 0}, {each.before, 0, 0}, far, {0, 200, 0}});
+        double const area = areaOf(body);
         redundant.run(body);
         EXPECT_EQ(countOf(body, get_edges), each.isMerged ? 3 : 4);
-        QEBvector const along = edge->position_at(edge->end_param()) - edge->position_at(edge->start_param());
-        EXPECT_EQ(std::fabs(along.y) < 1e-9, each.keepsDirection);
+        EXPECT_NEAR(areaOf(body), area, 1e-3);
         EXPECT_EQ(flawsOf(body), "");
     }
 }
 
+// Along one straight edge a wall that bends by a degree would no longer be bounded.
+TEST_F(Vertices, TheBorderOfABentWallKeepsItsBends) {
+    double const angle = std::numbers::pi / 180;
+    std::vector<QEBposition> net;
+    std::vector<VERTEX*> top, bottom;
+    for (QEBposition const& point : {QEBposition(0, 0, 0), QEBposition(10, 0, 0),
+                                     QEBposition(10 + 10 * std::cos(angle), 10 * std::sin(angle), 0)}) {
+        net.insert(net.end(), {point, point + QEBvector(0, 0, 5)});
+        bottom.push_back(vertex_at(point));
+        top.push_back(vertex_at(net.back()));
+    }
+    double const along[] = {0, 0, 1, 2, 2}, across[] = {0, 0, 1, 1};
+    int uPole = 0, vPole = 0;
+    spline const wall(bs3_surface_from_ctrlpts(1, 0, 0, uPole, 3, 1, 0, 0, vPole, 2, net.data(), nullptr, QEBresabs, 5,
+                                               along, 4, across, QEBresnor));
+    VERTEX* const corners[] = {bottom[0], bottom[1], bottom[2], top[2], top[1], top[0], bottom[0]};
+    std::vector<detail::loop_side> border;
+    for (int i = 0; i < 6; ++i) border.push_back({line_between(corners[i], corners[i + 1]), 0});
+    FACE* const face = make_face(wall, {border});
+    face->set_sides(1);
+    BODY* const body = make_body({face});
+    sg_add_pcurves_to_entity(body);
+    redundant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 6);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+BODY* discOf(int corners, double radius) {
+    std::vector<QEBposition> points;
+    for (int i = 0; i < corners; ++i) {
+        double const angle = 2 * std::numbers::pi * i / corners;
+        points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+    }
+    return outlineOf(points);
+}
+
 TEST_F(Vertices, AFineOutlineKeepsItsShape) {
     constexpr int count = 2000;
-    std::vector<QEBposition> corners;
-    for (int i = 0; i < count; ++i) {
-        double const angle = 2 * std::numbers::pi * i / count;
-        corners.emplace_back(30 * std::cos(angle), 30 * std::sin(angle), 0);
-    }
-    BODY* const body = outlineOf(corners);
+    BODY* const body = discOf(count, 30);
     double const area = areaOf(body);
     redundant.run(body);
     EXPECT_GE(countOf(body, get_edges), count / 2);
@@ -206,6 +253,33 @@ TEST_F(Vertices, AFineOutlineKeepsItsShape) {
     std::string const after = text_of(body);
     redundant.run(body);
     EXPECT_EQ(text_of(body), after);
+}
+
+// Corners that stand off by about the tolerance may go or stay, but not a few more with each run.
+TEST_F(Vertices, ARoughSideIsSmoothedInOneRun) {
+    for (int wave = 1; wave <= 100; ++wave) {
+        std::vector<QEBposition> corners{{0, 10, 0}, {0, 0, 0}};
+        for (int i = 1; i < 10; ++i) corners.emplace_back(0.1 * i * i, 1e-6 * std::sin(wave * i), 0);
+        corners.emplace_back(10, 0, 0);
+        BODY* const body = outlineOf(corners);
+        redundant.run(body);
+        EXPECT_EQ(flawsOf(body), "");
+        std::string const after = text_of(body);
+        redundant.run(body);
+        EXPECT_EQ(text_of(body), after) << wave;
+    }
+}
+
+// Each vertex reaches its neighbours, and all together would reach round the whole outline.
+TEST_F(Vertices, AFineOutlineOfTolerantVerticesStays) {
+    BODY* const body = discOf(2000, 1);
+    for (ENTITY* const edge : edgesOf(body)) widen(static_cast<EDGE*>(edge)->start(), 0.01);
+    std::string const before = text_of(body);
+    for (bool const mayMove : {false, true}) {
+        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+        tolerant.run(body);
+        EXPECT_TRUE(text_of(body) == before);
+    }
 }
 
 TEST_F(Vertices, WhatTheUserNamedStays) {
@@ -293,6 +367,83 @@ TEST_F(Vertices, CoincidentOnesBecomeTheLast) {
         }
 }
 
+TEST_F(Vertices, AWireHasThemToo) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}});
+        make_doubled_start(static_cast<EDGE*>(edgesOf(body)[1]), {4e-7, 0, 0});
+        EXPECT_EQ(countOf(body, get_vertices), 5);
+        step->run(body);
+        EXPECT_EQ(countOf(body, get_vertices), 4);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// As an import gives edges whose ends have no vertex in common. A line without length is a point.
+BODY* separateWires(std::vector<std::pair<QEBposition, QEBposition>> const& lines) {
+    BODY* body = nullptr;
+    std::vector<SHELL*> shells;
+    for (auto const& [from, to] : lines) {
+        BODY* const one = from.distance_to_point(to) == 0 ? make_point(from) : make_wire({from, to}, {{0, 1}});
+        SHELL* const shell = one->lump()->shell();
+        if (body)
+            detail::detach(shell);
+        else
+            body = one;
+        shells.push_back(shell);
+    }
+    detail::set_parts(body->lump(), shells);
+    return body;
+}
+
+TEST_F(Vertices, WiresThatMeetBecomeOne) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        SCOPED_TRACE(step->name);
+        BODY* const body = separateWires(
+            {{{0, 0, 0}, {4, 0, 0}}, {{4, 4e-7, 0}, {8, 3, 0}}, {{8, 3, 0}, {0, 0, 4e-7}}, {{20, 0, 0}, {21, 0, 0}}});
+        step->run(body);
+        EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1) 1(1,2) 2(2,0)\n shell\nwire 3(3,4)\n");
+        for (COEDGE const* const coedge : detail::ring(body->lump()->shell()->wire()))
+            EXPECT_TRUE(coedge->next() != coedge && coedge->previous() != coedge);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+TEST_F(Vertices, WiresOfSingleEdgesOnlyShareTheirVertices) {
+    Ko_OptionDoc::CreateSingleEdgeWires->SetValue(true);
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, 4e-7, 0}, {8, 3, 0}}});
+        step->run(body);
+        EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1)\n shell\nwire 1(1,2)\n");
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+TEST_F(Vertices, AWireWithinToleranceGoes) {
+    BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, tiny, 0}, {4, 2 * tiny, 0}}});
+    widen(static_cast<EDGE*>(edgesOf(body)[0])->end(), 3 * tiny);
+    tolerant.run(body);
+    EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1)\n");
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+TEST_F(Vertices, RecordOneEdgeOfEachGroup) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = make_cube();
+        EDGE* const edge = straightEdge(body);
+        VERTEX *const none = edge->start(), *const all = edge->end();
+        all->set_edges(detail::edges_at(all));
+        none->set_edges({});
+        step->run(body);
+        for (VERTEX const* const end : {none, all}) EXPECT_TRUE(end->edge(0) && !end->edge(1));
+        EXPECT_EQ(flawsOf(body), "");
+
+        Ko_VertexUtil util(body);
+        EXPECT_FALSE(util.checkAndFixEdgeGroup(edge));
+        EXPECT_TRUE(util.removeEdgeGroup(none, edge));
+        EXPECT_TRUE(util.checkAndFixEdgeGroup(edge));
+    }
+}
+
 // As in a body that was never sewn.
 TEST_F(Vertices, ThousandsMeetInOnePlace) {
     std::vector<QEBposition> const tips(16000);
@@ -353,13 +504,6 @@ TEST_F(Vertices, ATubeClosesAlongItsSeam) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
-TVERTEX* widen(VERTEX* vertex, double tolerance) {
-    TVERTEX* wide = nullptr;
-    check_outcome(api_replace_vertex_with_tvertex(vertex, wide));
-    wide->set_tolerance(tolerance);
-    return wide;
-}
-
 // A vertex that stands off its edge, towards another one.
 TEST_F(Vertices, OneThatStandsAsideMovesBack) {
     for (bool const mayMove : {false, true}) {
@@ -374,6 +518,31 @@ TEST_F(Vertices, OneThatStandsAsideMovesBack) {
         EXPECT_NEAR(aside->geometry()->coords().x, mayMove ? 0.0 : 0.02, 1e-9);
         EXPECT_EQ(flawsOf(body), "");
     }
+}
+
+// Moved back to its corner, the vertex would no longer reach the other end of the short edge.
+TEST_F(Vertices, AShortEdgeGoesBeforeItsEndsMoveApart) {
+    Ko_OptionDoc::ChangeVertexGeom->SetValue(true);
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+    EDGE* const edge = make_short_start(straightEdge(body), tiny);
+    widen(make_doubled_start(edge, {0, 3 * tiny, 0}), 10 * tiny);
+    tolerant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 12);
+    EXPECT_EQ(countOf(body, get_vertices), 8);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+// In a file in metres the same numbers are a thousand times as far apart, and may tell of a bad fit.
+TEST_F(Vertices, TheFileSaysHowFarIsFar) {
+    double const units = save_info->units();
+    for (bool const isInMetres : {false, true}) {
+        save_info->set_units(isInMetres ? 1000.0 : 1.0);
+        BODY* const body = trianglesFrom({{0, 0, 0}, {5e-4, 0, 0}});
+        widen(static_cast<EDGE*>(edgesOf(body)[0])->start(), 1e-3);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_vertices), isInMetres ? 6 : 5);
+    }
+    save_info->set_units(units);
 }
 
 // Where a loop is narrower than a vertex is wide, it would be pinched.

@@ -7,6 +7,7 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/soundness.h"
 #include "tests/support/spline_bodies.h"
@@ -218,6 +219,25 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
         EXPECT_LT(low.distance_to_point(whole.first), 0.05);
         EXPECT_LT(high.distance_to_point(whole.second), 0.05);
     }
+}
+
+TEST(Wires, NoEdgeIsLostWhenOneCannotBeCopied) {
+    BODY* const body = faultyWire();
+    kernel_test_plan plan;
+    plan.fail("copy_single_entity", 1, 2);
+    std::vector<BODY*> const pieces = explode(body);
+    ASSERT_EQ(pieces.size(), 3u);
+    EXPECT_EQ(pieces.back(), body);
+    for (BODY* const piece : pieces) EXPECT_EQ(edgesOf(piece).count(), 1);
+}
+
+TEST(Wires, StayWholeWhenTheyCannotBeDeleted) {
+    BODY* const body = faultyWire();
+    std::string const before = text_of(body);
+    kernel_test_plan plan;
+    plan.fail("api_del_entity");
+    EXPECT_EQ(explode(body), std::vector<BODY*>{body});
+    EXPECT_EQ(text_of(body), before);
 }
 
 TEST(Wires, SoundBodiesStayWhole) {

@@ -207,7 +207,7 @@ private:
     void inspectEnd(EDGE* edge, VERTEX* vertex, double param, char const* what) {
         QEBposition const point = pointOf(vertex);
         double const away = point.distance_to_point(edge->position_at(param));
-        if (!(away <= std::max(vertex->tolerance(), reachOf(edge)) + roundingAt(point))) flaw(edge, what, point, away);
+        if (!(away <= std::max(reachOf(vertex), reachOf(edge)) + roundingAt(point))) flaw(edge, what, point, away);
     }
 
     // Where two faces meet, each sees the edge run the other way.
@@ -258,7 +258,7 @@ private:
     // An edge without a curve is a vertex alone inside a face, or the way along a parameter line that is one point.
     void inspectPoint(COEDGE* coedge, surface const& surf, bool isAlone) {
         QEBposition const point = pointOf(coedge->start());
-        double const reach = std::max(coedge->start()->tolerance(), reachOf(coedge->edge())) + roundingAt(point);
+        double const reach = std::max(reachOf(coedge->start()), reachOf(coedge->edge())) + roundingAt(point);
         auto const poles = detail::singular_lines(surf);
         if (!isAlone && std::none_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
                 return pole.point.distance_to_point(point) <= reach;
@@ -283,7 +283,11 @@ private:
             flaw(face, "is inside out: its area is below zero");
     }
 
-    static double reachOf(EDGE const* edge) { return std::max(edge->tolerance(), QEBresabs); }
+    // A tolerance says how far the geometry was found to be off, and two points so near are one.
+    template <class Entity>
+    static double reachOf(Entity const* entity) {
+        return entity->tolerance() + QEBresabs;
+    }
 
     // Enough to meet each span of a spline, and off the places where fits touch what they were made from.
     static int placesOn(curve const* shape) {

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/records.h"
+#include "platform/kernel/bspline/spans_near.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/printing.h"
 
@@ -177,7 +179,9 @@ std::vector<double> breaks_in(bs3_surf_def const* surface, direction const& way,
     return found;
 }
 
-// Four places a span, at most 64 in all, where searches for the nearest point begin: narrow folds need that many.
+constexpr std::size_t most_start_lines = 64;
+
+// Four places a span where searches for the nearest point begin: narrow folds need that many. Long lines have fewer.
 std::vector<double> start_lines(detail::knot_line const& line) {
     std::vector<double> all;
     for (std::size_t i = 1; i < line.runs.size(); ++i) {
@@ -186,7 +190,7 @@ std::vector<double> start_lines(detail::knot_line const& line) {
     }
     all.push_back(line.high());
     std::vector<double> lines;
-    std::size_t step = (all.size() + 63) / 64;
+    std::size_t step = (all.size() + most_start_lines - 1) / most_start_lines;
     for (std::size_t i = 0; i < all.size(); i += step) lines.push_back(all[i]);
     return lines;
 }
@@ -459,7 +463,23 @@ QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surf
                                             possible_creases(record->v, record->form_v)};
     if (guess) // most searches follow a curve, and need no look at all the starts
         if (auto const foot = detail::foot_beside(searched, point, *guess)) return *foot;
-    return detail::nearest_on_surface(searched, samples_of(*record), point);
+    QEBpar_pos nearest = detail::nearest_on_surface(searched, samples_of(*record), point);
+    auto const distance_at = [&](QEBpar_pos const& uv) {
+        QEBposition there;
+        detail::evaluate(*record, uv, there);
+        return there.distance_to_point(point);
+    };
+    double distance = distance_at(nearest);
+    if (distance <= QEBresabs || 4 * std::max(record->u.runs.size(), record->v.runs.size()) <= most_start_lines)
+        return nearest;
+    // Between so few starts folds may lie that none of them leads to.
+    detail::search_spans_near(*record, point, distance, [&](QEBpar_pos const& start) {
+        std::optional<QEBpar_pos> const foot = detail::foot_beside(searched, point, start);
+        if (!foot || !(distance_at(*foot) < (1.0 - 1e-9) * distance)) return;
+        nearest = *foot;
+        distance = distance_at(*foot);
+    });
+    return nearest;
 }
 
 bs3_surf_def* bs3_surface_subset(bs3_surf_def const* surface, QEBpar_box const& range) {

@@ -7,6 +7,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/limits.h"
 #include "platform/kernel/modelling/links.h"
@@ -37,7 +38,7 @@ double integral(double from, double to, int pieces, Function const& f) {
     return sum * half;
 }
 
-// Where the breaks of a curve or of one direction of a surface lie, up to an order; `ask(count, order)` names them.
+// Where the breaks of one direction of a surface lie, up to an order; `ask(count, order)` names them.
 template <class Ask>
 std::vector<double> breaks(int highest, Ask const& ask) {
     std::vector<double> places;
@@ -67,9 +68,12 @@ public:
             return;
         }
         // Between its breaks a curve is smooth, and a circle nearly so over a quarter.
-        std::vector<double> stops =
-            breaks(3, [&](int& count, int order) { return shape->discontinuities(count, order); });
-        std::erase_if(stops, [&](double t) { return t <= range.low() || t >= range.high(); });
+        std::vector<double> stops;
+        for (int const order : {1, 2, 3}) {
+            std::vector<double> const found = detail::breaks_of(*shape, range.low(), range.high(), order);
+            stops.insert(stops.end(), found.begin(), found.end());
+        }
+        std::sort(stops.begin(), stops.end());
         if (stops.empty())
             for (double const share : {0.25, 0.5, 0.75}) stops.push_back(range.interpolate(share));
         stops.push_back(range.high());

@@ -102,6 +102,15 @@ bool close_strip(FACE* face, double width) {
     return true;
 }
 
+void drop_if_empty(SHELL* shell) {
+    if (!shell || shell->face() || shell->wire()) return;
+    LUMP* const lump = shell->lump();
+    if (lump && (lump->shell() != shell || shell->next()))
+        shell->lose();
+    else if (BODY const* const body = lump ? lump->body() : nullptr; body && (body->lump() != lump || lump->next()))
+        lump->lose();
+}
+
 VERTEX* collapse(EDGE* edge) {
     need(edge);
     if (holds_faces_apart(edge)) return nullptr;
@@ -119,8 +128,12 @@ VERTEX* collapse(EDGE* edge) {
         check_outcome(api_replace_vertex_with_tvertex(stays, widened));
         stays = widened;
     }
-    for (WIRE* wire : wires)
-        if (!wire->coedge()) wire->lose();
+    for (WIRE* wire : wires) {
+        if (wire->coedge()) continue;
+        SHELL* const shell = wire->shell();
+        wire->lose();
+        drop_if_empty(shell);
+    }
     for (LOOP* loop : loops) {
         if (loop->start()) {
             close_strip(loop->face(), width);

@@ -2,6 +2,7 @@
 
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/solid.h"
 
 #pragma GCC visibility push(default)
 
@@ -18,6 +19,9 @@ VERTEX* collapse(EDGE*);
 
 // A face between two edges that run within `width` of each other goes, and its neighbours meet on one edge. False: it is none.
 bool close_strip(FACE*, double width);
+
+// A shell that has lost its last part goes, and a lump with its last shell, unless the body has no other.
+void drop_if_empty(SHELL*);
 }
 
 #pragma GCC visibility pop

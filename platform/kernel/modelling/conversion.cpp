@@ -7,6 +7,7 @@
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -193,11 +194,13 @@ outcome api_spline_resurface(FACE*& out, FACE* face, resurface_options const&, T
         detail::need(face);
         surface const& old = surface_of(face);
         if (!is_spline(&old)) detail::fail();
+        // Closer on a small face: a model may count in metres.
+        double const fit = std::clamp(1e-4 * get_face_box(face).diagonal(), QEBresabs, QEBresfit);
         double achieved = 0.0;
         std::unique_ptr<surface> const now =
-            spline_like(old, detail::fit_surface_evenly(old, box_of(face), QEBresfit, achieved));
+            spline_like(old, detail::fit_surface_evenly(old, box_of(face), fit, achieved));
         // What is wrong with the shape itself stays wrong at any pace.
-        if (!(achieved <= QEBresfit) || any_surface_errors(*now)) detail::fail();
+        if (!(achieved <= fit) || any_surface_errors(*now)) detail::fail();
         detail::exchange_surface(face, *now);
         out = face;
     });

@@ -50,6 +50,7 @@ public:
         if (pieces.empty()) return {};
         place_vertices(pieces);
         for (line_piece const& piece : pieces) insert(piece);
+        for (VERTEX* vertex : m_met) widen(vertex);
         return divide();
     }
 
@@ -104,7 +105,8 @@ private:
         if (ground_of(m_face).parametric())
             for (COEDGE* coedge : detail::ring(edge)) lay_trace(coedge);
         renew_point_edges(edge);
-        for (VERTEX* vertex : {start, end}) widen(vertex);
+        for (VERTEX* vertex : {start, end})
+            if (std::find(m_met.begin(), m_met.end(), vertex) == m_met.end()) m_met.push_back(vertex);
     }
 
     // Does the loop that the line touches in one corner lie on the line's left? Near the corner both may run alike.
@@ -189,7 +191,8 @@ private:
         detail::touch(m_face);
     }
 
-    // Where an edge lay beside the surface, the line ends beside its vertex.
+    // Where an edge lay beside the surface, the line ends beside its vertex. Once all pieces are in: the vertex may be
+    // replaced, and several of them may end there.
     static void widen(VERTEX* vertex) {
         if (is_TVERTEX(vertex)) return update_vertex_tolerance(vertex);
         if (detail::vertex_gap(vertex) <= QEBresabs) return;
@@ -221,6 +224,7 @@ private:
     parameter_line const& m_place;
     curve const& m_line;
     std::vector<VERTEX*> m_free;
+    std::vector<VERTEX*> m_met; // by the pieces
 };
 
 QEBinterval range_of(surface const& surf, bool is_u) { return is_u ? surf.param_range_u() : surf.param_range_v(); }
@@ -254,6 +258,21 @@ std::vector<double> breaks_of(surface const& surf, bool is_u, int order) {
     return {found, found + count};
 }
 
+// How far behind a line, in parameters, a face may reach and still end there. A cut runs through the corners that it
+// passes closely, and past the tips of narrow ones.
+double slack_of(surface const& surf, QEBpar_box const& box, bool is_u) {
+    double speed = 0.0;
+    for (double const u : {0.0, 0.5, 1.0})
+        for (double const v : {0.0, 0.5, 1.0}) {
+            QEBposition point;
+            QEBvector first[2];
+            surf.eval({box.u_range().interpolate(u), box.v_range().interpolate(v)}, point, first);
+            speed = std::max(speed, first[is_u ? 0 : 1].len());
+        }
+    double const length = (is_u ? box.u_range() : box.v_range()).length();
+    return std::clamp(50.0 * QEBresabs / std::max(speed, QEBresmch), 1e-9 * length, 1e-2 * length);
+}
+
 // Leaves the values that run through a face; the border is none of them, unless the face goes round without a seam.
 void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
     QEBpar_box box;
@@ -262,7 +281,7 @@ void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
     QEBpar_vec const periods = detail::periods_of(ground_of(face));
     double const period = is_u ? periods.du : periods.dv;
     if (detail::covers_turn(range, period)) return;
-    double const slack = 1e-9 * range.length();
+    double const slack = slack_of(ground_of(face), box, is_u);
     std::erase_if(values, [&](double value) {
         if (period > 0.0) value += period * std::ceil((range.low() + slack - value) / period);
         return value <= range.low() + slack || value >= range.high() - slack;
@@ -271,9 +290,8 @@ void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
 
 // From the nearest break at or before the stretch to the nearest behind it. All of a periodic direction when that is a
 // turn.
-QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretch, QEBinterval const& whole,
-                    double period) {
-    double const slack = 1e-9 * whole.length();
+QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretch, double slack,
+                    QEBinterval const& whole, double period) {
     // Over the seam of a surface that is only closed. Imported edges may run a little beside its border, too.
     double const beyond = std::max(whole.low() - stretch.low(), stretch.high() - whole.high());
     if (period == 0.0 && beyond > 1e-3 * whole.length()) return whole;
@@ -303,15 +321,39 @@ PCURVE* laid_on(surface const& piece, QEBpar_vec const& periods, PCURVE* own, QE
     return new PCURVE(laid);
 }
 
+// What reached a little over a line lies beside the piece that ends there.
+void tolerate_beside(FACE* face) {
+    ENTITY_LIST edges;
+    get_edges(face, edges);
+    for (ENTITY* entity : edges) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        if (detail::edge_gap(edge) <= std::max(edge->tolerance(), QEBresabs)) continue;
+        for (COEDGE* coedge : detail::ring(edge))
+            if (coedge->loop() && coedge->loop()->face() == face) coedge->set_geometry(nullptr);
+        TEDGE* tolerant = nullptr;
+        check_outcome(api_replace_edge_with_tedge(edge, tolerant));
+        detail::measure_part(tolerant);
+    }
+}
+
 // Leaves a part no more of its surface than the stretch between the breaks round it: many parts that all kept the whole
 // would cost the square of their number, and each would still break.
 void keep_own_stretch(FACE* face, int order) {
     surface const& whole = ground_of(face);
     QEBpar_box box;
     if (!sg_get_face_par_box(face, box)) return;
+    bool reaches_over = false;
+    auto const stretch = [&](bool is_u, QEBinterval const& all, double period) {
+        QEBinterval const own = is_u ? box.u_range() : box.v_range();
+        double const slack = slack_of(whole, box, is_u);
+        QEBinterval const found = between(breaks_of(whole, is_u, order), own, slack, all, period);
+        double const hair = 0.01 * slack;
+        reaches_over |= found != all && (own.low() < found.low() - hair || own.high() > found.high() + hair);
+        return found;
+    };
     QEBinterval const all_u = whole.param_range_u(), all_v = whole.param_range_v();
-    QEBinterval const u = between(breaks_of(whole, true, order), box.u_range(), all_u, whole.param_period_u());
-    QEBinterval const v = between(breaks_of(whole, false, order), box.v_range(), all_v, whole.param_period_v());
+    QEBinterval const u = stretch(true, all_u, whole.param_period_u()),
+                      v = stretch(false, all_v, whole.param_period_v());
     std::unique_ptr<surface> const piece(whole.subset({u, v}));
     if (!piece) return;
     // In a direction that stays whole the traces stay where they are.
@@ -321,6 +363,7 @@ void keep_own_stretch(FACE* face, int order) {
             if (PCURVE* own = coedge->geometry())
                 coedge->set_geometry(laid_on(*piece, periods, own, detail::coedge_range(coedge)));
     face->set_geometry(make_surface(*piece));
+    if (reaches_over) tolerate_beside(face);
 }
 
 // By halves, so that a face has few edges and little surface left when its turn comes. The parts are listed in order.

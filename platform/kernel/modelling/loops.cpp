@@ -309,7 +309,6 @@ namespace {
 bool leave_area(std::vector<ps_polygon const*> const& holes, surface const& surf) {
     QEBpar_box const range = surf.param_range();
     if (!range.u_range().is_finite() || !range.v_range().is_finite()) return false;
-    if (holes.empty()) return true;
     double rest = range.u_range().length() * range.v_range().length();
     double const least = 1e-9 * rest;
     for (ps_polygon const* hole : holes) rest += hole->signed_area();

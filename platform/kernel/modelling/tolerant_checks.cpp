@@ -34,7 +34,8 @@ tm_check_result* bad_geometry(TCOEDGE* coedge) {
     if (!track.cur()) return new tedge_tcoedge_bad_geom(coedge);
     if (!(track.param_range() >> detail::coedge_range(coedge)) && track.param_period() == 0.0)
         return new tedge_tcoedge_ranges(coedge);
-    bool const strays = detail::exceeds(detail::track_gap(coedge), std::max(edge->tolerance(), QEBresfit));
+    double const fit = std::min(QEBresfit, 1e-3 * edge->length()); // a model may count in metres
+    bool const strays = detail::exceeds(detail::track_gap(coedge), std::max(edge->tolerance(), fit));
     return strays ? new tedge_tcoedge_bad_geom(coedge) : nullptr;
 }
 

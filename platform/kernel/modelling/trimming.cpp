@@ -29,6 +29,8 @@ using detail::line_piece;
 // Nearer than this a line runs through the vertex.
 double snap(VERTEX const* vertex) { return std::max(10.0 * QEBresabs, vertex->tolerance()); }
 
+bool has_length(EDGE const* edge) { return detail::shape_of(edge) && !detail::is_point(edge); }
+
 // What all lines over a face need of it.
 class face_border {
 public:
@@ -65,8 +67,6 @@ public:
     }
 
 private:
-    static bool has_length(EDGE const* edge) { return detail::shape_of(edge) && !detail::is_point(edge); }
-
     static side side_of(COEDGE* coedge) {
         EDGE* const edge = coedge->edge();
         side made{coedge, {}, -1.0};
@@ -119,7 +119,7 @@ public:
             if (i + 1 == count && m_period == 0.0) break;
             line_piece next{m_stops[i], m_stops[(i + 1) % count]};
             if (i + 1 == count) next.to.param += m_period;
-            if (!runs_inside(next.from.param, next.to.param)) continue;
+            if (!runs_inside(next.from.param, next.to.param) || runs_beside_edge(next)) continue;
             find_corner(next.from, next.to.param);
             find_corner(next.to, next.from.param);
             inside.push_back(next);
@@ -143,10 +143,25 @@ private:
             if (VERTEX* vertex = edge->start()) meet(coedge, vertex);
             return;
         }
+        // A tolerant edge is near the line for a while, and a line that closes there meets it at its ends as well: the
+        // nearest place counts.
+        std::vector<curve_curve_int> places;
+        auto const gap = [&](curve_curve_int const& hit) {
+            return m_line.eval_position(hit.param1).distance_to_point(shape->eval_position(hit.param2));
+        };
         QEBinterval const range = detail::curve_range(edge);
-        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach)))
-            if (!vertex_at(edge, hit.point))
-                add({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
+        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
+            if (vertex_at(edge, hit.point)) continue;
+            auto const known = std::find_if(places.begin(), places.end(), [&](curve_curve_int const& place) {
+                return place.point.distance_to_point(hit.point) <= 2.0 * side.reach;
+            });
+            if (known == places.end())
+                places.push_back(hit);
+            else if (gap(hit) < gap(*known))
+                *known = hit;
+        }
+        for (curve_curve_int const& hit : places)
+            add({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
         for (VERTEX* vertex : {edge->start(), edge->end()})
             if (vertex) meet(coedge, vertex);
     }
@@ -182,13 +197,20 @@ private:
 
     // Along the line. Each place once, and a vertex before an edge before a bare end of the line, else the first found.
     void sort_stops() {
-        std::vector<line_end const*> places;
-        for (line_end const& stop : m_stops) places.push_back(&stop);
+        std::vector<line_end*> places;
+        for (line_end& stop : m_stops) places.push_back(&stop);
         std::stable_sort(places.begin(), places.end(), [](auto a, auto b) { return a->param < b->param; });
         auto const rank = [](line_end const* end) { return std::pair(end->vertex ? 0 : end->coedge ? 1 : 2, end); };
-        auto const better = [&](line_end const* a, line_end const* b) { return rank(a) < rank(b) ? a : b; };
-        std::vector<line_end const*> kept;
-        for (line_end const* stop : places)
+        auto const better = [&](line_end* a, line_end* b) {
+            line_end* const found = rank(a) < rank(b) ? a : b;
+            if (VERTEX* const corner = corner_between(*a, *b)) {
+                found->vertex = corner;
+                found->param = m_line.param(corner->geometry()->coords(), found->param);
+            }
+            return found;
+        };
+        std::vector<line_end*> kept;
+        for (line_end* stop : places)
             if (!kept.empty() && is_same_place(*kept.back(), *stop))
                 kept.back() = better(kept.back(), stop);
             else
@@ -196,8 +218,19 @@ private:
         if (kept.size() > 1 && is_same_place(*kept.front(), *kept.back())) // on both sides of a closed line's start
             kept.erase(better(kept.front(), kept.back()) == kept.front() ? kept.end() - 1 : kept.begin());
         std::vector<line_end> sorted;
-        for (line_end const* stop : kept) sorted.push_back(*stop);
+        for (line_end* stop : kept) sorted.push_back(*stop);
         m_stops = std::move(sorted);
+    }
+
+    // A line that meets two neighbouring edges in one place passes the tip of their corner, and so runs through it.
+    static VERTEX* corner_between(line_end const& a, line_end const& b) {
+        if (!a.coedge || !b.coedge || a.vertex || b.vertex || a.coedge->edge() == b.coedge->edge()) return nullptr;
+        EDGE const *const one = a.coedge->edge(), *const other = b.coedge->edge();
+        for (VERTEX* vertex : {one->start(), one->end()})
+            if (vertex && vertex->geometry() && (vertex == other->start() || vertex == other->end()) &&
+                vertex->geometry()->coords().distance_to_point(one->position_at(a.edge_param)) <= 10.0 * snap(vertex))
+                return vertex;
+        return nullptr;
     }
 
     bool is_same_place(line_end const& a, line_end const& b) const {
@@ -208,6 +241,21 @@ private:
 
     bool runs_inside(double from, double to) const {
         return m_border.is_inside(m_line.eval_position(0.5 * (from + to)));
+    }
+
+    // Between both vertices of an edge, as near to it as to them: it would part off a face without area.
+    bool runs_beside_edge(line_piece const& piece) const {
+        if (!piece.from.vertex || !piece.to.vertex) return false;
+        QEBposition const middle = m_line.eval_position(0.5 * (piece.from.param + piece.to.param));
+        double const near = std::max(snap(piece.from.vertex), snap(piece.to.vertex));
+        for (EDGE* edge : detail::edges_at(piece.from.vertex)) {
+            bool const leads_there = (edge->start() == piece.from.vertex && edge->end() == piece.to.vertex) ||
+                                     (edge->end() == piece.from.vertex && edge->start() == piece.to.vertex);
+            if (leads_there && has_length(edge) &&
+                detail::nearest_on_edge(edge, middle).distance <= std::max(near, 2.0 * edge->tolerance()))
+                return true;
+        }
+        return false;
     }
 
     // A piece may be short: its own first stretch shows the way.
@@ -224,16 +272,24 @@ private:
     std::vector<line_end> m_stops;
 };
 
-// The sum of the normals of the four quarters that meet in a place: one and the same, unless the surface has a crease.
+// The sum of the normals closely round a place: all the same, unless the surface has a crease there. One that passes
+// beside the place by no more than rounding or a tolerance counts, too.
 QEBvector normals_at(surface const& surf, QEBpar_pos const& uv) {
     if (!is_spline(&surf)) return surf.unit_normal(uv);
-    QEBvector sum;
-    for (int quadrant = 0; quadrant < 4; ++quadrant) {
-        QEBposition point;
-        QEBvector first[2];
-        surf.eval(uv, point, first, nullptr, quadrant);
-        sum += normalise(first[0] * first[1]) * (surf.left_handed() ? -1.0 : 1.0);
-    }
+    QEBposition point;
+    QEBvector first[2], sum;
+    surf.eval(uv, point, first);
+    QEBinterval const u = surf.param_range_u(), v = surf.param_range_v();
+    auto const step = [](QEBvector const& speed, QEBinterval const& range) {
+        return std::min(50.0 * QEBresabs / std::max(speed.len(), QEBresmch), 1e-3 * range.length());
+    };
+    double const du = step(first[0], u), dv = step(first[1], v);
+    for (double const to_u : {-du, du})
+        for (double const to_v : {-dv, dv}) {
+            QEBpar_pos const near{surf.periodic_u() ? uv.u + to_u : std::clamp(uv.u + to_u, u.low(), u.high()),
+                                  surf.periodic_v() ? uv.v + to_v : std::clamp(uv.v + to_v, v.low(), v.high())};
+            sum += surf.unit_normal(near);
+        }
     return sum;
 }
 

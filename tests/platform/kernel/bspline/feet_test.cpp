@@ -134,6 +134,40 @@ TEST(Feet, ACorrugatedSheetHasItsFeetOnTheRightFold) {
     }
 }
 
+// As a spring has them, or a bellows: more folds than a search can try from all over the surface.
+TEST(Feet, OfManyNarrowFoldsTheNearestCounts) {
+    RandomSplines random;
+    for (int const degree : {1, 2, 3})
+        for (auto const& [spans_u, spans_v] : {std::pair(17, 1), {64, 1}, {150, 2}, {40, 40}}) {
+            SCOPED_TRACE(testing::Message() << spans_u << " x " << spans_v << " spans of degree " << degree);
+            bs_surface_data record;
+            for (auto const& [line, spans] : {std::pair(&record.u, spans_u), {&record.v, spans_v}}) {
+                line->degree = degree;
+                line->knots.assign(degree, 0.0);
+                for (int i = 0; i <= spans; ++i) line->knots.push_back(i);
+                line->knots.insert(line->knots.end(), degree, spans);
+            }
+            for (int i = 0; i < spans_u + degree; ++i)
+                for (int j = 0; j < spans_v + degree; ++j)
+                    record.poles.insert(record.poles.end(), {1.0 * i, 1.0 * j, i % 2 ? 4.0 : 0.0, 1});
+            record.changed();
+            bs3_surf_def sheet(record);
+            auto const at = [&](QEBpar_pos const& uv) {
+                QEBposition p;
+                bs3_surface_eval(uv, &sheet, p);
+                return p;
+            };
+            for (int i = 0; i < 60; ++i) {
+                QEBpar_pos const own{random.between(0, spans_u), random.between(0, spans_v)};
+                QEBposition const p = at(own) + QEBvector(random.between(-0.3, 0.3), 0, random.between(-0.3, 0.3));
+                double nearest = HUGE_VAL;
+                for (double u = std::max(own.u - 2, 0.0); u <= std::min(own.u + 2, 1.0 * spans_u); u += 0.02)
+                    nearest = std::min(nearest, at({u, own.v}).distance_to_point(p));
+                EXPECT_LE(at(bs3_surface_invert(p, &sheet)).distance_to_point(p), nearest + 1e-12) << i;
+            }
+        }
+}
+
 // Knots of full multiplicity, rows that are one point, corners with coincident poles, seams: against dense sampling.
 TEST(Feet, CreasesPolesCornersAndSeamsHideNoNearerPoint) {
     struct shape {

@@ -56,6 +56,25 @@ BODY* zigzagPlate() {
     return detail::body_of(new SHELL(face));
 }
 
+// Its edge runs a turn beyond the range in which its curve knows its corners.
+BODY* twelveSidedPlate() {
+    std::vector<QEBposition> corners;
+    std::vector<double> knots{0.0};
+    for (int i = 0; i <= 12; ++i) {
+        corners.emplace_back(std::cos(i % 12 * pi / 6), std::sin(i % 12 * pi / 6), 0);
+        knots.push_back(i);
+    }
+    knots.push_back(12.0);
+    intcurve const border(bs3_curve_from_ctrlpts(1, 0, bs_periodic, bs_periodic, 13, corners.data(), nullptr, QEBresabs,
+                                                 15, knots.data(), QEBresnor),
+                          0.0);
+    QEBinterval const turn(7.7, 19.7);
+    VERTEX* const vertex = vertex_at(border.eval_position(turn.low()));
+    EDGE* const edge = new EDGE(vertex, vertex, make_curve(border), 0, 9, turn);
+    FACE* const face = new FACE(detail::make_loop({{edge, 0}}), nullptr, make_surface(plane({0, 0, 0}, {0, 0, 1})), 0);
+    return detail::body_of(new SHELL(face));
+}
+
 TEST(Areas, TellTheAccuracyThatTheyReached) {
     struct {
         char const* what;
@@ -64,6 +83,7 @@ TEST(Areas, TellTheAccuracyThatTheyReached) {
     } const cases[] = {
         {"crease in a face", foldedSheet(), std::hypot(1.3, 2) + std::hypot(2.7, 2)},
         {"corners in an edge", zigzagPlate(), 12 + 1 + 2},
+        {"corners a turn further on", twelveSidedPlate(), 3},
         {"sphere", make_sphere({1, 1, 1}, 3), 36 * pi},
         {"torus", make_torus({0, 0, 0}, {0, 0, 1}, 5, 2), 40 * pi * pi},
         {"cylinder", make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2), 28 * pi},

@@ -16,6 +16,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/body_variants.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 
 // Edges and faces that come apart where their curves and surfaces break.
@@ -151,6 +152,20 @@ TEST(Breaks, AnEdgeFindsThoseOfEveryTurn) {
         }
 }
 
+TEST(Breaks, NoPieceIsShorterThanAPoint) {
+    double constexpr hair = 1e-7;
+    intcurve const line =
+        polyline({{0, 0, 0}, {0, hair, 0}, {1, 0, 0}, {1, hair, 0}, {2, 1, 0}, {3, 0, 0}, {3, hair, 0}});
+    EDGE* edge = nullptr;
+    BODY* wire = nullptr;
+    ASSERT_TRUE(api_make_edge_from_curve(&line, edge).ok());
+    ASSERT_TRUE(api_make_ewire(1, &edge, wire).ok());
+    ENTITY_LIST made;
+    ASSERT_TRUE(api_split_edge_at_disc(edge, made, 1).ok());
+    EXPECT_EQ(made.count(), 2);
+    EXPECT_EQ(flawsOf(wire), "");
+}
+
 // A zigzag, drawn along a line or another zigzag, or spun round an axis.
 TEST(Breaks, CreasedFacesOfEveryKind) {
     std::vector<QEBposition> const zigzag{{3, 0, 0}, {4, 0, 1}, {3, 0, 2}, {5, 0, 4}};
@@ -226,6 +241,67 @@ TEST(Breaks, LinesPartFromTheArcsThatGoOnSmoothly) {
     double const lengths[] = {std::numbers::pi, 2.0, std::numbers::pi, 1.0};
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(static_cast<EDGE*>(made[i])->length(), lengths[i], 1e-5);
     EXPECT_EQ(flawsOf(wire), "");
+}
+
+// Along the straight way between two places of a surface that is creased at each whole u.
+EDGE* line_on(spline const& ground, QEBpar_pos const& from, QEBpar_pos const& to, VERTEX* start, VERTEX* end) {
+    std::vector<double> knots{0.0, 0.0};
+    for (double crease = std::ceil(std::min(from.u, to.u)); crease < std::max(from.u, to.u); ++crease)
+        if (double const t = (crease - from.u) / (to.u - from.u); t > 1e-9 && t < 1.0 - 1e-9) knots.push_back(t);
+    std::sort(knots.begin(), knots.end());
+    knots.insert(knots.end(), {1.0, 1.0});
+    std::vector<QEBposition> points;
+    for (std::size_t i = 1; i + 1 < knots.size(); ++i)
+        points.push_back(ground.eval_position({std::lerp(from.u, to.u, knots[i]), std::lerp(from.v, to.v, knots[i])}));
+    intcurve const line(bs3_curve_from_ctrlpts(1, 0, 0, 0, int(points.size()), points.data(), nullptr, QEBresabs,
+                                               int(knots.size()), knots.data(), QEBresnor),
+                        0.0);
+    return new EDGE(start, end, make_curve(line), 0, 9, QEBinterval(0.0, 1.0));
+}
+
+// As in imported faces, whose corners lie on the creases but for a tolerance.
+TEST(Breaks, AHoleMayHaveItsCornersBesideACrease) {
+    std::vector<QEBposition> folded;
+    for (int i = 0; i <= 4; ++i)
+        for (int j = 0; j <= 1; ++j) folded.emplace_back(i, 4 * j, i % 2);
+    std::vector<double> const u = knots(4), v = knots(1);
+    int pole_u = 0, pole_v = 0;
+    spline const skin(bs3_surface_from_ctrlpts(1, 0, 0, pole_u, 5, 1, 0, 0, pole_v, 2, folded.data(), nullptr,
+                                               QEBresabs, int(u.size()), u.data(), int(v.size()), v.data(), QEBresnor));
+    for (double const beside : {0.0, 1e-7, 1e-6, 3e-6, 9e-6, 1.1e-5, 2e-5, 1e-4})
+        for (int const signs : {0, 1, 2, 3, 4, 5, 6, 7}) {
+            SCOPED_TRACE(testing::Message() << beside << ", signs " << signs);
+            auto const near = [&](double crease, int i) { return crease + (signs >> i & 1 ? beside : -beside); };
+            // Clockwise; two corners at one crease, one edge along another, and a narrow tip.
+            QEBpar_pos const corners[] = {{near(1, 0), 0.5}, {1.4, 0.6}, {near(1, 1), 0.8}, {near(2, 0), 0.7},
+                                          {near(2, 2), 0.4}, {2.6, 0.3}, {near(3, 1), 0.2}, {2.5, 0.2}};
+            BODY* const body = make_sheet(skin, skin.param_range());
+            FACE* const face = faces_of(body).front();
+            std::vector<VERTEX*> vertices;
+            for (QEBpar_pos const& each : corners) vertices.push_back(vertex_at(skin.eval_position(each)));
+            std::vector<EDGE*> edges;
+            std::vector<detail::loop_side> border;
+            for (std::size_t i = 0; i < vertices.size(); ++i) {
+                std::size_t const next = (i + 1) % vertices.size();
+                edges.push_back(line_on(skin, corners[i], corners[next], vertices[i], vertices[next]));
+                border.push_back({edges.back(), 0});
+            }
+            detail::set_parts(face, {face->loop(), detail::make_loop(border)});
+            settle_ends(edges);
+            sg_add_pcurves_to_entity(body);
+            ASSERT_EQ(flawsOf(body), "");
+            double const before = area_of(body);
+
+            ENTITY_LIST pieces;
+            ASSERT_TRUE(api_split_face_at_disc(face, pieces, 1).ok());
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(area_of(body), before, 1e-4);
+            for (ENTITY* piece : pieces) {
+                int creases = 0;
+                static_cast<FACE*>(piece)->geometry()->equation()->discontinuities_u(creases, 1);
+                EXPECT_EQ(creases, 0);
+            }
+        }
 }
 
 TEST(Breaks, APieceKeepsItsOwnPartOfTheGeometry) {

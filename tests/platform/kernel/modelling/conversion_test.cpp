@@ -6,6 +6,8 @@
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/loops.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/structure.h"
 
 namespace {
 
@@ -119,16 +121,17 @@ TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
 }
 
 TEST(Conversion, ResurfacingKeepsTheFace) {
-    for (auto make : {make_patch, make_ring, make_swept, make_offset}) {
-        BODY* const body = make();
-        FACE* const face = model_parts(body).faces[0];
-        double const old_area = area_of(body);
-        FACE* out = nullptr;
-        ASSERT_TRUE(api_spline_resurface(out, face, resurface_options()).ok());
-        EXPECT_EQ(out, face);
-        EXPECT_EQ(bs3_surface_degree_u(static_cast<spline const&>(shape(face)).sur()), 3);
-        EXPECT_NEAR(area_of(body), old_area, 2e-3 * old_area);
-    }
+    for (double const unit : {1.0, 1e-3})
+        for (auto make : {make_patch, make_ring, make_swept, make_offset}) {
+            BODY* const body = moved(make(), scale_transf(unit, unit, unit));
+            FACE* const face = model_parts(body).faces[0];
+            double const old_area = areaOf(body);
+            FACE* out = nullptr;
+            ASSERT_TRUE(api_spline_resurface(out, face, resurface_options()).ok());
+            EXPECT_EQ(out, face);
+            EXPECT_EQ(bs3_surface_degree_u(static_cast<spline const&>(shape(face)).sur()), 3);
+            EXPECT_NEAR(areaOf(body), old_area, 1e-4 * old_area);
+        }
     // On three of these sheets the u lines stand still at some place; the last one folds back, which no new fit can
     // mend.
     struct {

@@ -107,9 +107,24 @@ struct wrong_loops {
 
 wrong_loops const unbound[] = {
     {"the outside of an open patch", "patch", turnLoops},
+    {"an open patch without a border", "patch", [](FACE* face) { detail::set_parts(face, std::vector<LOOP*>()); }},
     {"the outside of a band", "cylinder",
      [](FACE* face) {
          drop_seams(face);
+         turnLoops(face);
+     }},
+    {"the side of a cone's rim that has no tip", "cone",
+     [](FACE* face) {
+         drop_seams(face);
+         turnLoops(face);
+     }},
+    {"a hole in an open patch without a border", "patch",
+     [](FACE* face) {
+         QEBpar_box const window(QEBpar_pos{0.3, 0.3}, QEBpar_pos{0.6, 0.6});
+         FACE* const inner = faces_of(make_sheet(*face->geometry()->equation(), window)).front();
+         std::vector<LOOP*> const hole = detail::chain(inner->loop());
+         detail::set_parts(inner, std::vector<LOOP*>());
+         detail::set_parts(face, hole);
          turnLoops(face);
      }},
     {"nothing of a torus", "torus", turnLoops},

@@ -58,8 +58,9 @@ std::pair<int, int> bad_parts(BODY* body) { // edges and vertices
 TEST(Separation, OneBodyForEachConnectedPart) {
     BODY* const body = boxes({{{0, 0, 0}, {9, 9, 9}},
                               {{20, 0, 0}, {21, 1, 1}},
-                              {{2, 2, 2}, {7, 7, 7}, true}, // a void of the first
-                              {{4, 4, 4}, {5, 5, 5}}});     // a lump of its own in there
+                              {{2, 2, 2}, {7, 7, 7}, true},   // a void of the first
+                              {{3, 3, 3}, {6, 6, 6}},         // a lump of its own in there
+                              {{4, 4, 4}, {5, 5, 5}, true}}); // and its void
     body->set_transform(new TRANSFORM(translate_transf({1, 0, 0})));
     new ATTRIB_COL(body, 3);
     int count = 0;
@@ -67,7 +68,7 @@ TEST(Separation, OneBodyForEachConnectedPart) {
     ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
     ASSERT_EQ(count, 3);
     EXPECT_EQ(bodies[0], body);
-    std::size_t const faces[] = {12, 6, 6};
+    std::size_t const faces[] = {12, 6, 12};
     for (int i = 0; i < count; ++i) {
         EXPECT_EQ(model_parts(bodies[i]).faces.size(), faces[i]);
         EXPECT_TRUE(is_closed_solid_body(bodies[i]));

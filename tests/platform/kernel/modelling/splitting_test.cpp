@@ -5,6 +5,7 @@
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
@@ -14,10 +15,13 @@
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/soundness.h"
 
 namespace {
 
@@ -115,6 +119,38 @@ TEST(Splitting, ARingOnAFaceWithoutSeams) {
         }
         expect_sound(body, name);
     }
+}
+
+// A line that closes where it meets its face's seam meets a tolerant one over a stretch, at both of its ends.
+TEST(Splitting, ASeamMayLieBesideItsFace) {
+    for (char const* name : {"sphere", "torus", "ring", "cylinder"})
+        for (double const unit : {1.0, 1e-2})
+            for (double const aside : {-1e-3, 1e-3})
+                for (int const is_u : {0, 1}) {
+                    SCOPED_TRACE(testing::Message() << name << " times " << unit << ", " << aside << ", " << is_u);
+                    BODY* const body = moved(sample(name), scale_transf(unit, unit, unit));
+                    FACE* const face = faces_of(body).front();
+                    EDGE* const seam = seam_of(face);
+                    QEBinterval const range = seam->param_range();
+                    *seam->geometry()->change_equation() *= translate_transf(QEBvector(aside, 1.5 * aside, 0) * unit);
+                    seam->set_param_range(range);
+                    for (COEDGE* side : detail::ring(seam)) side->set_geometry(nullptr);
+                    sg_add_pcurves_to_entity(face);
+                    ASSERT_TRUE(api_replace_edge_with_tedge(seam).ok());
+                    double const area = area_of(body);
+                    std::size_t const faces = faces_of(body).size();
+                    new ATTRIB_COL(face, 3);
+
+                    QEBpar_box box;
+                    ASSERT_TRUE(sg_get_face_par_box(face, box));
+                    ASSERT_TRUE(
+                        api_split_face(face, is_u, 0, (is_u ? box.u_range() : box.v_range()).interpolate(0.3)).ok());
+                    std::vector<FACE*> const parts = faces_of(body);
+                    ASSERT_EQ(parts.size(), faces + 1);
+                    EXPECT_TRUE(find_attrib(parts[1], ATTRIB_COL_TYPE)) << "of the part split off";
+                    EXPECT_NEAR(area_of(body), area, 1e-3 * area);
+                    EXPECT_EQ(flawsOf(body), "");
+                }
 }
 
 TEST(Splitting, PeriodicFacesSpanLessThanAPeriod) {
