@@ -19,6 +19,27 @@ bool runsEitherWay(Ko_LoopTag* loop) {
     return loop->getFace()->getNumberOfLoops() == 1 && ground && detail::is_whole(*ground);
 }
 
+class NoneNeedsReversal : public Ko_ContainmentClassifier::Ko_ContainmentSetElementVisitor {
+public:
+    bool visit(Ko_ContainmentClassifier::Ko_ContainmentSetElement* node, int) override {
+        return !node->boundary.first.needsReversal && !node->boundary.second.needsReversal;
+    }
+};
+
+// What lies beside a band on a surface closed all round is a band as well. So its flags only tell whether both rings
+// agree, and two that are opposite tell the same.
+bool isEndlessBand(Ko_FaceRegionHandle const& region) {
+    return region->getRoot()->boundary.second.loop && detail::is_whole(*detail::surface_of(region->getFace()));
+}
+
+// How well a walk may begin at a face: the more loops it has, the better. Below zero: one of them is wrong, or they
+// can't tell. That a seam is missing is no matter.
+int trustIn(Ko_FaceRegionHandle const& region) {
+    if (isEndlessBand(region)) return -2;
+    NoneNeedsReversal check;
+    return region->traverse(&check, nullptr, 0) ? region->getCount() : -1;
+}
+
 } // namespace
 
 bool Ko_RepairLoopReversals::repair(Ko_FaceRepairInput& input) {
@@ -35,8 +56,7 @@ VORNDynamicArray<Ko_FaceRegionHandle> Ko_RepairLoopReversals::fetchReversalJunct
     for (Ko_FaceTag* const face : input.getFaces())
         if (face->getNumberOfLoops() > 1)
             if (Ko_FaceRegionHandle const region = input.fetchRegion(face); region->getRoot()) junctions.add(region);
-    auto const worth = [](Ko_FaceRegionHandle const& region) { return region->isBadFace() ? -1 : region->getCount(); };
-    auto const isLess = [&](auto const& a, auto const& b) { return worth(a) < worth(b); };
+    auto const isLess = [](auto const& a, auto const& b) { return trustIn(a) < trustIn(b); };
     auto const start = std::max_element(junctions.begin(), junctions.end(), isLess);
     if (start != junctions.end()) std::rotate(junctions.begin(), start, start + 1);
     return junctions;
@@ -68,11 +88,11 @@ VORNDynamicArray<Ko_LoopTag*> Ko_RepairLoopReversals::fetchConnectedLoops(Ko_Loo
     return unit;
 }
 
-// Where a walk begins at a bad face, either that or its loops may be at fault: most of the loops connected to them
-// decide. Otherwise one turned face could turn its whole body inside out.
+// Where a walk begins at a face with a wrong loop, either that or its loops may be at fault: most of the loops
+// connected to them decide. Otherwise one turned face could turn its whole body inside out.
 bool Ko_RepairLoopReversalsWorker::visit(Ko_AxonHeap::Ko_Synapse* synapse) {
     auto const isReached = [](Ko_AxonHeap::Ko_Dendrite const* dendrite) { return dendrite->axon->visited; };
-    if (!synapse->region->isBadFace() || std::ranges::any_of(synapse->dendrites, isReached)) return true;
+    if (trustIn(synapse->region) >= 0 || std::ranges::any_of(synapse->dendrites, isReached)) return true;
     Ko_FaceTag* const face = Ko_FaceTag::of(synapse->region->getFace());
     int disagreeing = 0;
     for (Ko_AxonHeap::Ko_Dendrite const* const dendrite : synapse->dendrites) {
@@ -114,6 +134,12 @@ bool Ko_RepairLoopReversalsWorker::needsReversal(Ko_LoopTag* loop) const {
 }
 
 void Ko_RepairLoopReversalsWorker::reverseFace(Ko_FaceTag* face) {
+    if (Ko_FaceRegionHandle const region = input_->fetchRegion(face); isEndlessBand(region)) {
+        auto& [first, second] = region->getRoot()->boundary;
+        first.reverse();
+        second.reverse();
+        return;
+    }
     Ko_RepairFaceSenseReversals(nullptr).repairFace(face, *input_);
     changedFaces_.add(face);
 }

@@ -11,8 +11,8 @@ class Ko_LoopTag;
 // Makes loops run the right way, and the same way across shared edges. Looks at all faces of the input.
 //
 // Loops that shared edges connect are a unit and only reversed together; one with loops of other faces stays as it is. The
-// repair starts at a good face with the largest tree and goes from unit to unit. A face that disagrees with the one from
-// which it is reached is turned as a whole; then the unit is reversed, if it needs that.
+// repair starts at the face with the largest tree whose loops all run the right way, and goes from unit to unit. A face that
+// disagrees with the one from which it is reached is turned as a whole; then the unit is reversed, if it needs that.
 class VORN_TOLM_EXPORT Ko_RepairLoopReversals : public Ko_LoopRepairAgent {
 public:
     using Ko_LoopRepairAgent::Ko_LoopRepairAgent;

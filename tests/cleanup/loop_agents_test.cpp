@@ -113,25 +113,52 @@ TEST(LoopAgents, AFreeFaceGetsItsLoopsRight) {
         }
 }
 
+BODY* withoutSeams(BODY* body) {
+    for (FACE* const face : facesOf(body)) make_seamless(face);
+    return body;
+}
+
 // Where edges connect them, loops are reversed together or not at all.
 TEST(LoopAgents, ConnectedLoopsAreReversedTogether) {
-    for (sample_body const& sample : bodiesOfFaces()) {
-        double const area = areaOf(sample.make()), volume = volumeOf(sample.make());
-        std::size_t const count = facesOf(sample.make()).size();
-        for (std::size_t i = 0; i < std::min<std::size_t>(count, 20); ++i) {
-            SCOPED_TRACE(testing::Message() << sample.name << ", from face " << i);
-            BODY* const body = sample.make();
-            LOOP* const hole = facesOf(body)[i]->loop()->next();
-            if (!hole) continue;
-            for (Ko_LoopTag* const loop : Ko_RepairLoopReversals(nullptr).fetchConnectedLoops(Ko_LoopTag::of(hole)))
-                loop->reverse();
-            if (flawsOf(body).empty()) continue;
-            ASSERT_TRUE(repairLoops(body));
-            EXPECT_EQ(flawsOf(body), "");
-            EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
-            EXPECT_NEAR(volumeOf(body), volume, 1e-4 * std::abs(volume));
+    for (sample_body const& sample : bodiesOfFaces())
+        for (bool const hasSeams : {true, false}) {
+            double const area = areaOf(sample.make()), volume = volumeOf(sample.make());
+            std::size_t const count = facesOf(sample.make()).size();
+            for (std::size_t i = 0; i < std::min<std::size_t>(count, 20); ++i) {
+                SCOPED_TRACE(testing::Message() << sample.name << (hasSeams ? "" : " of bands") << ", from face " << i);
+                BODY* const body = hasSeams ? sample.make() : withoutSeams(sample.make());
+                LOOP* const hole = facesOf(body)[i]->loop()->next();
+                if (!hole) continue;
+                for (Ko_LoopTag* const loop : Ko_RepairLoopReversals(nullptr).fetchConnectedLoops(Ko_LoopTag::of(hole)))
+                    loop->reverse();
+                if (flawsOf(body).empty()) continue;
+                ASSERT_TRUE(repairLoops(body));
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+                EXPECT_NEAR(volumeOf(body), volume, 1e-4 * std::abs(volume));
+            }
         }
-    }
+}
+
+// Any three faces of a drilled plate, also the two pierced ones with a bore between them.
+TEST(LoopAgents, BandsTellWhichFacesAreTurned) {
+    auto const make = [] {
+        return withoutSeams(
+            make_plate({{0, 0}, {40, 0}, {40, 40}, {0, 40}}, 5, {{10, 10, 3}, {30, 10, 3}, {20, 30, 3}}));
+    };
+    double const volume = volumeOf(make());
+    std::size_t const count = facesOf(make()).size();
+    for (std::size_t i = 0; i < count; ++i)
+        for (std::size_t j = 0; j < i; ++j)
+            for (std::size_t k = 0; k < j; ++k) {
+                SCOPED_TRACE(testing::Message() << "faces " << i << ", " << j << " and " << k);
+                BODY* const body = make();
+                std::vector<FACE*> const faces = facesOf(body);
+                for (std::size_t const turned : {i, j, k}) faces[turned]->set_sense(!faces[turned]->sense());
+                ASSERT_TRUE(repairLoops(body));
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(volumeOf(body), volume, 1e-6);
+            }
 }
 
 TEST(LoopAgents, BandsGetASeam) {
