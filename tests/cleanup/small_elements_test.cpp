@@ -164,6 +164,22 @@ TEST(SmallElements, TheNeighbourTakesTheThreeOtherSidesOfASliver) {
     EXPECT_EQ(std::count_if(sides.begin(), sides.end(), [](COEDGE* each) { return is_TEDGE(each->edge()); }), 3);
 }
 
+TEST(SmallElements, ShortPiecesOfCirclesGo) {
+    for (Step const& step : {smallEdges, smallEdgesOneByOne})
+        for (real_part const& part : real_parts()) {
+            SCOPED_TRACE(std::string(part.name) + ", " + step.name);
+            BODY* const body = part.make();
+            int const before = edgesOf(body).count();
+            for (ENTITY* const entity : edgesOf(body))
+                if (auto* const edge = static_cast<EDGE*>(entity); edge->start() == edge->end())
+                    make_short_start(edge, tiny);
+            step.run(body);
+            EXPECT_EQ(edgesOf(body).count(), before);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(volumeOf(body), part.volume, 1e-4 * part.volume);
+        }
+}
+
 // The kernel collapses short edges that stand alone. Of two in a row both go where they begin at a corner.
 TEST(SmallElements, TwoShortEdgesInARowGoAtACorner) {
     for (bool const isAtCorner : {true, false}) {

@@ -119,7 +119,19 @@ struct short_edges {
         if (ends.at(edge->start()) > 1 || ends.at(edge->end()) > 1) return false;
         std::vector<COEDGE*> const sides = detail::ring(edge);
         return std::all_of(sides.begin(), sides.end(),
-                           [](COEDGE* coedge) { return !coedge->loop() || detail::ring(coedge->loop()).size() > 4; });
+                           [](COEDGE* coedge) { return !coedge->loop() || !may_be_sliver(coedge->loop()); });
+    }
+
+private:
+    // A full circle in two pieces bounds a face however short one of them is.
+    static bool may_be_sliver(LOOP* loop) {
+        std::vector<COEDGE*> const sides = detail::ring(loop);
+        if (sides.size() > 4) return false;
+        if (sides.size() != 2) return true;
+        auto const returns = [](COEDGE* side) {
+            return side->edge()->length() > 3.0 * side->start_position().distance_to_point(side->end_position());
+        };
+        return std::none_of(sides.begin(), sides.end(), returns);
     }
 };
 
