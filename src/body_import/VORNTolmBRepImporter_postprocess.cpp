@@ -4,6 +4,7 @@
 #include "attributes/VORNTolmLayerImporter.h"
 #include "attributes/named_attributes.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
+#include "body_import/collapsed_faces.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "healing/VORNkorepairutils.h"
@@ -12,6 +13,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"
@@ -182,4 +184,8 @@ void VORNTolmBRepImporter::UpdateConversionSummary() {
     summary->AddItem("Free Surfaces", counts[FreeSurfaces]);
     summary->AddItem("Free Curves", counts[FreeCurves]);
     summary->AddItem("Free Points", counts[FreePoints]);
+    if (int const collapsed = countCollapsedFaces(*entities); collapsed > 0) {
+        summary->AddItem("Collapsed Faces", collapsed);
+        VORNWarningEvent::Fire("%d faces collapsed", collapsed);
+    }
 }

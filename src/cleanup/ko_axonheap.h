@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include "cleanup/ko_containmentclassifier.h"
 #include "cleanup/ko_faceregion.h"
 #include "foundation/dynamic_array.h"
@@ -27,13 +29,11 @@ public:
     };
     struct Ko_Synapse {
         VORNDynamicArray<Ko_Dendrite*> dendrites;
-        int                            index   = 0;            // of the region among those given to seed
         bool                           visited = false;        // by a traversal, since the last reset
         Ko_FaceRegionHandle            region;
     };
     struct Ko_Axon {
         VORNDynamicArray<Ko_Dendrite*> dendrites;
-        int                            index   = 0;            // of the group among those given to seed
         bool                           visited = false;
         VORNDynamicArray<Ko_LoopTag*>  loops;
     };
@@ -54,25 +54,25 @@ public:
     VORNDynamicArray<Ko_Synapse*> const& getRoots() const { return roots_; }
 
     // Depth first through the synapse's component, past what is marked as visited: reset it before it is walked again.
-    // False: the visitor ended the traversal.
+    // False: the visitor ended the traversal, and what it stopped at is not marked.
     bool traverseHeap(Ko_AxonHeapVisitor* visitor, Ko_Synapse* synapse) const;
     void resetHeap(Ko_Synapse* synapse);
 
-    // Joins a new synapse to the axons. seed calls it for each.
+    // Joins a new synapse to the axons, by `join`. seed calls it for each.
     virtual void createDendrites(Ko_Synapse* synapse, VORNDynamicArray<Ko_Axon*> const& axons) = 0;
+    Ko_Dendrite* join(Ko_Synapse* synapse, Ko_Axon* axon, Ko_LoopTag* loop);
 
 protected:
-    ~Ko_AxonHeap();
+    ~Ko_AxonHeap() = default;
 
 private:
-    class Ko_CollectAxonHeapEntities;                          // lists the nodes of a component
-    class Ko_DestroyHeap;                                      // and deletes them when it goes
-    class Ko_RemoveConnectedAxonHeapEntities;                  // strikes them off the nodes that still lack a root
-
+    std::deque<Ko_Synapse>        synapses_;                   // none ever moves: they name each other
+    std::deque<Ko_Axon>           axons_;
+    std::deque<Ko_Dendrite>       dendrites_;
     VORNDynamicArray<Ko_Synapse*> roots_;
 };
 
-// The heap of the loop repair: a dendrite for every loop in a region's tree.
+// The heap of the loop repair: a dendrite for every loop in a region's tree that stands in a group.
 class VORN_TOLM_EXPORT Ko_RepairLoopAxonHeap final : public Ko_AxonHeap {
 public:
     void createDendrites(Ko_Synapse* synapse, VORNDynamicArray<Ko_Axon*> const& axons) override;
@@ -86,12 +86,12 @@ class VORN_TOLM_EXPORT Ko_DendriteCreationWorker : public Ko_ContainmentClassifi
 public:
     using AxonMap = VORNHashMap<Ko_LoopTag*, Ko_AxonHeap::Ko_Axon*>;
 
-    Ko_DendriteCreationWorker(Ko_AxonHeap::Ko_Synapse* synapse, AxonMap const& axonOf)
-        : synapse_(synapse), axonOf_(axonOf) {}
+    Ko_DendriteCreationWorker(Ko_AxonHeap& heap, Ko_AxonHeap::Ko_Synapse* synapse, AxonMap const& axonOf)
+        : heap_(heap), synapse_(synapse), axonOf_(axonOf) {}
     bool visit(Ko_ContainmentClassifier::Ko_ContainmentSetElement* node, int depth) override;
-    Ko_AxonHeap::Ko_Dendrite* createDendrite(Ko_FaceBndryComponent const& component) const;    // null: in no axon
 
 private:
+    Ko_AxonHeap&             heap_;
     Ko_AxonHeap::Ko_Synapse* synapse_;
     AxonMap const&           axonOf_;
 };

@@ -15,4 +15,9 @@ struct VORN_TOLM_EXPORT Ko_FaceRepairInput {
     VORNHashMap<Ko_FaceTag*, Ko_FaceRegionHandle> faceRegions;     // of all these, and of faces split off them
 
     VORNDynamicArray<Ko_FaceTag*> getFaces() const;            // the three lists in this order; repeats stay
+    Ko_FaceRegionHandle fetchRegion(Ko_FaceTag* face) const;   // raises "Unknown_Error" for a face without one
+
+    // Puts each of these, by its region, among the good or the bad ones and nowhere else of the two. One pass over the
+    // lists, so hand in all at once.
+    void judge(VORNDynamicArray<Ko_FaceTag*> const& faces);
 };

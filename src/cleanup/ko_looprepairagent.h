@@ -5,7 +5,6 @@
 #include "foundation/export.h"
 
 class FACE;
-class LOOP;
 class Ko_FaceTag;
 struct Ko_FaceRepairInput;
 
@@ -27,24 +26,22 @@ public:
     VORNDynamicArray<Ko_FaceTag*> findBadFaces(Ko_FaceRepairInput& input) const;   // the bad ones that it is for
 
 protected:
+    bool handOn(Ko_FaceRepairInput& input) const;              // to the next step, if there is one and anything left to do
+
+private:
     Ko_LoopRepairAgent* next_;
 };
 
 // Cuts a face with several outer loops, or with islands in its holes, into a face for each outer loop.
+//
+// A new face joins the old one's shell. On a surface closed all round outer loops may as well be holes in the rest of it:
+// there nothing is cut.
 class VORN_TOLM_EXPORT Ko_SplitPeripheryLoops : public Ko_LoopRepairAgent {
 public:
     using Ko_LoopRepairAgent::Ko_LoopRepairAgent;
-    using Node = Ko_ContainmentClassifier::Ko_ContainmentSetElement;
 
     bool                          isBadFace(Ko_FaceTag* face, Ko_FaceRepairInput& input) const override;
     VORNDynamicArray<Ko_FaceTag*> repairFace(Ko_FaceTag* face, Ko_FaceRepairInput& input) const override;
-
-    // Its steps. A new face joins the old one's shell. Either gets the loops of its region's root and of the root's
-    // children, one after the other.
-    void splitPeripheryLoops(Ko_FaceTag* face, VORNDynamicArray<Ko_FaceTag*>& faces, Ko_FaceRepairInput& input) const;
-    Ko_FaceTag* createSubFace(Ko_FaceTag* face, Node* root, Ko_FaceRepairInput& input) const;
-    void updateTplgy(Ko_FaceTag* face, Node* root) const;
-    void updateBndryComponentTplgy(Ko_FaceTag* face, Ko_FaceBndryComponent& component, LOOP*& last) const;
 };
 
 // Turns a face whose every loop needs reversal.
@@ -67,7 +64,7 @@ private:
     bool checkOnly_;
 };
 
-// Joins the two loops of a band around a closed surface by an edge across it.
+// Joins the two loops of a band around a closed surface by an edge across it, once they run the right way.
 //
 // The region's tree stays as it was, so the face goes on counting as bad.
 class VORN_TOLM_EXPORT Ko_AddPropEdgeOnPeriodicFaces : public Ko_LoopRepairAgent {
@@ -76,11 +73,11 @@ public:
 
     bool                          isBadFace(Ko_FaceTag* face, Ko_FaceRepairInput& input) const override;
     VORNDynamicArray<Ko_FaceTag*> repairFace(Ko_FaceTag* face, Ko_FaceRepairInput& input) const override;
-    bool                          splitAtParam(FACE* face, double param, bool isU) const;  // false: the kernel failed
+    bool                          splitAtParam(FACE* face, double param, bool isU) const;  // false: no loops were joined
 };
 
 // The end of the loop repair: nothing is left to do.
 class VORN_TOLM_EXPORT Ko_LoopRepairPostProcess {
 public:
-    void process();
+    void process() {}
 };

@@ -10,9 +10,9 @@ class Ko_LoopTag;
 
 // Makes loops run the right way, and the same way across shared edges. Looks at all faces of the input.
 //
-// Loops that shared edges connect are a unit and only reversed together. The repair starts at a good face with the
-// largest tree and goes from unit to unit. A face that disagrees with the one from which it is reached is turned as a
-// whole; then the unit is reversed, if it needs that.
+// Loops that shared edges connect are a unit and only reversed together; one with loops of other faces stays as it is. The
+// repair starts at a good face with the largest tree and goes from unit to unit. A face that disagrees with the one from
+// which it is reached is turned as a whole; then the unit is reversed, if it needs that.
 class VORN_TOLM_EXPORT Ko_RepairLoopReversals : public Ko_LoopRepairAgent {
 public:
     using Ko_LoopRepairAgent::Ko_LoopRepairAgent;
@@ -20,13 +20,9 @@ public:
     bool repair(Ko_FaceRepairInput& input) override;
 
     // Its steps.
-    VORNDynamicArray<Ko_FaceRegionHandle>           fetchReversalJunctions(Ko_FaceRepairInput& input) const;
+    VORNDynamicArray<Ko_FaceRegionHandle>           fetchReversalJunctions(Ko_FaceRepairInput& input) const;   // start first
     VORNDynamicArray<VORNDynamicArray<Ko_LoopTag*>> fetchReversalUnits(Ko_FaceRepairInput& input) const;
-    VORNDynamicArray<Ko_LoopTag*>                   fetchAllLoops(Ko_FaceRepairInput& input) const;
-    Ko_FaceRegionHandle findStartJunction(VORNDynamicArray<Ko_FaceRegionHandle> const& junctions) const;
-
-    // The unit of a loop. Its loops leave `remaining`.
-    VORNDynamicArray<Ko_LoopTag*> fetchConnectedLoops(Ko_LoopTag* loop, VORNDynamicArray<Ko_LoopTag*>& remaining) const;
+    VORNDynamicArray<Ko_LoopTag*>                   fetchConnectedLoops(Ko_LoopTag* loop) const;   // the unit of a loop
 };
 
 // Its walk over the heap. This does the reversing.
@@ -37,11 +33,14 @@ public:
     bool visit(Ko_AxonHeap::Ko_Synapse* synapse) override;
     bool visit(Ko_AxonHeap::Ko_Dendrite* dendrite, Ko_AxonHeap::Ko_Axon* axon) override;
 
-    bool needsReversal(Ko_AxonHeap::Ko_Dendrite* dendrite) const;  // its loop, as flagged at this moment
-    void reverseFace(Ko_FaceRegionHandle region) const;
-    void reverseLoops(VORNDynamicArray<Ko_LoopTag*> const& loops) const;   // those whose faces are in the input
-    void updateFaceStatus(Ko_FaceRegionHandle region) const;   // moves its face to the good or to the bad ones
+    VORNDynamicArray<Ko_FaceTag*> const& getChangedFaces() const { return changedFaces_; }     // to judge again; with repeats
 
 private:
-    Ko_FaceRepairInput* input_;
+    Ko_FaceBndryComponent* componentOf(Ko_LoopTag* loop) const;    // null: its face is not in the input, or tells nothing
+    bool needsReversal(Ko_LoopTag* loop) const;                    // as flagged at this moment
+    void reverseFace(Ko_FaceTag* face);
+    void reverseLoops(VORNDynamicArray<Ko_LoopTag*> const& loops);
+
+    Ko_FaceRepairInput*           input_;
+    VORNDynamicArray<Ko_FaceTag*> changedFaces_;
 };

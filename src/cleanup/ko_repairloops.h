@@ -1,19 +1,20 @@
 #pragma once
 
-#include "cleanup/ko_faceregion.h"
+#include "cleanup/ko_looprepairagent.h"
+#include "cleanup/ko_repairloopreversals.h"
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
-class FACE;
 class Ko_BodyTag;
 class Ko_EdgeTag;
 class Ko_FaceTag;
-class Ko_LoopRepairAgent;
 struct Ko_FaceRepairInput;
 
 // Mends the faces of one body whose loops are misplaced or run the wrong way.
 //
-// Left alone are faces with more loops than the option for it allows, and those on a surface that has no region.
+// Left alone are faces with more loops than the option for it allows, and those on a surface that has no region. Sound faces
+// stay as they are, but for two: one that goes round its surface without a seam gets one, and one on a sphere is divided
+// where it lies across the seam.
 //
 //     Ko_RepairLoops driver(body);
 //     if (driver.preconditionsMet) {
@@ -23,9 +24,8 @@ struct Ko_FaceRepairInput;
 //     }
 class VORN_TOLM_EXPORT Ko_RepairLoops {
 public:
-    explicit Ko_RepairLoops(Ko_BodyTag* body);                 // splits spherical faces that reach over the seam
+    explicit Ko_RepairLoops(Ko_BodyTag* body);                 // divides the spherical faces
     explicit Ko_RepairLoops(Ko_FaceTag* face);                 // for this one alone
-    ~Ko_RepairLoops();
     Ko_RepairLoops& operator=(Ko_RepairLoops&&) = delete;      // neither copied nor moved
 
     bool preconditionsMet = false;                             // false: don't go on
@@ -33,15 +33,14 @@ public:
     bool                          classify(Ko_FaceRepairInput& input);     // into good, bad and unclassified ones. True
     VORNDynamicArray<Ko_FaceTag*> repair(Ko_FaceRepairInput& input);       // the bad ones; gives all faces of the input
 
-    // Their steps.
-    void                setRepairAgents();
-    Ko_FaceRegionHandle createRegion(FACE* face) const;        // for its kind of surface; empty: there is none
-    Ko_FaceRegionHandle createSplineRegion(FACE* face) const;
-    void                splitSphericalFaces(Ko_BodyTag* body);
-
 private:
-    VORNDynamicArray<Ko_FaceTag*>         faces_;
-    VORNDynamicArray<Ko_LoopRepairAgent*> agents_;             // owned; the last one made starts the repair
+    VORNDynamicArray<Ko_FaceTag*> faces_;
+
+    // The steps, the last one first: each hands on to the one before it.
+    Ko_AddPropEdgeOnPeriodicFaces bands_{nullptr};
+    Ko_RepairFaceSenseReversals   faceSenses_{&bands_};
+    Ko_RepairLoopReversals        loopSenses_{&faceSenses_};
+    Ko_SplitPeripheryLoops        peripheries_{&loopSenses_};
 };
 
 // Whether a body's coedges are sound enough for its loops to be classified.

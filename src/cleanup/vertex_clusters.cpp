@@ -8,7 +8,9 @@
 #include <unordered_map>
 #include <utility>
 
+#include "foundation/options.h"
 #include "model/walks.h"
+#include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/solid.h"
@@ -135,6 +137,7 @@ void settleRecords(ENTITY* below) {
 }
 
 void joinWires(ENTITY* below) {
+    if (optionValue(Ko_OptionDoc::CreateSingleEdgeWires)) return;
     std::vector<WIRE*> wires;
     for (ENTITY* const entity : found(api_get_wires, below)) {
         auto* const wire = static_cast<WIRE*>(entity);

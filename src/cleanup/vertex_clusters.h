@@ -28,5 +28,6 @@ void foldTogether(std::vector<Member> const& cluster, Merge const& merge)
 // Every vertex below the entity then records one edge of each edge group at it; see Ko_EdgeProcessor.
 void settleRecords(ENTITY* below);
 
-// Wires that share a vertex become one, whose links lead from each edge to all others. Points stay what they are.
+// Wires that share a vertex become one, whose links lead from each edge to all others. Points stay what they are,
+// and so do all wires when the user wants one for each edge.
 void joinWires(ENTITY* below);

@@ -1,6 +1,7 @@
 // What an import hands to its document, and what it says of it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 #include <string>
 
@@ -13,6 +14,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/threads.h"
@@ -176,6 +178,21 @@ TEST_F(PostProcessTest, TheSummaryCountsEachKindOnce) {
     importer->UpdateConversionSummary();
     EXPECT_EQ(summaryOf(*importer), "Mixed Bodies 0\nSolid Bodies 2\nSheet Bodies 3\nWire Bodies 2\nAcorn Bodies 2\n"
                                     "Free Surfaces 1\nFree Curves 1\nFree Points 1\n");
+}
+
+// There and back again along one edge: nothing is missing, and there is nothing to be seen.
+TEST_F(PostProcessTest, FacesThatCollapsedAreTold) {
+    VORNEventRecorder const heard;
+    ScriptedBody source;
+    auto const sound = source.polygon({source.vertex(0, 0, 0), source.vertex(4, 0, 0), source.vertex(0, 3, 0)});
+    auto const edge = source.line(source.vertex(0, 0, 5), source.vertex(4, 0, 5));
+    auto const face = source.polygon({source.vertex(0, 0, 5), source.vertex(4, 0, 5), source.vertex(0, 3, 5)});
+    source[face].loops = {source.loop({source.coedge(edge), source.coedge(edge, false)})};
+    source.sheets({source.shell({sound, face})});
+    Imported const target(source, {{"Healing", false}});
+    EXPECT_TRUE(summaryOf(*target.importer).ends_with("Free Points 0\nCollapsed Faces 1\n"));
+    std::vector<std::string> const told = heard.GetLines();
+    EXPECT_EQ(std::ranges::count(told, "VORNWarningEvent \"1 faces collapsed\""), 1);
 }
 
 TEST_F(PostProcessTest, PointsOfASetAreGroupedUnlessTheyAreToBePolylines) {

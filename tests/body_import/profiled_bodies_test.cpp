@@ -54,7 +54,7 @@ public:
             Id const circle = geometry.curve(VORN3DCurveCircle, {radii[i], 0, 0, heights[i], 1, 0, 0, 0, 0, 1});
             rims[i] = edge(circle, ends[i], ends[i], 0, 2 * pi);
         }
-        Id const seam = edge(profile, ends[0], ends[1], from, to);
+        seam = edge(profile, ends[0], ends[1], from, to);
         Ids ring, faces;
         if (rims[0].IsValid()) ring.push_back(coedge(rims[0]));
         ring.push_back(coedge(seam));
@@ -90,6 +90,7 @@ public:
     }
 
     double area = 0, volume = 0;
+    Id seam; // of a turned one
 
 private:
     Id surfaceOver(VORNSurfaceType type, std::vector<double> const& numbers, Id const& profile, double from, double to,
@@ -192,6 +193,19 @@ TEST_F(ProfiledBodiesTest, TurnedOnesEndAtTheirAxisAndRims) {
     }
 }
 
+// Past the pole the seam would go on down the far side.
+TEST_F(ProfiledBodiesTest, BallsEndAtTheirPolesHoweverFewDigitsTheirSeamHas) {
+    for (bool const hasVertices : {true, false}) {
+        SCOPED_TRACE(hasVertices);
+        auto const ball = [&](ProfiledBody& source) {
+            Id const half = source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, -1, 0});
+            source.turn(half, -1.5708, 1.5708);
+            if (!hasVertices) source[source.seam].start = source[source.seam].end = {};
+        };
+        arrives(ball, true);
+    }
+}
+
 TEST_F(ProfiledBodiesTest, RaisedOnesGoRoundTheirWholeProfile) {
     auto const straight = [](ScriptedSource& source, double z) {
         return source.curve(VORN3DCurveLine, {3, 0, z, 0.6, 0.8, 0}, -2, 1);
@@ -237,7 +251,7 @@ TEST_F(ProfiledBodiesTest, RaisedOnesRunOverTheCornerOfAClosedProfile) {
             };
             source.raise(drop, 0.3, to);
         };
-        arrives(raise, true, {Told::RangeOfSurface, Told::SpanOfFace}, 1e-3);
+        arrives(raise, true, everything, 1e-3);
     }
 }
 
@@ -284,6 +298,25 @@ TEST_F(ProfiledBodiesTest, WallsOfSplinesCloseOverTheirSeam) {
             EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-4 * area);
         }
     }
+}
+
+// Of a ball told as a B-spline, the points of a pole may lie as far apart as its source's rounding leaves them.
+TEST_F(ProfiledBodiesTest, PolesOfSplinesMayBeTorn) {
+    BODY* const ball = make_sphere({1, 2, 3}, 4);
+    double const area = areaOf(ball);
+    convert_to_spline(ball);
+    ForeignBody source(withPCurves(ball));
+    VORNScriptedGeometry& ground = source.geometry.geometry(source[source.faces[0]].surface);
+    VORNPolygonNetWeight3D& net = std::get<VORNBSplineNetDef3D>(ground.spline).controlNet();
+    ASSERT_LT((net.front()[0].GetCoords() - net.front()[1].GetCoords()).Length(), 1e-6);
+    for (std::size_t i = 0; i < net.front().size(); ++i) {
+        VORNWeightPoint3D& pole = net.front()[i];
+        pole = {pole.GetCoords() + VORNPoint3D(std::cos(i), std::sin(i), 0) * 1e-5, pole.GetWeight()};
+    }
+    Imported const target(source, {{"Healing", false}});
+    BODY* const arrived = target.bodies().at(0);
+    EXPECT_NEAR(areaOf(arrived), area, 1e-4 * area);
+    EXPECT_EQ(flawsOf(arrived), "");
 }
 
 } // namespace

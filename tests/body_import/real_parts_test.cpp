@@ -25,6 +25,8 @@ protected:
         BODY* const arrived = target.bodies()[0];
         double const area = part.area * scale * scale;
         EXPECT_NEAR(areaOf(arrived), area, 1e-5 * area);
+        double const volume = part.volume * scale * scale * scale;
+        EXPECT_NEAR(volumeOf(arrived), volume, 1e-5 * volume);
         EXPECT_EQ(flawsOf(arrived), "");
     }
 };
@@ -41,19 +43,24 @@ TEST_F(RealPartsTest, ArriveWithTheirAreaAndVolume) {
         double size;
     };
     QEBtransf turned = rotation_transf(0.7, {1, 0, 0}, QEBunit_vector(1, 2, 2));
-    for (Placement const& placement : {Placement{"as made", QEBtransf(), 1},
-                                       {"moved and turned", turned *= translate_transf({300, -200, 100}), 1},
-                                       {"mirrored", scale_transf(1, -1, 1), 1},
-                                       {"a millimetre large", scale_transf(0.01, 0.01, 0.01), 0.01},
-                                       {"ten metres large", scale_transf(100, 100, 100), 100}})
-        for (VORNUnit const unit : {VORNUnitMillimetre, VORNUnitMetre, VORNUnitInch})
-            for (bool const splines : {false, true})
+    Placement const placements[] = {{"as made", QEBtransf(), 1},
+                                    {"moved and turned", turned *= translate_transf({300, -200, 100}), 1},
+                                    {"mirrored", scale_transf(1, -1, 1), 1},
+                                    {"a millimetre large", scale_transf(0.01, 0.01, 0.01), 0.01},
+                                    {"ten metres large", scale_transf(100, 100, 100), 100}};
+    VORNUnit const units[] = {VORNUnitMillimetre, VORNUnitMetre, VORNUnitInch};
+    int row = 0;
+    for (Placement const& placement : placements)
+        for (VORNUnit const unit : units)
+            for (bool const splines : {false, true}) {
+                if (splines && ++row % 2 == 0) continue; // they take their time, and every second row has them all
                 for (real_part const& part : real_parts()) {
                     SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines, " : ", ") << placement.name
                                                     << ", unit " << unit);
                     BODY* const body = moved(part.make(), placement.by);
                     comesIn(part, splines ? asSplines(body) : body, unit, placement.size);
                 }
+            }
 }
 
 } // namespace

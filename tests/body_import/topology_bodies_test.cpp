@@ -3,16 +3,23 @@
 
 #include <memory>
 #include <numbers>
+#include <set>
 #include <string>
 #include <vector>
 
+#include "model/walks.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/import_machine.h"
+#include "platform/framework/documents/links.h"
 #include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/scope.h"
 #include "tests/body_import/importing.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
+#include "tests/support/marks.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
@@ -334,6 +341,54 @@ TEST_F(TopologyBodiesTest, ProgressIsToldFaceByFace) {
     for (auto const& event : events.GetEvents<VORNStartTranslateEntityEvent>())
         if (event.kind == "Face") counted += event.category + std::to_string(event.number) + " ";
     EXPECT_EQ(counted, "BRep1 BRep2 BRep3 ");
+}
+
+// What a source says of its faces, edges and vertices comes along, and whoever listens hears of each.
+TEST_F(TopologyBodiesTest, PartsBearTheMarksOfTheirSources) {
+    struct Observer : Gk_Observer {
+        void setEntityCallback(void*, ENTITY* created) override { seen.insert(created); }
+        std::set<ENTITY*> seen;
+    };
+    Id const shell = source.shellOfBlock({0, 0, 0}, {1, 2, 3}), body = source.solid({shell});
+    auto const mark = [&](Id const& id) {
+        ScriptedEntity& entity = source[id];
+        entity.name = "named", entity.aliases = {"also"}, entity.pid = 7, entity.layer = 3;
+    };
+    for (Id const& face : source[shell].faces) {
+        mark(face);
+        for (Id const& coedge : source[source[face].loops[0]].coedges)
+            for (Id const& id :
+                 {source[coedge].edge, source[source[coedge].edge].start, source[source[coedge].edge].end})
+                mark(id);
+    }
+    source[body].layer = 1;
+    char const* const useAliases = VORNOptionName::XTolm_UseAttributeImporter;
+    VORNInternalOptionManager::SetOption(useAliases, true);
+    scope_exit const forget([&] { VORNInternalOptionManager::RemoveOption(useAliases); });
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    Ko_OptionDoc::TransferAttributePID->SetValue(7);
+    Ko_OptionDoc::TransferLayer->SetValue(true);
+
+    struct {
+        char const* kind;
+        decltype(&api_get_faces) query;
+        std::shared_ptr<Observer> observer = std::make_shared<Observer>();
+    } const rows[] = {{"Face", api_get_faces}, {"Edge", api_get_edges}, {"Vertex", api_get_vertices}};
+    for (auto const& row : rows) Gk_ImportMachine::SetObserver(row.kind, "XTolm", "Scripted", {"heard", row.observer});
+    VORNEventRecorder const heard;
+    BODY* const made = import(source);
+    std::set<void*> told;
+    for (auto const& event : heard.GetEvents<VORNEndTranslateEntityEvent>())
+        for (int i = 0; i < event.created.count(); ++i) told.insert(event.created[i].GetNativeEntity());
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.kind);
+        for (ENTITY* const part : found(row.query, made)) {
+            EXPECT_EQ(marksOf(part), "NAPL");
+            EXPECT_TRUE(row.observer->seen.contains(part));
+            EXPECT_TRUE(told.contains(part));
+        }
+        Gk_ImportMachine::SetObserver(row.kind, "XTolm", "Scripted", {});
+    }
 }
 
 } // namespace

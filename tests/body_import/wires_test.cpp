@@ -25,6 +25,7 @@
 #include "tests/body_import/importing.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
+#include "tests/support/marks.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/structure.h"
 
@@ -198,17 +199,6 @@ TEST_F(WiresTest, AllThatIsMadeIsReportedAndObserved) {
         if (stage.name == "WireEdge") counts.push_back(stage.count);
     EXPECT_EQ(progress, (std::vector{1, 2, 3, 4}));
     EXPECT_EQ(counts, (std::vector{4, 4})); // open, finished
-}
-
-// What a kernel entity bears: name, alias, PID, and a letter L for each layer.
-std::string marksOf(ENTITY* entity) {
-    VORNString name;
-    ENTITY_LIST layers;
-    api_ct_return_groups(entity, layers);
-    std::string marks = Ko_AttribTransfer::getLabel(entity, name) ? "N" : "";
-    if (find_named_attribute(entity, "ATTRIB_XTOLM_ALIAS")) marks += 'A';
-    if (find_named_attribute(entity, "ATTRIB_XTOLM_PID")) marks += 'P';
-    return marks.append(static_cast<std::size_t>(layers.count()), 'L');
 }
 
 // Each kind has rules of its own for what comes along.

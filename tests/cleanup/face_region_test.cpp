@@ -17,33 +17,6 @@ namespace {
 
 using Node = Ko_ContainmentClassifier::Ko_ContainmentSetElement;
 
-// A square in the (u, v) plane of a surface: its low corner and its size.
-struct Square {
-    double u, v, size;
-    bool isHole = false;
-};
-
-FACE* faceOn(surface const& ground, std::vector<Square> const& squares) {
-    std::vector<std::vector<detail::loop_side>> loops;
-    for (auto const& [u, v, size, isHole] : squares) {
-        QEBpar_pos const corners[] = {{u, v}, {u + size, v}, {u + size, v + size}, {u, v + size}};
-        std::vector<VERTEX*> vertices;
-        for (QEBpar_pos const& corner : corners) vertices.push_back(vertex_at(ground.eval_position(corner)));
-        loops.emplace_back();
-        for (int i = 0; i < 4; ++i) {
-            std::unique_ptr<curve> const line(i % 2 ? ground.v_param_line(corners[i].u)
-                                                    : ground.u_param_line(corners[i].v));
-            EDGE* const edge = new EDGE(vertices[i], vertices[(i + 1) % 4], make_curve(*line), i >= 2);
-            loops.back().push_back({edge, 0});
-        }
-    }
-    FACE* const face = make_face(ground, loops, ground.left_handed());
-    std::vector<LOOP*> const made = detail::chain(face->loop());
-    for (std::size_t i = 0; i < squares.size(); ++i)
-        if (squares[i].isHole) reverse_loop(made[i]);
-    return face;
-}
-
 QEBunit_vector const up(0, 0, 1);
 plane const flat({0, 0, 0}, up);
 cone const tube(ellipse({0, 0, 0}, up, {2, 0, 0}, 1.0), 0.0, 1.0);
@@ -61,9 +34,9 @@ TEST(LoopContainment, TellsWhichLoopIsInside) {
         for (double const v : {-0.7, 0.1, 2.5, 5.5})
             for (int holes = 0; holes < 8; ++holes) {
                 SCOPED_TRACE(testing::Message() << name << " at " << v << ", reversed " << holes);
-                FACE* const face = faceOn(ground, {{-1, v, 1.5, (holes & 1) != 0},
-                                                   {-0.6, v + 0.2, 0.3, (holes & 2) != 0},
-                                                   {-0.2, v + 0.7, 0.2, (holes & 4) != 0}});
+                FACE* const face = make_squares(ground, {{-1, v, 1.5, (holes & 1) != 0},
+                                                         {-0.6, v + 0.2, 0.3, (holes & 2) != 0},
+                                                         {-0.2, v + 0.7, 0.2, (holes & 4) != 0}});
                 std::vector<LOOP*> const loops = detail::chain(face->loop());
                 auto const relation = [&](int a, int b) {
                     return Ko_PeripheryOrHoleLoopContainment(loops[a], loops[b]).classify();
@@ -79,7 +52,7 @@ TEST(LoopContainment, TellsWhichLoopIsInside) {
 TEST(FaceRegion, JudgesItsFace) {
     struct {
         char const* name;
-        std::vector<Square> squares;
+        std::vector<uv_square> squares;
         std::vector<bool> flags;
         bool isBad;
     } const cases[] = {
@@ -93,7 +66,7 @@ TEST(FaceRegion, JudgesItsFace) {
     for (auto const& [name, squares, flags, isBad] : cases)
         for (int kind = 0; kind < 4; ++kind) {
             SCOPED_TRACE(testing::Message() << name << " on a " << grounds[kind].name);
-            FACE* const face = faceOn(grounds[kind].ground, squares);
+            FACE* const face = make_squares(grounds[kind].ground, squares);
             Ko_FaceRegionHandle const regions[] = {new Ko_PlanarFaceRegion(face), new Ko_CylindricalFaceRegion(face),
                                                    new Ko_SphericalFaceRegion(face), new Ko_ToroidalFaceRegion(face)};
             Ko_FaceRegionHandle const region = regions[kind];
@@ -169,7 +142,7 @@ TEST(FaceRegion, RingsWithTheMaterialOnTheWrongSideNeedReversal) {
 }
 
 TEST(FaceRegion, AHoleInABandIsInsideIt) {
-    FACE* const face = faceOn(tube, {{0.2, 0.1, 0.4, true}});
+    FACE* const face = make_squares(tube, {{0.2, 0.1, 0.4, true}});
     std::vector<LOOP*> loops{detail::make_loop({{make_circle({0, 0, 0}, up, {2, 0, 0}), 0}}), face->loop(),
                              detail::make_loop({{make_circle({0, 0, 2}, up, {2, 0, 0}), 1}})};
     detail::set_parts(face, loops);
@@ -183,12 +156,12 @@ TEST(FaceRegion, AHoleInABandIsInsideIt) {
 }
 
 TEST(FaceRegion, APartOfTheTreeGoesToTheRegionOfANewFace) {
-    FACE* const face = faceOn(ball, {{0, 0, 0.2}, {0.5, 0, 0.5}, {0.6, 0.1, 0.2, true}});
+    FACE* const face = make_squares(ball, {{0, 0, 0.2}, {0.5, 0, 0.5}, {0.6, 0.1, 0.2, true}});
     Ko_FaceRegionHandle const region = new Ko_SphericalFaceRegion(face);
     ASSERT_TRUE(region->classifyLoops());
     Node* const second = region->getRoot()->next;
     region->getRoot()->next = nullptr;
-    FACE* const other = faceOn(ball, {});
+    FACE* const other = make_squares(ball, {});
     Ko_FaceRegionHandle const part = region->subset(second, other);
     EXPECT_EQ(part->getFace(), other);
     EXPECT_EQ(part->getSurfaceType(), Gk_SurfaceType3::Sphere);
@@ -203,7 +176,7 @@ TEST(SelectIsoLine, RunsThroughTheWidestGapBetweenVertices) {
     struct {
         char const* name;
         surface const& ground;
-        std::vector<Square> squares;
+        std::vector<uv_square> squares;
         bool flip, alongV;
         double at;
     } const cases[] = {
@@ -216,7 +189,7 @@ TEST(SelectIsoLine, RunsThroughTheWidestGapBetweenVertices) {
     for (auto const& [name, ground, squares, flip, alongV, at] : cases) {
         SCOPED_TRACE(name);
         VORNDynamicArray<LOOP*> loops;
-        for (LOOP* const loop : detail::chain(faceOn(ground, squares)->loop())) loops.add(loop);
+        for (LOOP* const loop : detail::chain(make_squares(ground, squares)->loop())) loops.add(loop);
         bool isAlongV = !alongV;
         QEBpar_pos const found = Ko_SelectIsoLine(loops).selectParam(isAlongV, flip);
         EXPECT_EQ(isAlongV, alongV);

@@ -279,12 +279,7 @@ TEST(LoopRepair, RingsBoundTheBandBetweenThem) {
         BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
         double const area = areaOf(body);
         FACE* const wall = facesOf(body).back();
-        for (COEDGE* const coedge : detail::ring(wall->loop()))
-            if (coedge->next()->next() == coedge->partner() || coedge->previous()->previous() == coedge->partner()) {
-                detail::drop_edge(coedge->edge());
-                break;
-            }
-        ASSERT_EQ(detail::chain(wall->loop()).size(), 2u);
+        ASSERT_TRUE(make_seamless(wall));
         ASSERT_EQ(flawsOf(body), "");
         if (reversed & 1) reverse_loop(wall->loop());
         if (reversed & 2) reverse_loop(wall->loop()->next());

@@ -408,6 +408,16 @@ TEST_F(Vertices, WiresThatMeetBecomeOne) {
     }
 }
 
+TEST_F(Vertices, WiresOfSingleEdgesOnlyShareTheirVertices) {
+    Ko_OptionDoc::CreateSingleEdgeWires->SetValue(true);
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, 4e-7, 0}, {8, 3, 0}}});
+        step->run(body);
+        EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1)\n shell\nwire 1(1,2)\n");
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
 TEST_F(Vertices, AWireWithinToleranceGoes) {
     BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, tiny, 0}, {4, 2 * tiny, 0}}});
     widen(static_cast<EDGE*>(edgesOf(body)[0])->end(), 3 * tiny);
@@ -508,6 +518,18 @@ TEST_F(Vertices, OneThatStandsAsideMovesBack) {
         EXPECT_NEAR(aside->geometry()->coords().x, mayMove ? 0.0 : 0.02, 1e-9);
         EXPECT_EQ(flawsOf(body), "");
     }
+}
+
+// Moved back to its corner, the vertex would no longer reach the other end of the short edge.
+TEST_F(Vertices, AShortEdgeGoesBeforeItsEndsMoveApart) {
+    Ko_OptionDoc::ChangeVertexGeom->SetValue(true);
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+    EDGE* const edge = make_short_start(straightEdge(body), tiny);
+    widen(make_doubled_start(edge, {0, 3 * tiny, 0}), 10 * tiny);
+    tolerant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 12);
+    EXPECT_EQ(countOf(body, get_vertices), 8);
+    EXPECT_EQ(flawsOf(body), "");
 }
 
 // In a file in metres the same numbers are a thousand times as far apart, and may tell of a bad fit.

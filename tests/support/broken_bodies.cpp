@@ -110,3 +110,13 @@ FACE* make_strip(EDGE* edge) {
     for (VERTEX* const end : {edge->start(), edge->end()}) detail::settle(end);
     return made;
 }
+
+FACE* make_seamless(FACE* face) {
+    for (COEDGE* const coedge : detail::ring(face->loop())) {
+        COEDGE* const back = coedge->partner();
+        if (!back || back->loop() != coedge->loop() || coedge->next() == back || coedge->previous() == back) continue;
+        detail::drop_edge(coedge->edge());
+        return face;
+    }
+    return nullptr;
+}

@@ -16,6 +16,7 @@ EDGE* make_scribe     (COEDGE* corner, QEBposition const& to);   // from where t
 FACE* make_sliver     (FACE*, double width);             // of a face that is a rectangle in (u, v), along the low end of u
 EDGE* make_apex_edge  (FACE* cone);                      // without length, between going up the seam and coming down
 FACE* make_joined     (FACE*, FACE* other);                  // takes the loops of the other one, which goes
+FACE* make_seamless(FACE*);                              // a band round its surface, bounded by two loops. Null: it has no seam
 FACE* make_strip      (EDGE*);                           // a spline face without width, between a straight edge and its twin
 
 #pragma GCC visibility pop

@@ -50,6 +50,29 @@ FACE* make_face(surface const& equation, std::vector<std::vector<detail::loop_si
     return face;
 }
 
+FACE* make_squares(surface const& ground, std::vector<uv_square> const& squares) {
+    std::vector<std::vector<detail::loop_side>> loops;
+    std::vector<EDGE*> edges;
+    for (auto const& [u, v, size, is_hole] : squares) {
+        QEBpar_pos const corners[] = {{u, v}, {u + size, v}, {u + size, v + size}, {u, v + size}};
+        std::vector<VERTEX*> vertices;
+        for (QEBpar_pos const& corner : corners) vertices.push_back(vertex_at(ground.eval_position(corner)));
+        loops.emplace_back();
+        for (int i = 0; i < 4; ++i) {
+            std::unique_ptr<curve> const line(i % 2 ? ground.v_param_line(corners[i].u)
+                                                    : ground.u_param_line(corners[i].v));
+            edges.push_back(new EDGE(vertices[i], vertices[(i + 1) % 4], make_curve(*line), i >= 2));
+            loops.back().push_back({edges.back(), 0});
+        }
+    }
+    FACE* const face = make_face(ground, loops, ground.left_handed());
+    settle_ends(edges);
+    std::vector<LOOP*> const made = detail::chain(face->loop());
+    for (std::size_t i = 0; i < squares.size(); ++i)
+        if (squares[i].is_hole) reverse_loop(made[i]);
+    return face;
+}
+
 BODY* make_body(std::vector<FACE*> const& faces) {
     SHELL* const shell = new SHELL;
     for (FACE* face : faces) detail::attach_face(shell, face);

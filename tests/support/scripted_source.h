@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string_view>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -77,7 +78,7 @@ private:
 
     VORNIdentifier evaluated(VORNScriptedGeometry shape, char const* typeTag) {
         VORNIdentifier const id = add(std::move(shape), typeTag);
-        bool const isCurve = typeTag == VORNGeometryTypeCurve;
+        bool const isCurve = std::string_view(typeTag) == VORNGeometryTypeCurve;
         geometry(id).evaluate = [this, id, isCurve](double u, double v, double* point, double* direction) {
             GeometryReader reader(*this);
             VORNPoint3D at, along;

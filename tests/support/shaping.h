@@ -16,4 +16,7 @@ FACE* make_face  (surface const&, std::vector<std::vector<detail::loop_side>> co
 BODY* make_body  (std::vector<FACE*> const& faces);                  // in one shell
 void  settle_ends(std::vector<EDGE*> const& edges);                  // a sound vertex keeps one edge a fan
 
+struct uv_square { double u, v, size; bool is_hole = false; };       // from its low corner
+FACE* make_squares(surface const&, std::vector<uv_square> const&); // a face: each of them is a loop of its own
+
 #pragma GCC visibility pop

@@ -40,6 +40,7 @@ namespace {
 
 // Of an edge. Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double cornerShare = 1e-3;
+constexpr double poleShare = 1e-5; // what the few digits of a domain may leave open, or add
 
 // An end of an edge. In the loops of its faces, others end there as well.
 struct Corner {
@@ -88,12 +89,22 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     return size;
 }
 
+// Where the edge ends: a pole that it misses by rounding only, or the place itself. Past the pole its traces would run
+// on the far side of the face.
+QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+        if (surface const* const ground = detail::surface_of(side))
+            for (detail::singular_line const& pole : detail::singular_lines(*ground))
+                if (pole.point.distance_to_point(place) <= poleShare * size) return pole.point;
+    return place;
+}
+
 // To an edge that has none at one end, or at both. The places are in its own direction.
 void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
     double const reach = std::max(cornerShare * size, QEBresabs);
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (corner.vertex()) continue;
-        QEBposition const& place = corner.isStart ? start : end;
+        QEBposition const place = endAtPole(edge, corner.isStart ? start : end, size);
         VERTEX* vertex = vertexOfNeighbours(corner, place, reach);
         VERTEX* const opposite = corner.isStart ? edge->end() : edge->start();
         if (!vertex && opposite && isNear(opposite, place, QEBresabs)) vertex = opposite;

@@ -38,16 +38,37 @@ std::vector<double> weightsOf(VORNBSplineNetDef3D const& net) {
     return weights;
 }
 
-// Borders that are nearly one point become one, so that the kernel knows them for poles. True: something moved.
-bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& points) {
+// Borders that are nearly one point become one, so that the kernel knows them for poles. A source may tear them apart
+// by the gap over which it takes points for one; but on a small surface that may be a border of its own. True:
+// something moved.
+bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& points, double gap) {
+    constexpr double tornShare = 1e-5; // of the surface
+    QEBbox extent;
+    for (QEBposition const& point : points) extent |= point;
+    double const torn = std::min(gap, tornShare * extent.diagonal());
     int poleInU = 0, poleInV = 0;
-    set_poles(points.data(), net.uSize(), net.vSize(), std::max(net.uDegree(), net.vDegree()) * QEBresabs, poleInU,
-              poleInV);
+    set_poles(points.data(), net.uSize(), net.vSize(),
+              std::max(std::max(net.uDegree(), net.vDegree()) * QEBresabs, torn), poleInU, poleInV);
     VORNPolygonNetWeight3D& poles = net.controlNet();
-    if (poleInU & 1) VORNPolynetUtil::collapseUPlgn(poles, 0);
-    if (poleInU & 2) VORNPolynetUtil::collapseUPlgn(poles, net.uSize() - 1);
-    if (poleInV & 1) VORNPolynetUtil::collapseVPlgn(poles, 0);
-    if (poleInV & 2) VORNPolynetUtil::collapseVPlgn(poles, net.vSize() - 1);
+    // The others join the first, which goes halfway.
+    auto const centre = [](int count, auto const& pole) {
+        QEBbox border;
+        for (int i = 0; i < count; ++i) border |= QEBposition(Ko_Pt3(pole(i)));
+        pole(0) = {Ko_Pt3(border.mid()), pole(0).GetWeight()};
+    };
+    for (bool const atEnd : {false, true}) {
+        int const side = atEnd ? 2 : 1, row = atEnd ? net.uSize() - 1 : 0, column = atEnd ? net.vSize() - 1 : 0;
+        if (poleInU & side) {
+            centre(
+                net.vSize(), [&](int i) -> auto& { return poles[row][i]; });
+            VORNPolynetUtil::collapseUPlgn(poles, row);
+        }
+        if (poleInV & side) {
+            centre(
+                net.uSize(), [&](int i) -> auto& { return poles[i][column]; });
+            VORNPolynetUtil::collapseVPlgn(poles, column);
+        }
+    }
     return poleInU || poleInV;
 }
 
@@ -66,7 +87,7 @@ void closeSeams(bs3_surf_def* shape, VORNBSplineNetDef3D& net, double gap) {
 
 std::unique_ptr<bs3_surf_def> makeKernelNet(VORNBSplineNetDef3D& net, double gap) {
     std::vector<QEBposition> points = positionsOf(net);
-    if (collapseBorders(net, points)) points = positionsOf(net);
+    if (collapseBorders(net, points, gap)) points = positionsOf(net);
 
     // Weights that are all alike change nothing.
     bool const rational = Gk_PolygonUtil::checkCrossRationality(net.controlNet());
