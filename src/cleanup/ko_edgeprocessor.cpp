@@ -11,6 +11,7 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/collapse.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tolerance.h"
@@ -76,6 +77,28 @@ void Ko_EdgeProcessor::removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges,
             [&] { kept = removeEdge(open[i], renewTolerances); }); // an edge that resists costs the others nothing
         for (EDGE* const neighbour : detail::edges_at(kept)) open.push_back(Ko_EdgeTag::of(neighbour));
     }
+}
+
+ENTITY_LIST Ko_EdgeProcessor::finelyDivided(VORNDynamicArray<Ko_EdgeTag*> const& small,
+                                            std::function<double(VERTEX const*)> const& reach) {
+    ENTITY_LIST vertices, found;
+    for (Ko_EdgeTag* const edge : small)
+        for (VERTEX* const end : {edge->getDef()->start(), edge->getDef()->end()}) vertices.add(end);
+    detail::disjoint_sets heaps(vertices.count());
+    for (Ko_EdgeTag* const edge : small)
+        heaps.join(vertices.lookup(edge->getDef()->start()), vertices.lookup(edge->getDef()->end()));
+    auto const vertexAt = [&](std::size_t i) { return static_cast<VERTEX*>(vertices[i]); };
+    for (std::vector<std::size_t> const& heap : heaps.sets()) {
+        double widest = 0.0;
+        for (std::size_t const i : heap) widest = std::max(widest, reach(vertexAt(i)));
+        QEBposition const first = vertexAt(heap.front())->geometry()->coords();
+        if (std::ranges::all_of(heap, [&](std::size_t i) {
+                return first.distance_to_point(vertexAt(i)->geometry()->coords()) <= widest;
+            }))
+            continue;
+        for (std::size_t const i : heap) found.add(vertices[i]);
+    }
+    return found;
 }
 
 bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* tag, double tolerance) {

@@ -2,6 +2,8 @@
 
 #include <functional>
 
+#include "platform/kernel/entities/entity_list.h"
+
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
@@ -24,6 +26,11 @@ public:
     // Collapses those that are small. Where one goes, its neighbours are asked as well.
     static void removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges, std::function<bool(Ko_EdgeTag*)> const& isSmall,
                             bool renewTolerances);
+
+    // The vertices of small edges that hang together over more than the largest reach of one. That is no heap of small
+    // edges but a finely divided curve, and would lose its shape.
+    static ENTITY_LIST finelyDivided(VORNDynamicArray<Ko_EdgeTag*> const& small,
+                                     std::function<double(VERTEX const*)> const& reach);
 
     static bool isEdgeCurveDegenerate(Ko_EdgeTag* edge, double tolerance);     // a point, or no longer than this
 

@@ -13,7 +13,6 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/cleaning.h"
-#include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -45,25 +44,6 @@ bool staysAtItsEnds(EDGE const* edge, double tolerance) {
     return true;
 }
 
-// The vertices of small edges that hang together over more than the tolerance. That is no heap of small edges but a
-// finely divided curve, and would lose its shape.
-ENTITY_LIST finelyDivided(VORNDynamicArray<Ko_EdgeTag*> const& small, double tolerance) {
-    ENTITY_LIST vertices, found;
-    for (Ko_EdgeTag* const edge : small)
-        for (VERTEX* const end : {edge->getDef()->start(), edge->getDef()->end()}) vertices.add(end);
-    detail::disjoint_sets heaps(vertices.count());
-    for (Ko_EdgeTag* const edge : small)
-        heaps.join(vertices.lookup(edge->getDef()->start()), vertices.lookup(edge->getDef()->end()));
-    auto const pointOf = [&](std::size_t i) { return static_cast<VERTEX*>(vertices[i])->geometry()->coords(); };
-    for (std::vector<std::size_t> const& heap : heaps.sets()) {
-        QEBposition const first = pointOf(heap.front());
-        if (std::ranges::all_of(heap, [&](std::size_t i) { return first.distance_to_point(pointOf(i)) <= tolerance; }))
-            continue;
-        for (std::size_t const i : heap) found.add(vertices[i]);
-    }
-    return found;
-}
-
 } // namespace
 
 Ko_PostProcessUtil::Ko_PostProcessUtil(Ko_BodyTag* body) : body_(body) { hasBody(body, __LINE__); }
@@ -87,7 +67,8 @@ void Ko_PostProcessUtil::removeSmallEdges(double length, bool testEveryEdge) {
     VORNDynamicArray<Ko_EdgeTag*> small;
     for (Ko_EdgeTag* const edge : body_->getEdges())
         if (isSmall(edge)) small.add(edge);
-    ENTITY_LIST const spared = finelyDivided(small, std::max(length, Gk_Def::FuzzPos));
+    ENTITY_LIST const spared =
+        Ko_EdgeProcessor::finelyDivided(small, [&](VERTEX const*) { return std::max(length, Gk_Def::FuzzPos); });
     Ko_EdgeProcessor::removeEdges(
         small, [&](Ko_EdgeTag* edge) { return spared.lookup(edge->getDef()->start()) < 0 && isSmall(edge); }, false);
 }

@@ -99,7 +99,7 @@ bool Ko_RepairLoopReversalsWorker::visit(Ko_AxonHeap::Ko_Dendrite* dendrite, Ko_
 
 Ko_FaceBndryComponent* Ko_RepairLoopReversalsWorker::componentOf(Ko_LoopTag* loop) const {
     Ko_FaceRegionHandle* const region = input_->faceRegions.Find(loop->getFace());
-    if (!region || runsEitherWay(loop)) return nullptr;
+    if (!region || !(*region)->getRoot() || runsEitherWay(loop)) return nullptr;
     Ko_FaceBndry* boundary = nullptr;
     if (!(*region)->fetchBoundary(loop, boundary, nullptr)) {
         Gk_ErrMgr::raise(Gk_Exception("Unknown_Error"));

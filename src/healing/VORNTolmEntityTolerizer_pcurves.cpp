@@ -55,7 +55,7 @@ bool VORNTolmEntityTolerizer::HasPCurveDirectionErrors(COEDGE* coedge, bool onSp
         return !(dot(sample.alongSurface, sample.alongCurve) > QEBresmch * both);
     };
     bool isFound = false;
-    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), true, runsAgainst); });
+    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), 3, true, runsAgainst); });
     return isFound;
 }
 
@@ -64,11 +64,13 @@ bool VORNTolmEntityTolerizer::HasStrayPcurve(COEDGE* coedge) {
     if (!coedge->loop() || !coedge->geometry() || !coedge->geometry()->equation().cur()) return false;
     auto const strays = [&](Ko_PCurveSample const& sample) {
         double const gap = sample.onCurve.distance_to_point(sample.onSurface);
-        if (gap <= std::max(edge->tolerance(), QEBresabs)) return false;
+        // Between two samples it may be off by its fit more.
+        if (gap <= std::max(edge->tolerance() - QEBresabs, QEBresabs)) return false;
         return gap > std::min(1e-5 * edge->length(), QEBresfit); // it grows with the curve
     };
     bool isFound = false;
-    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), false, strays); });
+    int constexpr stretches = 16; // round a closed edge, the place where both part farthest is anywhere
+    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), stretches, false, strays); });
     return isFound;
 }
 

@@ -1,9 +1,11 @@
 #include "healing/ko_pcurvesamples.h"
 
+#include <algorithm>
+
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
 
-bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, bool leaveStandstill,
+bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveStandstill,
                          std::function<bool(Ko_PCurveSample const&)> const& isFault) {
     EDGE const* const edge = coedge->edge();
     curve const& along = *detail::curve_of(edge);
@@ -18,19 +20,17 @@ bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, bool leaveStandstill,
     };
     auto const standsStill = [&](double t) { return along.eval_deriv(way * t).len() < QEBresmch; };
 
-    struct Place {
-        double usual, instead;
-    };
-    for (auto const [usual, instead] : {Place{0.0, 0.01}, {1.0 / 3, 1.0 / 3}, {2.0 / 3, 2.0 / 3}, {1.0, 0.99}}) {
-        double t = range.interpolate(usual);
-        if (isPole(t) || (leaveStandstill && standsStill(t))) t = range.interpolate(instead);
+    for (int i = 0; i <= stretches; ++i) {
+        double const place = double(i) / stretches;
+        double t = range.interpolate(place);
+        if (isPole(t) || (leaveStandstill && standsStill(t))) t = range.interpolate(std::clamp(place, 0.01, 0.99));
         if (track.param_period() == 0.0 && !(track.param_range() >> t)) continue;
         Ko_PCurveSample sample;
         QEBvector partial[2];
         along.eval(way * t, sample.onCurve, sample.alongCurve);
         sample.alongCurve = way * sample.alongCurve;
-        QEBpar_pos const place = detail::home_of(track.eval_position(t), ground); // it may go on behind a seam
-        ground.eval(place, sample.onSurface, partial);
+        QEBpar_pos const at = detail::home_of(track.eval_position(t), ground); // it may go on behind a seam
+        ground.eval(at, sample.onSurface, partial);
         QEBpar_vec const step = track.eval_deriv(t);
         sample.alongSurface = step.du * partial[0] + step.dv * partial[1];
         if (isFault(sample)) return true;

@@ -93,10 +93,10 @@ TEST(FaceRegion, ComparesFewLoops) {
         }
         int compared = 0;
     };
-    std::vector<Square> squares;
+    std::vector<uv_square> squares;
     for (int i = 0; i < 400; ++i) squares.push_back({1.0 + 2 * (i % 20), 1.0 + 2 * (i / 20), 1, true});
     squares.push_back({0, 0, 41});
-    auto* const region = new Counting(faceOn(flat, squares));
+    auto* const region = new Counting(make_squares(flat, squares));
     Ko_FaceRegionHandle const owner = region;
     EXPECT_TRUE(region->classifyLoops());
     EXPECT_FALSE(region->isBadFace());

@@ -176,6 +176,50 @@ TEST(LoopAgents, FreeBandsAreMendedFirst) {
         }
 }
 
+// Wherever its rings begin, and whichever way the traces on a B-spline face ran round it.
+TEST(LoopAgents, BandsOfSplinesGetTracesThatHangTogether) {
+    for (double const from : {0.0, 1.0, 4.0})
+        for (double const to : {0.0, 2.0, 5.0}) {
+            SCOPED_TRACE(testing::Message() << "from " << from << " to " << to);
+            BODY* const body =
+                make_body({make_face(tube, {{{make_circle({0, 0, 0}, up, {std::cos(from), std::sin(from), 0}), 0}},
+                                            {{make_circle({0, 0, 3}, up, {std::cos(to), std::sin(to), 0}), 1}}})});
+            first_face(body)->set_sides(1);
+            make_cut(static_cast<EDGE*>(edgesOf(body)[0]));
+            convert_to_spline(body);
+            ASSERT_EQ(flawsOf(body), "");
+            ASSERT_TRUE(repairLoops(body));
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_FALSE(first_face(body)->loop()->next());
+        }
+    for (int const seam : {0, 1}) {
+        BODY* const body = make_torus({0, 0, 0}, up, 5, 2);
+        detail::drop_edge(static_cast<EDGE*>(edgesOf(body)[seam]));
+        convert_to_spline(body);
+        ASSERT_TRUE(repairLoops(body));
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// Three rings round a bore can't be sorted; the plane faces beside it are mended all the same.
+TEST(LoopAgents, AFaceThatCannotBeSortedStopsNothing) {
+    BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 10}, 2);
+    std::vector<FACE*> pierced;
+    FACE* bore = nullptr;
+    for (FACE* const face : facesOf(body)) {
+        if (face->loop()->next()) pierced.push_back(face);
+        if (make_seamless(face)) bore = face;
+    }
+    ASSERT_EQ(pierced.size(), 2u);
+    ASSERT_TRUE(bore);
+    std::vector<LOOP*> rings = detail::chain(bore->loop());
+    rings.push_back(detail::make_loop({{make_circle({5, 5, 5}, up, {2, 0, 0}), 0}}));
+    detail::set_parts(bore, rings);
+    for (FACE* const face : pierced) face->set_sense(!face->sense());
+    ASSERT_TRUE(repairLoops(body));
+    for (FACE* const face : pierced) EXPECT_NEAR(areaOf(face), 100 - 4 * std::numbers::pi, 1e-9);
+}
+
 // The two ends of a fork lie in one plane.
 TEST(LoopAgents, ASplitOffFaceJoinsTheShell) {
     BODY* const body = make_plate({{0, 0}, {9, 0}, {9, 9}, {6, 9}, {6, 3}, {3, 3}, {3, 9}, {0, 9}}, 2);

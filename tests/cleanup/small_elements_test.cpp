@@ -192,8 +192,19 @@ TEST(SmallElements, AFinelyDividedCurveKeepsItsShape) {
         face.push_back(i + 1);
     }
     BODY* const body = make_polyhedron(points, {face});
-    std::string const before = text_of(body);
+    std::string before = text_of(body);
     smallEdgesOneByOne.run(body);
+    EXPECT_EQ(text_of(body), before);
+
+    ENTITY_LIST vertices; // each wider than its edges are long
+    api_get_vertices(body, vertices);
+    for (ENTITY* const vertex : vertices) {
+        TVERTEX* tolerant = nullptr;
+        check_outcome(api_replace_vertex_with_tvertex(static_cast<VERTEX*>(vertex), tolerant));
+        tolerant->set_tolerance(0.01);
+    }
+    before = text_of(body);
+    tolerantEdges.run(body);
     EXPECT_EQ(text_of(body), before);
 }
 

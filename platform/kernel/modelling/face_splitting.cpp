@@ -96,6 +96,7 @@ private:
         // A closed edge in one corner becomes a loop of its own on its left.
         bool const turned = leaving && leaving == arriving && goes_on_left(leaving, range);
         EDGE* const edge = new EDGE(start, end, make_curve(m_line), turned, 9, turned ? -range : range);
+        bool const joins_loops = leaving && arriving && leaving->loop() != arriving->loop();
         if (leaving && arriving)
             detail::add_edge(leaving, arriving, edge);
         else if (leaving || arriving)
@@ -104,6 +105,7 @@ private:
             add_loops(edge);
         if (ground_of(m_face).parametric())
             for (COEDGE* coedge : detail::ring(edge)) lay_trace(coedge);
+        if (joins_loops) connect_traces(edge->coedge());
         renew_point_edges(edge);
         for (VERTEX* vertex : {start, end})
             if (std::find(m_met.begin(), m_met.end(), vertex) == m_met.end()) m_met.push_back(vertex);
@@ -149,6 +151,35 @@ private:
         join(coedge->previous(), true, from);
         join(coedge->next(), false, to);
         coedge->set_geometry(detail::straight_pcurve(ground_of(m_face), from + turns, to + turns, range));
+    }
+
+    // Each of two loops has its traces in a turn of its own. In the one that they have become, each goes on where the
+    // one before it ends, beginning on the surface's own range.
+    void connect_traces(COEDGE* first) const {
+        surface const& surf = ground_of(m_face);
+        QEBpar_vec const periods = detail::periods_of(surf);
+        if (!first->geometry() || (periods.du == 0.0 && periods.dv == 0.0)) return;
+        auto const poles = detail::singular_lines(surf);
+        auto const turns_home = [](double at, QEBinterval const& range, double period) {
+            bool const is_off = period > 0.0 && (at < range.low() - 1e-6 * period || at > range.high() + 1e-6 * period);
+            return is_off ? -period * std::floor((at - range.low()) / period) : 0.0;
+        };
+        QEBpar_pos const middle = first->geometry()->equation().eval_position(detail::coedge_range(first).mid_pt());
+        QEBpar_vec turns{turns_home(middle.u, surf.param_range_u(), periods.du),
+                         turns_home(middle.v, surf.param_range_v(), periods.dv)};
+        QEBpar_pos end;
+        for (COEDGE* coedge : detail::ring(first)) {
+            if (!coedge->geometry()) return;
+            pcurve trace = coedge->geometry()->equation();
+            QEBinterval const range = detail::coedge_range(coedge);
+            // At a pole any way along it is as short.
+            if (coedge != first && !detail::line_at(poles, end, coedge->start_position()))
+                turns = detail::whole_periods(end - trace.eval_position(range.low()), periods);
+            end = trace.eval_position(range.high()) + turns;
+            if (turns.du == 0.0 && turns.dv == 0.0) continue;
+            trace.set_offset({trace.offset().du + turns.du, trace.offset().dv + turns.dv});
+            coedge->set_geometry(new PCURVE(trace));
+        }
     }
 
     // A point edge at a pole runs past the material, which now ends at the new edge.
