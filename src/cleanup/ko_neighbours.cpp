@@ -6,6 +6,7 @@
 
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 
@@ -59,13 +60,33 @@ int continuityOf(FACE const* face) {
     return continuity;
 }
 
+void reverseLoops(FACE* face) {
+    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+}
+
+double sizeOf(FACE* face) {
+    double achieved = 0.0;
+    return std::abs(ent_area_prop(face, 0.001, achieved).area());
+}
+
+// Positive when the face is the smaller part of its surface, negative when the rest is.
+int smallnessOf(FACE* face) {
+    double const shown = sizeOf(face);
+    reverseLoops(face);
+    double const rest = sizeOf(face);
+    reverseLoops(face);
+    return shown < 0.99 * rest ? 1 : rest < 0.99 * shown ? -1 : 0;
+}
+
 // On a surface that closes all round, the loops may be at fault in place of the face, which then shows the rest of its
-// surface. Such a face lies folded back over its neighbours. Without a smooth edge nothing tells.
+// surface. Such a face lies folded back over its neighbours. Where no smooth edge tells, as at the square ends of a
+// pipe, a bend is rather less than half of its ring; a ball may be a knob or a dimple, and stays.
 void turn(FACE* face) {
-    int const continuity = detail::is_whole(*detail::surface_of(face)) ? continuityOf(face) : 1;
-    if (continuity > 0) api_reverse_face(face);
-    if (continuity < 0)
-        for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+    surface const& ground = *detail::surface_of(face);
+    int evidence = detail::is_whole(ground) ? continuityOf(face) : 1;
+    if (evidence == 0 && detail::singular_lines(ground).empty()) evidence = smallnessOf(face);
+    if (evidence > 0) api_reverse_face(face);
+    if (evidence < 0) reverseLoops(face);
 }
 
 } // namespace

@@ -123,13 +123,7 @@ TEST(LoopRepair, PutsEveryFaceRight) {
                 FACE* const face = facesOf(body)[i];
                 if (!fault.make(face)) continue;
                 if (flawsOf(body).empty()) continue; // it shows another part of a closed surface
-                std::string const broken = text_of(body);
                 loopRepair.run(body);
-                if (sample.name == std::string("pipe elbow") &&
-                    i < 2) { // tori, and no smooth edge tells how they go on
-                    EXPECT_EQ(text_of(body), broken);
-                    continue;
-                }
                 EXPECT_EQ(flawsOf(body), "");
                 EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
                 std::string const mended = text_of(body);
