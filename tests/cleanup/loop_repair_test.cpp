@@ -16,6 +16,7 @@
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/repair_steps.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/real_parts.h"
@@ -33,10 +34,6 @@ std::vector<FACE*> facesOf(BODY* body) {
     return faces;
 }
 
-struct Step {
-    char const* name;
-    void (*run)(BODY*);
-};
 Step const faceSenses{"senses of plane faces", [](BODY* body) {
                           for (FACE* const face : facesOf(body))
                               Ko_PostProcessUtil(Ko_BodyTag::of(body)).correctFaceSense(face);
@@ -53,22 +50,7 @@ Step const apexes{"apexes",
                   [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).CheckAndFixNullEdgeAtApexProb(); }};
 Step const allSteps[] = {faceSenses, loopSenses, areas, containment, loopRepair, poles, apexes};
 
-void expectUnchanged(BODY* body) {
-    for (Step const& step : allSteps) {
-        SCOPED_TRACE(step.name);
-        std::string const before = text_of(body);
-        step.run(body);
-        ASSERT_EQ(text_of(body), before);
-    }
-}
-
-TEST(LoopRepair, SoundBodiesStayAsTheyAre) {
-    forEachBody(sample_bodies(), expectUnchanged);
-    for (real_part const& part : real_parts()) {
-        SCOPED_TRACE(part.name);
-        expectUnchanged(part.make());
-    }
-}
+TEST(LoopRepair, SoundBodiesStayAsTheyAre) { expectSoundBodiesUnchangedBy(allSteps); }
 
 // One deliberate fault in a face. Each says by itself whether the face can have it.
 struct Fault {
@@ -312,9 +294,9 @@ TEST(LoopRepair, MirroredTracesAreMadeAnew) {
 TEST(LoopRepair, FacesThatCannotBeJudgedStay) {
     BODY* const unseen = make_cube();
     first_face(unseen)->set_geometry(nullptr);
-    expectUnchanged(unseen);
-    expectUnchanged(make_body({new FACE(nullptr, nullptr, nullptr, 0)}));
-    expectUnchanged(make_body({make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), {})}));
+    expectUnchangedBy(allSteps, unseen);
+    expectUnchangedBy(allSteps, make_body({new FACE(nullptr, nullptr, nullptr, 0)}));
+    expectUnchangedBy(allSteps, make_body({make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), {})}));
 }
 
 // The rim of each half of a ball leads over both poles, and begins so far from one of them.

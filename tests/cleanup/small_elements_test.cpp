@@ -14,6 +14,7 @@
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/repair_steps.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/real_parts.h"
@@ -24,10 +25,6 @@ namespace {
 
 constexpr double tiny = 2e-4;
 
-struct Step {
-    char const* name;
-    void (*run)(BODY*);
-};
 Step const smallEdges{"small edges, as the kernel finds them",
                       [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeSmallEdges(1.0, false); }};
 Step const smallEdgesOneByOne{"small edges, one by one",
@@ -47,29 +44,7 @@ Step const facesWithoutExtent{"faces without extent",
 Step const allSteps[] = {facesWithoutExtent, smallEdges, smallEdgesOneByOne, slivers, tolerantEdges,
                          closedLines,        scribes,    scribesWhereTheyEnd};
 
-void expectUnchanged(BODY* body) {
-    for (Step const& step : allSteps) {
-        SCOPED_TRACE(step.name);
-        std::string const before = text_of(body);
-        step.run(body);
-        ASSERT_EQ(text_of(body), before);
-    }
-}
-
-TEST(SmallElements, SoundBodiesStayAsTheyAre) {
-    forEachBody(sample_bodies(), expectUnchanged);
-    for (real_part const& part : real_parts()) {
-        SCOPED_TRACE(part.name);
-        expectUnchanged(part.make());
-    }
-}
-
-// What breaks a body, and the steps that mend it. All others leave it as it is.
-struct Fault {
-    char const* name;
-    void (*make)(BODY*);
-    std::vector<Step const*> meant;
-};
+TEST(SmallElements, SoundBodiesStayAsTheyAre) { expectSoundBodiesUnchangedBy(allSteps); }
 
 EDGE* straightEdge(BODY* body) {
     for (ENTITY* const entity : edgesOf(body))
@@ -88,7 +63,7 @@ FACE* rectangle(BODY* body) {
     return nullptr;
 }
 
-Fault const faults[] = {
+BodyFault const faults[] = {
     {"short edge",
      [](BODY* body) { make_short_start(straightEdge(body), tiny); },
      {&smallEdges, &smallEdgesOneByOne, &scribes}},
@@ -113,42 +88,8 @@ Fault const faults[] = {
      {&scribes, &scribesWhereTheyEnd}},
 };
 
-int facesOf(BODY* body) {
-    ENTITY_LIST faces;
-    api_get_faces(body, faces);
-    return faces.count();
-}
-
 TEST(SmallElements, EachFaultIsMendedByItsStepsAndLeftByTheOthers) {
-    std::vector<sample_body> bodies{{"block", [] { return make_block({0, 0, 0}, {10, 10, 4}); }}};
-    for (real_part const& part : real_parts())
-        if (rectangle(part.make())) bodies.push_back({part.name, part.make});
-    ASSERT_GT(bodies.size(), 3u);
-    for (sample_body const& sample : bodies) {
-        BODY* const sound = sample.make();
-        double const area = areaOf(sound), volume = volumeOf(sound);
-        for (Fault const& fault : faults)
-            for (Step const& step : allSteps) {
-                SCOPED_TRACE(std::string(sample.name) + ", " + fault.name + ", " + step.name);
-                BODY* const body = sample.make();
-                fault.make(body);
-                std::string const broken = text_of(body);
-                step.run(body);
-                if (std::none_of(fault.meant.begin(), fault.meant.end(),
-                                 [&](Step const* meant) { return meant->run == step.run; })) {
-                    EXPECT_EQ(text_of(body), broken);
-                    continue;
-                }
-                EXPECT_EQ(flawsOf(body), "");
-                EXPECT_EQ(facesOf(body), facesOf(sound));
-                EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
-                EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
-                std::string const mended = text_of(body);
-                EXPECT_NE(mended, broken);
-                step.run(body);
-                EXPECT_EQ(text_of(body), mended);
-            }
-    }
+    expectMendedByTheirSteps(faults, allSteps, [](BODY* body) { return rectangle(body) != nullptr; }, {get_faces});
 }
 
 TEST(SmallElements, TheNeighbourTakesTheThreeOtherSidesOfASliver) {

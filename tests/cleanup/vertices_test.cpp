@@ -18,6 +18,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/file_info.h"
+#include "tests/cleanup/repair_steps.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -30,10 +31,6 @@ namespace {
 
 constexpr double tiny = 2e-4;
 
-struct Step {
-    char const* name;
-    void (*run)(BODY*);
-};
 Step const redundant{"redundant vertices", [](BODY* body) { Ko_VertexUtil(body).removeRedundantVertices(); }};
 Step const coincident{"coincident vertices", [](BODY* body) { Ko_VertexUtil(body).remDuplVerticesByReplaceVert(); }};
 Step const tolerant{"vertices within tolerance",
@@ -59,35 +56,16 @@ TVERTEX* widen(VERTEX* vertex, double tolerance) {
     return wide;
 }
 
-void expectUnchanged(BODY* body) {
-    for (Step const& step : allSteps) {
-        SCOPED_TRACE(step.name);
-        std::string const before = text_of(body);
-        step.run(body);
-        ASSERT_EQ(text_of(body), before);
-    }
-}
-
 class Vertices : public DefaultOptionsTest {};
 
 TEST_F(Vertices, SoundBodiesStayAsTheyAre) {
     for (bool const mayMove : {false, true}) {
         Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
-        forEachBody(sample_bodies(), expectUnchanged);
-        for (real_part const& part : real_parts()) {
-            SCOPED_TRACE(part.name);
-            expectUnchanged(part.make());
-        }
+        expectSoundBodiesUnchangedBy(allSteps);
     }
 }
 
-// What breaks a body, and the steps that mend it. The others leave it as it is.
-struct Fault {
-    char const* name;
-    void (*make)(BODY*);
-    std::vector<Step const*> meant;
-};
-Fault const faults[] = {
+BodyFault const faults[] = {
     {"edge cut in two", [](BODY* body) { make_cut(straightEdge(body)); }, {&redundant}},
     {"edge cut in four",
      [](BODY* body) {
@@ -112,34 +90,8 @@ Fault const faults[] = {
 };
 
 TEST_F(Vertices, EachFaultIsMendedByItsStepsAndLeftByTheOthers) {
-    std::vector<sample_body> bodies{{"block", [] { return make_block({0, 0, 0}, {10, 10, 4}); }}};
-    for (real_part const& part : real_parts())
-        if (straightEdge(part.make())) bodies.push_back({part.name, part.make});
-    for (sample_body const& sample : bodies) {
-        BODY* const sound = sample.make();
-        double const area = areaOf(sound), volume = volumeOf(sound);
-        for (Fault const& fault : faults)
-            for (Step const& step : allSteps) {
-                SCOPED_TRACE(std::string(sample.name) + ", " + fault.name + ", " + step.name);
-                BODY* const body = sample.make();
-                fault.make(body);
-                std::string const broken = text_of(body);
-                step.run(body);
-                if (std::none_of(fault.meant.begin(), fault.meant.end(),
-                                 [&](Step const* meant) { return meant->run == step.run; })) {
-                    EXPECT_EQ(text_of(body), broken);
-                    continue;
-                }
-                EXPECT_EQ(flawsOf(body), "");
-                EXPECT_EQ(countOf(body, get_edges), countOf(sound, get_edges));
-                EXPECT_EQ(countOf(body, get_vertices), countOf(sound, get_vertices));
-                EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
-                EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
-                std::string const mended = text_of(body);
-                step.run(body);
-                EXPECT_EQ(text_of(body), mended);
-            }
-    }
+    expectMendedByTheirSteps(faults, allSteps, [](BODY* body) { return straightEdge(body) != nullptr; },
+                             {get_edges, get_vertices});
 }
 
 // Lines and arcs of every sample, cut in three, run on as before.
