@@ -13,8 +13,9 @@ VORNOption* put_option(VORNString const& path, VORNValue const& value);
 template <class Use>
 void for_each_option(VORNOptions const& options, Use use)           // use(name, value), in order
 {
-    options.InitEnumeration();
-    for (VORNOption* option = nullptr; options.GetNext(option).IsSuccess();) {
+    VORNOptions const own(options);                                 // conversions at once share their translators' options
+    own.InitEnumeration();
+    for (VORNOption* option = nullptr; own.GetNext(option).IsSuccess();) {
         VORNString name;
         VORNValue value;
         option->GetName(name);
