@@ -151,5 +151,5 @@ private:
     bool                              preprocessDone_ = false;
     std::unique_ptr<KernelState>      kernelState_;
     ENTITY_LIST                       disposal_;               // deleted by Clear
-    ENTITY_LIST                       lentPoints_;             // free vertices of groups, in bodies that are this object's
+    ENTITY_LIST                       lentPoints_;             // free vertices, in bodies that are this object's
 };

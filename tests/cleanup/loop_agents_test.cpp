@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
+#include "tests/cleanup/repair_steps.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -28,33 +29,11 @@ bool repairLoops(BODY* body) {
     return true;
 }
 
-void expectUnchanged(BODY* body) {
-    std::string const before = text_of(body);
-    repairLoops(body);
-    EXPECT_EQ(text_of(body), before);
-}
+Step const allSteps[] = {{"loop repair by agents", [](BODY* body) { repairLoops(body); }}};
 
 TEST(LoopAgents, SoundBodiesStayAsTheyAre) {
-    forEachBody(sample_bodies(), expectUnchanged);
-    forEachBody(furtherBodies, expectUnchanged);
-    for (real_part const& part : real_parts()) {
-        SCOPED_TRACE(part.name);
-        expectUnchanged(part.make());
-    }
-}
-
-std::vector<FACE*> facesOf(BODY* body) {
-    std::vector<FACE*> faces;
-    for (Ko_FaceTag* const face : Ko_BodyTag::of(body)->getFaces()) faces.push_back(face->getDef());
-    return faces;
-}
-
-std::vector<sample_body> bodiesOfFaces() {
-    std::vector<sample_body> bodies;
-    for (sample_body const& sample : sample_bodies())
-        if (!facesOf(sample.make()).empty()) bodies.push_back(sample);
-    for (real_part const& part : real_parts()) bodies.push_back({part.name, part.make});
-    return bodies;
+    expectSoundBodiesUnchangedBy(allSteps);
+    forEachBody(furtherBodies, [](BODY* body) { expectUnchangedBy(allSteps, body); });
 }
 
 // One at a time, then all those with holes.
@@ -109,7 +88,7 @@ TEST(LoopAgents, AFreeFaceGetsItsLoopsRight) {
             std::vector<FACE*> const faces = facesOf(body);
             ASSERT_EQ(faces.size(), areas.size());
             for (std::size_t i = 0; i < faces.size(); ++i) EXPECT_NEAR(areaOf(faces[i]), areas[i], 1e-6);
-            expectUnchanged(body);
+            expectUnchangedBy(allSteps, body);
         }
 }
 
@@ -176,7 +155,7 @@ TEST(LoopAgents, BandsGetASeam) {
         EXPECT_EQ(edgesOf(body).count(), edges);
         EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
         EXPECT_NEAR(volumeOf(body), volume, 1e-4 * std::abs(volume));
-        expectUnchanged(body);
+        expectUnchangedBy(allSteps, body);
     }
 }
 
@@ -283,7 +262,7 @@ TEST(LoopAgents, SphericalFacesAreDividedWhereTheyLieAcrossTheSeam) {
         EXPECT_EQ(flawsOf(body), "");
         EXPECT_EQ(facesOf(body).size(), faces);
         EXPECT_NEAR(areaOf(body), area, 1e-6);
-        expectUnchanged(body);
+        expectUnchangedBy(allSteps, body);
     }
 }
 
@@ -293,7 +272,8 @@ TEST(LoopAgents, SeveralLoopsOnAClosedSurfaceStay) {
     torus const tyre({0, 0, 0}, up, 5, 2);
     for (surface const* const ground : {static_cast<surface const*>(&ball), static_cast<surface const*>(&tyre)})
         for (int holes = 0; holes < 4; ++holes)
-            expectUnchanged(
+            expectUnchangedBy(
+                allSteps,
                 make_body({make_squares(*ground, {{0, 0, 1, (holes & 1) != 0}, {0, 1.5, 1, (holes & 2) != 0}})}));
 }
 

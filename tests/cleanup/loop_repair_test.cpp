@@ -26,14 +26,6 @@
 
 namespace {
 
-std::vector<FACE*> facesOf(BODY* body) {
-    ENTITY_LIST list;
-    api_get_faces(body, list);
-    std::vector<FACE*> faces;
-    for (ENTITY* const face : list) faces.push_back(static_cast<FACE*>(face));
-    return faces;
-}
-
 Step const faceSenses{"senses of plane faces", [](BODY* body) {
                           for (FACE* const face : facesOf(body))
                               Ko_PostProcessUtil(Ko_BodyTag::of(body)).correctFaceSense(face);
@@ -85,14 +77,6 @@ Fault const faults[] = {
      },
      {&loopRepair}},
 };
-
-std::vector<sample_body> bodiesOfFaces() {
-    std::vector<sample_body> bodies;
-    for (sample_body const& sample : sample_bodies())
-        if (!facesOf(sample.make()).empty()) bodies.push_back(sample);
-    for (real_part const& part : real_parts()) bodies.push_back({part.name, part.make});
-    return bodies;
-}
 
 TEST(LoopRepair, PutsEveryFaceRight) {
     for (sample_body const& sample : bodiesOfFaces()) {

@@ -38,6 +38,22 @@ inline void expectSoundBodiesUnchangedBy(std::span<Step const> steps) {
     }
 }
 
+inline std::vector<FACE*> facesOf(BODY* body) {
+    ENTITY_LIST list;
+    api_get_faces(body, list);
+    std::vector<FACE*> faces;
+    for (ENTITY* const face : list) faces.push_back(static_cast<FACE*>(face));
+    return faces;
+}
+
+inline std::vector<sample_body> bodiesOfFaces() {
+    std::vector<sample_body> bodies;
+    for (sample_body const& sample : sample_bodies())
+        if (!facesOf(sample.make()).empty()) bodies.push_back(sample);
+    for (real_part const& part : real_parts()) bodies.push_back({part.name, part.make});
+    return bodies;
+}
+
 // What breaks a body, and the steps that mend it. The others leave it as it is.
 struct BodyFault {
     char const* name;

@@ -211,7 +211,8 @@ QEBpar_pos coedge_track::foot(double t, optional_ref<QEBpar_pos const> near) con
     // A search that begins at a pole cannot tell which way to leave it, and one before a fold may not come over that.
     bool const from_pole = !m_poles.empty() && line_at(m_poles, *near, m_surface.eval_position(*near));
     QEBpar_pos found = m_surface.param(point, from_pole ? NULL_REF : near);
-    if (double const gap = off(found); !from_pole && gap > QEBresabs + m_coedge->edge()->tolerance())
+    double const gap = from_pole ? 0.0 : off(found);
+    if (gap > QEBresabs && gap > QEBresabs + m_coedge->edge()->tolerance()) // which may have to be measured
         if (QEBpar_pos const nearest = m_surface.param(point); off(nearest) < 0.5 * gap) found = nearest;
     return copy_near(found, *near, m_periods);
 }

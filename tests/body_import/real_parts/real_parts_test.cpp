@@ -49,18 +49,15 @@ TEST_F(RealPartsTest, ArriveWithTheirAreaAndVolume) {
                                     {"a millimetre large", scale_transf(0.01, 0.01, 0.01), 0.01},
                                     {"ten metres large", scale_transf(100, 100, 100), 100}};
     VORNUnit const units[] = {VORNUnitMillimetre, VORNUnitMetre, VORNUnitInch};
-    int row = 0;
     for (Placement const& placement : placements)
         for (VORNUnit const unit : units)
-            for (bool const splines : {false, true}) {
-                if (splines && ++row % 2 == 0) continue; // they take their time, and every second row has them all
+            for (bool const splines : {false, true})
                 for (real_part const& part : real_parts()) {
                     SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines, " : ", ") << placement.name
                                                     << ", unit " << unit);
                     BODY* const body = moved(part.make(), placement.by);
                     comesIn(part, splines ? asSplines(body) : body, unit, placement.size);
                 }
-            }
 }
 
 } // namespace
