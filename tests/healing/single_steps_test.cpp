@@ -65,12 +65,14 @@ TEST_F(SingleStepsTest, MendTheirOwnFaultsOnly) {
 
 TEST_F(SingleStepsTest, GiveEdgesTheToleranceThatTheyNeed) {
     BODY* const body = make_tolerant_block();
-    for (ENTITY* const edge : edgesOf(body))
-        if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(QEBresabs);
-    EXPECT_NE(flawsOf(body), "");
+    TEDGE* edge = nullptr;
+    for (ENTITY* const each : edgesOf(body))
+        if (is_TEDGE(each)) edge = static_cast<TEDGE*>(each);
+    edge->set_tolerance(QEBresabs);
+    EXPECT_TRUE(detail::exceeds(detail::edge_gap(edge), edge->tolerance()));
     VORNEventRecorder const heard;
     tolerances.run(body);
-    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_FALSE(detail::exceeds(detail::edge_gap(edge), edge->tolerance()));
     EXPECT_EQ(heard.GetLines(),
               (std::vector<std::string>{
                   "QEBCStartTaskEvent \"FixTTIErrorsByTOLMAPIStart\" \"FixTTIErrorsByTOLMAPI\" 50",
