@@ -58,7 +58,7 @@ VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& entities) {
 VORNTolmDocument::~VORNTolmDocument() {
     ReleaseExportReps();
     // No kernel error may leave a destructor; what it kept from being deleted lives on.
-    if (owns_) absorb_others<>([this] { DeleteEntities(); });
+    if (owns_) absorb_all([this] { DeleteEntities(); });
     std::lock_guard const guard(shared().lock);
     shared().documents.erase(this);
 }
@@ -140,7 +140,7 @@ void VORNTolmDocument::DeleteEntities() {
     }
     for (ENTITY* entity : others) {
         add_collections_below(entity, collections);
-        absorb_others<>([entity] { entity->lose(); });
+        absorb_all([entity] { entity->lose(); });
     }
     DeleteEmpty(collections);
 
@@ -160,7 +160,7 @@ void VORNTolmDocument::DeleteEmpty(ENTITY_LIST collections) {
         if (IsOthers(*collection)) continue;
         ENTITY_LIST holders;
         add_collections_of(collection, holders);
-        absorb_others<>([collection] { collection->lose(); });
+        absorb_all([collection] { collection->lose(); });
         collections.add(holders, 0);
     }
 }

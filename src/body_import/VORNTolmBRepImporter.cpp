@@ -34,7 +34,7 @@ using Id = VORNIdentifier;
 long VORNCreateTolmBRepImporter(VORNDocument* document, VORNBRepImporter** out) {
     if (!out) return VORN_E_FAIL;
     *out = nullptr;
-    bool const isMade = absorb_others<>([&] { *out = new VORNTolmBRepImporter(document); }); // the caller's
+    bool const isMade = absorb_all([&] { *out = new VORNTolmBRepImporter(document); }); // the caller's
     return isMade ? VORN_S_OK : VORN_E_FAIL;
 }
 
@@ -66,7 +66,7 @@ VORNTolmBRepImporter::~VORNTolmBRepImporter() {
 }
 
 void VORNTolmBRepImporter::deleteAll() {
-    absorb_others<>([&] { // memory may have run out
+    absorb_all([&] { // memory may have run out
         ENTITY_LIST lost;
         document_->GetSolidEntityList(lost);
         for (Ko_BodyTag* const body : cocoon_->getSolids())
@@ -320,7 +320,7 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
 
 // Also a body that broke off behind its assembly is ours: to be delivered, or deleted with a cancelled import.
 void VORNTolmBRepImporter::gatherFrom(VORNTolmBRepCreator& creator) noexcept {
-    absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
+    absorb_all([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
 }
 
 // Wires and points

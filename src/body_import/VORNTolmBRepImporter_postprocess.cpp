@@ -120,7 +120,7 @@ QEBIResult VORNTolmBRepImporter::finishBatch() {
     bool areWhole = work.complete(documents);
     for (Ko_DocumentTag*& document : documents) {
         framework_detail::option_scope const options(document->GetInternalOptions());
-        if (absorb_others<>([&] { SetEntitiesToBaseDocFrom(document); })) continue;
+        if (absorb_all([&] { SetEntitiesToBaseDocFrom(document); })) continue;
         work.discardSolids(*document);
         areWhole = false;
     }

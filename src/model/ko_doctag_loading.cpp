@@ -110,7 +110,7 @@ void Ko_DocumentTag::TakePointsBack() {
         auto* const point = static_cast<VERTEX*>(entity);
         EDGE* const edge = point->dead() ? nullptr : point->edge();
         if (!edge) continue;
-        absorb_others<>([&] {
+        absorb_all([&] {
             Ko_BodyTag* const body = bodyFromEntity(point);
             edge->set_start(nullptr);
             edge->set_end(nullptr);
