@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -34,12 +35,12 @@ std::vector<COEDGE*> coedgesOf(std::span<EDGE* const> edges) {
     return coedges;
 }
 
-// Of whole loops at once, or the two sides of a seam could both land on one of them.
+// Of whole loops at once, or both sides of a seam could land on one of them. The curves become plain: their surfaces
+// would lead the new pcurves as they led the old ones.
 void renewPCurves(std::vector<COEDGE*> const& coedges) {
     ENTITY_LIST onFaces;
     for (COEDGE* const coedge : coedges) {
-        ko_make_curve_plain(coedge->edge(),
-                            QEBresabs); // its surfaces would lead the new pcurve as they led the old one
+        ko_make_curve_plain(coedge->edge(), QEBresabs);
         if (detail::surface_of(coedge)) onFaces.add(coedge);
     }
     ko_renew_pcurves(onFaces);
@@ -89,8 +90,8 @@ bool VORNStepTolmHealer::getG0Discont(EDGE* edge, VORNDynamicArray<double>& para
 
 namespace {
 
-// Where an edge is split at its corners. One that runs against its curve, or closes on a curve without a period, keeps
-// them.
+// Where an edge is split at its corners. It keeps them all when it runs against its curve, or closes on one without a
+// period.
 QEBinterval stretchOfCorners(EDGE const* edge, intcurve const& shape) {
     if (!edge->start() || !edge->end()) return shape.param_range();
     bool const isClosed = VORNStepTolmHealer::arePositionsEqual(edge->start_position(), edge->end_position());
@@ -139,14 +140,11 @@ namespace {
 
 // False: the spline needs all of its knots.
 bool dropSurplusKnots(EDGE* edge) {
-    bs3_curve_def* tidy = bs3_curve_copy(splineOf(edge)->cur());
+    std::unique_ptr<bs3_curve_def> tidy(bs3_curve_copy(splineOf(edge)->cur()));
     check_fix fix;
-    bs3_curve_fix_extra_knots(tidy, fix, fix);
-    if (!fix.changed) {
-        bs3_curve_delete(tidy);
-        return false;
-    }
-    ko_set_plain_curve(edge, tidy, QEBresabs);
+    bs3_curve_fix_extra_knots(tidy.get(), fix, fix);
+    if (!fix.changed) return false;
+    ko_set_plain_curve(edge, tidy.release(), QEBresabs);
     renewPCurves(detail::ring(edge));
     return true;
 }
@@ -174,8 +172,7 @@ void VORNStepTolmHealer::setEdgeParams(EDGE* edge) {
 
 namespace {
 
-// The breaks at which the edge can be split, in its own parameters and rising. What would part off less than a point is
-// none.
+// The breaks inside the edge, in its own parameters and rising. They are farther apart than points must be.
 std::vector<double> placesToSplit(EDGE* edge, VORNDynamicArray<double> const& breaks) {
     curve const& shape = *detail::curve_of(edge);
     QEBinterval const range = detail::curve_range(edge);
@@ -248,8 +245,8 @@ void VORNStepTolmHealer::fixCurveG0Errors(EDGE* edge) {
     for (EDGE*& piece : pieces) Ko_EdgeTag::of(piece)->setTolerance(&piece, true);
     std::vector<COEDGE*> coedges = coedgesOf(pieces);
     std::erase_if(coedges, [&](COEDGE* coedge) {
-        bool const isWrong = coedge->loop() && hasPCurveErrors(coedge, coedge->loop()->face());
-        return !isTorn && !is_TEDGE(coedge->edge()) && !isWrong;
+        return !isTorn && !is_TEDGE(coedge->edge()) &&
+               !(coedge->loop() && hasPCurveErrors(coedge, coedge->loop()->face()));
     });
     renewPCurves(coedges);
     for (EDGE const* const piece : std::span(pieces).first(pieces.size() - 1)) {
