@@ -83,7 +83,6 @@ public:
     QEBIResult FixAllFeatures();                                                   // at the end: members join their collections
 
 private:
-    using EntityListHandle = std::shared_ptr<ENTITY_LIST>;                         // stays in place while its map grows
     using Document         = VORNHandleOf<VORNTolmDocument>;
 
     struct Component {                                                             // invalid where the source can't tell
@@ -109,6 +108,12 @@ private:
     QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into, ENTITY_LIST& placed);
     void        AppendTo(VORNDocumentHandle& document, ENTITY_LIST& placed);       // makes the document when there is none
 
+    struct Placement;                                                              // of one component
+    ENTITY*     PlaceEntity(ENTITY* entity, Placement& placement);
+    ENTITY*     PlaceShape(ENTITY* entity, Placement& placement);
+    void        NoteBodies(Placement& placement);                                  // for the features that cut them
+    QEBIResult  ImportCutFeature(VORNIdentifier const& feature, VORNTolmDocument* document);
+
     VORNTolmDocument*            _pTargetDocument   = nullptr;                     // none of the three is owned
     VORNAssemblyExporter*        _pAssemblyExporter = nullptr;
     VORNAssemblyFeatureExporter* _pFeatureExporter  = nullptr;                     // null: the assembly has no cut features
@@ -122,8 +127,9 @@ private:
     int  _partTranslationCount = 0;                                                // under the present root component
     bool _bMultiThreaded = false;                                                  // parts are translated before anything is placed
     bool _bLastInstance  = false;                                                  // the batch's last part is being translated
-    VORNHashMap<VORNIdentifier, EntityListHandle> _componentEntities;              // what was placed for a component
-    VORNHashMap<QEBCOLLECTION*, EntityListHandle> _cutFeatureMembers;              // who joins in FixAllFeatures
+    std::unordered_map<void*, ENTITY_LIST> _componentEntities;                     // bodies that stand for a component, by native pointer
+    std::unordered_map<int, std::vector<void*>> _componentsOfBody;                 // and back, by the body's number
+    std::unordered_map<int, ENTITY_LIST> _cutBodies;                               // of each cut feature, by its collection's number
 };
 
 // The host's way in. Stores a new importer, count 0, and returns 0; without one null and VORN_E_FAIL.
