@@ -108,7 +108,7 @@ private:
     void        TranslateAllParts();                                               // on several threads
     void        Settle(Definition& definition, QEBIResult result, VORNDocumentHandle const& document);
     QEBIResult  ImportRoot(Component const& component, VORNDocumentHandle& into);
-    QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into, ENTITY_LIST& placed);    // makes `into`
+    QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into);        // makes the document
     void        TellHostOf(VORNIdentifier const& subAssembly, VORNTolmDocument& document);
 
     VORNTolmDocument*            _pTargetDocument   = nullptr;                     // none of the three is owned

@@ -2,9 +2,7 @@
 
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
-#include "foundation/options.h"
 #include "foundation/product_data.h"
-#include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -57,10 +55,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportSubAssembly(VORNIdentifier const&
     if (definition.components.empty()) return definition.read;
     QEBIResult result = VORN_S_NO_ENTITIES;
     for (Component const& component : definition.components) {
-        ENTITY_LIST placed;
-        result = bothResults(result, PlaceComponent(component, document, placed));
-        if (placed.iteration_count() > 0 && optionValue(Ko_OptionDoc::_translateAssemblyFeatures))
-            _componentEntities.Add(component.id, std::make_shared<ENTITY_LIST>(placed));
+        result = bothResults(result, PlaceComponent(component, document));
         VORNCallbackShared::IsAborted(); // throws
     }
     auto* target = static_cast<VORNTolmDocument*>(document.operator->());
@@ -80,8 +75,7 @@ void VORNFlatTolmAssemblyImporter::TellHostOf(VORNIdentifier const& subAssembly,
 }
 
 // Whatever goes wrong costs this component alone: then nothing of it stays.
-QEBIResult VORNFlatTolmAssemblyImporter::PlaceComponent(Component const& component, VORNDocumentHandle& into,
-                                                        ENTITY_LIST& placed) {
+QEBIResult VORNFlatTolmAssemblyImporter::PlaceComponent(Component const& component, VORNDocumentHandle& into) {
     if (!component.definition.IsValid()) return VORN_E_INVALID_COMPONENT;
     VORNDocumentHandle document;
     if (!FindTargetDefinitionDoc(component.definition, document).IsSuccess())
@@ -91,18 +85,17 @@ QEBIResult VORNFlatTolmAssemblyImporter::PlaceComponent(Component const& compone
     Definition const& definition = DefinitionOf(component.definition);
     if (!document.IsValid()) return definition.result;
 
+    if (!into.IsValid()) into = VORNDocumentHandle(new VORNTolmDocument);
     QEBIResult result = VORN_E_FAIL;
+    ENTITY_LIST placed;
     ko_contain([&] {
         all_or_nothing([&] {
             VORNIdentifier id = component.id;
-            QEBIResult const told = GetComponentEntities(document, id, _pAssemblyExporter, copy, _unitMorph, placed,
-                                                         definition.isSubAssembly);
-            if (!into.IsValid()) into = VORNDocumentHandle(new VORNTolmDocument);
-            static_cast<VORNTolmDocument*>(into.operator->())->AppendNativeEntityList(&placed);
-            result = told;
+            result = GetComponentEntities(document, id, _pAssemblyExporter, copy, _unitMorph, placed,
+                                          definition.isSubAssembly);
         });
+        static_cast<VORNTolmDocument*>(into.operator->())->AppendNativeEntityList(&placed);
     });
-    if (!result.IsSuccess()) placed.clear();
-    if (placed.iteration_count() == 0) return result.IsSuccess() ? definition.result : result;
-    return bothResults(result, definition.result);
+    if (!result.IsSuccess()) return result;
+    return placed.iteration_count() > 0 ? bothResults(result, definition.result) : definition.result;
 }

@@ -52,8 +52,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportRoot(Component const& component, 
     ko_contain([&] { _pAssemblyExporter->GetNumberOfParts(component.definition, parts); });
     _partTranslationCount = 0;
     QEBIResult result = VORN_E_FAIL;
-    ENTITY_LIST placed;
-    auto const place = [&] { result = PlaceComponent(component, into, placed); };
+    auto const place = [&] { result = PlaceComponent(component, into); };
     if (parts > 0)
         importStage("AssemblyRootPart", parts, 1.0, place);
     else
