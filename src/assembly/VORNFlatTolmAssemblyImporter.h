@@ -83,13 +83,13 @@ public:
     QEBIResult FixAllFeatures();                                                   // at the end: members join their collections
 
 private:
-    using Document         = VORNHandleOf<VORNTolmDocument>;
-
     struct Component {                                                             // invalid where the source can't tell
         VORNIdentifier id, definition;
     };
     struct Definition {                                                            // a part or a sub-assembly
-        bool isRead = false, isSubAssembly = false;
+        VORNIdentifier         id;
+        bool                   isSubAssembly = false;
+        QEBIResult             read = VORN_S_NO_ENTITIES;                          // of a sub-assembly's components:
         std::vector<Component> components;
         int  placements = 0;                                                       // that the assembly has
         int  placed     = 0;                                                       // made so far
@@ -97,16 +97,17 @@ private:
         QEBIResult result = VORN_E_FAIL;
         VORNDocumentHandle document;                                               // its entities; empty: there are none
     };
-    struct PartConversion;                                                         // one part's
+    struct PartConversion;                                                         // all that one of them holds
 
     Definition& DefinitionOf(VORNIdentifier const& id);                            // read when it is new
     QEBIResult  ReadComponents(VORNIdentifier const* subAssembly, std::vector<Component>& components);    // null: the roots
     void        CountPlacements(std::vector<Component> const& components);
+    QEBIResult  ConvertPart(VORNIdentifier const& part, bool isInBatch, PartConversion& conversion);
     void        TranslateAllParts();                                               // on several threads
-    QEBIResult  ConvertPart(VORNIdentifier const& part, PartConversion& conversion);
     void        Settle(Definition& definition, QEBIResult result, VORNDocumentHandle const& document);
-    QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into, ENTITY_LIST& placed);
-    void        AppendTo(VORNDocumentHandle& document, ENTITY_LIST& placed);       // makes the document when there is none
+    QEBIResult  ImportRoot(Component const& component, VORNDocumentHandle& into);
+    QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into);        // makes the document
+    void        TellHostOf(VORNIdentifier const& subAssembly, VORNTolmDocument& document);
 
     struct Placement;                                                              // of one component
     ENTITY*     PlaceEntity(ENTITY* entity, Placement& placement);
