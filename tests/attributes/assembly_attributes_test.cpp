@@ -41,8 +41,8 @@ TEST(AssemblyAttributesTest, TheComponentsNameComesFirst) {
             EXPECT_STREQ(nameOf(body).wide(), each.together);
             ATTRIB_GEN_NAME* const name = find_named_attribute(body, Ko_AttribName::Name);
             EXPECT_EQ(find_next_named_attribute(name), nullptr);
-            if (each.own)
-                EXPECT_EQ(name->identity() == ATTRIB_GEN_WSTRING_TYPE, isWide) << "its reader knows one width";
+            bool const keepsWidth = (name->identity() == ATTRIB_GEN_WSTRING_TYPE) == isWide;
+            EXPECT_TRUE(keepsWidth || !each.own) << "whoever wrote it reads it again";
         }
     Transfer::SetInstanceName(nullptr, "Inst1", true);
 }
