@@ -4,6 +4,7 @@
 
 #include "platform/framework/assembly/assembly_exporter.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -42,6 +43,6 @@ ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy) {
         });
     });
     if (!result.ok()) return nullptr;
-    if (is_BODY(placed)) api_change_body_trans(static_cast<BODY*>(placed), nullptr);
+    if (is_BODY(placed) && get_owner_transf(placed).is_similarity()) api_flatten_body(static_cast<BODY*>(placed));
     return placed;
 }

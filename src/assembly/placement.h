@@ -14,5 +14,6 @@ std::optional<QEBtransf> ko_placement(VORNAssemblyComponentTransform const& comp
 
 // The entity itself or a copy of it, moved there. Null: the kernel can't, and nothing has changed.
 //
-// Bodies are left without a transformation of their own, unless their geometry can't take on an uneven scale.
+// A body's geometry takes the placement on, unless that scales unevenly: then circles would have to be approximated, and the
+// body keeps a transformation of its own.
 ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy);
