@@ -7,6 +7,7 @@
 
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
+#include "foundation/units.h"
 #include "geometry_import/curves/ko_edgeutl.h"
 #include "healing/VORNTolmEntityTolerizer.h"
 #include "platform/connector/option_doc.h"
@@ -71,11 +72,11 @@ namespace {
 void closeGap(EDGE* edge) {
     intcurve const* const shape = intcurveOf(edge);
     if (!shape || !shape->cur() || shape->closed() || !edge->start() || edge->start() != edge->end()) return;
-    double const widestGap = 130 * QEBresabs;
+    double const gap_heuristic = 0.00013 * ko_millimetre();
     auto closed = std::make_unique<bs3_curve_def>(*shape->cur()->get_cur());
     bs_curve_data const& row = *closed->get_cur();
     int const last = row.count() - 1;
-    if (row.point(0).distance_to_point(row.point(last)) >= widestGap) return;
+    if (row.point(0).distance_to_point(row.point(last)) >= gap_heuristic) return;
     bs3_curve_set_ctrlpt(closed.get(), last, row.point(0), row.weight(last));
     bs3_curve_set_closed(closed.get());
     static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
