@@ -112,17 +112,6 @@ void ko_renew_pcurve(COEDGE* coedge) {
     });
 }
 
-void ko_renew_pcurves(ENTITY_LIST const& coedges) {
-    ENTITY_LIST loops;
-    for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
-    for (ENTITY* const loop : loops)
-        api_block([&] {
-            for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
-                if (coedges.lookup(coedge) >= 0) forgetPcurve(coedge);
-            sg_add_pcurves_to_entity(loop);
-        });
-}
-
 bool isOffsetSurfaceIllegalIrregular(surface const* shape) {
     std::unique_ptr<check_status_list> faults;
     outcome const result = error_trap([&] { faults = ko_check_surface(*shape, {check_irregular}, QEBresfit); });
@@ -130,13 +119,32 @@ bool isOffsetSurfaceIllegalIrregular(surface const* shape) {
     return faults && (faults->contains(check_illegal) || faults->contains(check_irregular));
 }
 
+namespace {
+
+// It keeps its pcurve: the kernel can't make one there.
+bool liesOnBadOffset(COEDGE const* coedge) {
+    surface const* const ground = detail::surface_of(coedge);
+    return is_spline(ground) && !static_cast<spline const*>(ground)->undefined() &&
+           static_cast<spline const*>(ground)->def().type() == off_spl_sur::id() &&
+           isOffsetSurfaceIllegalIrregular(ground);
+}
+
+} // namespace
+
+void ko_renew_pcurves(ENTITY_LIST const& coedges) {
+    ENTITY_LIST loops;
+    for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
+    for (ENTITY* const loop : loops)
+        api_block([&] {
+            for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
+                if (coedges.lookup(coedge) >= 0 && !liesOnBadOffset(coedge)) forgetPcurve(coedge);
+            sg_add_pcurves_to_entity(loop);
+        });
+}
+
 void regenPcurve(COEDGE* coedge, bool makeCurvePlain) {
     if (!coedge || !coedge->edge()) return;
-    surface const* const ground = detail::surface_of(coedge);
-    if (!ground) return;
-    bool const isOffset = is_spline(ground) && !static_cast<spline const*>(ground)->undefined() &&
-                          static_cast<spline const*>(ground)->def().type() == off_spl_sur::id();
-    if (isOffset && isOffsetSurfaceIllegalIrregular(ground)) return;
+    if (!detail::surface_of(coedge) || liesOnBadOffset(coedge)) return;
     if (makeCurvePlain) error_trap([&] { ko_make_curve_plain(coedge->edge(), QEBresabs); });
     ko_renew_pcurve(coedge);
 }

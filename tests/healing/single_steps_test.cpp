@@ -14,6 +14,7 @@
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
+#include "tests/support/everywhere.h"
 #include "tests/support/spline_bodies.h"
 
 namespace {
@@ -129,6 +130,19 @@ TEST_F(SingleStepsTest, AnEdgeLeavesTheProcedureOfItsCurveBehind) {
             }
             EXPECT_EQ(flawsOf(body), "");
         }
+}
+
+TEST_F(SingleStepsTest, SolidsThatAreInsideOutAreTurned) {
+    everywhere([](BODY* body) {
+        Ko_BodyTag* const view = Ko_BodyTag::of(body);
+        bool const isSolid = view->isClosedSolid();
+        std::string const before = text_of(body);
+        double const volume = volumeOf(body);
+        view->CheckAndFixReverseBody();
+        EXPECT_EQ(text_of(body) == before, !isSolid || volume > 0);
+        EXPECT_TRUE(!isSolid || volumeOf(body) > 0);
+        EXPECT_NE(view->CheckContainmentOf(), point_inside);
+    });
 }
 
 } // namespace
