@@ -5,6 +5,8 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "model/ko_bodytag.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
@@ -30,7 +32,9 @@ Step const scribesWhereTheyEnd{"scribes where they end",
 Step const tolerances{"tolerances", [](BODY* body) { Ko_BodyTag::of(body)->FixTTIErrorsByTOLMAPI(); }};
 Step const allSteps[] = {redundant, coincident, near, scribes, scribesWhereTheyEnd, tolerances};
 
-TEST_F(SingleStepsTest, LeaveSoundBodiesAsTheyAre) { expectSoundBodiesUnchangedBy(allSteps); }
+TEST_F(SingleStepsTest, LeaveSoundBodiesAsTheyAre) {
+    everywhere([](BODY* body) { expectUnchangedBy(allSteps, body); });
+}
 
 // Of a plane face with four sides; null: there is none.
 COEDGE* corner(BODY* body) {
@@ -143,6 +147,22 @@ TEST_F(SingleStepsTest, SolidsThatAreInsideOutAreTurned) {
         EXPECT_TRUE(!isSolid || volumeOf(body) > 0);
         EXPECT_NE(view->CheckContainmentOf(), point_inside);
     });
+}
+
+TEST_F(SingleStepsTest, FacesAreTrimmedOnRequest) {
+    for (bool const isWanted : {false, true}) {
+        VORNInternalOptionManager::SetOption(VORNOptionName::XTolm_TrimFace, isWanted);
+        everywhere([&](BODY* body) {
+            std::string const flaws = flawsOf(body);
+            double const area = areaOf(body);
+            VORNEventRecorder const heard;
+            Ko_BodyTag::of(body)->TrimFaces();
+            EXPECT_EQ(heard.GetLines().size(), isWanted ? 2u : 0u);
+            EXPECT_EQ(flawsOf(body), flaws);
+            EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
+        });
+    }
+    VORNInternalOptionManager::RemoveOption(VORNOptionName::XTolm_TrimFace);
 }
 
 } // namespace
