@@ -22,7 +22,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportAssemblies(VORNAssemblyExporter* 
             absorb_others<>([&] { exporter->ReleaseDefinitionDocument(source); });
         _sources.clear();
     });
-    VORNDocumentHandle assembled(new VORNTolmDocument);       // owns everything until it is complete
+    VORNDocumentHandle assembled(new VORNTolmDocument); // owns everything until it is complete
 
     bool const healsLater =
         optionValue(Ko_OptionDoc::HealAssemBodiesAfterCompleteTranslation) && optionValue(Ko_OptionDoc::HealBody);

@@ -92,9 +92,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part,
                 result = filled;
                 return;
             }
-            // Several threads would change one group: in a batch each part makes its own.
-            ENTITY_LIST const groups = isInBatch ? ENTITY_LIST() : _sharedGroups.GetAll();
-            conversion.target = new QEBITolmDocument(&groups);
+            conversion.target = new QEBITolmDocument; // makes groups of its own: threads may not share any
             UpdateUnitOf(conversion.target);
             conversion.source = new QEBIDocument(document);
             result = QEBIConverter(&context).Convert(*conversion.source, *conversion.target);

@@ -53,21 +53,14 @@ QEBGROUP* SharedGroups::FindMatch(ENTITY* group) const {
     return named ? named : find(byNumber_, numberOf(group));
 }
 
-ENTITY_LIST SharedGroups::GetAll() const {
-    ENTITY_LIST all = selectionSets_;
-    all.add(layers_);
-    return all;
-}
-
 void SharedGroups::TakeFrom(VORNTolmDocument& part) {
     ENTITY_LIST* listed = nullptr;
     if (!part.GetNativeEntityList(listed).IsSuccess()) return;
     for (ENTITY* const entity : ENTITY_LIST(*listed)) {
         if (entity->dead() || !isShared(entity)) continue;
         auto* const group = static_cast<QEBGROUP*>(entity);
-        if (QEBGROUP* const known = FindMatch(group)) {
-            if (known != group) Merge(group, known);
-        } else {
+        QEBGROUP* const known = FindMatch(group);
+        if (known != group && (!known || !Merge(group, known))) {
             ENTITY_LIST alone;
             alone.add(group);
             owner_->AppendNativeEntityList(&alone);
@@ -77,20 +70,19 @@ void SharedGroups::TakeFrom(VORNTolmDocument& part) {
     }
 }
 
-// The filters that show the group show the other one instead.
-void SharedGroups::Merge(QEBGROUP* group, QEBGROUP* into) {
-    api_block([&] {
-        all_or_nothing([&] {
-            ENTITY_LIST members = group->members(), filters;
-            check_outcome(api_add_to_collection(members, into));
-            check_outcome(api_return_collections(group, filters));
-            for (ENTITY* const filter : filters) static_cast<QEBCOLLECTION*>(filter)->add_member(into);
-            check_outcome(api_ct_lose_group(group));
-        });
-    });
+bool SharedGroups::Merge(QEBGROUP* group, QEBGROUP* into) {
+    return api_block([&] {
+               all_or_nothing([&] {
+                   ENTITY_LIST members = group->members(), filters;
+                   check_outcome(api_add_to_collection(members, into));
+                   check_outcome(api_return_collections(group, filters));
+                   for (ENTITY* const filter : filters) static_cast<QEBCOLLECTION*>(filter)->add_member(into);
+                   check_outcome(api_ct_lose_group(group));
+               });
+           })
+        .ok();
 }
 
 void SharedGroups::HandOverTo(VORNTolmDocument& target) {
-    ENTITY_LIST all = GetAll();
-    target.AppendNativeEntityList(&all);
+    for (ENTITY_LIST* const groups : {&selectionSets_, &layers_}) target.AppendNativeEntityList(groups);
 }

@@ -18,11 +18,10 @@ public:
     void HandOverTo(VORNTolmDocument& target);                 // it lists them from now on
 
     QEBGROUP* FindMatch(ENTITY* group) const;                  // of one kind and number or name, perhaps the group itself; else null
-    ENTITY_LIST GetAll() const;                                // selection sets first
 
 private:
     void Add(QEBGROUP* group);
-    void Merge(QEBGROUP* group, QEBGROUP* into);
+    static bool Merge(QEBGROUP* group, QEBGROUP* into);        // false: the kernel failed, and both stay
 
     ENTITY_LIST                       selectionSets_, layers_;
     std::map<std::wstring, QEBGROUP*> byName_;                 // selection sets

@@ -148,9 +148,11 @@ struct ScriptedAssembly {
 // A kernel document and what came into it by a whole conversion. The options are the user's.
 struct Assembled {
     using Options = std::initializer_list<std::pair<char const*, VORNValue>>;
+    using Target  = VORNHandleOf<VORNTolmDocument>;
 
     explicit Assembled(ScriptedAssembly const& source, Options options = {}, bool onThreads = false, ENTITY_LIST const& present = {})
-        : document(new VORNTolmDocument(present))
+        : Assembled(new VORNTolmDocument(present), source, options, onThreads) {}
+    Assembled(Target const& target, ScriptedAssembly const& source, Options options, bool onThreads) : document(target)
     {
         document->SetUnit(VORNUnitMillimetre);
         VORNConverter context;
@@ -173,8 +175,8 @@ struct Assembled {
         return found;
     }
 
-    VORNHandleOf<VORNTolmDocument> document;
-    QEBIResult                     result;
+    Target     document;
+    QEBIResult result;
 };
 
 // With all translators that an assembly wants.
