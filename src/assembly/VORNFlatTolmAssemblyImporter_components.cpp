@@ -142,7 +142,8 @@ QEBIResult VORNFlatTolmAssemblyImporter::GetComponentEntities(VORNDocumentHandle
     placement.isSubAssembly = isSubAssembly;
     VORNStringAsciiCharUtil const name(placement.name);
     if (!placement.where) {
-        VORNWarningEvent::Fire("%s left out: its placement is singular or not finite", static_cast<char const*>(name));
+        VORNWarningEvent::Fire("The component \"%s\" was left out: its placement is singular or not finite",
+                               static_cast<char const*>(name));
         return VORN_E_INVALID_COMPONENT;
     }
 
@@ -163,7 +164,8 @@ QEBIResult VORNFlatTolmAssemblyImporter::GetComponentEntities(VORNDocumentHandle
     if (optionValue(Ko_OptionDoc::_translateAssemblyFeatures)) NoteBodies(placement);
     tellHost(placed, component, *exporter, isSubAssembly);
     if (missing == 0) return VORN_S_OK;
-    VORNWarningEvent::Fire("%s: %d entities could not be placed", static_cast<char const*>(name), missing);
+    VORNWarningEvent::Fire("%d entities of the component \"%s\" could not be placed", missing,
+                           static_cast<char const*>(name));
     return placed.iteration_count() > 0 ? VORN_S_PARTIAL : VORN_E_FAIL;
 }
 
