@@ -162,10 +162,12 @@ QEBIResult VORNFlatTolmAssemblyImporter::GetComponentEntities(VORNDocumentHandle
         missing -= isMeant && standIn;
     });
     if (optionValue(Ko_OptionDoc::_translateAssemblyFeatures)) NoteBodies(placement);
-    tellHost(placed, component, *exporter, isSubAssembly);
+    ko_contain([&] { tellHost(placed, component, *exporter, isSubAssembly); });
     if (missing == 0) return VORN_S_OK;
-    VORNWarningEvent::Fire("%d entities of the component \"%s\" could not be placed", missing,
-                           static_cast<char const*>(name));
+    ko_contain([&] {
+        VORNWarningEvent::Fire("%d entities of the component \"%s\" could not be placed", missing,
+                               static_cast<char const*>(name));
+    });
     return placed.iteration_count() > 0 ? VORN_S_PARTIAL : VORN_E_FAIL;
 }
 
