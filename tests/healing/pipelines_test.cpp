@@ -49,11 +49,12 @@ struct Pipeline {
     VORNOption* const& option;
 };
 Pipeline const pipelines[] = {
-    {"ProE", Ko_OptionDoc::HealBodyPostProcessProE},         {"Lorn", Ko_OptionDoc::HealBodyPostProcessLorn},
-    {"Pell", Ko_OptionDoc::HealBodyPostProcessPell},         {"Ug", Ko_OptionDoc::HealBodyPostProcessUg},
-    {"Vda", Ko_OptionDoc::HealBodyPostProcessVda},           {"Ps", Ko_OptionDoc::HealBodyPostProcessPs},
-    {"Iges", Ko_OptionDoc::HealBodyPostProcessIges},         {"Ideas", Ko_OptionDoc::HealBodyPostProcessIdeas},
-    {"Inventor", Ko_OptionDoc::HealBodyPostProcessInventor}, {"JT", Ko_OptionDoc::HealBodyPostProcessJT},
+    {"ProE", Ko_OptionDoc::HealBodyPostProcessProE},   {"Lorn", Ko_OptionDoc::HealBodyPostProcessLorn},
+    {"Pell", Ko_OptionDoc::HealBodyPostProcessPell},   {"Ug", Ko_OptionDoc::HealBodyPostProcessUg},
+    {"Vda", Ko_OptionDoc::HealBodyPostProcessVda},     {"Ps", Ko_OptionDoc::HealBodyPostProcessPs},
+    {"Step", Ko_OptionDoc::HealBodyPostProcessStep},   {"Iges", Ko_OptionDoc::HealBodyPostProcessIges},
+    {"Ideas", Ko_OptionDoc::HealBodyPostProcessIdeas}, {"Inventor", Ko_OptionDoc::HealBodyPostProcessInventor},
+    {"JT", Ko_OptionDoc::HealBodyPostProcessJT},
 };
 
 // Steps that don't announce themselves: the kernel functions that show them.
@@ -101,6 +102,8 @@ TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
               "edges standard 1. edges standard vertices slivers 2. corners vertices standard 3. "},
              {Ko_OptionDoc::HealBodyPostProcessPs, "poles standard edges slivers 1. poles standard edges slivers "
                                                    "splines 2. poles standard edges slivers 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessStep,
+              "edges standard vertices 0. edges standard vertices 1. edges standard vertices 2. "},
              {Ko_OptionDoc::HealBodyPostProcessIges,
               "edges standard 1. edges standard vertices splines 2. corners standard 3. "},
              {Ko_OptionDoc::HealBodyPostProcessIdeas, "standard standard standard vertices vertices vertices "},
@@ -193,6 +196,10 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               "1 0 3 +, reported 1 2 3 4",
               1},
              {Ko_OptionDoc::HealBodyPostProcessVda, {shortWire, wire, point}, "2 3, reported 1 2", 1},
+             {Ko_OptionDoc::HealBodyPostProcessStep,
+              {faceOfTwoSquares, nothing, wire, [] { return new BODY; }, touchingShells},
+              "+ 1 0 3 5 + +, reported 0 1 2 3 4",
+              1},
              {Ko_OptionDoc::HealBodyPostProcessIges, {make_cube, faceWithoutWidth, wire}, "1 3, reported 1 3", 1},
              {Ko_OptionDoc::HealBodyPostProcessIges,
               {faceOfTwoSquares, nothing, make_cube},
