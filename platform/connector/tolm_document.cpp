@@ -87,6 +87,29 @@ QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
     return VORN_S_OK;
 }
 
+QEBIResult VORNTolmDocument::AppendPieces(std::vector<Piece> const& pieces) {
+    if (!hasList_) return VORN_E_ERROR;
+    std::unordered_map<ENTITY const*, std::vector<ENTITY*>> byWhole;
+    for (Piece const& each : pieces) byWhole[each.whole].push_back(each.piece);
+    ENTITY_LIST list;
+    std::lock_guard const guard(shared().lock);
+    for (ENTITY* entity : list_) {
+        list.add(entity);
+        auto const found = byWhole.find(entity);
+        if (found == byWhole.end()) continue;
+        bool const isSeed = seeds_.contains(entity->number());
+        auto const given = shared().lastGivenTo.find(entity->number());
+        auto const* const owner = given == shared().lastGivenTo.end() ? nullptr : given->second;
+        for (ENTITY* piece : found->second) {
+            list.add(piece);
+            if (isSeed) seeds_.insert(piece->number());
+            if (owner) shared().lastGivenTo[piece->number()] = owner;
+        }
+    }
+    list_ = list;
+    return VORN_S_OK;
+}
+
 QEBIResult VORNTolmDocument::RemoveEntity(ENTITY* entity) {
     std::lock_guard const guard(shared().lock); // threads repair one document while another one goes and asks it
     list_.remove(entity);
