@@ -1,5 +1,6 @@
 #include "geometry_import/surfaces/ko_surfaprx.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -161,7 +162,9 @@ void markPoles(bs3_surf_def* net) {
 } // namespace
 
 void ko_conv_inexact_surf_to_exact_surf(spline const& in, spline& out, FACE* face) {
-    double const tolerance = hasTinyEdge(face) ? 0.1 * QEBresfit : QEBresfit;
+    // By the size as well: a model may count in metres.
+    double const usual = std::clamp(1e-5 * in.bound().diagonal(), QEBresabs, QEBresfit);
+    double const tolerance = hasTinyEdge(face) ? 0.1 * usual : usual;
     api_block(
         [&] {
             std::unique_ptr<bs3_surf_def> net(bs3_surface_proc(

@@ -1,0 +1,47 @@
+#include "healing/ko_surfaceexchange.h"
+
+#include <algorithm>
+
+#include "model/walks.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/runtime/numbers.h"
+
+spline ko_spline_like(surface const& old, bs3_surf_def* net) {
+    detail::need(net);
+    spline made(net);
+    if (old.left_handed()) made.negate();
+    return made;
+}
+
+void ko_set_surface(FACE* face, surface const& now) {
+    face->set_geometry(make_surface(now));
+    sg_rm_pcurves_from_entity(face);
+    sg_add_pcurves_to_entity(face);
+    detail::touch(face);
+}
+
+namespace {
+
+// New traces end with their surface, and beside its border they can't follow the edge as closely as its feet do.
+void widenForTraces(EDGE* edge) {
+    if (!is_TEDGE(edge)) return;
+    double gap = 0.0;
+    for (COEDGE const* const side : detail::ring(edge))
+        if (is_TCOEDGE(side)) gap = std::max(gap, detail::track_gap(static_cast<TCOEDGE const*>(side)));
+    if (detail::exceeds(gap, edge->tolerance())) static_cast<TEDGE*>(edge)->set_tolerance(detail::tolerance_for(gap));
+}
+
+} // namespace
+
+void ko_settle_edges(ENTITY* below) {
+    ENTITY_LIST bad, replacements;
+    ENTITY* worst = nullptr;
+    double worstError = 0.0;
+    check_outcome(
+        api_check_edge_errors(found(api_get_edges, below), bad, worst, worstError, QEBresabs, 0, replacements));
+    update_tolerance(below, 1);
+    for (ENTITY* const edge : found(api_get_edges, below)) widenForTraces(static_cast<EDGE*>(edge));
+}
