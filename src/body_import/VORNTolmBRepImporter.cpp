@@ -7,6 +7,7 @@
 #include "body_import/VORNTolmMTPostProcessWork.h"
 #include "body_import/source_walk.h"
 #include "body_import/wires/VORNTolmWireCreator.h"
+#include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -218,30 +219,10 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
     }
 }
 
-QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {
-    QEBIResult result;
-    for (int i = 0; i < count; ++i) {
-        QEBIResult ofItem = VORN_E_FAIL;
-        ko_contain([&] { ofItem = item(i); });
-        result &= ofItem;
-        ko_contain([&] { VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1); });
-        VORNCallbackShared::IsAborted(); // throws
-    }
-    return result;
-}
-
-void VORNTolmBRepImporter::importStage(char const* name, int count, double weight, std::function<void()> const& work) {
-    VORNConversionStageEvent stage(name, count, weight, false);
-    ko_contain([&] { QEBCEventBus::Fire(stage); });
-    work();
-    stage.SetFinished();
-    ko_contain([&] { QEBCEventBus::Fire(stage); });
-}
-
 QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_ImportContext* context) {
     int count = 0;
     ko_contain([&] { source->GetNumberOfBodies(count); });
-    return importEach(count, "Body", [&](int i) -> QEBIResult {
+    return importEach(count, "Body", "BRep", [&](int i) -> QEBIResult {
         Id body;
         return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;
     });
@@ -390,7 +371,7 @@ QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_Impor
 
     progress.setMax(count);
     importStage("Body", count, 0.6, [&] {
-        importEach(count, "Body", [&](int i) -> QEBIResult {
+        importEach(count, "Body", "BRep", [&](int i) -> QEBIResult {
             Id body;
             source->GetBodyAt(i, body);
             ENTITY* const original = VORNTolmEntityUtils::GetEntity(body);

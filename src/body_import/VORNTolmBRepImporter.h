@@ -110,11 +110,6 @@ private:
     QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
     QEBIResult finishBatch();                                  // waits for all documents and hands them over
 
-    // Items of a kind, which the progress events name, and a whole stage of them. What goes wrong with one, or with whoever
-    // listens, costs no other (see ko_contain).
-    static QEBIResult importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item);
-    static void       importStage(char const* name, int count, double weight, std::function<void()> const& work);
-
     std::unique_ptr<Ko_DocumentTag>           document_;
     Ko_CocoonTagHandle                        cocoon_;         // the bodies gathered so far
     std::unique_ptr<VORNTolmBRepCreator>      creator_;        // of the last body that came as topology

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "healing/ko_repairsteps.h"
 #include "model/ko_facetag.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/copying.h"
@@ -13,17 +14,6 @@ namespace {
 using EntityLists = std::unique_ptr<ENTITY_LIST[]>;
 
 bool hasEntities(EntityLists const& lists) { return lists && lists[0].count() > 0; }
-
-// One body a lump. A body that can't be cut stays whole.
-void separateLumps(BODY* body, VORNDynamicArray<Ko_BodyTag*>& bodies) {
-    int count = 0;
-    BODY** pieces = nullptr;
-    outcome const result =
-        api_block([&] { check_outcome(api_separate_body(body, count, pieces)); }, block_kind::logged);
-    tolm_array_ptr<BODY*> const owned(pieces);
-    if (!result.ok() || !pieces) return bodies.add(Ko_BodyTag::of(body)); // also when there is one lump only
-    for (int i = 0; i < count; ++i) bodies.add(Ko_BodyTag::of(pieces[i]));
-}
 
 } // namespace
 
@@ -59,7 +49,8 @@ VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
         pieces.add(this);
     else {
         for (BODY* const part : {parts[0], parts[1], parts[2]})
-            if (part) separateLumps(part, pieces);
+            if (part)
+                for (Ko_BodyTag* const piece : ko_separate_lumps(part)) pieces.add(piece);
         if (parts[3]) pieces.add(of(parts[3])); // wires stay together
     }
     for (Ko_BodyTag* const piece : pieces) {

@@ -1,6 +1,7 @@
 // Single steps of the repair of a body.
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_scriberem.h"
 #include "cleanup/ko_vertexutil.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -12,6 +13,7 @@
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -50,3 +52,14 @@ void Ko_BodyTag::CorrectPlanarFaceSense() {
 }
 
 void Ko_BodyTag::CheckAndFixNullEdgeAtConicalApex() { Ko_PostProcessUtil(this).CheckAndFixNullEdgeAtApexProb(); }
+
+void Ko_BodyTag::removeScribes(bool wholeBody) { Ko_ScribeRem(this).removeScribes(wholeBody); }
+
+void Ko_BodyTag::remDuplVerticesByChangeVertGeom() { Ko_VertexUtil(getDef()).remDuplVerticesByChangeVertGeom(); }
+void Ko_BodyTag::remDuplVerticesByReplaceVert() { Ko_VertexUtil(getDef()).remDuplVerticesByReplaceVert(); }
+void Ko_BodyTag::mergeVertices() { Ko_VertexUtil(getDef()).removeRedundantVertices(); }
+
+void Ko_BodyTag::FixTTIErrorsByTOLMAPI() {
+    Ko_TaskScope const task("FixTTIErrorsByTOLMAPI");
+    error_trap([&] { stch_check_and_fix_tedges_in_entity(getDef()); });
+}

@@ -2,6 +2,7 @@
 
 #include "foundation/dynamic_array.h"
 
+class BODY;
 class Ko_BodyTag;
 class Ko_FaceTag;
 class Ko_RepairWalk;
@@ -11,6 +12,10 @@ class Ko_RepairWalk;
 // Pieces that hang together nowhere become bodies of their own and stand behind this one, without a turn. Point bodies
 // and empty entries are left alone.
 void ko_separate_pieces(Ko_RepairWalk& visit);
+VORNDynamicArray<Ko_BodyTag*> ko_separate_lumps(BODY* body);   // a body a lump, the given one first; alone when it can't be cut
+
+// The body leaves the import, and a warning names it: 'The body "Plate" has no face left and is deleted'.
+void ko_drop(Ko_RepairWalk& visit, char const* fault);
 
 void ko_repair_loops(Ko_BodyTag* body);                        // unless its coedges are in disorder
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
