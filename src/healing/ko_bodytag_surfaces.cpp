@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/options.h"
-#include "foundation/units.h"
 #include "geometry_import/surfaces/ko_surfaprx.h"
 #include "healing/ko_surfaceexchange.h"
 #include "model/ko_bodytag.h"
@@ -14,6 +13,7 @@
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/file_info.h"
@@ -42,18 +42,11 @@ bool isRational(bs3_surf_def const* net) {
                        [](double weight) { return !Gk_Func::equal(weight, 1.0, Gk_Def::FuzzReal); });
 }
 
-// A face that fails keeps its surface, and the others don't notice.
-template <class Work>
-void forEachFace(BODY* body, Work const& work) {
-    for (ENTITY* const face : found(api_get_faces, body))
-        api_block([&] { all_or_nothing([&] { work(static_cast<FACE*>(face)); }); });
-}
-
 void refit(FACE* face, spline const& old) {
     spline fitted = old;
     ko_conv_inexact_surf_to_exact_surf(old, fitted, face);
     if (!isExact(fitted) || isRational(fitted.sur())) return; // the fit failed
-    ko_set_surface(face, fitted);
+    detail::exchange_surface(face, fitted);
     ko_settle_edges(face);
 }
 
@@ -64,14 +57,10 @@ void replaceRational(FACE* face) {
     boundsNothing ? sg_remove_face_from_body(face) : refit(face, *shape);
 }
 
-// What the spline keeps beside its formula. It is made to the measure of the shape first: the fit that a spline
-// promises before is the same for all sizes.
+// What the spline keeps beside its formula, as close as a new fit would be.
 bs3_surf_def const* approximationOf(spline const& shape) {
     bs3_surf_def const* net = nullptr;
-    api_block([&] {
-        shape.sur();
-        net = shape.sur(std::min(shape.fitol(), 0.1 * ko_millimetre()));
-    });
+    api_block([&] { net = shape.sur(ko_fit_for(shape)); });
     return net;
 }
 
@@ -92,7 +81,7 @@ void replaceInexact(FACE* face) {
     bool const isBlend = shape->def().type() == VBL_SURF::id();
     spline const now = ko_spline_like(*shape, bs3_surface_copy(net));
     if (rational || !hasFittingPcurves())
-        ko_set_surface(face, now);
+        detail::exchange_surface(face, now);
     else
         face->set_geometry(make_surface(now));
     if (isBlend) api_spline_resurface(face, face, resurface_options());
@@ -101,5 +90,5 @@ void replaceInexact(FACE* face) {
 
 } // namespace
 
-void Ko_BodyTag::replaceInexactSurf() { forEachFace(getDef(), replaceInexact); }
-void Ko_BodyTag::replaceRationalSurf() { forEachFace(getDef(), replaceRational); }
+void Ko_BodyTag::replaceInexactSurf() { ko_change_faces(getDef(), replaceInexact); }
+void Ko_BodyTag::replaceRationalSurf() { ko_change_faces(getDef(), replaceRational); }

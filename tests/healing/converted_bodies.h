@@ -5,12 +5,54 @@
 #include <cmath>
 #include <functional>
 
+#include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
+
+inline std::vector<FACE*> facesOf(BODY* body) {
+    std::vector<FACE*> faces;
+    for (LUMP* const lump : detail::chain(body->lump()))
+        for (SHELL* const shell : detail::chain(lump->shell()))
+            for (FACE* const face : detail::chain(shell->face())) faces.push_back(face);
+    return faces;
+}
+
+// Null: on a surface of another kind.
+inline spline const* splineOf(FACE const* face) {
+    surface const* const shape = face->geometry()->equation();
+    return is_spline(shape) ? static_cast<spline const*>(shape) : nullptr;
+}
+
+inline bool isExact(FACE const* face) { return splineOf(face) && splineOf(face)->def().type() == exact_spl_sur::id(); }
+
+inline bool hasWeights(FACE const* face) {
+    bs_surface_data const& net = *splineOf(face)->sur()->get_sur();
+    for (int i = 0; i < net.nu(); ++i)
+        for (int j = 0; j < net.nv(); ++j)
+            if (std::abs(net.weight(i, j) - 1.0) > 1e-6) return true;
+    return false;
+}
+
+// Quarters of a tube, as only weights can tell them: sheets of 2 x 5, all at one place.
+inline BODY* quarterTubes(int count) {
+    double const w = std::sqrt(0.5), weights[] = {1, 1, w, w, 1, 1}, u[] = {0, 0, 0, 1, 1, 1}, v[] = {0, 0, 1, 1};
+    QEBposition const points[] = {{2, 0, 0}, {2, 0, 5}, {2, 2, 0}, {2, 2, 5}, {0, 2, 0}, {0, 2, 5}};
+    int pole = 0;
+    spline const tube(bs3_surface_from_ctrlpts(2, 1, 0, pole, 3, 1, 0, 0, pole, 2, points, weights, QEBresabs, 6, u, 4, v,
+                                               QEBresnor));
+    BODY* const body = make_sheet(tube, tube.param_range());
+    for (int i = 1; i < count; ++i) {
+        LUMP* const other = make_sheet(tube, tube.param_range())->lump();
+        detail::detach(other);
+        detail::append(body, other);
+    }
+    return body;
+}
 
 // A sound body that gets other surfaces is sound afterwards and has the same area and volume, as its formulas say. Shown
 // on all sample bodies of faces and on the real parts, each in two of the places, units and sizes.

@@ -2,39 +2,13 @@
 
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
-#include "platform/kernel/bspline/nets.h"
-#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/conversion.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "tests/healing/converted_bodies.h"
 #include "tests/support/default_options.h"
 
 namespace {
 
 class SurfaceReplacementTest : public DefaultOptionsTest {};
-
-std::vector<FACE*> facesOf(BODY* body) {
-    std::vector<FACE*> faces;
-    for (LUMP* const lump : detail::chain(body->lump()))
-        for (SHELL* const shell : detail::chain(lump->shell()))
-            for (FACE* const face : detail::chain(shell->face())) faces.push_back(face);
-    return faces;
-}
-
-spline const* splineOf(FACE const* face) {
-    surface const* const shape = detail::surface_of(face);
-    return is_spline(shape) ? static_cast<spline const*>(shape) : nullptr;
-}
-
-bool isExact(FACE const* face) { return splineOf(face)->def().type() == exact_spl_sur::id(); }
-
-bool hasWeights(FACE const* face) {
-    bs_surface_data const& net = *splineOf(face)->sur()->get_sur();
-    for (int i = 0; i < net.nu(); ++i)
-        for (int j = 0; j < net.nv(); ++j)
-            if (std::abs(net.weight(i, j) - 1.0) > 1e-6) return true;
-    return false;
-}
 
 // The same shapes by rational B-splines.
 void giveWeights(BODY* body) {
@@ -79,25 +53,6 @@ TEST_F(SurfaceReplacementTest, InexactSurfacesBecomeExact) {
                 for (FACE* const face : facesOf(body)) EXPECT_TRUE(isExact(face));
             },
             prepare);
-}
-
-// A quarter of a tube, as only weights can tell it.
-spline quarterTube() {
-    double const w = std::sqrt(0.5), weights[] = {1, 1, w, w, 1, 1}, u[] = {0, 0, 0, 1, 1, 1}, v[] = {0, 0, 1, 1};
-    QEBposition const points[] = {{2, 0, 0}, {2, 0, 5}, {2, 2, 0}, {2, 2, 5}, {0, 2, 0}, {0, 2, 5}};
-    int pole = 0;
-    return spline(bs3_surface_from_ctrlpts(2, 1, 0, pole, 3, 1, 0, 0, pole, 2, points, weights, QEBresabs, 6, u, 4, v,
-                                           QEBresnor));
-}
-
-BODY* quarterTubes(int count) {
-    BODY* const body = make_sheet(quarterTube(), quarterTube().param_range());
-    for (int i = 1; i < count; ++i) {
-        LUMP* const other = make_sheet(quarterTube(), quarterTube().param_range())->lump();
-        detail::detach(other);
-        detail::append(body, other);
-    }
-    return body;
 }
 
 TEST_F(SurfaceReplacementTest, AnArcNeedsNoWeights) {

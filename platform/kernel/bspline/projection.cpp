@@ -61,8 +61,8 @@ bs_curve_data straight_line(QEBinterval const& range, QEBpar_pos const& from, QE
     return line;
 }
 
-// Parameter lines and all lines on planes come out exact. Any other line may have met the way only where that is known:
-// it is tried once more in between.
+// Parameter lines and all lines on planes come out exact. What meets the way where that is known may still swing round it
+// in between: a surface that was fitted anew has its knots there.
 std::optional<bs_curve_data> straight_fit(surface_trail& trail, foot_target const& target, QEBinterval const& range,
                                           double tol, double& achieved) {
     QEBpar_pos const from = trail.known().begin()->second, to = trail.known().rbegin()->second;
@@ -79,9 +79,8 @@ std::optional<bs_curve_data> straight_fit(surface_trail& trail, foot_target cons
         if (auto const next = trail.known().upper_bound(t); next != trail.known().end())
             between.push_back(t + 0.382 * (next->first - t));
     }
-    if (worst > 0.01 * tol)
-        for (double const t : between)
-            if (!keeps_to_line(t, trail.at(t))) return std::nullopt;
+    for (double const t : between)
+        if (!keeps_to_line(t, trail.at(t))) return std::nullopt;
     achieved = worst;
     return straight_line(range, from, to);
 }

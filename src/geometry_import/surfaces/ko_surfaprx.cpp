@@ -161,10 +161,12 @@ void markPoles(bs3_surf_def* net) {
 
 } // namespace
 
+double ko_fit_for(surface const& shape) {
+    return std::clamp(1e-5 * shape.bound().diagonal(), QEBresabs, QEBresfit);
+}
+
 void ko_conv_inexact_surf_to_exact_surf(spline const& in, spline& out, FACE* face) {
-    // By the size as well: a model may count in metres.
-    double const usual = std::clamp(1e-5 * in.bound().diagonal(), QEBresabs, QEBresfit);
-    double const tolerance = hasTinyEdge(face) ? 0.1 * usual : usual;
+    double const tolerance = ko_fit_for(in) * (hasTinyEdge(face) ? 0.1 : 1.0);
     api_block(
         [&] {
             std::unique_ptr<bs3_surf_def> net(bs3_surface_proc(
