@@ -61,8 +61,8 @@ bs_curve_data straight_line(QEBinterval const& range, QEBpar_pos const& from, QE
     return line;
 }
 
-// Parameter lines and all lines on planes come out exact. What meets the way where that is known may still swing round it
-// in between: a surface that was fitted anew has its knots there.
+// Parameter lines and all lines on planes come out exact. What meets the way where that is known may still swing round
+// it in between: a surface that was fitted anew has its knots there.
 std::optional<bs_curve_data> straight_fit(surface_trail& trail, foot_target const& target, QEBinterval const& range,
                                           double tol, double& achieved) {
     QEBpar_pos const from = trail.known().begin()->second, to = trail.known().rbegin()->second;

@@ -161,9 +161,7 @@ void markPoles(bs3_surf_def* net) {
 
 } // namespace
 
-double ko_fit_for(surface const& shape) {
-    return std::clamp(1e-5 * shape.bound().diagonal(), QEBresabs, QEBresfit);
-}
+double ko_fit_for(surface const& shape) { return std::clamp(1e-5 * shape.bound().diagonal(), QEBresabs, QEBresfit); }
 
 void ko_conv_inexact_surf_to_exact_surf(spline const& in, spline& out, FACE* face) {
     double const tolerance = ko_fit_for(in) * (hasTinyEdge(face) ? 0.1 : 1.0);
