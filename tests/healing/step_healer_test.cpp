@@ -10,6 +10,7 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -102,10 +103,12 @@ TEST_F(StepHealerTest, BrokenPartsAreMendedOrKeepTheirShape) {
                 BODY* const body = splines ? ofSplines(part.make()) : part.make();
                 EDGE* const line = sharedLine(body);
                 if (!line) continue;
+                int const edges = edgesOf(body).count();
                 make(body, line);
                 EXPECT_EQ(heal(body), std::vector{body});
                 if (isMended) {
                     EXPECT_EQ(flawsOf(body), "");
+                    EXPECT_EQ(edgesOf(body).count(), edges);
                 }
                 EXPECT_NEAR(areaOf(body), part.area, 2e-4 * part.area);
                 EXPECT_NEAR(volumeOf(body), part.volume, 2e-4 * part.volume);
@@ -159,7 +162,9 @@ TEST_F(StepHealerTest, CreasedFacesAreSplit) {
                 EXPECT_EQ(flawsOf(body), "");
                 EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
                 EXPECT_NEAR(volumeOf(body), volume, 1e-5 * volume);
-                EXPECT_EQ(facesOf(body).size(), isExact && !splitsAll ? 3 : 2 + corners);
+                bool const isSplit = splitsAll || !isExact;
+                EXPECT_EQ(facesOf(body).size(), isSplit ? 2 + corners : 3);
+                EXPECT_EQ(edgesOf(body).count(), isSplit ? 3 * corners : 2 * corners);
             }
 }
 
