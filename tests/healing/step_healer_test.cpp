@@ -50,6 +50,10 @@ TEST_F(StepHealerTest, SoundBodiesKeepTheirShape) {
         }
 }
 
+void reverseLoops(FACE* face) {
+    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+}
+
 EDGE* sharedLine(BODY* body) {
     for (ENTITY* const entity : edgesOf(body)) {
         auto* const edge = static_cast<EDGE*>(entity);
@@ -93,6 +97,11 @@ TEST_F(StepHealerTest, BrokenPartsAreMendedOrKeepTheirShape) {
          },
          true},
         {"closed curves with a gap", [](BODY* body, EDGE*) { openCurves(body, 9e-4); }, true},
+        {"reversed loops",
+         [](BODY* body, EDGE*) {
+             for (FACE* const face : facesOf(body)) reverseLoops(face);
+         },
+         true},
         {"face without width", [](BODY*, EDGE* line) { make_strip(line); }, false},
         {"closed line", [](BODY*, EDGE* line) { make_closed_line(line, 5e-6); }, false},
     };
@@ -188,6 +197,21 @@ TEST_F(StepHealerTest, AFaceIsHealedIntoSeveralBodies) {
     for (int i = 0; i < 4; ++i) {
         EXPECT_EQ(flawsOf(healed[i]->getDef()), "");
         EXPECT_NEAR(areaOf(healed[i]->getDef()), areas[i], 1e-9);
+    }
+}
+
+TEST_F(StepHealerTest, SolidsThatTouchAtACornerComeApart) {
+    BODY *const body = make_block({0, 0, 0}, {1, 1, 1}), *const other = make_block({1, 1, 1}, {3, 3, 3});
+    detail::set_parts(body->lump(), {body->lump()->shell(), other->lump()->shell()});
+    other->ENTITY::lose();
+    for (FACE* const face : facesOf(body)) reverseLoops(face);
+    std::vector<BODY*> const solids = heal(body);
+    ASSERT_EQ(solids.size(), 2u);
+    EXPECT_EQ(solids[0], body);
+    double const volumes[] = {1, 8};
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(flawsOf(solids[i]), "");
+        EXPECT_NEAR(volumeOf(solids[i]), volumes[i], 1e-9);
     }
 }
 
