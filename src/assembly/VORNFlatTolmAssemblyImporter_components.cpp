@@ -19,6 +19,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/blocks.h"
 
 // What the source says of one component, asked once for all that it places.
 struct VORNFlatTolmAssemblyImporter::Placement {
@@ -117,10 +118,14 @@ void moveMembers(ENTITY* from, QEBGROUP* into) {
         if (api_ct_add_to_group(member, into).ok()) api_ct_remove_from_group(member, group);
 }
 
-void tellHost(ENTITY_LIST& bodies, VORNIdentifier const& component, VORNAssemblyExporter& source, bool isSubAssembly) {
+void tellHost(ENTITY_LIST const& placed, VORNIdentifier const& component, VORNAssemblyExporter& source,
+              bool isSubAssembly) {
     VORNString none, name;
-    if (VORNTolmProductDataCallback_fct && source.GetComponentName(component, name).IsSuccess())
-        VORNTolmProductDataCallbackWrapper(&bodies, none, none, name, isSubAssembly);
+    if (!VORNTolmProductDataCallback_fct || !source.GetComponentName(component, name).IsSuccess()) return;
+    ENTITY_LIST bodies;
+    for (ENTITY* const entity : placed)
+        if (is_BODY(entity)) bodies.add(entity);
+    VORNTolmProductDataCallbackWrapper(&bodies, none, none, name, isSubAssembly);
 }
 
 } // namespace
@@ -137,26 +142,33 @@ QEBIResult VORNFlatTolmAssemblyImporter::GetComponentEntities(VORNDocumentHandle
     placement.isSubAssembly = isSubAssembly;
     VORNStringAsciiCharUtil const name(placement.name);
     if (!placement.where) {
-        VORNWarningEvent::Fire("%s left out: its placement is singular or not finite", static_cast<char const*>(name));
+        VORNWarningEvent::Fire("The component \"%s\" was left out: its placement is singular or not finite",
+                               static_cast<char const*>(name));
         return VORN_E_INVALID_COMPONENT;
     }
 
     ENTITY_LIST const entities = *native;
-    ENTITY_LIST bodies;
-    int missing = 0, arrived = 0;
+    int missing = 0;
     ko_contain_each(entities.count(), [&](int i) {
         ENTITY* const entity = entities[i];
         if (!entity || entity->dead()) return;
-        ENTITY* const standIn = PlaceEntity(entity, placement);
-        (standIn ? arrived : missing) += hasPlace(entity);
+        bool const isMeant = hasPlace(entity) || isCutFeature(entity);
+        missing += isMeant; // until it stands there
+        if (is_BODY(entity)) placement.bodies.Add(entity, nullptr);
+        ENTITY* standIn = nullptr;
+        all_or_nothing([&] { standIn = PlaceEntity(entity, placement); });
+        if (is_BODY(entity)) *placement.bodies.Find(entity) = standIn;
         placed.add(standIn);
-        if (standIn && is_BODY(standIn)) bodies.add(standIn);
+        missing -= isMeant && standIn;
     });
     if (optionValue(Ko_OptionDoc::_translateAssemblyFeatures)) NoteBodies(placement);
-    tellHost(bodies, component, *exporter, isSubAssembly);
+    ko_contain([&] { tellHost(placed, component, *exporter, isSubAssembly); });
     if (missing == 0) return VORN_S_OK;
-    VORNWarningEvent::Fire("%s: %d entities could not be placed", static_cast<char const*>(name), missing);
-    return arrived ? VORN_S_PARTIAL : VORN_E_FAIL;
+    ko_contain([&] {
+        VORNWarningEvent::Fire("%d entities of the component \"%s\" could not be placed", missing,
+                               static_cast<char const*>(name));
+    });
+    return placed.iteration_count() > 0 ? VORN_S_PARTIAL : VORN_E_FAIL;
 }
 
 // Null: nobody stands for it.
@@ -174,8 +186,6 @@ ENTITY* VORNFlatTolmAssemblyImporter::PlaceEntity(ENTITY* entity, Placement& pla
 
 ENTITY* VORNFlatTolmAssemblyImporter::PlaceShape(ENTITY* entity, Placement& placement) {
     ENTITY* const standIn = ko_place(entity, *placement.where, placement.copy);
-    if (is_BODY(entity)) placement.bodies.Add(entity, standIn);
-    if (!standIn) return nullptr;
     if (standIn != entity) {
         HandleSelectionSetOfCopiedBodyWCS(standIn);
         HandleLayersOfCopiedBodyWCS(entity, standIn);

@@ -59,7 +59,9 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportSubAssembly(VORNIdentifier const&
         VORNCallbackShared::IsAborted(); // throws
     }
     auto* target = static_cast<VORNTolmDocument*>(document.operator->());
-    ko_contain([&] { ImportFeaturesOf(subAssembly, target); });
+    QEBIResult ofFeatures = VORN_E_FAIL;
+    ko_contain([&] { ofFeatures = ImportFeaturesOf(subAssembly, target); });
+    if (!(ofFeatures == VORN_S_OK)) result = bothResults(result, ofFeatures);
     if (target) ko_contain([&] { TellHostOf(subAssembly, *target); });
     return result;
 }

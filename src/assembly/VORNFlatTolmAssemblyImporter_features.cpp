@@ -43,7 +43,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportCutFeature(VORNIdentifier const& 
 
     bool isMade = false;
     scope_exit const dropTools([&] {
-        if (!isMade) absorb_others<>([&] { DeleteEntityListProperly(tools); });
+        if (!isMade) absorb_all([&] { DeleteEntityListProperly(tools); });
     });
     QEBIResult const result = ImportFeature(feature, tools);
     QEBIResult const ofCollection = PopulateCutFeature(tools, affected, document);
@@ -116,8 +116,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::PopulateCutFeature(ENTITY_LIST& tools, 
         if (is_BODY(tool)) VORNFlatTolmAssemblyAttribTransfer::SetAssemblyCutToolAttrib(tool);
     if (!document) return VORN_S_OK;
     ENTITY_LIST made;
-    outcome const result = api_block([&] { all_or_nothing([&] { made.add(newCutFeature(tools)); }); });
-    if (!result.ok()) return VORN_E_FAIL;
+    all_or_nothing([&] { made.add(newCutFeature(tools)); });
     _cutBodies[made[0]->number()] = affected;
     return document->AppendNativeEntityList(&made);
 }
@@ -131,38 +130,32 @@ QEBIResult VORNFlatTolmAssemblyImporter::TransformCutFeature(QEBCOLLECTION* coll
     ENTITY_LIST members = collection->members(), tools, cutBodies;
     if (auto const known = _cutBodies.find(collection->number()); known != _cutBodies.end()) members.add(known->second);
 
-    auto const place = [&](ENTITY* tool) {
+    auto const placeTool = [&](ENTITY* tool) {
         ENTITY* const standIn = ko_place(tool, transform, copy);
         if (copy) HandleSelectionSetOfCopiedBodyWCS(standIn);
         if (is_BODY(tool)) VORNFlatTolmAssemblyAttribTransfer::SetInstanceName(standIn, name, true);
         tools.add(standIn);
     };
-    auto const placeAll = [&] {
-        for (ENTITY* const member : members) {
-            ENTITY* standIn = member;
-            if (is_QEBGROUP(member) || VORNFlatTolmAssemblyAttribTransfer::IsAssemblyCutTool(member))
-                place(member);
-            else if (is_BODY(member)) {
-                copies.Get(member, standIn);
-                cutBodies.add(standIn); // null: it could not be placed
-            }
-        }
-    };
-    if (!copy || members.iteration_count() == 0) {
-        placeAll();
-        return VORN_S_OK;
-    }
     outcome const result = api_block([&] {
         all_or_nothing([&] {
-            placeAll();
-            placed = newCutFeature(tools);
+            for (ENTITY* const member : members) {
+                ENTITY* standIn = member;
+                if (is_QEBGROUP(member) || VORNFlatTolmAssemblyAttribTransfer::IsAssemblyCutTool(member))
+                    placeTool(member);
+                else if (is_BODY(member)) {
+                    copies.Get(member, standIn);
+                    cutBodies.add(standIn); // null: it could not be placed
+                }
+            }
+            if (copy && members.iteration_count() > 0) placed = newCutFeature(tools);
         });
     });
-    if (!result.ok())
+    if (!result.ok()) {
         placed = nullptr;
-    else
-        _cutBodies[placed->number()] = cutBodies;
-    return result.ok() ? VORN_S_OK : VORN_E_FAIL;
+        return VORN_E_FAIL;
+    }
+    if (placed != collection) _cutBodies[placed->number()] = cutBodies;
+    return VORN_S_OK;
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::FixAllFeatures() {

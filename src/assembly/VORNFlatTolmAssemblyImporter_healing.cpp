@@ -1,5 +1,9 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
+#include <unordered_map>
+
+#include "PrivateInterfaces/ko_assembly.h"
+#include "PrivateInterfaces/ko_part.h"
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
@@ -42,6 +46,17 @@ void relist(VORNTolmDocument& document, ENTITY_LIST const& before, ENTITY_LIST& 
     document.AppendNativeEntityList(&now);
 }
 
+// Other pieces of a body stand wherever an assembly places it.
+void placePieces(KO_ASSEMBLY& assembly, std::unordered_map<ENTITY*, ENTITY_LIST> const& pieces) {
+    for (KO_PART const* const part : assembly.parts()) {
+        auto const found = pieces.find(part->body);
+        if (found == pieces.end()) continue;
+        QEBtransf const where = part->transform ? part->transform->value() : QEBtransf();
+        for (ENTITY* const piece : found->second)
+            if (piece != part->body) assembly.partList->add(new KO_PART(static_cast<BODY*>(piece), where));
+    }
+}
+
 } // namespace
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
@@ -53,18 +68,26 @@ QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
 
     ENTITY_LIST const before = *entities;
     ENTITY_LIST healed;
+    std::unordered_map<ENTITY*, ENTITY_LIST> pieces; // of those that became several, or others
     int next = 0;
     scope_exit const keepAll([&] { // also those that were not reached
-        for (; next < before.count(); ++next) healed.add(before[next]);
-        relist(*_pTargetDocument, before, healed);
+        absorb_all([&] {
+            for (; next < before.count(); ++next) healed.add(before[next]);
+            relist(*_pTargetDocument, before, healed);
+            for (ENTITY* const entity : healed)
+                if (!pieces.empty() && is_KO_ASSEMBLY(entity)) placePieces(*static_cast<KO_ASSEMBLY*>(entity), pieces);
+        });
     });
     importStage("ToTolmRepairAssembly", before.count(), 0.4, [&] {
         while (next < before.count()) {
             ENTITY* const entity = before[next];
+            ENTITY_LIST now;
             if (is_BODY(entity) && _preExistingEntities.lookup(entity) < 0)
-                HealBody(static_cast<BODY*>(entity), healed);
+                HealBody(static_cast<BODY*>(entity), now);
             else
-                healed.add(entity);
+                now.add(entity);
+            healed.add(now);
+            if (now.count() != 1 || now[0] != entity) pieces.emplace(entity, now);
             ++next;
             ko_contain([&] { VORNStartTranslateRepairEvent::Fire("ToTolmRepairAssembly", "BRep", next); });
             VORNCallbackShared::IsAborted(); // throws

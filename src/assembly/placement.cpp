@@ -36,13 +36,8 @@ std::optional<QEBtransf> ko_placement(VORNAssemblyComponentTransform const& comp
 
 ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy) {
     ENTITY* placed = entity;
-    outcome const result = api_block([&] {
-        all_or_nothing([&] {
-            if (copy) check_outcome(api_copy_entity(entity, placed));
-            check_outcome(api_apply_transf(placed, where));
-        });
-    });
-    if (!result.ok()) return nullptr;
+    if (copy) check_outcome(api_copy_entity(entity, placed));
+    check_outcome(api_apply_transf(placed, where));
     if (is_BODY(placed) && get_owner_transf(placed).is_similarity()) api_flatten_body(static_cast<BODY*>(placed));
     return placed;
 }

@@ -21,7 +21,7 @@
 long VORNCreateTolmBRepExporter(VORNDocument* document, VORNBRepExporter** out) {
     if (!out) return VORN_E_FAIL;
     *out = nullptr;
-    bool const isMade = absorb_others<>([&] { *out = new VORNTolmBRepExporter(document); }); // the caller's
+    bool const isMade = absorb_all([&] { *out = new VORNTolmBRepExporter(document); }); // the caller's
     return isMade ? VORN_S_OK : VORN_E_FAIL;
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <stdexcept>
 #include <string>
 
 #include "attributes/named_attributes.h"
@@ -70,6 +71,20 @@ TEST_F(AssembliesTest, EveryBodyStandsWhereTheMatrixPutsIt) {
                 }
             }
         }
+}
+
+TEST_F(AssembliesTest, InchesBecomeMillimetresAtEveryLevel) {
+    ScriptedAssembly source(VORNUnitInch);
+    Id const part = source->part("part", [] { return list_of({make_cube()}); });
+    Id const row = source->AddSubAssembly("row");
+    Place const turned{0, 1, 0, -1, 0, 0, 0, 0, 1, 7, 0, 0}, doubled{2, 0, 0, 0, 2, 0, 0, 0, 2, 1, 2, 3};
+    source->place(row, part, "first", doubled);
+    source->place({}, row, "row", turned);
+    Assembled const target(source);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    Place at = doubled * turned;
+    for (double& each : at) each *= 25.4;
+    EXPECT_TRUE(isAt(target.bodies()[0], make_cube(), at));
 }
 
 TEST_F(AssembliesTest, APlaceThatCannotBeCostsTheComponent) {
@@ -205,6 +220,22 @@ TEST_F(ComponentTest, BodiesLookAsTheirComponentDoes) {
     place(first, true);
     EXPECT_EQ(aliasesOf(placed[0]), (Names{"first", "second"}));
     EXPECT_EQ(looks.lent, 0);
+}
+
+std::string told; // what the host heard last
+
+TEST_F(ComponentTest, AHostThatListensHearsOfTheBodies) {
+    define(list_of({make_cube(), vertex_at({0, 0, 0}), make_cube()}));
+    VORNTolmSetProductDataCallback([](ENTITY_LIST* bodies, char const* first, char const* second, char const* name,
+                                      bool isSubAssembly) {
+        told =
+            std::to_string(bodies->count()) + (first || second ? " ?" : " ") + name + (isSubAssembly ? " of many" : "");
+        throw std::runtime_error("a host's own trouble");
+    });
+    EXPECT_EQ(place(bolt, true, true), VORN_S_OK);
+    VORNTolmSetProductDataCallback(nullptr);
+    EXPECT_EQ(told, "2 Bolt of many");
+    EXPECT_EQ(placed.count(), 3);
 }
 
 } // namespace
