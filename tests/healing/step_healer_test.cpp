@@ -1,6 +1,7 @@
 #include "healing/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/internal_options.h"
@@ -11,6 +12,8 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "tests/body_import/foreign_body.h"
+#include "tests/body_import/importing.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -121,6 +124,27 @@ TEST_F(StepHealerTest, BrokenPartsAreMendedOrKeepTheirShape) {
                 }
                 EXPECT_NEAR(areaOf(body), part.area, 2e-4 * part.area);
                 EXPECT_NEAR(volumeOf(body), part.volume, 2e-4 * part.volume);
+            }
+}
+
+// Through a whole import, in the target's unit.
+TEST_F(StepHealerTest, PartsFromStepSourcesArriveHealed) {
+    for (auto const& [unit, size] : {std::pair(VORNUnitMillimetre, 1.0), {VORNUnitMetre, 1e-3}})
+        for (bool const isMirrored : {false, true})
+            for (real_part const& part : real_parts()) {
+                SCOPED_TRACE(testing::Message() << part.name << ", unit " << unit << ", mirrored " << isMirrored);
+                BODY* const body = part.make();
+                ForeignBody source(withPCurves(isMirrored ? moved(body, scale_transf(1, -1, 1)) : body));
+                Ko_OptionDoc::HealBodyPostProcessStep->SetValue(true);
+                VORNEventRecorder const heard;
+                Imported const target(source, {{"Healing", true}}, unit);
+                EXPECT_EQ(heard.GetEvents<VORNStartTranslateRepairEvent>().size(), 1u);
+                ASSERT_EQ(target.bodies().size(), 1u);
+                BODY* const healed = target.bodies()[0];
+                double const area = part.area * size * size, volume = part.volume * size * size * size;
+                EXPECT_EQ(flawsOf(healed), "");
+                EXPECT_NEAR(areaOf(healed), area, 1e-5 * area);
+                EXPECT_NEAR(volumeOf(healed), volume, 1e-5 * volume);
             }
 }
 
