@@ -80,7 +80,7 @@ public:
     QEBIResult TransformCutFeature(QEBCOLLECTION* collection, VORNHashMap<ENTITY*, ENTITY*> const& copies,
                                    QEBtransf const& transform, bool const& copy, VORNString const& name,
                                    QEBCOLLECTION*& placed);
-    QEBIResult FixAllFeatures();                                                   // at the end: members join their collections
+    QEBIResult FixAllFeatures();                                                   // at the end: the cut bodies join their tools
 
 private:
     struct Component {                                                             // invalid where the source can't tell

@@ -119,6 +119,7 @@ TEST_F(AssembliesTest, APlaceThatCannotBeCostsTheComponent) {
         std::vector<VORNWarningEvent> const warnings = heard.GetEvents<VORNWarningEvent>();
         ASSERT_EQ(warnings.size(), 1u);
         EXPECT_NE(warnings[0].text.find("Bolt"), std::string::npos);
+        EXPECT_NE(warnings[0].text.find("placement"), std::string::npos);
     }
 }
 
