@@ -120,6 +120,10 @@ void VORNFlatTolmAssemblyImporter::TranslateAllParts() {
         part.result = ImportPart(definition, its.source, its.sourceDocument, its.target, its.context, its.toRelease);
         VORNCallbackShared::IsAborted(); // throws
     }
-    for (std::size_t i = 0; i < parts.size(); ++i)
-        Settle(DefinitionOf(_uniquePartDefinitions[i]), parts[i].result, parts[i].conversion->Finish());
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        Definition& definition = DefinitionOf(_uniquePartDefinitions[i]);
+        definition.isTranslated = true;
+        definition.result = parts[i].result;
+        definition.document = parts[i].conversion->Finish();
+    }
 }
