@@ -75,7 +75,8 @@ TEST_F(AssembliesThreads, SeveralAssembliesComeInAtOnce) {
     std::vector<std::string> made(4);
     {
         std::vector<std::jthread> hosts;
-        for (std::string& text : made) hosts.emplace_back([&] { text = import(false); });
+        for (std::size_t i = 0; i < made.size(); ++i)
+            hosts.emplace_back([&, i] { made[i] = import(i > 0); }); // one of them on a single thread
     }
     for (std::string const& text : made) EXPECT_EQ(text, alone);
 }
