@@ -17,6 +17,7 @@
 #include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/assembly/scripted_assembly.h"
+#include "tests/assembly/whereabouts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
@@ -27,23 +28,6 @@ using Id = VORNIdentifier;
 // A tetrahedron: no placement but its own puts it there.
 BODY* makeWedge() {
     return make_polyhedron({{0, 0, 0}, {3, 0, 0}, {0, 2, 0}, {0, 0, 1}}, {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}});
-}
-
-std::vector<QEBposition> cornersOf(BODY* body, Place const& at = unmoved) {
-    std::vector<QEBposition> corners;
-    ENTITY_LIST vertices;
-    api_get_vertices(body, vertices);
-    QEBtransf const own = get_owner_transf(body);
-    for (ENTITY* const vertex : vertices)
-        corners.push_back(put(static_cast<VERTEX*>(vertex)->geometry()->coords() * own, at));
-    return corners;
-}
-
-bool isAt(BODY* body, BODY* original, Place const& at) {
-    std::vector<QEBposition> const is = cornersOf(body), want = cornersOf(original, at);
-    return is.size() == want.size() && std::ranges::all_of(want, [&](QEBposition const& corner) {
-               return std::ranges::any_of(is, [&](QEBposition const& other) { return (corner - other).len() < 1e-6; });
-           });
 }
 
 // One body for each place, whatever the order.

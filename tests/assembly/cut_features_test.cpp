@@ -36,7 +36,7 @@ protected:
     }
     ENTITY_LIST makeTool() { return list_of({make_block({0, 0, 0}, {1, 2, 5})}); }
     void cut(Id const& subAssembly) {
-        source->cut(subAssembly, [this] { return makeTool(); }, {cutCube});
+        source->cut(subAssembly, [this] { return makeTool(); }, {cutCube, cutCube});
     }
 
     // One for each place, with its tool there and the cut cubes where they belong.
