@@ -108,6 +108,41 @@ TEST_F(AssembliesTest, CopyAPartOnceLessThanTheyPlaceIt) {
     expectBodiesAt(target.bodies(), makeWedge(), {unmoved, movedBy(5, 0, 0), movedBy(10, 0, 0)});
 }
 
+TEST_F(AssembliesTest, MayComeInTwice) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    for (int const at : {0, 5}) source->place({}, wedge, "root", movedBy(at, 0, 0));
+    Assembled::Target const target(new VORNTolmDocument);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(importer->DoImport(source.told), VORN_S_OK);
+    ENTITY_LIST* entities = nullptr;
+    target->GetNativeEntityList(entities);
+    std::vector<BODY*> bodies;
+    for (ENTITY* const entity : *entities) bodies.push_back(static_cast<BODY*>(entity));
+    expectBodiesAt(bodies, makeWedge(), {unmoved, movedBy(5, 0, 0), unmoved, movedBy(5, 0, 0)});
+}
+
+TEST_F(AssembliesTest, MayBePartsOfOthers) {
+    for (bool const onThreads : {false, true}) {
+        ScriptedAssembly source;
+        auto const fill = [](VORNDocument& part) {
+            auto* const inner = new ToldAssembly(&part);
+            part.SetExportRep(inner);
+            Id const wedge = inner->part("wedge", [] { return list_of({makeWedge()}); });
+            for (int const at : {0, 5}) inner->place({}, wedge, "inner", movedBy(at, 0, 0));
+            return VORN_S_OK;
+        };
+        Id const parts[] = {source->AddPart("assembly", "ELSEWHERE", fill),
+                            source->part("wedge", [] { return list_of({makeWedge()}); }),
+                            source->AddPart("last", "ELSEWHERE", fill)};
+        for (int i = 0; i < 3; ++i) source->place({}, parts[i], "outer", movedBy(0, 5 * i, 0));
+        Assembled const target(source, {}, onThreads);
+        EXPECT_EQ(target.result, VORN_S_OK);
+        expectBodiesAt(target.bodies(), makeWedge(),
+                       {unmoved, movedBy(5, 0, 0), movedBy(0, 5, 0), movedBy(0, 10, 0), movedBy(5, 10, 0)});
+    }
+}
+
 TEST_F(AssembliesTest, TryEachPartOnce) {
     ScriptedAssembly source;
     int attempts = 0;
