@@ -37,8 +37,10 @@ outcome VORNStepTolmHealer::CreateNewWireBody(EDGE* edge, BODY*& body) {
     ENTITY* copied = nullptr;
     if (!edge || !copy_single_entity(edge, copied).ok()) return outcome(1);
     auto* copy = static_cast<EDGE*>(copied);
-    if (COEDGE const* const original = edge->coedge())
-        detail::join_edge(is_TCOEDGE(original) ? new TCOEDGE : new COEDGE, copy, original->sense());
+    if (COEDGE const* const original = edge->coedge()) {
+        COEDGE* const use = is_TCOEDGE(original) ? new TCOEDGE : new COEDGE;
+        detail::join_edge(use, copy, original->sense());
+    }
     outcome const result = api_make_ewire(1, &copy, body);
     if (result.ok())
         body->set_transform(detail::copied_transform(detail::body_above(edge))); // the copy lies where the edge does
