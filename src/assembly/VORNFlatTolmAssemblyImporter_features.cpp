@@ -43,7 +43,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportCutFeature(VORNIdentifier const& 
 
     bool isMade = false;
     scope_exit const dropTools([&] {
-        if (!isMade) absorb_others<>([&] { DeleteEntityListProperly(tools); });
+        if (!isMade) absorb_all([&] { DeleteEntityListProperly(tools); });
     });
     QEBIResult const result = ImportFeature(feature, tools);
     QEBIResult const ofCollection = PopulateCutFeature(tools, affected, document);

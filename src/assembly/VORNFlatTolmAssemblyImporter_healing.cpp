@@ -71,7 +71,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
     std::unordered_map<ENTITY*, ENTITY_LIST> pieces; // of those that became several, or others
     int next = 0;
     scope_exit const keepAll([&] { // also those that were not reached
-        absorb_others<>([&] {
+        absorb_all([&] {
             for (; next < before.count(); ++next) healed.add(before[next]);
             relist(*_pTargetDocument, before, healed);
             for (ENTITY* const entity : healed)

@@ -19,7 +19,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportAssemblies(VORNAssemblyExporter* 
 
     scope_exit const releaseSources([&] {
         for (VORNDocumentHandle& source : _sources)
-            absorb_others<>([&] { exporter->ReleaseDefinitionDocument(source); });
+            absorb_all([&] { exporter->ReleaseDefinitionDocument(source); });
         _sources.clear();
     });
     VORNDocumentHandle assembled(new VORNTolmDocument); // owns everything until it is complete

@@ -18,7 +18,7 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
         delete source;
         delete target;
         if (VORNAssemblyExporter* const exporter = importer._pAssemblyExporter)
-            absorb_others<>([&] { exporter->ReleaseDefinitionDocument(toRelease); });
+            absorb_all([&] { exporter->ReleaseDefinitionDocument(toRelease); });
         importer.ReleaseDefinitionContext(context);
     }
     PartConversion(PartConversion const&) = delete;

@@ -35,7 +35,7 @@ using Id = VORNIdentifier;
 long VORNCreateTolmBRepImporter(VORNDocument* document, VORNBRepImporter** out) {
     if (!out) return VORN_E_FAIL;
     *out = nullptr;
-    bool const isMade = absorb_others<>([&] { *out = new VORNTolmBRepImporter(document); }); // the caller's
+    bool const isMade = absorb_all([&] { *out = new VORNTolmBRepImporter(document); }); // the caller's
     return isMade ? VORN_S_OK : VORN_E_FAIL;
 }
 
@@ -63,18 +63,22 @@ VORNTolmBRepImporter::VORNTolmBRepImporter(VORNDocument* document)
 
 VORNTolmBRepImporter::~VORNTolmBRepImporter() {
     bool const isForgotten = _multiThreadPostProcessWork.withdraw(document_.get());
-    if (brokenOff_ || isForgotten) absorb_others<>([&] { deleteAll(); }); // memory may have run out
+    if (isForgotten) deleteAll();
 }
 
 void VORNTolmBRepImporter::deleteAll() {
-    ENTITY_LIST lost;
-    document_->GetSolidEntityList(lost);
-    for (Ko_BodyTag* const body : cocoon_->getSolids())
-        if (body) lost.add(body->getEntity());
-    VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
-    for (int i = layersInDocument_; i < layers.count(); ++i) lost.add(layers[i]);
-    for (ENTITY* const entity : lost)
-        if (!entity->dead()) api_del_entity(entity);
+    absorb_all([&] { // memory may have run out
+        ENTITY_LIST lost;
+        document_->GetSolidEntityList(lost);
+        for (Ko_BodyTag* const body : cocoon_->getSolids())
+            if (body) lost.add(body->getEntity());
+        VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
+        for (int i = layersInDocument_; i < layers.count(); ++i) lost.add(layers[i]);
+        for (ENTITY* const entity : lost)
+            if (!entity->dead()) api_del_entity(entity);
+        document_->ClearBodies(false);
+        cocoon_->setBodyVector({});
+    });
 }
 
 // Options
@@ -126,11 +130,14 @@ QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
     return ImportBRep(source, nullptr);
 }
 
-QEBIResult VORNTolmBRepImporter::unlessBrokenOff(std::function<QEBIResult()> const& work) {
-    brokenOff_ = true;
+QEBIResult VORNTolmBRepImporter::wholeOrGone(std::function<QEBIResult()> const& work) {
     QEBIResult result;
-    ko_need_memory([&] { result = work(); });
-    brokenOff_ = false;
+    try {
+        ko_need_memory([&] { result = work(); });
+    } catch (...) {
+        deleteAll();
+        throw;
+    }
     return result;
 }
 
@@ -163,7 +170,7 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     if (source->GetType() != VornBRep) return VORN_E_FAIL;
 
     auto* const bodies = static_cast<VORNBRepExporter*>(source);
-    return unlessBrokenOff([&]() -> QEBIResult {
+    return wholeOrGone([&]() -> QEBIResult {
         ko_contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
         handOverLayers();
         if (servesKernelBodies(*context)) {
@@ -294,7 +301,7 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
 
 // Also a body that broke off behind its assembly is ours: to be delivered, or deleted with a cancelled import.
 void VORNTolmBRepImporter::gatherFrom(VORNTolmBRepCreator& creator) noexcept {
-    absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
+    absorb_all([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
 }
 
 // Wires and points

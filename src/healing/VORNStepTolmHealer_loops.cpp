@@ -16,12 +16,14 @@
 #include "model/ko_facetag.h"
 #include "model/walks.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -80,18 +82,17 @@ bool isTurnedRight(FACE* face) {
     });
 }
 
-enum class Extent { none, some };
-
-Extent judgeByArea(FACE* face) {
+// A face without area goes, and one with less than none is turned. True: it has gone.
+bool goesByArea(FACE* face) {
     double const area = areaOf(face);
-    if (isVanishing(face, area) && api_block([&] { remove(face); }).ok()) return Extent::none;
+    if (isVanishing(face, area) && api_block([&] { remove(face); }).ok()) return true;
     if (area < -Gk_Def::FuzzReal) isTurnedRight(face);
-    return Extent::some;
+    return false;
 }
 
 void repairPlanar(FACE* face, LoopCheck const& check) {
     if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) VORNStepTolmHealer::checkAndRemoveWireLoops(face);
-    judgeByArea(face);
+    goesByArea(face);
 }
 
 // False: there is nothing more to be done.
@@ -99,7 +100,7 @@ bool repairCurved(FACE* face, LoopCheck& check) {
     if (check.isSound) {
         bool const mayVanish = is_conical_face(face) && check.counts[LoopCheck::peripheries] != 1 &&
                                check.counts[LoopCheck::ringsInV] != 2;
-        return !mayVanish || judgeByArea(face) == Extent::some;
+        return !(mayVanish && goesByArea(face));
     }
     if (check.counts[LoopCheck::peripheries] > 1 && VORNStepTolmHealer::checkAndRemoveWireLoops(face)) return false;
     if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
@@ -116,13 +117,54 @@ void repairLoops(FACE* face) {
         VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
 }
 
+void reverseLoops(FACE* face) {
+    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+}
+
+QEBbox boxOf(SHELL const* shell) {
+    QEBbox box;
+    for (FACE* const face : detail::chain(shell->face())) box |= get_face_box(face);
+    return box;
+}
+
+// A cavity, which lies inside the first shell of its lump, has to look inwards, all others outwards.
+bool looksWrong(SHELL* shell) {
+    SHELL const* const first = shell->lump() ? shell->lump()->shell() : shell;
+    QEBbox const own = boxOf(shell), outer = boxOf(first);
+    bool const isCavity = shell != first && outer >> own.low() && outer >> own.high();
+    return (detail::enclosed_volume(shell, 0.01) < 0.0) != isCavity;
+}
+
+// All faces of a closed shell may be inside out, each in agreement with its neighbours. Which way they have to look
+// then, only the shell as a whole can tell. The first sound face of a bounded surface shows that it isn't so.
+void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
+    FACE* wrong = nullptr;
+    for (ENTITY* const entity : faces) {
+        auto* const face = static_cast<FACE*>(entity);
+        surface const* const shape = detail::surface_of(face);
+        if (!shape) continue;
+        if (!LoopCheck(face).isSound)
+            wrong = face;
+        else if (!detail::is_whole(*shape)) // the rest of a closed surface is as good a face
+            return;
+    }
+    if (!wrong || !shell->is_closed()) return;
+    mends(wrong, [&] {
+        for (ENTITY* const face : faces) reverseLoops(static_cast<FACE*>(face));
+        if (!looksWrong(shell)) return;
+        for (ENTITY* const face : faces) check_outcome(api_reverse_face(static_cast<FACE*>(face)));
+    });
+}
+
 } // namespace
 
 void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
-    for (ENTITY* const entity : found(api_get_faces, body)) {
-        auto* const face = static_cast<FACE*>(entity);
-        if (face->dead()) continue; // it went with one before it
-        ko_contain([&] { api_block([&] { repairLoops(face); }); });
+    for (ENTITY* const shell : found(api_get_shells, body)) {
+        ENTITY_LIST const faces = found(api_get_faces, shell);
+        ko_contain([&] { turnIfAllAreWrong(static_cast<SHELL*>(shell), faces); });
+        for (ENTITY* const face : faces)
+            if (!face->dead()) // it may have gone with one before it
+                ko_contain([&] { all_or_nothing([&] { repairLoops(static_cast<FACE*>(face)); }); });
     }
 }
 

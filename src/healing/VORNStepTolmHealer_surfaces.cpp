@@ -43,7 +43,7 @@ void VORNStepTolmHealer::subsetFaces(VORNDynamicArray<FACE*> const& faces) {
     for (FACE* const face : faces) {
         if (!face || !is_spline_face(face)) continue;
         ko_contain([&] {
-            api_block([&] {
+            all_or_nothing([&] {
                 // On a surface that folds back on itself nobody finds a trace again.
                 auto const found =
                     ko_check_surface(*detail::surface_of(face), {check_irregular, check_self_intersecting}, QEBresfit);

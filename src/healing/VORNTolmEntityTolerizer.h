@@ -47,6 +47,7 @@ public:
     // Pcurves that run against their edge, or beside it.
     static void FixPcurveDirectionErrors(ENTITY* entity);
     static bool HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly);  // of others: false
+    static bool HasStrayPcurve(COEDGE* coedge);                // beside its edge, farther than its fit allows
     static void RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain);
     static bool IsEdgeCurveNotProjectable(COEDGE* coedge, bool = false);           // its projection onto the face leaves the edge
     static bool check_curve_self_intersection(curve const& shape);
@@ -58,7 +59,6 @@ public:
     static void PopOptions(VOID_LIST const& pushed);
 
 private:
-    static bool HasStrayPcurve(COEDGE* coedge);                // beside its edge, farther than its fit allows
     static void withTTIOptions(std::function<void()> const& work);
 
     Ko_BodyTag* body_;                                         // not owned

@@ -7,6 +7,7 @@
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "foundation/options.h"
+#include "healing/VORNStepTolmHealer.h"
 #include "healing/ko_formatvariant.h"
 #include "healing/ko_repairsteps.h"
 #include "healing/ko_repairwalk.h"
@@ -46,6 +47,7 @@ void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
         {Ko_OptionDoc::HealBodyPostProcessUg, postProcessRepairUg},
         {Ko_OptionDoc::HealBodyPostProcessVda, postProcessRepairVda},
         {Ko_OptionDoc::HealBodyPostProcessPs, postProcessRepairPs},
+        {Ko_OptionDoc::HealBodyPostProcessStep, PostProcessRepairStep},
         {Ko_OptionDoc::HealBodyPostProcessIges, postProcessRepairIges},
         {Ko_OptionDoc::HealBodyPostProcessIdeas, postProcessRepairIdeas},
         {Ko_OptionDoc::HealBodyPostProcessInventor, postProcessRepairInventor},
@@ -65,7 +67,9 @@ void VORNKoRepairUtils::postProcessRepairProe(Ko_CocoonTag* container) {
             postProcessRepairProe(visit.body());
             ko_separate_pieces(visit);
         },
-        [](Ko_RepairWalk const& visit) { ko_report_repaired(visit.place()); });
+        [](Ko_RepairWalk const& visit) {
+            if (visit.body()) ko_report_repaired(visit.place());
+        });
     fixOTVRelatedToShell(container);
 }
 
@@ -194,6 +198,27 @@ void VORNKoRepairUtils::postProcessRepairPs(Ko_BodyTag* body) {
     for (Ko_FaceTag* const face : ko_one_loop_faces(body)) cleanup.correctFaceSense(face->getDef());
 }
 
+// STEP
+
+namespace {
+
+void putInItsPlace(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& pieces) {
+    pieces.count() > 0 ? visit.replace(pieces) : ko_drop(visit, "has nothing left");
+}
+
+} // namespace
+
+void VORNKoRepairUtils::PostProcessRepairStep(Ko_CocoonTag* container) {
+    if (!container) return;
+    Ko_RepairWalk::forEachBody(
+        container,
+        [](Ko_RepairWalk& visit) {
+            VORNDynamicArray<Ko_BodyTag*> pieces;
+            if (VORNStepTolmHealer::ostrel_heal_body(visit.body(), pieces, true)) putInItsPlace(visit, pieces);
+        },
+        [](Ko_RepairWalk const& visit) { ko_report_repaired(visit.turn() - 1); });
+}
+
 // Ideas
 
 namespace {
@@ -206,7 +231,7 @@ void makeSidesFit(Ko_BodyTag* body) {
 void explodeFaultyWires(Ko_RepairWalk& visit) {
     ENTITY_LIST pieces;
     Ko_PostProcessUtil(visit.body()).ExplodeFaultyWireBody(pieces);
-    pieces.count() > 0 ? visit.replace(listOf<Ko_BodyTag>(pieces)) : ko_drop(visit, "has nothing left");
+    putInItsPlace(visit, listOf<Ko_BodyTag>(pieces));
 }
 
 } // namespace

@@ -189,8 +189,10 @@ bool VORNKoRepairUtils::SeparateShellsAndLumps(Ko_BodyTag*& body) {
     if (!body) return false;
     if (body->isVertexBody() || body->isWireBody()) return true;
     outcome const separated = api_block([&] {
-        separate_body_shells(body->getDef());
-        separate_body_lumps(body->getDef());
+        all_or_nothing([&] {
+            separate_body_shells(body->getDef());
+            separate_body_lumps(body->getDef());
+        });
     });
     return separated.ok();
 }

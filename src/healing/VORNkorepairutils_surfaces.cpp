@@ -27,7 +27,7 @@ void VORNKoRepairUtils::subsetSurfacesIfSingular(Ko_BodyTag* body) {
         FACE* const face = tag->getDef();
         if (!is_spline_face(face)) continue;
         ko_contain([&] {
-            api_block([&] {
+            all_or_nothing([&] {
                 auto const found =
                     ko_check_surface(*detail::surface_of(face), {check_self_intersecting, check_singular});
                 if (found && found->status() == check_singular) ko_subset_surface(face, false);

@@ -58,7 +58,9 @@ void VORNKoRepairUtils::postProcessRepairUg(Ko_CocoonTag* container) {
             else if (body->getFaces().count() == 0)
                 ko_drop(visit, "has no face left");
         },
-        [](Ko_RepairWalk const& visit) { ko_report_repaired(visit.turn()); });
+        [](Ko_RepairWalk const& visit) {
+            if (!visit.isRemoved()) ko_report_repaired(visit.turn());
+        });
 }
 
 // Vda
@@ -113,7 +115,9 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
             if (isSingleFace && faces.count() == 0) return ko_drop(visit, "has no face left");
             if (faces.count() == 1 && isLoneHole(faces[0]->getDef())) cleanup.removeSmallEdges(5e-05, true);
         },
-        [](Ko_RepairWalk const& visit) { ko_report_repaired(visit.place()); });
+        [](Ko_RepairWalk const& visit) {
+            if (!visit.isRemoved()) ko_report_repaired(visit.place());
+        });
 }
 
 // IGES
@@ -179,6 +183,6 @@ void VORNKoRepairUtils::postProcessRepairIges(Ko_CocoonTag* container) {
         return;
     }
     Ko_RepairWalk::forEachBody(container, repairFromIges, [](Ko_RepairWalk const& visit) {
-        if (visit.body() && !visit.hasJoined()) ko_report_repaired(visit.turn());
+        if (visit.body() && !visit.hasJoined() && !visit.isRemoved()) ko_report_repaired(visit.turn());
     });
 }

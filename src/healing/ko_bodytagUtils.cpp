@@ -7,6 +7,7 @@
 
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
+#include "foundation/units.h"
 #include "geometry_import/curves/ko_edgeutl.h"
 #include "healing/VORNTolmEntityTolerizer.h"
 #include "platform/connector/option_doc.h"
@@ -71,11 +72,11 @@ namespace {
 void closeGap(EDGE* edge) {
     intcurve const* const shape = intcurveOf(edge);
     if (!shape || !shape->cur() || shape->closed() || !edge->start() || edge->start() != edge->end()) return;
-    double const widestGap = 130 * QEBresabs;
+    double const gap_heuristic = 0.00013 * ko_millimetre();
     auto closed = std::make_unique<bs3_curve_def>(*shape->cur()->get_cur());
     bs_curve_data const& row = *closed->get_cur();
     int const last = row.count() - 1;
-    if (row.point(0).distance_to_point(row.point(last)) >= widestGap) return;
+    if (row.point(0).distance_to_point(row.point(last)) >= gap_heuristic) return;
     bs3_curve_set_ctrlpt(closed.get(), last, row.point(0), row.weight(last));
     bs3_curve_set_closed(closed.get());
     static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
@@ -111,17 +112,6 @@ void ko_renew_pcurve(COEDGE* coedge) {
     });
 }
 
-void ko_renew_pcurves(ENTITY_LIST const& coedges) {
-    ENTITY_LIST loops;
-    for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
-    for (ENTITY* const loop : loops)
-        api_block([&] {
-            for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
-                if (coedges.lookup(coedge) >= 0) forgetPcurve(coedge);
-            sg_add_pcurves_to_entity(loop);
-        });
-}
-
 bool isOffsetSurfaceIllegalIrregular(surface const* shape) {
     std::unique_ptr<check_status_list> faults;
     outcome const result = error_trap([&] { faults = ko_check_surface(*shape, {check_irregular}, QEBresfit); });
@@ -129,13 +119,32 @@ bool isOffsetSurfaceIllegalIrregular(surface const* shape) {
     return faults && (faults->contains(check_illegal) || faults->contains(check_irregular));
 }
 
+namespace {
+
+// It keeps its pcurve: the kernel can't make one there.
+bool liesOnBadOffset(COEDGE const* coedge) {
+    surface const* const ground = detail::surface_of(coedge);
+    return is_spline(ground) && !static_cast<spline const*>(ground)->undefined() &&
+           static_cast<spline const*>(ground)->def().type() == off_spl_sur::id() &&
+           isOffsetSurfaceIllegalIrregular(ground);
+}
+
+} // namespace
+
+void ko_renew_pcurves(ENTITY_LIST const& coedges) {
+    ENTITY_LIST loops;
+    for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
+    for (ENTITY* const loop : loops)
+        api_block([&] {
+            for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
+                if (coedges.lookup(coedge) >= 0 && !liesOnBadOffset(coedge)) forgetPcurve(coedge);
+            sg_add_pcurves_to_entity(loop);
+        });
+}
+
 void regenPcurve(COEDGE* coedge, bool makeCurvePlain) {
     if (!coedge || !coedge->edge()) return;
-    surface const* const ground = detail::surface_of(coedge);
-    if (!ground) return;
-    bool const isOffset = is_spline(ground) && !static_cast<spline const*>(ground)->undefined() &&
-                          static_cast<spline const*>(ground)->def().type() == off_spl_sur::id();
-    if (isOffset && isOffsetSurfaceIllegalIrregular(ground)) return;
+    if (!detail::surface_of(coedge) || liesOnBadOffset(coedge)) return;
     if (makeCurvePlain) error_trap([&] { ko_make_curve_plain(coedge->edge(), QEBresabs); });
     ko_renew_pcurve(coedge);
 }

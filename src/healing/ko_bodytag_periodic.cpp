@@ -1,9 +1,17 @@
 #include <memory>
 
+#include "foundation/conversions.h"
 #include "foundation/options.h"
+#include "foundation/progress.h"
+#include "geometry_import/curves/ko_edgeutl.h"
 #include "model/ko_bodytag.h"
+#include "model/ko_edgetag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -51,4 +59,47 @@ void Ko_BodyTag::SplitPeriodicSplineFaces() {
     for (int const direction : {1, 0}) // pieces of the cuts in u are cut in v
         for (ENTITY* const face : found(api_get_faces, getDef()))
             ko_split_periodic_spline(static_cast<FACE*>(face), direction);
+}
+
+namespace {
+
+// Splits may leave a coedge the pcurve of the whole edge: it is cut to the coedge's part. One that falls short goes,
+// except from a tolerant coedge, whose own curve it may be all the same.
+void fitPcurve(COEDGE* coedge) {
+    if (!coedge->geometry()) return;
+    pcurve trace = coedge->geometry()->equation();
+    if (!trace.cur()) return coedge->set_geometry(nullptr);
+    Ko_Domain const wanted(coedge->param_range()), present(trace.param_range());
+    if (present.isSame(wanted, Gk_Def::FuzzKnot)) return;
+    if (present.isContained(wanted) || trace.param_period() > 0.0) {
+        trace.trim(wanted);
+        coedge->set_geometry(new PCURVE(trace));
+    } else if (!is_TCOEDGE(coedge))
+        coedge->set_geometry(nullptr);
+}
+
+void fitPcurves(Ko_BodyTag* body) {
+    for (Ko_EdgeTag* const edge : body->getEdges())
+        for (COEDGE* const coedge : detail::ring(edge->getDef()))
+            api_block([&] { fitPcurve(coedge); }, block_kind::logged);
+    for (ENTITY* const face : found(api_get_faces, body->getDef())) api_block([&] { sg_add_pcurves_to_entity(face); });
+}
+
+} // namespace
+
+void Ko_BodyTag::splitPeriodics() {
+    Ko_TaskScope const task("PreprocessSplitPeriodic");
+    if (!optionValue(Ko_OptionDoc::SplitPeriodicPreProcess)) return;
+    bool const forPell = optionValue(Ko_OptionDoc::PreprocessBodyPreProcessPell);
+    BODY* const body = getDef();
+    api_split_periodic_faces(body);
+    SplitPeriodicSplineFaces();
+    api_block([&] { sg_split_edges_at_poles(body); });
+    if (forPell) {
+        ko_body_split_discontinuous_edges(body);
+        ko_wires_split_at_c2_discontinuous_edges(body);
+    }
+    ko_body_split_periodic_edges(body);
+    fitPcurves(this);
+    if (forPell) ko_body_split_skin_surfaces(body);
 }

@@ -1,19 +1,23 @@
 // Single steps of the repair of a body.
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "cleanup/ko_scriberem.h"
 #include "cleanup/ko_vertexutil.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
+#include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -62,4 +66,15 @@ void Ko_BodyTag::mergeVertices() { Ko_VertexUtil(getDef()).removeRedundantVertic
 void Ko_BodyTag::FixTTIErrorsByTOLMAPI() {
     Ko_TaskScope const task("FixTTIErrorsByTOLMAPI");
     error_trap([&] { stch_check_and_fix_tedges_in_entity(getDef()); });
+}
+
+void Ko_BodyTag::attachAnalyticSurfaceAsAttribOnFaces() {
+    for (ENTITY* const entity : found(api_get_faces, getDef())) {
+        auto* const face = static_cast<FACE*>(entity);
+        surface const* const shape = detail::surface_of(face);
+        if (!shape || is_spline(shape)) continue;
+        ENTITY* copy = nullptr;
+        api_copy_entity(face->geometry(), copy);
+        VORNTolmBRepAttribTransfer::setAnalyticSurface(face, copy);
+    }
 }

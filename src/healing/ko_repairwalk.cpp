@@ -17,7 +17,7 @@ void Ko_RepairWalk::forEachBody(Ko_CocoonTag* container, Repair const& repair, R
         while (walk.turn_ < walk.waiting_.count()) {
             walk.takeTurn(repair);
             if (tolm_interrupted()) return; // the trap raises it
-            if (report && !walk.removed_) report(walk);
+            if (report) report(walk);
             walk.endTurn();
         }
     };

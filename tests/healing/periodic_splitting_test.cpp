@@ -3,11 +3,18 @@
 #include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
+#include "tests/support/everywhere.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -69,6 +76,109 @@ TEST_F(PeriodicSplittingTest, LeavesNoTinyEdgesWhereAskedToBeCareful) {
     EXPECT_EQ(facesAfterCut(0.0, true), apart);
     EXPECT_EQ(facesAfterCut(5e-5, true), apart - 1);
     EXPECT_EQ(facesAfterCut(5e-5, false), apart);
+}
+
+// What formats without periodic geometry can take.
+void expectNothingCloses(BODY* body) {
+    for (ENTITY* const edge : edgesOf(body)) {
+        if (!static_cast<EDGE*>(edge)->coedge()->loop()) continue; // of a wire
+        EXPECT_NE(static_cast<EDGE*>(edge)->start(), static_cast<EDGE*>(edge)->end());
+    }
+    for (ENTITY* const face : found(api_get_faces, body)) {
+        QEBpar_box box;
+        surface const& shape = *detail::surface_of(static_cast<FACE*>(face));
+        EXPECT_TRUE(sg_get_face_par_box(static_cast<FACE*>(face), box));
+        EXPECT_FALSE(detail::covers_turn(box.u_range(), detail::periods_of(shape).du));
+        EXPECT_FALSE(detail::covers_turn(box.v_range(), detail::periods_of(shape).dv));
+    }
+}
+
+TEST_F(PeriodicSplittingTest, PreparesBodiesOnRequest) {
+    for (char const* const target : {"none", "periodic", "pell"}) {
+        SCOPED_TRACE(target);
+        bool const isWanted = target[0] == 'p';
+        Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(isWanted);
+        Ko_OptionDoc::PreprocessBodyPreProcessPell->SetValue(target[1] == 'e' && target[2] == 'l');
+        auto const check = [&](BODY* body) {
+            double const area = areaOf(body), volume = volumeOf(body);
+            std::string const before = text_of(body);
+            Ko_BodyTag::of(body)->splitPeriodics();
+            if (!isWanted) {
+                EXPECT_EQ(text_of(body), before);
+                return;
+            }
+            expectNothingCloses(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
+            EXPECT_NEAR(volumeOf(body), volume, 1e-5 * std::abs(volume));
+        };
+        everywhere(check);
+    }
+}
+
+// A straight trace that runs at its coedge's pace, over another range.
+PCURVE* traceOver(COEDGE* coedge, QEBinterval const& over) {
+    QEBinterval const range = coedge->param_range();
+    pcurve const trace = coedge->geometry()->equation();
+    QEBpar_pos const from = trace.eval_position(range.low()), to = trace.eval_position(range.high());
+    auto const at = [&](double t) {
+        double const share = (t - range.low()) / range.length();
+        return QEBpar_pos(std::lerp(from.u, to.u, share), std::lerp(from.v, to.v, share));
+    };
+    return detail::straight_pcurve(*detail::surface_of(coedge), at(over.low()), at(over.high()), over);
+}
+
+TEST_F(PeriodicSplittingTest, TracesEndWhereTheirEdgesDo) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    enum fate { stays, isCut, isMadeAnew };
+    struct {
+        QEBinterval over; // in the edge's direction; the edge's own range is [0, 1]
+        bool isTolerant;
+        fate expected;
+    } const cases[] = {{{-0.5, 1.5}, false, isCut}, {{-0.5, 1.5}, true, isCut},    {{0, 1.5}, false, isCut},
+                       {{0, 1}, false, stays},      {{0, 0.8}, false, isMadeAnew}, {{0, 0.8}, true, stays},
+                       {{2, 3}, false, isMadeAnew}};
+    for (auto const& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.over.low() << " to " << each.over.high());
+        BODY* const body = ofSplines(make_cube());
+        auto* edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        if (each.isTolerant) {
+            TEDGE* made = nullptr;
+            check_outcome(api_replace_edge_with_tedge(edge, made));
+            edge = made;
+        }
+        std::vector<PCURVE*> given;
+        for (COEDGE* const coedge : detail::ring(edge)) {
+            given.push_back(traceOver(coedge, coedge->sense() ? -each.over : each.over));
+            coedge->set_geometry(given.back());
+        }
+        Ko_BodyTag::of(body)->splitPeriodics();
+        for (COEDGE* const coedge : detail::ring(edge)) {
+            PCURVE* const now = coedge->geometry();
+            EXPECT_EQ(now == given[coedge != edge->coedge()], each.expected == stays);
+            QEBinterval const& wanted = each.expected == stays ? each.over : QEBinterval(0, 1);
+            EXPECT_EQ(now->equation().param_range(), coedge->sense() ? -wanted : wanted);
+        }
+        EXPECT_TRUE(each.over.length() < 1 || flawsOf(body) == "") << flawsOf(body);
+    }
+}
+
+TEST_F(PeriodicSplittingTest, WhatTheKernelCannotSplitStaysWhole) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    for (char const* const call : {"api_split_periodic_faces", "sg_split_face_at_parameter", "sg_split_edges_at_poles",
+                                   "sg_split_edge_at_vertex", "trim_edge_geom", "pcurve::trim"})
+        for (sample_body const& sample : sample_bodies()) {
+            SCOPED_TRACE(std::string(call) + ", " + sample.name);
+            BODY* const body = sample.make();
+            double const area = areaOf(body);
+            VORNEventRecorder const heard;
+            kernel_test_plan plan;
+            plan.fail(call, 1, 0, call[0] == 'a' ? failure::returned : failure::raised);
+            Ko_BodyTag::of(body)->splitPeriodics();
+            EXPECT_EQ(heard.GetEvents<VORNEndTaskEvent>().size(), 1u);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
+        }
 }
 
 } // namespace

@@ -2,13 +2,22 @@
 
 #include <gtest/gtest.h>
 
+#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "model/ko_bodytag.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/internal_options.h"
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
+#include "tests/support/everywhere.h"
+#include "tests/support/spline_bodies.h"
 
 namespace {
 
@@ -23,7 +32,9 @@ Step const scribesWhereTheyEnd{"scribes where they end",
 Step const tolerances{"tolerances", [](BODY* body) { Ko_BodyTag::of(body)->FixTTIErrorsByTOLMAPI(); }};
 Step const allSteps[] = {redundant, coincident, near, scribes, scribesWhereTheyEnd, tolerances};
 
-TEST_F(SingleStepsTest, LeaveSoundBodiesAsTheyAre) { expectSoundBodiesUnchangedBy(allSteps); }
+TEST_F(SingleStepsTest, LeaveSoundBodiesAsTheyAre) {
+    everywhere([](BODY* body) { expectUnchangedBy(allSteps, body); });
+}
 
 // Of a plane face with four sides; null: there is none.
 COEDGE* corner(BODY* body) {
@@ -77,6 +88,81 @@ TEST_F(SingleStepsTest, GiveEdgesTheToleranceThatTheyNeed) {
               (std::vector<std::string>{
                   "QEBCStartTaskEvent \"FixTTIErrorsByTOLMAPIStart\" \"FixTTIErrorsByTOLMAPI\" 50",
                   "VORNEndTaskEvent 0 \"FixTTIErrorsByTOLMAPIEnd\" \"FixTTIErrorsByTOLMAPI\" 50 true"}));
+}
+
+TEST_F(SingleStepsTest, KeepAnalyticSurfacesThroughASplineConversion) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY *const body = sample.make(), *before = nullptr;
+        api_copy_body(body, before);
+        Ko_BodyTag::of(body)->attachAnalyticSurfaceAsAttribOnFaces();
+        convert_to_spline(body);
+        std::vector<FACE*> const old = facesOf(before), now = facesOf(body);
+        for (std::size_t i = 0; i < now.size(); ++i) {
+            surface const* const shape = detail::surface_of(old[i]);
+            ENTITY* kept = nullptr;
+            EXPECT_EQ(VORNTolmBRepAttribTransfer::getAnalyticSurface(now[i], kept), !is_spline(shape));
+            EXPECT_TRUE(!kept || *static_cast<SURFACE*>(kept)->equation() == *shape);
+        }
+    }
+}
+
+// The same curve as the one along which the edge's faces meet.
+void defineByFaces(EDGE* edge) {
+    auto const* const shape = static_cast<intcurve const*>(detail::curve_of(edge));
+    COEDGE* const side = edge->coedge();
+    intcurve meeting(bs3_curve_copy(shape->cur()), 0.0, *detail::surface_of(side),
+                     *detail::surface_of(side->partner()));
+    if (shape->reversed()) meeting.negate();
+    QEBinterval const range = edge->param_range();
+    edge->set_geometry(make_curve(meeting));
+    edge->set_param_range(range);
+}
+
+TEST_F(SingleStepsTest, AnEdgeLeavesTheProcedureOfItsCurveBehind) {
+    for (real_part const& part : real_parts())
+        for (bool const isTurned : {false, true}) {
+            SCOPED_TRACE(part.name);
+            BODY* const body = ofSplines(part.make());
+            if (isTurned) withCurvesTurned(body);
+            for (ENTITY* const entity : edgesOf(body)) {
+                auto* const edge = static_cast<EDGE*>(entity);
+                EXPECT_FALSE(Ko_BodyTag::ReplaceProceduralEdgeGeometry(edge));
+                defineByFaces(edge);
+                EXPECT_TRUE(Ko_BodyTag::ReplaceProceduralEdgeGeometry(edge));
+                EXPECT_FALSE(Ko_BodyTag::ReplaceProceduralEdgeGeometry(edge));
+            }
+            EXPECT_EQ(flawsOf(body), "");
+        }
+}
+
+TEST_F(SingleStepsTest, SolidsThatAreInsideOutAreTurned) {
+    everywhere([](BODY* body) {
+        Ko_BodyTag* const view = Ko_BodyTag::of(body);
+        bool const isSolid = view->isClosedSolid();
+        std::string const before = text_of(body);
+        double const volume = volumeOf(body);
+        view->CheckAndFixReverseBody();
+        EXPECT_EQ(text_of(body) == before, !isSolid || volume > 0);
+        EXPECT_TRUE(!isSolid || volumeOf(body) > 0);
+        EXPECT_NE(view->CheckContainmentOf(), point_inside);
+    });
+}
+
+TEST_F(SingleStepsTest, FacesAreTrimmedOnRequest) {
+    for (bool const isWanted : {false, true}) {
+        VORNInternalOptionManager::SetOption(VORNOptionName::XTolm_TrimFace, isWanted);
+        everywhere([&](BODY* body) {
+            std::string const flaws = flawsOf(body);
+            double const area = areaOf(body);
+            VORNEventRecorder const heard;
+            Ko_BodyTag::of(body)->TrimFaces();
+            EXPECT_EQ(heard.GetLines().size(), isWanted ? 2u : 0u);
+            EXPECT_EQ(flawsOf(body), flaws);
+            EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
+        });
+    }
+    VORNInternalOptionManager::RemoveOption(VORNOptionName::XTolm_TrimFace);
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "healing/VORNStepTolmHealer.h"
+#include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/loops.h"
@@ -50,6 +51,25 @@ TEST(StepHealerLoops, FacesThatAreInsideOutAreTurned) {
                 if (!hasSoundLoops(face)) expectMended(body, area); // else it shows another part of a closed surface
             }
     }
+}
+
+// No neighbour can tell what is wrong then, but no solid looks inwards.
+TEST(StepHealerLoops, BodiesOfInsideOutFacesAreTurnedAsAWhole) {
+    for (sample_body const& sample : bodiesOfFaces())
+        for (bool const turnsFaces : {false, true}) {
+            SCOPED_TRACE(testing::Message() << sample.name << ", turns faces " << turnsFaces);
+            BODY* const body = sample.make();
+            if (!Ko_BodyTag::of(body)->isClosedSolid()) continue;
+            double const area = areaOf(body), volume = volumeOf(body);
+            for (FACE* const face : facesOf(body))
+                if (turnsFaces)
+                    face->set_sense(!face->sense());
+                else
+                    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+            if (std::ranges::all_of(facesOf(body), hasSoundLoops)) continue; // a ball, which may be a cavity
+            expectMended(body, area);
+            EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
+        }
 }
 
 // On splines these would be cut along their seams, and what lies on the wrong side of a ring would become a face.

@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "tests/healing/joined_parts.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/marks.h"
 #include "tests/support/soundness.h"
@@ -27,25 +28,8 @@ BODY* hollowAt(QEBposition const& low) {
     return hollow;
 }
 
-// The parts of all of them, in the first one.
-BODY* joined(std::vector<BODY*> const& bodies, int component) {
-    std::vector<SHELL*> shells;
-    std::vector<LUMP*> lumps;
-    for (BODY* const body : bodies) {
-        lumps.push_back(body->lump());
-        shells.push_back(body->lump()->shell());
-    }
-    if (component == Utils::Shells)
-        detail::set_parts(lumps[0], shells);
-    else
-        detail::set_parts(bodies[0], lumps);
-    for (BODY* const body : bodies)
-        if (body != bodies[0]) body->ENTITY::lose();
-    return bodies[0];
-}
-
 // A block, and a second one whose corner lies so far aside of its own.
-BODY* nearlyTouching(double gap, double tolerance, int component) {
+BODY* nearlyTouching(double gap, double tolerance, Utils::Component component) {
     BODY* const body = blockAt({0, 0, 0});
     if (tolerance > 0.0)
         for (ENTITY* const vertex : found(api_get_vertices, body)) {
@@ -57,7 +41,7 @@ BODY* nearlyTouching(double gap, double tolerance, int component) {
 }
 
 TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
-    for (int const component : {Utils::Shells, Utils::Lumps}) {
+    for (Utils::Component const component : {Utils::Shells, Utils::Lumps}) {
         auto const touch = [&](BODY* body) { return Utils::HasOTVAcrossComponents(body, component); };
         EXPECT_TRUE(touch(nearlyTouching(0, 0, component)));
         EXPECT_TRUE(touch(nearlyTouching(0.9 * QEBresabs, 0, component)));
@@ -72,11 +56,11 @@ TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
 }
 
 TEST(TouchingPartsTest, ShellsBecomeBodiesAtTheSamePlaceWithTheSameMarks) {
-    BODY* const body = joined({blockAt({0, 0, 0}), blockAt({1, 1, 1}), blockAt({2, 2, 2})}, Utils::Shells);
+    BODY* const body = row_of_blocks(3, 1, Utils::Shells);
     std::vector<SHELL*> const shells = detail::chain(body->lump()->shell());
     decorate({body}, {.layer = 3, .name = "three"});
     body->set_transform(new TRANSFORM(translate_transf({0, 0, 50})));
-    BODY* const apart = joined({blockAt({0, 0, 0}), blockAt({3, 3, 3})}, Utils::Shells);
+    BODY* const apart = row_of_blocks(2, 3, Utils::Shells);
 
     ENTITY_LIST bodies = list_of({apart, nullptr, vertex_at({0, 0, 0}), body}), made;
     Utils::ko_separate_shells(bodies, made);
@@ -104,8 +88,8 @@ TEST(TouchingPartsTest, AVoidStaysWithTheShellRoundIt) {
 }
 
 TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
-    BODY* const body = joined({blockAt({0, 0, 0}), blockAt({1, 1, 1}), blockAt({2, 2, 2})}, Utils::Lumps);
-    BODY* const apart = joined({blockAt({0, 0, 0}), blockAt({3, 3, 3})}, Utils::Lumps);
+    BODY* const body = row_of_blocks(3, 1, Utils::Lumps);
+    BODY* const apart = row_of_blocks(2, 3, Utils::Lumps);
     ENTITY_LIST bodies = list_of({body, apart});
     Utils::SeparateLumpsIfOTV(bodies);
     ASSERT_EQ(bodies.count(), 4);
@@ -122,7 +106,7 @@ TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
 }
 
 TEST(TouchingPartsTest, ShellsAndLumpsAreSortedInsideABody) {
-    BODY* const body = joined({blockAt({0, 0, 0}), blockAt({3, 3, 3})}, Utils::Shells);
+    BODY* const body = row_of_blocks(2, 3, Utils::Shells);
     Ko_BodyTag* tag = Ko_BodyTag::of(body);
     EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
     EXPECT_EQ(detail::chain(body->lump()).size(), 2u);
