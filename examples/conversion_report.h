@@ -36,6 +36,9 @@ public:
         constexpr int most = 20;
         int count = 0, sound = 0;
         std::map<std::string, int> faults;
+        for (ENTITY* const body : entities) // as many as will be shown
+            if (is_BODY(body) && count++ < most) nameWidth_ = std::max(nameWidth_, static_cast<int>(nameOf(body).size()));
+        count = 0;
         row("body", "layer", "colour", "faces", "edges", "vertices", "area");
         out_ << '\n';
         for (ENTITY* const body : entities) {
@@ -150,7 +153,7 @@ public:
 private:
     template <class... Cells>
     void row(std::string const& name, Cells const&... cells) {
-        out_ << std::left << std::setw(20) << name << std::right;
+        out_ << std::left << std::setw(nameWidth_) << name << std::right;
         ((out_ << ' ' << std::setw(8) << cells), ...);
     }
 
@@ -257,4 +260,5 @@ private:
     }
 
     std::ostream& out_;
+    int           nameWidth_ = 20;
 };
