@@ -58,7 +58,7 @@ VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& entities) {
 VORNTolmDocument::~VORNTolmDocument() {
     ReleaseExportReps();
     // No kernel error may leave a destructor; what it kept from being deleted lives on.
-    if (owns_) absorb_others<>([this] { DeleteEntities(); });
+    if (owns_) absorb_all([this] { DeleteEntities(); });
     std::lock_guard const guard(shared().lock);
     shared().documents.erase(this);
 }
@@ -84,6 +84,29 @@ QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
         list_.add(entity);
         shared().lastGivenTo[entity->number()] = this;
     }
+    return VORN_S_OK;
+}
+
+QEBIResult VORNTolmDocument::AppendPieces(std::vector<Piece> const& pieces) {
+    if (!hasList_) return VORN_E_ERROR;
+    std::unordered_map<ENTITY const*, std::vector<ENTITY*>> byWhole;
+    for (Piece const& each : pieces) byWhole[each.whole].push_back(each.piece);
+    ENTITY_LIST list;
+    std::lock_guard const guard(shared().lock);
+    for (ENTITY* entity : list_) {
+        list.add(entity);
+        auto const found = byWhole.find(entity);
+        if (found == byWhole.end()) continue;
+        bool const isSeed = seeds_.contains(entity->number());
+        auto const given = shared().lastGivenTo.find(entity->number());
+        auto const* const owner = given == shared().lastGivenTo.end() ? nullptr : given->second;
+        for (ENTITY* piece : found->second) {
+            list.add(piece);
+            if (isSeed) seeds_.insert(piece->number());
+            if (owner) shared().lastGivenTo[piece->number()] = owner;
+        }
+    }
+    list_ = list;
     return VORN_S_OK;
 }
 
@@ -140,7 +163,7 @@ void VORNTolmDocument::DeleteEntities() {
     }
     for (ENTITY* entity : others) {
         add_collections_below(entity, collections);
-        absorb_others<>([entity] { entity->lose(); });
+        absorb_all([entity] { entity->lose(); });
     }
     DeleteEmpty(collections);
 
@@ -160,7 +183,7 @@ void VORNTolmDocument::DeleteEmpty(ENTITY_LIST collections) {
         if (IsOthers(*collection)) continue;
         ENTITY_LIST holders;
         add_collections_of(collection, holders);
-        absorb_others<>([collection] { collection->lose(); });
+        absorb_all([collection] { collection->lose(); });
         collections.add(holders, 0);
     }
 }

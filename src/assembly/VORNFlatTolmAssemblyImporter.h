@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
+#include <vector>
 
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/framework/base/morphs.h"
@@ -11,6 +13,7 @@
 #include "foundation/export.h"
 #include "foundation/hash_list.h"
 #include "foundation/hash_map.h"
+#include "assembly/shared_groups.h"
 
 class QEBCOLLECTION;
 class QEBtransf;
@@ -22,7 +25,8 @@ class QEBtransf;
 // its place and named after it; the last component of a definition takes the entities themselves. A sub-assembly's
 // document is filled in the same way from its own components, so nesting goes away level by level.
 //
-// What fails is left out and the import goes on: a result tells of the last step only.
+// What fails is left out and the import goes on. Results: VORN_S_PARTIAL when something is missing; the first failure when
+// nothing arrived. An import that the user cancels leaves the target as it was.
 class VORNFlatTolmAssemblyImporter : public VORNDefaultAssemblyImporter {
 public:
     explicit VORNFlatTolmAssemblyImporter(VORNDocument* document);                 // a VORNTolmDocument, or null
@@ -79,24 +83,54 @@ public:
     QEBIResult FixAllFeatures();                                                   // at the end: members join their collections
 
 private:
-    using EntityListHandle = std::shared_ptr<ENTITY_LIST>;                         // stays in place while its map grows
+    struct Component {                                                             // invalid where the source can't tell
+        VORNIdentifier id, definition;
+    };
+    struct Definition {                                                            // a part or a sub-assembly
+        VORNIdentifier         id;
+        bool                   isSubAssembly = false;
+        QEBIResult             read = VORN_S_NO_ENTITIES;                          // of a sub-assembly's components:
+        std::vector<Component> components;
+        int  placements = 0;                                                       // that the assembly has
+        int  placed     = 0;                                                       // made so far
+        bool isTried    = false;                                                   // once is enough, also when it fails
+        QEBIResult result = VORN_E_FAIL;
+        VORNDocumentHandle document;                                               // its entities; empty: there are none
+    };
+    struct PartConversion;                                                         // all that one of them holds
+
+    Definition& DefinitionOf(VORNIdentifier const& id);                            // read when it is new
+    QEBIResult  ReadComponents(VORNIdentifier const* subAssembly, std::vector<Component>& components);    // null: the roots
+    void        CountPlacements(std::vector<Component> const& components);
+    QEBIResult  ConvertPart(VORNIdentifier const& part, bool isInBatch, PartConversion& conversion);
+    void        TranslateAllParts();                                               // on several threads
+    void        Settle(Definition& definition, QEBIResult result, VORNDocumentHandle const& document);
+    QEBIResult  ImportRoot(Component const& component, VORNDocumentHandle& into);
+    QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into);        // makes the document
+    void        TellHostOf(VORNIdentifier const& subAssembly, VORNTolmDocument& document);
+
+    struct Placement;                                                              // of one component
+    ENTITY*     PlaceEntity(ENTITY* entity, Placement& placement);
+    ENTITY*     PlaceShape(ENTITY* entity, Placement& placement);
+    void        NoteBodies(Placement& placement);                                  // for the features that cut them
+    QEBIResult  ImportCutFeature(VORNIdentifier const& feature, VORNTolmDocument* document);
 
     VORNTolmDocument*            _pTargetDocument   = nullptr;                     // none of the three is owned
     VORNAssemblyExporter*        _pAssemblyExporter = nullptr;
     VORNAssemblyFeatureExporter* _pFeatureExporter  = nullptr;                     // null: the assembly has no cut features
-    ENTITY_LIST _sharedSelectionSets;                                              // groups that all parts share
-    ENTITY_LIST _sharedLayers;
-    VORNHashMap<VORNIdentifier, VORNDocumentHandle> _targetDefinitionDocs;
-    VORNHashMap<VORNIdentifier, int> _definitionInstanceCounts;                    // placements that the assembly has
-    VORNHashMap<VORNIdentifier, int> _definitionPlacedCounts;                      // placements made so far
-    int         _partTranslationCount = 0;                                         // under the present root component
-    ENTITY_LIST _preExistingEntities;                                              // there before the import: never healed
-    VORNHashMap<VORNIdentifier, EntityListHandle> _componentEntities;              // what was placed for a component
-    VORNHashMap<QEBCOLLECTION*, EntityListHandle> _cutFeatureMembers;              // who joins in FixAllFeatures
-    VORNHashList<VORNIdentifier> _uniquePartDefinitions;
+    VORNMorph3D  _unitMorph;                                                       // the assembly's lengths into the target's
+    ENTITY_LIST  _preExistingEntities;                                             // there before the import: never healed
+    SharedGroups _sharedGroups;
+    std::vector<Component> _rootComponents;
+    std::unordered_map<void*, Definition> _definitions;                            // by native pointer
+    std::vector<VORNIdentifier>           _uniquePartDefinitions;                  // in the order in which the survey met them
+    std::vector<VORNDocumentHandle>       _sources;                                // of parts: aliases are asked of them until the end
+    int  _partTranslationCount = 0;                                                // under the present root component
     bool _bMultiThreaded = false;                                                  // parts are translated before anything is placed
-    VORNHashMap<VORNIdentifier, VORNDocumentHandle> _preImportedPartDocs;
-    static bool _bLastInstance;                                                    // the batch's last part is being translated
+    bool _bLastInstance  = false;                                                  // the batch's last part is being translated
+    std::unordered_map<void*, ENTITY_LIST> _componentEntities;                     // bodies that stand for a component, by native pointer
+    std::unordered_map<int, std::vector<void*>> _componentsOfBody;                 // and back, by the body's number
+    std::unordered_map<int, ENTITY_LIST> _cutBodies;                               // of each cut feature, by its collection's number
 };
 
 // The host's way in. Stores a new importer, count 0, and returns 0; without one null and VORN_E_FAIL.

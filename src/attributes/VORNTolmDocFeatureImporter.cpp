@@ -22,7 +22,7 @@ using Id = VORNIdentifier;
 long VORNCreateTolmDocFeatureImporter(VORNDocument* document, VORNDocumentFeatureImporter** out) {
     if (!out) return VORN_E_FAIL;
     *out = nullptr;
-    bool const isMade = absorb_others<>([&] { *out = new VORNTolmDocFeatureImporter(document); }); // the caller's
+    bool const isMade = absorb_all([&] { *out = new VORNTolmDocFeatureImporter(document); }); // the caller's
     return isMade ? VORN_S_OK : VORN_E_FAIL;
 }
 
@@ -30,7 +30,7 @@ VORNTolmDocFeatureImporter::VORNTolmDocFeatureImporter(VORNDocument* document)
     : VORNDocumentFeatureImporter(document) {}
 
 VORNTolmDocFeatureImporter::~VORNTolmDocFeatureImporter() {
-    absorb_others<>([&] { startAnew(); });
+    absorb_all([&] { startAnew(); });
 }
 
 // What the document never got goes. The groups that held the pieces of healed bodies together have done their work.

@@ -7,6 +7,7 @@
 #include "body_import/VORNTolmMTPostProcessWork.h"
 #include "body_import/source_walk.h"
 #include "body_import/wires/VORNTolmWireCreator.h"
+#include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -34,7 +35,7 @@ using Id = VORNIdentifier;
 long VORNCreateTolmBRepImporter(VORNDocument* document, VORNBRepImporter** out) {
     if (!out) return VORN_E_FAIL;
     *out = nullptr;
-    bool const isMade = absorb_others<>([&] { *out = new VORNTolmBRepImporter(document); }); // the caller's
+    bool const isMade = absorb_all([&] { *out = new VORNTolmBRepImporter(document); }); // the caller's
     return isMade ? VORN_S_OK : VORN_E_FAIL;
 }
 
@@ -62,18 +63,22 @@ VORNTolmBRepImporter::VORNTolmBRepImporter(VORNDocument* document)
 
 VORNTolmBRepImporter::~VORNTolmBRepImporter() {
     bool const isForgotten = _multiThreadPostProcessWork.withdraw(document_.get());
-    if (brokenOff_ || isForgotten) absorb_others<>([&] { deleteAll(); }); // memory may have run out
+    if (isForgotten) deleteAll();
 }
 
 void VORNTolmBRepImporter::deleteAll() {
-    ENTITY_LIST lost;
-    document_->GetSolidEntityList(lost);
-    for (Ko_BodyTag* const body : cocoon_->getSolids())
-        if (body) lost.add(body->getEntity());
-    VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
-    for (int i = layersInDocument_; i < layers.count(); ++i) lost.add(layers[i]);
-    for (ENTITY* const entity : lost)
-        if (!entity->dead()) api_del_entity(entity);
+    absorb_all([&] { // memory may have run out
+        ENTITY_LIST lost;
+        document_->GetSolidEntityList(lost);
+        for (Ko_BodyTag* const body : cocoon_->getSolids())
+            if (body) lost.add(body->getEntity());
+        VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
+        for (int i = layersInDocument_; i < layers.count(); ++i) lost.add(layers[i]);
+        for (ENTITY* const entity : lost)
+            if (!entity->dead()) api_del_entity(entity);
+        document_->ClearBodies(false);
+        cocoon_->setBodyVector({});
+    });
 }
 
 // Options
@@ -125,11 +130,14 @@ QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
     return ImportBRep(source, nullptr);
 }
 
-QEBIResult VORNTolmBRepImporter::unlessBrokenOff(std::function<QEBIResult()> const& work) {
-    brokenOff_ = true;
+QEBIResult VORNTolmBRepImporter::wholeOrGone(std::function<QEBIResult()> const& work) {
     QEBIResult result;
-    ko_need_memory([&] { result = work(); });
-    brokenOff_ = false;
+    try {
+        ko_need_memory([&] { result = work(); });
+    } catch (...) {
+        deleteAll();
+        throw;
+    }
     return result;
 }
 
@@ -162,7 +170,7 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     if (source->GetType() != VornBRep) return VORN_E_FAIL;
 
     auto* const bodies = static_cast<VORNBRepExporter*>(source);
-    return unlessBrokenOff([&]() -> QEBIResult {
+    return wholeOrGone([&]() -> QEBIResult {
         ko_contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
         handOverLayers();
         if (servesKernelBodies(*context)) {
@@ -218,30 +226,10 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
     }
 }
 
-QEBIResult VORNTolmBRepImporter::importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item) {
-    QEBIResult result;
-    for (int i = 0; i < count; ++i) {
-        QEBIResult ofItem = VORN_E_FAIL;
-        ko_contain([&] { ofItem = item(i); });
-        result &= ofItem;
-        ko_contain([&] { VORNStartTranslateEntityEvent::Fire(kind, "BRep", i + 1); });
-        VORNCallbackShared::IsAborted(); // throws
-    }
-    return result;
-}
-
-void VORNTolmBRepImporter::importStage(char const* name, int count, double weight, std::function<void()> const& work) {
-    VORNConversionStageEvent stage(name, count, weight, false);
-    ko_contain([&] { QEBCEventBus::Fire(stage); });
-    work();
-    stage.SetFinished();
-    ko_contain([&] { QEBCEventBus::Fire(stage); });
-}
-
 QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_ImportContext* context) {
     int count = 0;
     ko_contain([&] { source->GetNumberOfBodies(count); });
-    return importEach(count, "Body", [&](int i) -> QEBIResult {
+    return importEach(count, "Body", "BRep", [&](int i) -> QEBIResult {
         Id body;
         return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;
     });
@@ -313,7 +301,7 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
 
 // Also a body that broke off behind its assembly is ours: to be delivered, or deleted with a cancelled import.
 void VORNTolmBRepImporter::gatherFrom(VORNTolmBRepCreator& creator) noexcept {
-    absorb_others<>([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
+    absorb_all([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
 }
 
 // Wires and points
@@ -390,7 +378,7 @@ QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_Impor
 
     progress.setMax(count);
     importStage("Body", count, 0.6, [&] {
-        importEach(count, "Body", [&](int i) -> QEBIResult {
+        importEach(count, "Body", "BRep", [&](int i) -> QEBIResult {
             Id body;
             source->GetBodyAt(i, body);
             ENTITY* const original = VORNTolmEntityUtils::GetEntity(body);

@@ -105,15 +105,10 @@ private:
     void       importStages(VORNBRepExporter* source, Gk_ImportContext* context);
     void       handOverLayers();                               // to the layer importer
     void       keepLayers(BODY* copy);
-    void       deleteAll();                                    // that was made so far
-    QEBIResult unlessBrokenOff(std::function<QEBIResult()> const& work);
+    void       deleteAll();                                    // that was made so far and not handed over
+    QEBIResult wholeOrGone(std::function<QEBIResult()> const& work);               // work that an exception leaves costs all that was made
     QEBIResult postProcessInBatch(bool isLast);                // on a thread of the pool
     QEBIResult finishBatch();                                  // waits for all documents and hands them over
-
-    // Items of a kind, which the progress events name, and a whole stage of them. What goes wrong with one, or with whoever
-    // listens, costs no other (see ko_contain).
-    static QEBIResult importEach(int count, char const* kind, std::function<QEBIResult(int i)> const& item);
-    static void       importStage(char const* name, int count, double weight, std::function<void()> const& work);
 
     std::unique_ptr<Ko_DocumentTag>           document_;
     Ko_CocoonTagHandle                        cocoon_;         // the bodies gathered so far
@@ -121,7 +116,6 @@ private:
     std::unique_ptr<VORNTolmGeometryImporter> geometryImporter_;
     std::unique_ptr<VORNTolmLayerImporter>    layerImporter_;
     int                                       layersInDocument_ = 0;   // the first ones; the others are this import's own
-    bool                                      brokenOff_ = false;      // nobody takes the bodies over
 
     static VORNTolmMTPostProcessWork _multiThreadPostProcessWork;
 };

@@ -5,6 +5,7 @@
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/sewing/ko_stitchcntl.h"
 #include "body_import/source_walk.h"
+#include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
@@ -34,7 +35,7 @@ QEBIResult VORNTolmBRepImporter::importFree(VORNBRepExporter* source, Gk_ImportC
         (source->*kind.count)(count);
         if (count > 0) geometry = geometryOf(*source);
     });
-    return importEach(count, kind.name, [&](int i) {
+    return importEach(count, kind.name, "BRep", [&](int i) {
         Id item;
         (source->*kind.at)(i, item);
         return (this->*kind.import)(geometry, item, context);

@@ -77,13 +77,12 @@ QEBIResult VORNTolmBRepImporter::SetEntitiesToBaseDocFrom(Ko_DocumentTag*& tag) 
 // The two roads
 
 QEBIResult VORNTolmBRepImporter::DoPostProcess() {
-    if (brokenOff_) return VORN_E_FAIL;
     VORNTolmDocument* const target = document_->GetBaseDoc();
     VORNConverter const* const context = target ? target->GetTranslationContext() : nullptr;
     if (context && context->IsUMBMultiThreadEnabled() && context->IsConverterUsingMultiThread())
         return postProcessInBatch(context->IsLastInstance());
 
-    QEBIResult const result = unlessBrokenOff([&] {
+    QEBIResult const result = wholeOrGone([&] {
         QEBIResult ofHealing = VORN_E_FAIL;
         ENTITY_LIST goods;
         ko_need_memory([&] { // or else nothing goes: nobody could tell what is missing
@@ -106,7 +105,7 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
     addLayers(*layerImporter_, layers);
     document_->GetBaseDoc()->AppendNativeEntityList(&layers);
     layersInDocument_ = layerImporter_->getLayerList().count();
-    unlessBrokenOff([&] {
+    wholeOrGone([&] {
         work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
         return VORN_S_OK;
     });
@@ -121,7 +120,7 @@ QEBIResult VORNTolmBRepImporter::finishBatch() {
     bool areWhole = work.complete(documents);
     for (Ko_DocumentTag*& document : documents) {
         framework_detail::option_scope const options(document->GetInternalOptions());
-        if (absorb_others<>([&] { SetEntitiesToBaseDocFrom(document); })) continue;
+        if (absorb_all([&] { SetEntitiesToBaseDocFrom(document); })) continue;
         work.discardSolids(*document);
         areWhole = false;
     }

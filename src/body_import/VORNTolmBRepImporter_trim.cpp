@@ -193,7 +193,7 @@ QEBIResult VORNTolmBRepImporter::importTrimmed(VORNBRepExporter* source, Id cons
     Ko_CocoonTagHandle const sheets(new Ko_CocoonTag);
     // Sheets are sound as soon as they are made: to be delivered when a later step fails, or deleted with the import.
     scope_exit const gather([&] {
-        absorb_others<>([&] {
+        absorb_all([&] {
             for (Ko_BodyTag* const sheet : sheets->getSolids())
                 if (sheet) cocoon_->insertSolids(sheet);
         });

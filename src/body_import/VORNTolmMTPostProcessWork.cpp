@@ -33,7 +33,7 @@ void VORNTolmMTPostProcessWork::process(void* queued) {
     if (item.stream) set_default_stream(item.stream);
     scope_exit const putBack([&] { set_default_stream(before); });
 
-    bool const isThrough = absorb_others<>([&] {
+    bool const isThrough = absorb_all([&] {
         outcome result;
         ko_need_memory([&] { result = api_block([&] { item.document->PostProcess(); }); });
         item.done = result.ok();

@@ -1,15 +1,12 @@
-#include <memory>
 #include <optional>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
-#include "cleanup/ko_edgeprocessor.h"
 #include "cleanup/ko_neighbours.h"
 #include "foundation/options.h"
+#include "healing/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
-#include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
-#include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
@@ -29,18 +26,6 @@ std::optional<bool> hasNegativeArea(FACE* face) {
 bool hasSoundLoops(FACE* face) {
     int counts[5];
     return api_check_face_loops(face, counts).ok();
-}
-
-// Short edges that lead to the apex of a cone along an approximated curve.
-VORNDynamicArray<Ko_EdgeTag*> nullEdgesAtApex(FACE* face) {
-    int constexpr nullEdgeAtApex = 107;
-    VORNDynamicArray<Ko_EdgeTag*> edges;
-    std::unique_ptr<insanity_list> found;
-    error_trap([&] { found.reset(sg_check_conical_face(face)); });
-    for (insanity_list const* at = found.get(); at; at = at->next())
-        if (at->data() && at->data()->get_insane_id() == qebtolm_insanity_errmod.message_code(nullEdgeAtApex))
-            edges.add(Ko_EdgeTag::of(static_cast<EDGE*>(at->data()->get_entity())));
-    return edges;
 }
 
 } // namespace
@@ -95,20 +80,6 @@ void Ko_PostProcessUtil::splitEdgesAtPole() {
 
 void Ko_PostProcessUtil::CheckAndFixNullEdgeAtApexProb() {
     if (!body_) return;
-    for (Ko_FaceTag* const tag : body_->getFaces()) {
-        FACE* const face = tag->getDef();
-        VORNDynamicArray<Ko_EdgeTag*> const nullEdges = nullEdgesAtApex(face);
-        if (nullEdges.count() == 0) continue;
-        error_trap([&] {
-            // Those without any length are no edges, whatever their curve.
-            auto const isPoint = [](Ko_EdgeTag* edge) {
-                return Ko_EdgeProcessor::isEdgeCurveDegenerate(edge, QEBresabs);
-            };
-            Ko_EdgeProcessor::removeEdges(nullEdges, isPoint, false);
-            if (face->dead() || nullEdgesAtApex(face).count() == 0) return;
-            ENTITY_LIST edges;
-            api_get_edges(face, edges);
-            ReplaceEdgeCrvWithExactIntCurves(edges);
-        });
-    }
+    for (Ko_FaceTag* const face : body_->getFaces())
+        error_trap([&] { VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face->getDef()); });
 }

@@ -1,12 +1,11 @@
 #include <memory>
-#include <vector>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/ko_followcurve.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
-#include "healing/ko_bodytagUtils.h"
+#include "healing/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
@@ -70,12 +69,7 @@ bool Ko_PostProcessUtil::fixSurfCntrlPntCoincidence() {
 }
 
 void Ko_PostProcessUtil::ReplaceEdgeCrvWithExactIntCurves(ENTITY_LIST const& edges) {
-    // All curves first: a tolerance depends on the neighbours' as well.
-    std::vector<EDGE*> changed;
-    for (ENTITY* const entity : edges)
-        if (is_EDGE(entity) && ko_make_curve_plain(static_cast<EDGE*>(entity), QEBresabs))
-            changed.push_back(static_cast<EDGE*>(entity));
-    for (EDGE* const edge : changed) ko_follow_curve(edge);
+    VORNStepTolmHealer::changeEdgeCrvToExactIntCurves(edges);
 }
 
 void Ko_PostProcessUtil::resurfaceWithOldPCurves() {

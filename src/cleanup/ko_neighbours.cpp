@@ -30,17 +30,21 @@ int ko_fit(LOOP const* loop) {
     return fit;
 }
 
-bool ko_turn_by_neighbours(FACE* face) {
-    bool hasNeighbours = false, isTurned = false;
+bool ko_reverse_misfits(FACE* face) {
+    bool hasMisfits = false;
     for (LOOP* const loop : detail::chain(face->loop())) {
-        int const fit = ko_fit(loop);
-        hasNeighbours |= fit != 0;
-        if (fit >= 0) continue;
+        if (ko_fit(loop) >= 0) continue;
         reverse_loop(loop);
-        isTurned = true;
+        hasMisfits = true;
     }
-    if (hasNeighbours && !isTurned) face->set_sense(!face->sense());
-    return hasNeighbours;
+    return hasMisfits;
+}
+
+bool ko_turn_by_neighbours(FACE* face) {
+    std::vector<LOOP*> const loops = detail::chain(face->loop());
+    if (std::ranges::all_of(loops, [](LOOP const* loop) { return ko_fit(loop) == 0; })) return false;
+    if (!ko_reverse_misfits(face)) face->set_sense(!face->sense());
+    return true;
 }
 
 namespace {

@@ -9,8 +9,10 @@ class LOOP;
 // On how many edges more a loop runs against its neighbours, as it should, than with them. 0: nobody is there to tell.
 int ko_fit(LOOP const* loop);
 
-// For a face that is known to be inside out: reverses the loops that run with their neighbours; when all run against them,
-// the face is what must turn. False: it has no neighbours, and stays as it was.
+bool ko_reverse_misfits(FACE* face);                           // loops that run with their neighbours. False: there are none
+
+// For a face that is known to be inside out: reverses its misfits; without any, the face is what must turn. False: it has no
+// neighbours, and stays as it was.
 bool ko_turn_by_neighbours(FACE* face);
 
 // Turns the faces that look another way than most of those with which they hang together. Where none can be found that all

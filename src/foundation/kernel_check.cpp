@@ -22,7 +22,15 @@ void ko_need_memory(std::function<void()> const& work) {
 }
 
 void ko_contain(std::function<void()> const& work) {
-    ko_need_memory([&] { absorb_others<VORNStopException>([&] { error_trap(work); }); });
+    ko_need_memory([&] {
+        try {
+            error_trap(work);
+        } catch (VORNStopException const&) {
+            throw;
+        } catch (...) {
+            detail::count_dropped();
+        }
+    });
 }
 
 void ko_contain_each(int count, std::function<void(int i)> const& item) {

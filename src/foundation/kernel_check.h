@@ -4,6 +4,18 @@
 
 class outcome;
 
+// Where errors end. Work stands in the innermost of these that fits, and nobody else catches anything:
+//
+//                     ends                                             and takes back
+//     error_trap      kernel errors                                    nothing
+//     api_block       kernel errors                                    all that the work changed
+//     all_or_nothing  nothing                                          all that it changed and made, whatever the error
+//     ko_contain      all but the user's cancellation and a lack       nothing
+//                     of memory
+//     absorb_all      everything                                       nothing
+//
+// The kernel's own, all but ko_contain, stand in platform/kernel/runtime/blocks.h.
+
 // How a failure reaches the host: it is recorded under the caller's source and line. First the user's cancellation, if
 // there is one, passes on as an exception.
 
@@ -18,8 +30,7 @@ bool ko_check_outcome(outcome const& result, char const* source, int line);
 // the host: nobody else would miss what those steps had made.
 void ko_need_memory(std::function<void()> const& work);
 
-// Runs one item of many. Whatever goes wrong with it costs it alone: kernel errors, and what sources and listeners throw. Only
-// the user's cancellation and a lack of memory pass on.
+// Runs one item of many. Whatever goes wrong with it costs it alone: kernel errors, and what sources and listeners throw.
 void ko_contain(std::function<void()> const& work);
 
 // Runs the items 0 to count - 1, each contained, until the user cancels: that passes on between two of them as well.

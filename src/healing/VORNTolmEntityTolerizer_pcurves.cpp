@@ -61,8 +61,8 @@ bool VORNTolmEntityTolerizer::HasPCurveDirectionErrors(COEDGE* coedge, bool onSp
 
 bool VORNTolmEntityTolerizer::HasStrayPcurve(COEDGE* coedge) {
     EDGE const* const edge = coedge->edge();
+    if (!edge || !detail::curve_of(edge) || !detail::surface_of(coedge)) return false;
     if (!coedge->geometry() || !coedge->geometry()->equation().cur()) return false;
-    if (!detail::surface_of(coedge) || !detail::curve_of(edge)) return false;
     auto const strays = [&](Ko_PCurveSample const& sample) {
         double const gap = sample.onCurve.distance_to_point(sample.onSurface);
         // Between two samples it may be off by its fit more.

@@ -3,7 +3,6 @@
 #include "foundation/options.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/ko_bodytag.h"
-#include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -85,7 +84,7 @@ VORNDynamicArray<Ko_BodyTag*> Ko_BodyProcessor::getManifoldBodies(VORNDynamicArr
         else if (isCutApart(manifoldClass))
             for (Ko_BodyTag* const piece : body->unstitchNonManifold()) manifold.add(piece);
         else {
-            for (Ko_FaceTag* const face : body->getFaces()) face->makeSingleSided();
+            body->makeSingleSided();
             manifold.add(body);
         }
     }

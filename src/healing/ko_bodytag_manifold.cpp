@@ -4,8 +4,10 @@
 
 #include "healing/ko_repairsteps.h"
 #include "model/ko_facetag.h"
+#include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -14,6 +16,17 @@ namespace {
 using EntityLists = std::unique_ptr<ENTITY_LIST[]>;
 
 bool hasEntities(EntityLists const& lists) { return lists && lists[0].count() > 0; }
+
+// The kernel leaves the body empty. It becomes its first piece again, so that whoever names it, as documents, groups
+// and assemblies do, still names what is there.
+void refill(BODY* body, BODY*& piece) {
+    std::vector<LUMP*> const lumps = detail::chain(piece->lump());
+    detail::set_parts(piece, std::vector<LUMP*>());
+    detail::set_parts(body, lumps);
+    while (ATTRIB* const attribute = piece->first_attribute()) attribute->move(body);
+    piece->lose();
+    piece = body;
+}
 
 } // namespace
 
@@ -33,6 +46,15 @@ int Ko_BodyTag::isNonManifold() const {
     return hasBadVertices ? NonManifoldVertices : Manifold;
 }
 
+void Ko_BodyTag::makeSingleSided() {
+    for (LUMP* const lump : detail::chain(getDef()->lump()))
+        for (SHELL* const shell : detail::chain(lump->shell())) {
+            if (!shell->is_closed()) continue;
+            for (FACE* const face : detail::chain(shell->face()))
+                if (!face->cont()) Ko_FaceTag::of(face)->makeSingleSided();
+        }
+}
+
 VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
     VORNDynamicArray<Ko_BodyTag*> pieces;
     BODY* parts[4] = {};
@@ -42,6 +64,8 @@ VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
             unstitch_nm_options options;
             options.set_unstitch_nm_option(unstitch_all);
             check_outcome(api_unstitch_nonmani(getDef(), parts[0], parts[1], parts[2], parts[3], &options));
+            for (BODY*& part : parts)
+                if (part) return refill(getDef(), part);
         },
         block_kind::logged);
 
@@ -54,8 +78,7 @@ VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
         if (parts[3]) pieces.add(of(parts[3])); // wires stay together
     }
     for (Ko_BodyTag* const piece : pieces) {
-        if (unstitched.ok() && piece->isNonManifold() == Manifold)
-            for (Ko_FaceTag* const face : piece->getFaces()) face->makeSingleSided();
+        if (unstitched.ok() && piece->isNonManifold() == Manifold) piece->makeSingleSided();
         api_block([&] { api_clean_body(piece->getDef()); });
     }
     return pieces;

@@ -1,5 +1,6 @@
 #include "healing/ko_repairsteps.h"
 
+#include "attributes/entity_name.h"
 #include "cleanup/VORNTolmLoopRepair.h"
 #include "cleanup/ko_facerepairinput.h"
 #include "cleanup/ko_repairloops.h"
@@ -26,6 +27,11 @@ VORNDynamicArray<Ko_BodyTag*> ko_separate_lumps(BODY* body) {
 void ko_separate_pieces(Ko_RepairWalk& visit) {
     Ko_BodyTag* const body = visit.body();
     if (body && !body->isVertexBody()) visit.replace(ko_separate_lumps(body->getDef()));
+}
+
+void ko_drop(Ko_RepairWalk& visit, char const* fault) {
+    VORNWarningEvent::Fire("%s %s and is deleted", ko_name_of(visit.body()->getEntity()).c_str(), fault);
+    visit.remove();
 }
 
 void ko_repair_loops(Ko_BodyTag* body) {

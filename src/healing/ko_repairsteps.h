@@ -14,6 +14,9 @@ class Ko_RepairWalk;
 void ko_separate_pieces(Ko_RepairWalk& visit);
 VORNDynamicArray<Ko_BodyTag*> ko_separate_lumps(BODY* body);   // a body a lump, the given one first; alone when it can't be cut
 
+// The body leaves the import, and a warning names it: 'The body "Plate" has no face left and is deleted'.
+void ko_drop(Ko_RepairWalk& visit, char const* fault);
+
 void ko_repair_loops(Ko_BodyTag* body);                        // unless its coedges are in disorder
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
 void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff);      // they join, and a warning counts them

@@ -5,7 +5,7 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "platform/framework/base/events.h"
-#include "platform/kernel/entities/entity.h"
+#include "platform/kernel/entities/solid.h"
 #include "platform/kernel/runtime/blocks.h"
 
 Ko_RepairWalk::Ko_RepairWalk(VORNDynamicArray<Ko_BodyTag*> bodies)
@@ -13,17 +13,15 @@ Ko_RepairWalk::Ko_RepairWalk(VORNDynamicArray<Ko_BodyTag*> bodies)
 
 void Ko_RepairWalk::forEachBody(Ko_CocoonTag* container, Repair const& repair, Report const& report) {
     Ko_RepairWalk walk(container->extractSolids());
-    try {
+    auto const allTurns = [&] {
         while (walk.turn_ < walk.waiting_.count()) {
             walk.takeTurn(repair);
-            if (report && !walk.removed_) report(walk);
+            if (tolm_interrupted()) return; // the trap raises it
+            if (report) report(walk);
             walk.endTurn();
         }
-    } catch (...) {
-        container->setBodyVector(walk.outcome());
-        throw;
-    }
-    container->setBodyVector(walk.outcome());
+    };
+    error_trap(allTurns, trap_end::raise_again, [&] { container->setBodyVector(walk.outcome()); });
 }
 
 void Ko_RepairWalk::takeTurn(Repair const& repair) {
@@ -37,17 +35,20 @@ void Ko_RepairWalk::takeTurn(Repair const& repair) {
         removed_ = false;
     };
     putBack();
+    if (body_ && !is_BODY(body_->getEntity())) return; // documents list free vertices, too: they stay as they are
     try {
         ko_contain([&] {
-            all_or_nothing([&] { repair(*this); });
-            isRepaired = true;
+            api_block([&] {
+                all_or_nothing([&] { repair(*this); });
+                isRepaired = true;
+            });
         });
     } catch (...) {
         putBack();
         throw;
     }
     putBack();
-    if (!isRepaired)
+    if (!isRepaired && !tolm_interrupted())
         VORNWarningEvent::Fire("%s could not be healed and stays as it was",
                                ko_name_of(body_ ? body_->getEntity() : nullptr).c_str());
 }

@@ -25,7 +25,7 @@ public:
     using Repair = std::function<void(Ko_RepairWalk&)>;
     using Report = std::function<void(Ko_RepairWalk const&)>;
 
-    // The report follows each turn, also one that failed, but not one that deleted its body.
+    // The report follows each turn, also one that failed.
     static void forEachBody(Ko_CocoonTag* container, Repair const& repair, Report const& report = {});
 
     Ko_BodyTag* body() const { return body_; }                 // null: an empty entry of the container
@@ -36,6 +36,7 @@ public:
     void join(VORNDynamicArray<Ko_BodyTag*> const& bodies);    // they will have their turn
     void replace(VORNDynamicArray<Ko_BodyTag*> bodies);        // they take its place, without a turn
     void remove();                                             // it leaves the container and the kernel model
+    bool isRemoved() const { return removed_; }
 
 private:
     explicit Ko_RepairWalk(VORNDynamicArray<Ko_BodyTag*> bodies);

@@ -1,6 +1,7 @@
 #include "model/ko_cocoontag.h"
 
 #include "healing/VORNkorepairutils.h"
+#include "healing/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 
 Ko_CocoonTag::Ko_CocoonTag(VORNDynamicArray<Ko_BodyTag*> bodies) : bodies_(std::move(bodies)) {}
@@ -16,8 +17,9 @@ void Ko_CocoonTag::appendSolids(VORNDynamicArray<Ko_BodyTag*> bodies) {
 void Ko_CocoonTag::setBodyVector(VORNDynamicArray<Ko_BodyTag*> bodies) { bodies_ = std::move(bodies); }
 
 void Ko_CocoonTag::doStandardRepair() {
-    for (Ko_BodyTag* const body : extractSolids())
-        if (body) body->doStandardRepair();
+    Ko_RepairWalk::forEachBody(this, [](Ko_RepairWalk& visit) {
+        if (visit.body()) visit.body()->doStandardRepair();
+    });
 }
 
 void Ko_CocoonTag::doRepair() { VORNKoRepairUtils::postProcessHeal(this); }

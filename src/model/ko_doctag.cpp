@@ -192,7 +192,7 @@ void Ko_DocumentTag::Clear() {
     preprocessDone_ = false;
     TakePointsBack();
     for (ENTITY* const entity : disposal_)
-        absorb_others<>([&] { entity->lose(); }); // needs no memory, as a block would
+        absorb_all([&] { entity->lose(); }); // needs no memory, as a block would
     disposal_.clear();
 }
 

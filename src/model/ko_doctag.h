@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/framework/base/morphs.h"
@@ -62,6 +63,9 @@ public:
     void RemoveBody(Ko_BodyTag* body, bool alsoNative);        // leaves null in its place
     void RemoveBodyAt(int i);                                  // later ones close up
     void ClearBodies(bool alsoNative);
+    // What stands for each solid now, place by place; nothing where it is not to go out. New bodies share its fate in the
+    // framework document and in assemblies, which both keep all that they had.
+    void ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> const& now);
     void fixEntityTransform();                                 // carries each body's transform into its geometry
     void RemoveCellularTopology();
 

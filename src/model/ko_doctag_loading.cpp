@@ -5,6 +5,7 @@
 
 #include "PrivateInterfaces/ko_assembly.h"
 #include "attributes/VORNTolmLayerUtil.h"
+#include "attributes/entity_name.h"
 #include "foundation/array_algorithms.h"
 #include "foundation/groups.h"
 #include "foundation/options.h"
@@ -15,6 +16,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/geometry_entities.h"
@@ -97,7 +99,10 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
             appendSolid(Ko_BodyProcessor::getBodyFromEntity(entity), false);
         } else if (Ko_BodyProcessor::IsEntityOfBodyType(entity)) {
             Ko_BodyTag* const body = bodyOfCopy(entity);
-            if (body) disposal_.add(body->getEntity());
+            if (body)
+                disposal_.add(body->getEntity());
+            else
+                VORNWarningEvent::Fire("%s could not be made a body and is left out", ko_name_of(entity).c_str());
             appendSolid(body, false);
         }
     }
@@ -110,7 +115,7 @@ void Ko_DocumentTag::TakePointsBack() {
         auto* const point = static_cast<VERTEX*>(entity);
         EDGE* const edge = point->dead() ? nullptr : point->edge();
         if (!edge) continue;
-        absorb_others<>([&] {
+        absorb_all([&] {
             Ko_BodyTag* const body = bodyFromEntity(point);
             edge->set_start(nullptr);
             edge->set_end(nullptr);

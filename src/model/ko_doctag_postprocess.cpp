@@ -107,14 +107,15 @@ QEBIResult Ko_DocumentTag::PostProcess() {
 
     Ko_CocoonTagHandle const cocoon(new Ko_CocoonTag(solids_));
     Ko_StageScope const stage("ToTolmRepair", solids_.count(), 0.4, true);
-    if (optionValue(Ko_OptionDoc::HealBody) && !healsWithItsAssembly(document_))
-        VORNKoRepairUtils::postProcessHeal(cocoon);
+    // The document's list is the old one until all are healed: a healing that the user cancels is undone whole.
+    auto const heal = [&] { all_or_nothing([&] { VORNKoRepairUtils::postProcessHeal(cocoon); }); };
+    if (optionValue(Ko_OptionDoc::HealBody) && !healsWithItsAssembly(document_)) heal();
     ClearBodies(false);
     solids_ = cocoon->extractSolids();
 
     if (assemblies_.count() > 0) { // healed whatever the options say
         cocoon->setBodyVector(Ko_AssemblyTag::bodiesOf(assemblies_));
-        api_block([&] { VORNKoRepairUtils::postProcessHeal(cocoon); });
+        api_block(heal);
     }
     return MakeAcornBodies();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
@@ -40,10 +41,7 @@ bool keepsItsProfile(spline const& shape) {
         if (change && !(change->linear() && change->constant())) return false;
     }
     int turns = 0;
-    error_trap([&] {
-        absorb_others<VORNStopException>(
-            [&] { turns = sweep_spl_sur::helix(shape, NULL_REF, NULL_REF, NULL_REF, NULL_REF, NULL_REF); });
-    });
+    ko_contain([&] { turns = sweep_spl_sur::helix(shape, NULL_REF, NULL_REF, NULL_REF, NULL_REF, NULL_REF); });
     return !turns;
 }
 

@@ -126,7 +126,7 @@ TEST_F(BatchThreads, NoteTheUnitOfEachSource) {
 TEST_F(BatchThreads, TellOfAKernelErrorInTheRepair) {
     for (bool const inBatch : {false, true}) {
         kernel_test_plan plan;
-        plan.fail("api_check_entity", 1, 1, failure::raised);
+        plan.fail("api_check_entity", 1, 0, failure::raised);
         Conversion failing(bodies["block"]);
         EXPECT_EQ(failing.run(inBatch, true), VORN_E_FAIL);
         EXPECT_EQ(failing.made().size(), 2u);

@@ -106,6 +106,16 @@ Kind const kinds[] = {
      [] { Ko_OptionDoc::AttachSrcFileUnitAsAttrib->SetValue(true); }},
     {"point that becomes a vertex", [](ScriptedBody& source) { source.points({source.vertex(0, 0, 0)}); },
      [] { Ko_OptionDoc::OutputAcornBodyAsVERTEX->SetValue(true); }},
+    {"pair of solids that are healed into two each",
+     [](ScriptedBody& source) {
+         for (double const at : {0, 10})
+             source.solid({source.shellOfBlock({at, 0, 0}, {at + 1, 1, 1}),
+                           source.shellOfBlock({at + 3, 0, 0}, {at + 4, 1, 1})});
+     },
+     [] {
+         Ko_OptionDoc::HealBody->SetValue(true);
+         Ko_OptionDoc::HealBodyPostProcessProE->SetValue(true);
+     }},
 };
 
 // A source that answers less than the truth gets the body that it describes. All others are whole, or not there.

@@ -321,7 +321,7 @@ TEST_F(ImporterTest, UserOptionsReachTheirReaders) {
     EXPECT_TRUE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::_transferWorkPlanes));
 }
 
-// What was finished before the user cancelled goes with the importer: nobody else knows of it.
+// What was finished before the user cancelled goes at once: nobody else knows of it.
 TEST_F(ImporterTest, ACancelledImportLeavesNoBodiesBehind) {
     ScriptedBody source;
     for (int i = 0; i < 3; ++i) source.solid({source.shellOfBlock({2.0 * i, 0, 0}, {2.0 * i + 1, 1, 1})});
@@ -330,12 +330,10 @@ TEST_F(ImporterTest, ACancelledImportLeavesNoBodiesBehind) {
     VORNHandleOf<VORNTolmBRepImporter> importer(new VORNTolmBRepImporter(document));
     probe.actNext(
         "PreProcessBody", [] { throw VORNAbortException(); }, 3);
+    long const before = undoable::living();
     EXPECT_THROW(importer->DoImport(&probe), VORNAbortException);
-    ASSERT_EQ(importer->GetNumberOfBodies(), 2);
-    BODY* const finished = importer->GetBodyAt(1)->getDef();
-    EXPECT_EQ(faultsOf(finished), "");
-    importer = {};
-    EXPECT_TRUE(finished->dead());
+    EXPECT_EQ(importer->GetNumberOfBodies(), 0);
+    EXPECT_EQ(undoable::living(), before);
 }
 
 } // namespace

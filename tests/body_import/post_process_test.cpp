@@ -221,7 +221,7 @@ TEST_F(PostProcessTest, ACancellationDuringTheRepairLeavesTheDocumentAsItWas) {
         EXPECT_EQ(importer->GetNumberOfBodies(), 1);
         VORNCallbackShared::RequestAbort();
         EXPECT_THROW(importer->DoPostProcess(), VORNAbortException);
-        EXPECT_EQ(importer->DoPostProcess(), VORN_E_FAIL);
+        EXPECT_EQ(importer->GetNumberOfBodies(), 0);
     }
     EXPECT_FALSE(layer->dead());
     EXPECT_EQ(undoable::living(), before);

@@ -5,6 +5,7 @@
 #include <memory>
 #include <utility>
 
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/internal_options.h"
 #include "platform/framework/documents/links.h"
@@ -125,7 +126,14 @@ public:
         for (auto const& run : runs_) {
             session const open(*run);
             std::size_t const made = run->representations_.size();
-            result = together(result, run->translate_rest());
+            QEBIResult ofRun = VORN_E_UNEXPECTED;
+            try {
+                ofRun = run->translate_rest();
+            } catch (VORNStopException const&) {
+                throw;
+            } catch (...) { // costs its own features alone
+            }
+            result = together(result, ofRun);
             run->release(made);
         }
         return result;
@@ -148,11 +156,15 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     QEBIResult bodies;
     try {
         bodies = run->translate_bodies();
-    } catch (...) {
+    } catch (VORNStopException const&) { // all of it is being given up
         join_batch(run);
         absorb([&] { run->wait_as_last(); }); // the documents of the batch may go now
         run.reset();
         batch();
+        throw;
+    } catch (...) { // this one alone
+        run.reset();
+        if (context.IsLastInstance()) end_batch();
         throw;
     }
     join_batch(run);
@@ -172,15 +184,18 @@ void conversion::wait_as_last() {
     wait_for_batch();
 }
 
+// In place of a last conversion that did not.
+void conversion::end_batch() {
+    batch left;
+    absorb([&] {
+        left.wait();
+        if (std::uncaught_exceptions() == 0) left.translate_rest(); // else all of it is being given up
+    });
+}
+
 void conversion::leave_batch(VORNConverter& context) {
     bool const neverRan = !context.source_.IsValid();
-    if (neverRan && context.IsConverterUsingMultiThread() && context.IsLastInstance()) {
-        batch left;
-        absorb([&] {
-            left.wait();
-            if (std::uncaught_exceptions() == 0) left.translate_rest(); // else all of it is being given up
-        });
-    }
+    if (neverRan && context.IsConverterUsingMultiThread() && context.IsLastInstance()) end_batch();
     if (context.kept_.empty()) return;
     absorb([&] {
         session const open(*context.kept_.back());

@@ -32,6 +32,7 @@ private:
     QEBIResult transfer(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     void       prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer);
     static void join_batch(std::shared_ptr<conversion> const& run);
+    static void end_batch();
     void       wait_for_batch();
     void       wait_as_last();
     void       release(std::size_t kept);                            // all but the first ones, last made first

@@ -36,7 +36,7 @@ void ENTITY::roll_notify(roll_event event) {
             m_first_attribute = nullptr; // back at its old owner
         break;
     case roll_event::settled: // the last pin may have gone in the failed block, and comes back with no undo
-        if (m_object.pinned && is_use_counted() && use_count() == 0) absorb_others<>([&] { lose(); });
+        if (m_object.pinned && is_use_counted() && use_count() == 0) absorb_all([&] { lose(); });
         break;
     }
 }

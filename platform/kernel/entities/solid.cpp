@@ -125,11 +125,14 @@ static bool has_no_border(surface const& shape) {
 
 bool SHELL::is_closed() const {
     for (FACE const* face : detail::chain(m_face)) {
-        if (!face->loop() &&
-            !(face->geometry() && face->geometry()->equation() && has_no_border(*face->geometry()->equation())))
-            return false;
-        for (LOOP const* loop : detail::chain(face->loop()))
+        bool is_bounded = false; // a damaged face may have a loop without coedges
+        for (LOOP const* loop : detail::chain(face->loop())) {
             if (has_free_border(loop)) return false;
+            is_bounded |= loop->start() != nullptr;
+        }
+        if (is_bounded) continue;
+        if (!face->geometry() || !face->geometry()->equation() || !has_no_border(*face->geometry()->equation()))
+            return false;
     }
     return m_face != nullptr;
 }

@@ -15,6 +15,7 @@
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/settled_sum.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -488,19 +489,22 @@ double area_of(ENTITY* entity, double accuracy, double& achieved) {
     return area.sum;
 }
 
-} // namespace
-
-namespace detail {
-
-double enclosed_volume(BODY* body, double accuracy) {
+double volume_of(ENTITY* entity, double accuracy) {
     ENTITY_LIST vertices;
-    get_vertices(body, vertices);
+    get_vertices(entity, vertices);
     // A point near the faces keeps their cones small: far away they would be large numbers with a small difference.
     QEBposition near;
     for (ENTITY* vertex : vertices)
         if (APOINT const* point = static_cast<VERTEX*>(vertex)->geometry()) near = point->coords();
-    return over_faces(body, accuracy, [&](FACE* face, double wanted) { return cone_to(face, near, wanted); }).sum;
+    return over_faces(entity, accuracy, [&](FACE* face, double wanted) { return cone_to(face, near, wanted); }).sum;
 }
+
+} // namespace
+
+namespace detail {
+
+double enclosed_volume(BODY* body, double accuracy) { return volume_of(body, accuracy); }
+double enclosed_volume(SHELL* shell, double accuracy) { return volume_of(shell, accuracy); }
 
 } // namespace detail
 

@@ -118,8 +118,10 @@ struct region {
     }
 };
 
-// Each outer shell with the shells of its voids. A void belongs to the smallest region round it.
-std::vector<std::vector<SHELL*>> solids_among(std::vector<SHELL*> const& shells) {
+} // namespace
+
+// A void belongs to the smallest region round it.
+std::vector<std::vector<SHELL*>> detail::solids_among(std::vector<SHELL*> const& shells) {
     std::vector<region> const regions(shells.begin(), shells.end());
     std::vector<QEBbox> boxes;
     for (region const& each : regions) boxes.push_back(each.box);
@@ -150,6 +152,8 @@ std::vector<std::vector<SHELL*>> solids_among(std::vector<SHELL*> const& shells)
     for (auto const& [hollow, host] : voids) groups[group_of[host]].push_back(hollow);
     return groups;
 }
+
+namespace {
 
 int face_uses(EDGE* edge) {
     std::vector<COEDGE*> const users = detail::ring(edge);
@@ -286,7 +290,7 @@ void separate_body_lumps(BODY* body) {
     if (!body) return;
     std::vector<SHELL*> const shells = shells_of(body);
     if (shells.size() < 2) return;
-    std::vector<std::vector<SHELL*>> const groups = solids_among(shells);
+    std::vector<std::vector<SHELL*>> const groups = detail::solids_among(shells);
 
     std::vector<LUMP*> const old_lumps = detail::chain(body->lump());
     std::vector<LUMP*> lumps;

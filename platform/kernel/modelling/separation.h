@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/options.h"
 #include "platform/kernel/entities/entity_list.h"
@@ -20,5 +22,10 @@ enum UNSTITCH_NM_OPTION { unstitch_default = 0, unstitch_all = 1 };
 class unstitch_nm_options { public: void set_unstitch_nm_option(UNSTITCH_NM_OPTION) {} };     // everything is unstitched anyway
 // Everything moves into new bodies: solids into b1, sheets into b2, wires into b4. What stays empty is null.
 outcome api_unstitch_nonmani(BODY*, BODY*& b1, BODY*& b2, BODY*& b3, BODY*& b4, unstitch_nm_options*, TolmOptions const* = nullptr);
+
+namespace detail {
+// Which shells bound a solid together: an outer one first, then those of its voids. Open shells stand alone.
+std::vector<std::vector<SHELL*>> solids_among(std::vector<SHELL*> const&);
+}
 
 #pragma GCC visibility pop

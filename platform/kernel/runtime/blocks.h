@@ -118,21 +118,12 @@ outcome error_trap(Work&& work, trap_end end = trap_end::drop, CleanUp&& clean_u
     return result;
 }
 
-namespace detail {
-template<class Passing>
-void pass_on() { try { throw; } catch (Passing const&) { throw; } catch (...) {} }      // the exception in the air
-}
-
-// Runs work that may throw anything and lets only the Passing types out, kernel errors not among them unless named.
-template<class... Passing, class Work>
-bool absorb_others(Work&& work)                    // false: an exception of no Passing type was dropped
+// Runs work that may throw anything and lets nothing out: for destructors, and for answers that are done without.
+template<class Work>
+bool absorb_all(Work&& work)                       // false: an exception was dropped
 {
     try { work(); return true; }
-    catch (...) {
-        (detail::pass_on<Passing>(), ...);
-        detail::count_dropped();
-        return false;
-    }
+    catch (...) { detail::count_dropped(); return false; }
 }
 
 // Work that is undone whole when an error leaves it, whatever the error. What it made is deleted.

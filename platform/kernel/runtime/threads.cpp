@@ -98,7 +98,7 @@ void thread_work_base::run(void* item) {
         process_guarded(*this, item);
         pool().one_less(m_open_items);
     };
-    if (!absorb_others<>([&] { pool().add(work); })) work(); // no memory, or no thread to be had: nobody else will
+    if (!absorb_all([&] { pool().add(work); })) work(); // no memory, or no thread to be had: nobody else will
 }
 
 void thread_work_base::sync() {

@@ -196,7 +196,7 @@ void BULLETIN_BOARD::hand_outward(BULLETIN& bulletin) {
 // gets none stays as he is.
 void BULLETIN_BOARD::undo(detail::left_overs made) {
     for (auto each = m_steps.rbegin(); each != m_steps.rend(); ++each)
-        if (m_bulletins[each->bulletin].entity) absorb_others<>(each->take_back);
+        if (m_bulletins[each->bulletin].entity) absorb_all(each->take_back);
 
     for (BULLETIN& bulletin : m_bulletins) {
         if (!bulletin.entity) continue;
@@ -218,13 +218,13 @@ void BULLETIN_BOARD::undo(detail::left_overs made) {
         for (BULLETIN const& bulletin : m_bulletins)
             if (bulletin.entity && (bulletin.saved != nullptr) == are_old) action(*bulletin.entity);
     };
-    auto const tell = [](undoable& entity, roll_event event) { absorb_others<>([&] { entity.roll_notify(event); }); };
+    auto const tell = [](undoable& entity, roll_event event) { absorb_all([&] { entity.roll_notify(event); }); };
     if (made == detail::left_overs::deleted) for_each(false, [](undoable& entity) { delete &entity; });
     for_each(true, [&](undoable& entity) { tell(entity, roll_event::given_back); });
     if (made == detail::left_overs::live_on)
         for_each(false, [&](undoable& entity) {
             if (entity.dead()) return;
-            if (absorb_others<>([&] { left_overs().add(&entity); })) entity.m_state |= undoable::left_over_bit;
+            if (absorb_all([&] { left_overs().add(&entity); })) entity.m_state |= undoable::left_over_bit;
             tell(entity, roll_event::left_over);
         });
     for_each(true, [](undoable& entity) { entity.m_state &= ~undoable::given_back_bit; });

@@ -31,7 +31,7 @@ Ko_BaseStitchCreator::Ko_BaseStitchCreator(Ko_CocoonTagHandle cocoon, Gk_ImportC
     : _cocoon(cocoon), _context(context), _importer(importer) {}
 
 Ko_BaseStitchCreator::~Ko_BaseStitchCreator() {
-    absorb_others<>([&] {
+    absorb_all([&] {
         for (FACE* const face : _faces)
             if (!face->dead() && !bodyFromEntity(face)) api_del_entity(face);
     });

@@ -111,10 +111,10 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
     Ko_OptionDoc::ImportPhase.setMax(-1);
     bool isSwept = false; // else a later step failed, and the body stays without it
     scope_exit const tidyUp([&] {
-        absorb_others<>([&] {
+        absorb_all([&] {
             if (!isSwept) removeBareFaces(way.bareFace);
         });
-        absorb_others<>([&] { DeleteLooseEntities(); });
+        absorb_all([&] { DeleteLooseEntities(); });
     });
     api_block([&](api_block_state& block) {
         if (!createFaces(way)) {

@@ -40,7 +40,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void()> const& work
     int const before = cocoon_->getSolids().count();
     {
         scope_exit const tidyUp([&] {
-            absorb_others<>([&] {
+            absorb_all([&] {
                 wireEdges_.DeleteLooseEntities();
                 wireVertices_.DeleteLooseEntities();
             });

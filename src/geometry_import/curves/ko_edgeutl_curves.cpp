@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/kernel_check.h"
 #include "geometry_import/curves/curve_making.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/tolerance.h"
@@ -90,7 +91,7 @@ std::vector<QEBinterval> stretchesWithoutLoops(bs3_curve_def* bs3) {
             from = meeting.param2;
         }
     };
-    error_trap([&] { absorb_others<VORNStopException>(cutLoops); });
+    error_trap([&] { ko_contain(cutLoops); }); // a pending interruption passes
     keep(from, range.high());
     return kept;
 }

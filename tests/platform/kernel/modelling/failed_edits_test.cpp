@@ -94,7 +94,7 @@ TEST(FailedEdits, AreTakenBackWithTheBlocksAroundThem) {
             model_parts const parts(body);
             for (auto const& way : ways) {
                 SCOPED_TRACE(std::string(sample.name) + ", " + each.name + ", " + way.name);
-                absorb_others<>([&] { // an interruption leaves all blocks
+                absorb_all([&] { // an interruption leaves all blocks
                     api_block([&] {
                         check_outcome(api_reverse_body(body));
                         std::string const between = text_of(body);

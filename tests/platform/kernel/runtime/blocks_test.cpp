@@ -81,8 +81,7 @@ TEST(BlocksTest, TrapsCleanUpOnEveryWayOut) {
         3);
     EXPECT_EQ(cleaned, 5);
 
-    EXPECT_FALSE(absorb_others<abort_exception>([] { throw std::string("dropped"); }));
-    EXPECT_THROW(absorb_others<abort_exception>([] { throw abort_exception(); }), abort_exception);
+    EXPECT_FALSE(absorb_all([] { throw std::string("dropped"); }));
 }
 
 TEST(BlocksTest, ATestPlansTheNthCallOfAFunction) {

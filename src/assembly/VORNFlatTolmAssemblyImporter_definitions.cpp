@@ -1,0 +1,103 @@
+#include "assembly/VORNFlatTolmAssemblyImporter.h"
+
+#include "foundation/import_stages.h"
+#include "foundation/kernel_check.h"
+#include "foundation/product_data.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/runtime/blocks.h"
+
+QEBIResult VORNFlatTolmAssemblyImporter::FindTargetDefinitionDoc(VORNIdentifier const& definition,
+                                                                 VORNDocumentHandle& document) {
+    auto const known = _definitions.find(definition.GetNativeEntity());
+    if (known == _definitions.end() || !known->second.document.IsValid()) return VORN_E_FAIL;
+    document = known->second.document;
+    return VORN_S_OK;
+}
+
+QEBIResult VORNFlatTolmAssemblyImporter::AddTargetDefinitionDoc(VORNIdentifier const& definition,
+                                                                VORNDocumentHandle document) {
+    Definition& known = DefinitionOf(definition);
+    if (!known.document.IsValid()) Settle(known, VORN_S_OK, document);
+    return VORN_S_OK;
+}
+
+void VORNFlatTolmAssemblyImporter::Settle(Definition& definition, QEBIResult result,
+                                          VORNDocumentHandle const& document) {
+    definition.isTried = true;
+    definition.result = result;
+    definition.document = document;
+    if (auto* const part = dynamic_cast<VORNTolmDocument*>(document.operator->())) _sharedGroups.TakeFrom(*part);
+}
+
+QEBIResult VORNFlatTolmAssemblyImporter::ImportComponentDefinition(VORNIdentifier const& definition,
+                                                                   VORNDocumentHandle& document) {
+    if (!_pAssemblyExporter) return VORN_E_FAIL;
+    Definition& known = DefinitionOf(definition);
+    if (!known.isTried) {
+        known.isTried = true; // at once: one that contains itself ends here
+        VORNDocumentHandle made;
+        QEBIResult const result =
+            known.isSubAssembly ? ImportSubAssembly(definition, made) : ImportPart(definition, made);
+        Settle(known, result, made);
+        if (!known.isSubAssembly)
+            ko_contain(
+                [&] { VORNStartTranslateEntityEvent::Fire("AssemblyRootPart", "Assembly", _partTranslationCount++); });
+    }
+    document = known.document;
+    return known.result;
+}
+
+QEBIResult VORNFlatTolmAssemblyImporter::ImportSubAssembly(VORNIdentifier const& subAssembly,
+                                                           VORNDocumentHandle& document) {
+    if (!_pAssemblyExporter) return VORN_E_FAIL;
+    Definition const& definition = DefinitionOf(subAssembly);
+    if (definition.components.empty()) return definition.read;
+    QEBIResult result = VORN_S_NO_ENTITIES;
+    for (Component const& component : definition.components) {
+        result = bothResults(result, PlaceComponent(component, document));
+        VORNCallbackShared::IsAborted(); // throws
+    }
+    auto* target = static_cast<VORNTolmDocument*>(document.operator->());
+    QEBIResult ofFeatures = VORN_E_FAIL;
+    ko_contain([&] { ofFeatures = ImportFeaturesOf(subAssembly, target); });
+    if (!(ofFeatures == VORN_S_OK)) result = bothResults(result, ofFeatures);
+    if (target) ko_contain([&] { TellHostOf(subAssembly, *target); });
+    return result;
+}
+
+void VORNFlatTolmAssemblyImporter::TellHostOf(VORNIdentifier const& subAssembly, VORNTolmDocument& document) {
+    if (!VORNTolmProductDataCallback_fct) return;
+    VORNString name, none;
+    ENTITY_LIST* entities = nullptr;
+    if (!_pAssemblyExporter->GetDefinitionName(subAssembly, name).IsSuccess()) return;
+    if (!document.GetNativeEntityList(entities).IsSuccess()) return;
+    entities->init();
+    VORNTolmProductDataCallbackWrapper(entities, name, none, none, true);
+}
+
+// Whatever goes wrong costs this component alone: then nothing of it stays.
+QEBIResult VORNFlatTolmAssemblyImporter::PlaceComponent(Component const& component, VORNDocumentHandle& into) {
+    if (!component.definition.IsValid()) return VORN_E_INVALID_COMPONENT;
+    VORNDocumentHandle document;
+    if (!FindTargetDefinitionDoc(component.definition, document).IsSuccess())
+        ImportComponentDefinition(component.definition, document);
+    bool copy = true;
+    ShouldCopyDefinition(component.definition, copy);
+    Definition const& definition = DefinitionOf(component.definition);
+    if (!document.IsValid()) return definition.result;
+
+    if (!into.IsValid()) into = VORNDocumentHandle(new VORNTolmDocument);
+    QEBIResult result = VORN_E_FAIL;
+    ENTITY_LIST placed;
+    ko_contain([&] {
+        all_or_nothing([&] {
+            VORNIdentifier id = component.id;
+            result = GetComponentEntities(document, id, _pAssemblyExporter, copy, _unitMorph, placed,
+                                          definition.isSubAssembly);
+        });
+        static_cast<VORNTolmDocument*>(into.operator->())->AppendNativeEntityList(&placed);
+    });
+    if (!result.IsSuccess()) return result;
+    return placed.iteration_count() > 0 ? bothResults(result, definition.result) : definition.result;
+}

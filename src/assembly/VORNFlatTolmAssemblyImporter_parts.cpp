@@ -1,0 +1,125 @@
+#include "assembly/VORNFlatTolmAssemblyImporter.h"
+
+#include <memory>
+#include <utility>
+
+#include "foundation/import_stages.h"
+#include "foundation/kernel_check.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
+
+// All that a part's conversion holds. Its context puts kernel options back: of several, the last one goes first.
+struct VORNFlatTolmAssemblyImporter::PartConversion {
+    explicit PartConversion(VORNFlatTolmAssemblyImporter& importer) : importer(importer) {}
+    ~PartConversion() {
+        delete source;
+        delete target;
+        if (VORNAssemblyExporter* const exporter = importer._pAssemblyExporter)
+            absorb_all([&] { exporter->ReleaseDefinitionDocument(toRelease); });
+        importer.ReleaseDefinitionContext(context);
+    }
+    PartConversion(PartConversion const&) = delete;
+    PartConversion& operator=(PartConversion const&) = delete;
+
+    // Hands out the translated part. Its entities know the objects that they came from, whose aliases are asked with
+    // each placement: until the end, if the assembly has any.
+    VORNDocumentHandle Finish() {
+        VORNDocumentHandle part;
+        if (target) target->DetachDocument(part);
+        VORNAttributeExporter* names = nullptr;
+        ko_contain([&] { importer._pAssemblyExporter->GetAttributeExporter(names); });
+        if (names && toRelease.IsValid()) importer._sources.push_back(std::exchange(toRelease, {}));
+        return part;
+    }
+
+    VORNFlatTolmAssemblyImporter& importer;
+    QEBIDocument* source = nullptr;
+    VORNDocumentHandle sourceDocument, toRelease; // the same document
+    QEBITolmDocument* target = nullptr;
+    VORNConverter* context = nullptr;
+};
+
+QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, VORNDocumentHandle& document) {
+    if (!_pAssemblyExporter) return VORN_E_FAIL;
+    PartConversion conversion(*this);
+    QEBIResult const result = ConvertPart(part, false, conversion);
+    document = conversion.Finish();
+    return result;
+}
+
+QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, QEBIDocument*& source,
+                                                    VORNDocumentHandle& sourceDocument, QEBITolmDocument*& target,
+                                                    VORNConverter*& context, VORNDocumentHandle& toRelease) {
+    if (!_pAssemblyExporter) return VORN_E_FAIL;
+    PartConversion conversion(*this);
+    QEBIResult const result = ConvertPart(part, true, conversion);
+    if (!conversion.source) return result;
+    source = std::exchange(conversion.source, nullptr);
+    target = std::exchange(conversion.target, nullptr);
+    context = std::exchange(conversion.context, nullptr);
+    sourceDocument = toRelease = std::exchange(conversion.toRelease, {});
+    return result;
+}
+
+// What the source or a listener throws ends here. So the context goes in peace, and as the last one of a batch it still
+// finishes the others.
+QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part, bool isInBatch,
+                                                     PartConversion& conversion) {
+    VORNAssemblyExporter& assembly = *_pAssemblyExporter;
+    QEBIResult result = VORN_E_FAIL;
+    importStage("VORNStackedTranslationStage", 1, 1.0, [&] {
+        ko_contain([&] {
+            VORNString name;
+            if (!assembly.GetPartName(part, name).IsSuccess()) name = "UNKNOWN";
+            VORNStartTranslationTaskEvent::Fire(VORNStringAsciiCharUtil(name), "TOLM", true, nullptr, {}, {});
+        });
+        ko_contain([&] {
+            CreateDefinitionContext(&conversion.context);
+            VORNConverter& context = *conversion.context;
+            if (isInBatch) {
+                context.EnableUMBMultiThread(_bMultiThreaded);
+                context.SetMultiThreadFlag(_bMultiThreaded);
+                context.SetLastInstanceFlag(_bLastInstance);
+            }
+            VORNDocumentHandle& document = conversion.toRelease;
+            QEBIResult const made = assembly.CreateDefinitionEmptyDocument(part, &context, document);
+            QEBIResult const filled = made.IsSuccess() && document.IsValid()
+                                          ? assembly.FillDefinitionDocument(part, document)
+                                          : QEBIResult(made.IsSuccess() ? QEBIResult(VORN_E_ERROR) : made);
+            if (!filled.IsSuccess()) {
+                result = filled;
+                return;
+            }
+            conversion.target = new QEBITolmDocument; // makes groups of its own: threads may not share any
+            UpdateUnitOf(conversion.target);
+            conversion.source = new QEBIDocument(document);
+            result = QEBIConverter(&context).Convert(*conversion.source, *conversion.target);
+        });
+        ko_contain([] { VORNEndTranslationTaskEvent::Fire(VORN_S_OK, true); });
+    });
+    return result;
+}
+
+// Each part's bodies are repaired on a thread of the pool while the next ones come in. The last conversion waits for
+// all; until then nobody touches what they made.
+void VORNFlatTolmAssemblyImporter::TranslateAllParts() {
+    struct Part {
+        std::unique_ptr<PartConversion> conversion;
+        QEBIResult result;
+    };
+    std::vector<Part> parts;
+    scope_exit const release([&] {
+        while (!parts.empty()) parts.pop_back();
+    });
+    for (VORNIdentifier const& definition : _uniquePartDefinitions) {
+        _bLastInstance = &definition == &_uniquePartDefinitions.back();
+        Part& part = parts.emplace_back(std::make_unique<PartConversion>(*this), VORN_E_FAIL);
+        PartConversion& its = *part.conversion;
+        part.result = ImportPart(definition, its.source, its.sourceDocument, its.target, its.context, its.toRelease);
+        VORNCallbackShared::IsAborted(); // throws
+    }
+    for (std::size_t i = 0; i < parts.size(); ++i)
+        Settle(DefinitionOf(_uniquePartDefinitions[i]), parts[i].result, parts[i].conversion->Finish());
+}

@@ -1,0 +1,83 @@
+#include "assembly/VORNFlatTolmAssemblyImporter.h"
+
+#include "foundation/kernel_check.h"
+
+QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation() {
+    if (!_pAssemblyExporter || _pAssemblyExporter->GetType() != VornAssembly) return VORN_E_INVALID_ARGUMENT;
+    QEBIResult const result = ReadComponents(nullptr, _rootComponents);
+    CountPlacements(_rootComponents);
+    return result;
+}
+
+QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation(VORNIdentifier const& subAssembly) {
+    if (!_pAssemblyExporter || _pAssemblyExporter->GetType() != VornAssembly) return VORN_E_INVALID_ARGUMENT;
+    Definition const& definition = DefinitionOf(subAssembly);
+    CountPlacements(definition.components);
+    return definition.read;
+}
+
+// Each component is asked for once, so the import places exactly what was counted. One that the source can't tell stays
+// in the row: it is missing.
+QEBIResult VORNFlatTolmAssemblyImporter::ReadComponents(VORNIdentifier const* subAssembly,
+                                                        std::vector<Component>& components) {
+    VORNAssemblyExporter& source = *_pAssemblyExporter;
+    int count = 0;
+    QEBIResult result = VORN_E_FAIL;
+    ko_contain([&] {
+        result = subAssembly ? source.GetNumberOfChildComponents(*subAssembly, count)
+                             : source.GetNumberOfRootComponents(count);
+    });
+    components.clear();
+    if (!result.IsSuccess()) return result;
+    ko_contain_each(count, [&](int i) {
+        Component& component = components.emplace_back();
+        VORNIdentifier id, definition;
+        QEBIResult const told =
+            subAssembly ? source.GetChildComponentAt(*subAssembly, i, id) : source.GetRootComponentAt(i, id);
+        if (!told.IsSuccess() || !id.IsValid() || !source.GetComponentDefinition(id, definition).IsSuccess()) return;
+        if (definition.IsValid()) component = {id, definition};
+    });
+    return components.empty() ? QEBIResult(VORN_S_NO_ENTITIES) : result;
+}
+
+// Depth first. A definition is entered when it is met first: its own components are placed once, however often it is.
+void VORNFlatTolmAssemblyImporter::CountPlacements(std::vector<Component> const& components) {
+    for (Component const& component : components) {
+        bool known = false;
+        if (!UpdateDefinitionRefCountMap(component.definition, known).IsSuccess() || known) continue;
+        Definition const& definition = DefinitionOf(component.definition);
+        if (definition.isSubAssembly)
+            CountPlacements(definition.components);
+        else
+            _uniquePartDefinitions.push_back(component.definition);
+    }
+}
+
+// What the source doesn't call a sub-assembly is a part, also when it fails to say.
+VORNFlatTolmAssemblyImporter::Definition& VORNFlatTolmAssemblyImporter::DefinitionOf(VORNIdentifier const& id) {
+    Definition& definition = _definitions[id.GetNativeEntity()];
+    if (definition.id.IsValid() || !_pAssemblyExporter) return definition;
+    definition.id = id;
+    ko_contain([&] { _pAssemblyExporter->IsAssemblyDefinition(id, definition.isSubAssembly); });
+    if (definition.isSubAssembly) definition.read = ReadComponents(&id, definition.components);
+    return definition;
+}
+
+QEBIResult VORNFlatTolmAssemblyImporter::UpdateDefinitionRefCountMap(VORNIdentifier const& definition, bool& known) {
+    if (!definition.IsValid()) return VORN_E_INVALID_ARGUMENT;
+    known = DefinitionOf(definition).placements++ > 0;
+    return VORN_S_OK;
+}
+
+QEBIResult VORNFlatTolmAssemblyImporter::ShouldCopyDefinition(VORNIdentifier const& definition, bool& copy) {
+    if (!definition.IsValid()) return VORN_E_INVALID_ARGUMENT;
+    Definition& known = DefinitionOf(definition);
+    copy = ++known.placed != known.placements;
+    return VORN_S_OK;
+}
+
+VORNHashList<VORNIdentifier> VORNFlatTolmAssemblyImporter::GetUniquePartDefinitionArray() const {
+    VORNHashList<VORNIdentifier> definitions;
+    for (VORNIdentifier const& definition : _uniquePartDefinitions) definitions.Add(definition);
+    return definitions;
+}

@@ -1,0 +1,117 @@
+// Bodies of an assembly are healed when all stand in their places.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "PrivateInterfaces/ko_assembly.h"
+#include "PrivateInterfaces/ko_part.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/scope.h"
+#include "tests/assembly/scripted_assembly.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+BODY* insideOut() {
+    BODY* const body = make_cube();
+    api_reverse_body(body);
+    return body;
+}
+
+class HealedAssembliesTest : public AssembliesTest {
+protected:
+    HealedAssembliesTest() {
+        Ko_OptionDoc::HealAssemBodiesAfterCompleteTranslation->SetValue(true);
+        Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
+        VORNIdentifier const part = source->part("part", [] { return list_of({insideOut()}); });
+        for (double const at : {0, 5, 10}) source->place({}, part, "placed", movedBy(at, 0, 0));
+    }
+    ~HealedAssembliesTest() override { VORNCallbackShared::ClearAbort(); }
+
+    // Whose cubes are mended, in the order of the document.
+    static std::string stateOf(Assembled const& target) {
+        std::string state;
+        for (BODY* const body : target.bodies()) state += volumeOf(body) > 0 ? '+' : '-';
+        return state;
+    }
+
+    ScriptedAssembly const source;
+};
+
+TEST_F(HealedAssembliesTest, AreHealedOnceAndLeaveOthersAlone) {
+    VORNEventRecorder const heard;
+    Assembled const target(source, {{"Healing", true}}, false, list_of({insideOut(), make_cube()}));
+    EXPECT_EQ(stateOf(target), "-++++");
+    auto const repairs = heard.GetEvents<QEBCStartTaskEvent>();
+    EXPECT_EQ(std::ranges::count(repairs, std::string("StandardRepairStart"), &QEBCStartTaskEvent::marker), 3);
+    EXPECT_EQ(stateOf(Assembled(source, {{"Healing", false}})), "---");
+}
+
+TEST_F(HealedAssembliesTest, KeepABodyWhoseHealingBreaksOff) {
+    for (bool const isCancelled : {false, true}) {
+        Assembled::Target const document(new VORNTolmDocument);
+        struct Breaker : QEBCEventListener {
+            void Notify(QEBCEvent const& event) override {
+                if (!event.Describe().starts_with("QEBCStartTaskEvent \"StandardRepair") || --left) return;
+                if (isCancelled) throw VORNAbortException();
+                throw std::runtime_error("heard enough");
+            }
+            int left = 2;
+            bool isCancelled = false;
+        } breaker;
+        breaker.isCancelled = isCancelled;
+        QEBCEventBus::AddListener(&breaker);
+        scope_exit const remove([&] { QEBCEventBus::RemoveListener(&breaker); });
+        try {
+            Assembled(document, source, {{"Healing", true}}, false);
+            EXPECT_FALSE(isCancelled);
+        } catch (VORNAbortException const&) {
+            EXPECT_TRUE(isCancelled);
+        }
+        ENTITY_LIST* entities = nullptr;
+        document->GetNativeEntityList(entities);
+        std::string state;
+        for (ENTITY* const body : *entities) state += volumeOf(static_cast<BODY*>(body)) > 0 ? '+' : '-';
+        EXPECT_EQ(state, isCancelled ? "+--" : "+-+");
+    }
+}
+
+TEST_F(HealedAssembliesTest, PiecesTakeTheirBodysPlace) {
+    Ko_OptionDoc::HealBody->SetValue(true);
+    Ko_OptionDoc::HealBodyPostProcessProE->SetValue(true);
+    ScriptedAssembly two;
+    VORNIdentifier const pair = two->part("pair", [] {
+        return list_of(
+            {std::ranges::find(furtherBodies, std::string("two blocks in one body"), &sample_body::name)->make()});
+    });
+    VORNIdentifier const cube = two->part("cube", [] { return list_of({make_cube()}); });
+    two->place({}, pair, "first");
+    two->place({}, cube, "between", movedBy(100, 0, 0));
+    two->place({}, pair, "last", movedBy(200, 0, 0));
+
+    Assembled::Target const target(new VORNTolmDocument);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    EXPECT_EQ(importer->DoImport(two.told), VORN_S_OK);
+    ENTITY_LIST* entities = nullptr;
+    target->GetNativeEntityList(entities);
+    ASSERT_EQ(entities->count(), 3);
+    auto* const parts = new EE_LIST; // an assembly of a kernel model places the first pair, too
+    parts->add(new KO_PART(static_cast<BODY*>((*entities)[0]), translate_transf({0, 7, 0})));
+    auto* const assembly = new KO_ASSEMBLY(parts, new EE_LIST, QEBtransf());
+    ENTITY_LIST assemblies = list_of({assembly});
+    target->AppendNativeEntityList(&assemblies);
+    EXPECT_EQ(importer->DoPostProcess(), VORN_S_OK);
+
+    ASSERT_EQ(entities->count(), 6);
+    double const places[] = {0, 3, 100, 200, 203};
+    for (int i = 0; i < 5; ++i) EXPECT_NEAR(boxOf((*entities)[i]).first.x, places[i], 1e-3);
+    ASSERT_EQ(assembly->parts().size(), 2u);
+    EXPECT_EQ(assembly->parts()[1]->body, (*entities)[1]);
+    EXPECT_EQ(assembly->parts()[1]->transform->value().translation().y, 7);
+}
+
+} // namespace

@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "platform/framework/base/errors.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/messages.h"
+#include "platform/kernel/runtime/options.h"
+#include "platform/kernel/runtime/undo.h"
+#include "tests/assembly/scripted_assembly.h"
+#include "tests/assembly/whereabouts.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Id = VORNIdentifier;
+
+// A tetrahedron: no placement but its own puts it there.
+BODY* makeWedge() {
+    return make_polyhedron({{0, 0, 0}, {3, 0, 0}, {0, 2, 0}, {0, 0, 1}}, {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}});
+}
+
+// One body for each place, whatever the order.
+void expectBodiesAt(std::vector<BODY*> bodies, BODY* original, std::vector<Place> const& places) {
+    EXPECT_EQ(bodies.size(), places.size());
+    for (Place const& at : places) {
+        auto const found = std::ranges::find_if(bodies, [&](BODY* body) { return isAt(body, original, at); });
+        if (found == bodies.end()) {
+            ADD_FAILURE() << "nothing at " << testing::PrintToString(at);
+            continue;
+        }
+        EXPECT_EQ(flawsOf(*found), "");
+        bodies.erase(found);
+    }
+}
+
+constexpr Place turned{0, 1, 0, -1, 0, 0, 0, 0, 1, 7, 0, 0};
+constexpr Place mirrored{-1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 9, 0};
+constexpr Place doubled{2, 0, 0, 0, 2, 0, 0, 0, 2, 0, 0, 5};
+constexpr Place stretched{1, 0, 0, 0, 3, 0, 0, 0, 1, 1, 1, 1};
+
+TEST_F(AssembliesTest, ThreeLevelsArriveFlat) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    Id const pair = source->AddSubAssembly("pair"), row = source->AddSubAssembly("row");
+    std::vector<Place> const inPair{movedBy(20, 0, 0), mirrored}, inRow{turned, doubled, stretched},
+        roots{unmoved, mirrored};
+    for (Place const& at : inPair) source->place(pair, wedge, "of pair", at);
+    for (Place const& at : inRow) source->place(row, pair, "of row", at);
+    source->place(row, wedge, "alone", movedBy(0, 0, 50));
+    for (Place const& at : roots) source->place({}, row, "root", at);
+    std::vector<Place> want;
+    for (Place const& root : roots) {
+        want.push_back(movedBy(0, 0, 50) * root);
+        for (Place const& outer : inRow)
+            for (Place const& inner : inPair) want.push_back(inner * outer * root);
+    }
+    for (bool const onThreads : {false, true}) {
+        SCOPED_TRACE(onThreads);
+        source->translations = 0;
+        Assembled const target(source, {}, onThreads);
+        EXPECT_EQ(target.result, VORN_S_OK);
+        EXPECT_EQ(source->translations, 1);
+        expectBodiesAt(target.bodies(), makeWedge(), want);
+    }
+}
+
+// What an import that broke off must leave as it was.
+auto kernelState() {
+    std::vector<std::optional<option_value>> values;
+    for (option_header const& option : detail::all_options()) values.push_back(option.value());
+    return std::pair(undoable::living(), values);
+}
+
+// Two parts, one of them in a sub-assembly that is placed twice, and each in a layer.
+struct Pairs {
+    Pairs() {
+        wedge = source->part("wedge", [] {
+            BODY* const body = makeWedge();
+            return list_of({body, decorate({body}, {.layer = 3, .selection_set = "seals"})[0]});
+        });
+        cube = source->part("cube", [] {
+            BODY* const body = make_cube();
+            return list_of({body, decorate({body}, {.layer = 3})[0]});
+        });
+        pair = source->AddSubAssembly("pair");
+        source->place(pair, wedge, "left");
+        source->place(pair, cube, "right", movedBy(5, 0, 0));
+        source->place({}, pair, "front");
+        source->place({}, cube, "alone", movedBy(0, 0, 20));
+        source->place({}, pair, "rear", movedBy(0, 9, 0));
+    }
+    ScriptedAssembly source;
+    Id wedge, cube, pair;
+};
+
+class BrokenAssembliesTest : public AssembliesTest {
+protected:
+    ~BrokenAssembliesTest() override { VORNCallbackShared::ClearAbort(); }
+};
+
+Assembled::Options const withGroups{{"TranslateLayersAndFilters", true}, {"TranslateSelectionSets", true}};
+
+// At most the sub-assembly that is placed twice goes missing, and the part beside it stays; or the other way round.
+TEST_F(BrokenAssembliesTest, WhateverFailsCostsOnlyItself) {
+    struct Way {
+        char const* name;
+        std::function<QEBIResult()> act;
+        bool endsAll = false;
+    };
+    Way const ways[] = {
+        {"fails", [] { return VORN_E_FAIL; }},
+        {"throws", []() -> QEBIResult { throw std::runtime_error("lost"); }},
+        {"raises a kernel error", [] { return sys_error(qebtolm_api_errmod.message_code(0)), VORN_S_OK; }},
+        {"sees the user cancel", []() -> QEBIResult { throw VORNAbortException(); }, true},
+        {"finds no memory", []() -> QEBIResult { throw std::bad_alloc(); }, true},
+    };
+    for (bool const onThreads : {false, true}) {
+        Pairs whole;
+        int calls = 0;
+        whole.source->beforeEach = [&] { return ++calls, VORN_S_OK; };
+        EXPECT_EQ(Assembled(whole.source, withGroups, onThreads).bodies().size(), 5u);
+        for (int nth = 1; nth <= calls; ++nth)
+            for (Way const& way : ways) {
+                SCOPED_TRACE(testing::Message()
+                             << "query " << nth << ' ' << way.name << (onThreads ? " on threads" : ""));
+                Pairs pairs;
+                int left = nth;
+                pairs.source->beforeEach = [&] { return --left ? QEBIResult() : way.act(); };
+                auto const before = kernelState();
+                if (way.endsAll) {
+                    EXPECT_THROW(Assembled(pairs.source, withGroups, onThreads), VORNStopException);
+                } else {
+                    Assembled const target(pairs.source, withGroups, onThreads);
+                    std::size_t const arrived = target.bodies().size();
+                    EXPECT_GE(arrived, nth == 1 ? 0u : 1u); // the first one tells how many there are
+                    EXPECT_EQ(target.result, arrived == 5 ? VORN_S_OK : arrived > 0 ? VORN_S_PARTIAL : VORN_E_FAIL);
+                }
+                EXPECT_TRUE(kernelState() == before);
+            }
+    }
+}
+
+TEST_F(BrokenAssembliesTest, NothingIsLeftBehindWheneverTheUserCancels) {
+    for (bool const onThreads : {false, true}) {
+        Pairs const pairs;
+        VORNCallbackShared::ClearAbort();
+        Assembled(pairs.source, withGroups, onThreads);
+        for (long polls = VORNCallbackShared::GetPollCount(); polls-- > 0;) {
+            SCOPED_TRACE(testing::Message() << "cancelled after " << polls << " polls");
+            auto const before = kernelState();
+            Assembled::Target const target(new VORNTolmDocument);
+            VORNCallbackShared::RequestAbort(polls);
+            EXPECT_THROW(Assembled(target, pairs.source, withGroups, onThreads), VORNAbortException);
+            EXPECT_TRUE(kernelState() == before);
+        }
+    }
+}
+
+// Reads like any other part until its conversion asks it for anything.
+template <class Exporter>
+struct Broken : Exporter {
+    using Exporter::Exporter;
+    QEBIResult DoPreProcess() override { throw std::runtime_error("lost"); }
+};
+
+TEST_F(BrokenAssembliesTest, APartThatBreaksOffTakesNoOtherAlong) {
+    std::pair<VORNExportRepresentation* (*)(VORNDocument*), std::size_t> const ways[] = {
+        {[](VORNDocument* part) -> VORNExportRepresentation* { return new Broken<VORNBRepExporter>(part); }, 2},
+        {[](VORNDocument* part) -> VORNExportRepresentation* { return new Broken<VORNDocumentFeatureExporter>(part); },
+         3}};
+    for (bool const onThreads : {false, true})
+        for (auto const& [makeBroken, arrive] : ways)
+            for (int const broken : {0, 1, 2}) {
+                SCOPED_TRACE(testing::Message() << "part " << broken << (onThreads ? " on threads" : ""));
+                ScriptedAssembly source;
+                for (int i = 0; i < 3; ++i) {
+                    auto const fill = [makeBroken, isBroken = i == broken](VORNDocument& part) {
+                        BODY* const body = make_cube();
+                        ENTITY_LIST entities = list_of({body, decorate({body}, {.selection_set = "seals"})[0]});
+                        if (isBroken) part.SetExportRep(makeBroken(&part));
+                        return static_cast<VORNTolmDocument&>(part).AppendNativeEntityList(&entities);
+                    };
+                    source->place({}, source->AddPart("part", "ELSEWHERE", fill), "placed", movedBy(5 * i, 0, 0));
+                }
+                Assembled const target(source, {{"TranslateSelectionSets", true}}, onThreads);
+                EXPECT_EQ(target.result, VORN_S_PARTIAL);
+                EXPECT_EQ(target.bodies().size(), arrive);
+                auto* const set = static_cast<QEBGROUP*>(target.entities()[static_cast<int>(arrive)]);
+                ASSERT_TRUE(is_QEBGROUP(set));
+                EXPECT_EQ(set->members().count(), 2);
+            }
+}
+
+} // namespace

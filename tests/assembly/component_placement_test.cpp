@@ -1,0 +1,241 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <stdexcept>
+#include <string>
+
+#include "attributes/named_attributes.h"
+#include "foundation/product_data.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/modelling/groups.h"
+#include "tests/assembly/scripted_assembly.h"
+#include "tests/assembly/whereabouts.h"
+#include "tests/attributes/alias_source.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Id = VORNIdentifier;
+
+constexpr double infinite = std::numeric_limits<double>::infinity(), unknown = std::numeric_limits<double>::quiet_NaN();
+
+std::string nameOf(ENTITY* entity) {
+    VORNString name;
+    ko_named_value(entity, Ko_AttribName::Name, name);
+    return static_cast<char const*>(VORNStringAsciiCharUtil(name));
+}
+
+TEST_F(AssembliesTest, EveryBodyStandsWhereTheMatrixPutsIt) {
+    struct {
+        char const* what;
+        Place at;
+        double scale = 1, size = 1; // size 0: none that holds in all directions
+    } const cases[] = {
+        {"turned and moved", {0, 1, 0, -1, 0, 0, 0, 0, 1, 7, 0, 0}},
+        {"mirrored", {-1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 2, 3}},
+        {"doubled by the matrix", {2, 0, 0, 0, 2, 0, 0, 0, 2, 1, 2, 3}, 1, 2},
+        {"tripled beside the matrix", {0, 1, 0, -1, 0, 0, 0, 0, 1, 7, 0, 0}, 3, 3},
+        {"doubled and turned inside out", {2, 0, 0, 0, 2, 0, 0, 0, 2, 1, 2, 3}, -1, 2},
+        {"stretched", {1, 0, 0, 0, 3, 0, 0, 0, 1, 0, 5, 0}, 1, 0},
+    };
+    for (sample_body const& sample : sample_bodies())
+        for (auto const& each : cases) {
+            SCOPED_TRACE(std::string(sample.name) + " " + each.what);
+            ScriptedAssembly source;
+            Id const part = source->part("part", [&] { return list_of({sample.make()}); });
+            source->place({}, part, "where it was modelled");
+            source->place({}, part, "a copy", each.at, each.scale);
+            source->place({}, part, "the original", each.at, each.scale);
+            Assembled const target(source);
+            EXPECT_EQ(target.result, VORN_S_OK);
+            std::vector<BODY*> const bodies = target.bodies();
+            ASSERT_EQ(bodies.size(), 3u);
+            BODY* const first = bodies[0];
+            EXPECT_TRUE(isAt(first, sample.make(), unmoved));
+            Place at = each.at;
+            for (std::size_t i = 0; i < 9; ++i) at[i] *= each.scale;
+            for (BODY* const body : {bodies[1], bodies[2]}) {
+                EXPECT_TRUE(isAt(body, first, at));
+                EXPECT_EQ(body->transform() != nullptr, each.size == 0);
+                EXPECT_EQ(flawsOf(body).empty(), flawsOf(first).empty());
+                if (each.size > 0) {
+                    double const area = areaOf(first) * each.size * each.size;
+                    EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
+                }
+            }
+        }
+}
+
+TEST_F(AssembliesTest, InchesBecomeMillimetresAtEveryLevel) {
+    ScriptedAssembly source(VORNUnitInch);
+    Id const part = source->part("part", [] { return list_of({make_cube()}); });
+    Id const row = source->AddSubAssembly("row");
+    Place const turned{0, 1, 0, -1, 0, 0, 0, 0, 1, 7, 0, 0}, doubled{2, 0, 0, 0, 2, 0, 0, 0, 2, 1, 2, 3};
+    source->place(row, part, "first", doubled);
+    source->place({}, row, "row", turned);
+    Assembled const target(source);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    Place at = doubled * turned;
+    for (double& each : at) each *= 25.4;
+    EXPECT_TRUE(isAt(target.bodies()[0], make_cube(), at));
+}
+
+TEST_F(AssembliesTest, APlaceThatCannotBeCostsTheComponent) {
+    struct {
+        char const* what;
+        Place at;
+        double scale = 1;
+    } const cases[] = {
+        {"flat", {1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0}},
+        {"flat but for rounding", {1. / 3, 1. / 3, 1. / 3, 1. / 7, 1. / 7, 1. / 7, 0, 1, 0.1, 0, 0, 0}},
+        {"no size", unmoved, 0},
+        {"nowhere", movedBy(infinite, 0, 0)},
+        {"undefined", {1, 0, 0, 0, unknown, 0, 0, 0, 1, 0, 0, 0}},
+        {"undefined size", unmoved, unknown},
+    };
+    BODY* const unplaced = make_cube();
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.what);
+        ScriptedAssembly source;
+        Id const part = source->part("part", [] { return list_of({make_cube()}); });
+        source->place({}, part, "sound");
+        source->place({}, part, "Bolt", each.at, each.scale);
+        VORNEventRecorder const heard;
+        long const before = undoable::living();
+        {
+            Assembled const target(source);
+            EXPECT_EQ(target.result, VORN_S_PARTIAL);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_TRUE(isAt(target.bodies()[0], unplaced, unmoved));
+        }
+        EXPECT_EQ(undoable::living(), before) << "the left out body stays behind";
+        std::vector<VORNWarningEvent> const warnings = heard.GetEvents<VORNWarningEvent>();
+        ASSERT_EQ(warnings.size(), 1u);
+        EXPECT_NE(warnings[0].text.find("Bolt"), std::string::npos);
+    }
+}
+
+// One definition that holds a thing of each kind, placed by hand.
+class ComponentTest : public AssembliesTest {
+protected:
+    QEBIResult place(Id component, bool copy, bool isSubAssembly = false) {
+        placed.clear();
+        return importer.GetComponentEntities(VORNDocumentHandle(definition), component, source.told, copy,
+                                             VORNMorph3D(10.0), placed, isSubAssembly);
+    }
+    void define(ENTITY_LIST entities) { definition->AppendNativeEntityList(&entities); }
+
+    ScriptedAssembly source;
+    Id const m8 = source->part("M8", [] { return ENTITY_LIST(); });
+    Id const first = source->place({}, m8, "First", movedBy(1, 0, 0)),
+             bolt = source->place({}, m8, "Bolt", movedBy(2, 0, 0));
+    VORNHandleOf<VORNTolmDocument> const target{new VORNTolmDocument}, definition{new VORNTolmDocument};
+    VORNFlatTolmAssemblyImporter importer{target};
+    ENTITY_LIST placed;
+};
+
+TEST_F(ComponentTest, PlacesWhateverHasAPlace) {
+    auto const xOf = [](ENTITY* vertex) { return static_cast<VERTEX*>(vertex)->geometry()->coords().x; };
+    auto const pointOf = [](ENTITY* set) { return static_cast<QEBGROUP*>(set)->members()[0]; };
+    auto *const set = new QEBGROUP, *const group = new QEBGROUP;
+    set->set_collection_save_behavior(1);
+    set->add_member(vertex_at({0, 1, 0}));
+    auto* const associative = new QEBCOLLECTION;
+    std::vector<ENTITY*> const own{make_cube(), vertex_at({0, 0, 0}), new WCS(QEBtransf()), set, group};
+    define(list_of({own[0], own[1], own[2], own[3], own[4], associative}));
+    for (bool const copy : {true, false}) {
+        EXPECT_EQ(place(bolt, copy), VORN_S_OK);
+        std::vector<ENTITY*> const is = entries_of(placed);
+        ASSERT_EQ(is.size(), 5u);
+        EXPECT_EQ(boxOf(is[0]).first.x, 20) << "in the target's lengths";
+        EXPECT_EQ(xOf(is[1]), 20);
+        EXPECT_EQ(static_cast<WCS*>(is[2])->to_model().translation().x, 20);
+        EXPECT_EQ(xOf(pointOf(is[3])), 20);
+        EXPECT_EQ(is[4], group) << "it is the same for all";
+        EXPECT_EQ(nameOf(is[0]) + " " + nameOf(is[1]) + " " + nameOf(is[2]), "Bolt#M8 Bolt Bolt");
+        for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(is[i] != own[i], copy);
+        double const moved = copy ? 0 : 20;
+        EXPECT_EQ(boxOf(own[0]).first.x, moved);
+        EXPECT_EQ(xOf(own[1]), moved);
+        EXPECT_EQ(xOf(pointOf(set)), moved);
+    }
+}
+
+TEST_F(ComponentTest, NamesTellTheWayDown) {
+    BODY* const body = make_cube();
+    decorate({body}, {.name = "Body"});
+    define(list_of({body}));
+    place(first, true);
+    EXPECT_EQ(nameOf(placed[0]), "First;Body") << "the first root component keeps to its own";
+    place(bolt, true, true);
+    EXPECT_EQ(nameOf(placed[0]), "Bolt#M8|Body");
+    place(source->place({}, source->part("", nullptr), "Nut"), true);
+    EXPECT_EQ(nameOf(placed[0]), "Nut;Body");
+    EXPECT_EQ(nameOf(body), "Body");
+}
+
+struct Looks : AliasSource {
+    QEBIResult GetColor(Id const&, double* rgba) override {
+        std::copy_n(std::array{1.2, -0.1, 0.5}.begin(), 3, rgba);
+        return VORN_S_OK;
+    }
+    QEBIResult GetShow(Id const&, bool& shown) override {
+        shown = false;
+        return VORN_S_OK;
+    }
+    QEBIResult GetAlias(Id const& id, Id& publisher, Id& context, int& count, VORNString*& names) override {
+        publishers.push_back(publisher.GetNativeEntity());
+        return AliasSource::GetAlias(id, publisher, context, count, names);
+    }
+    std::vector<void*> publishers;
+};
+
+TEST_F(ComponentTest, BodiesLookAsTheirComponentDoes) {
+    Looks looks;
+    source->SetAttributeExporter(&looks);
+    BODY* const body = make_cube();
+    new VORN_SOURCE_OBJECT_ATTRIB(body, Ko_AttribName::SourceEntity, &looks);
+    define(list_of({body}));
+    for (bool const transfer : {false, true}) {
+        Ko_OptionDoc::TransferAttribute->SetValue(transfer);
+        place(bolt, true);
+        rgb_color colour;
+        int shown = -1;
+        EXPECT_EQ(Ko_AttribTransfer::getColor(placed[0], colour), transfer);
+        EXPECT_EQ(Ko_AttribTransfer::getShow(placed[0], shown), transfer);
+        std::array<double, 4> const is{colour.red(), colour.green(), colour.blue(), 1. * shown};
+        EXPECT_EQ(is, transfer ? (std::array{1., 0., .5, 0.}) : (std::array{0., 0., 0., -1.}));
+        EXPECT_EQ(aliasesOf(placed[0]), (Names{"first", "second", "first", "second"}));
+    }
+    EXPECT_EQ(looks.publishers[0], bolt.GetNativeEntity());
+    EXPECT_EQ(looks.publishers[1], m8.GetNativeEntity()) << "what the whole assembly publishes";
+    EXPECT_EQ(looks.askedAs.second, bolt.GetNativeEntity());
+    place(first, true);
+    EXPECT_EQ(aliasesOf(placed[0]), (Names{"first", "second"}));
+    EXPECT_EQ(looks.lent, 0);
+}
+
+std::string told; // what the host heard last
+
+TEST_F(ComponentTest, AHostThatListensHearsOfTheBodies) {
+    define(list_of({make_cube(), vertex_at({0, 0, 0}), make_cube()}));
+    VORNTolmSetProductDataCallback([](ENTITY_LIST* bodies, char const* first, char const* second, char const* name,
+                                      bool isSubAssembly) {
+        told =
+            std::to_string(bodies->count()) + (first || second ? " ?" : " ") + name + (isSubAssembly ? " of many" : "");
+        throw std::runtime_error("a host's own trouble");
+    });
+    EXPECT_EQ(place(bolt, true, true), VORN_S_OK);
+    VORNTolmSetProductDataCallback(nullptr);
+    EXPECT_EQ(told, "2 Bolt of many");
+    EXPECT_EQ(placed.count(), 3);
+}
+
+} // namespace

@@ -1,0 +1,320 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "healing/VORNkorepairutils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_cocoontag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/healing/joined_parts.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
+#include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+class PipelinesTest : public DefaultOptionsTest {
+protected:
+    // The options that most pipelines ask about.
+    static void askFor(VORNOption* pipeline) {
+        Ko_OptionDoc::Reset();
+        Ko_OptionDoc::HealBody->SetValue(true);
+        Ko_OptionDoc::RepairGeometry->SetValue(true);
+        if (pipeline) pipeline->SetValue(true);
+    }
+
+    static VORNDynamicArray<Ko_BodyTag*> heal(std::vector<BODY*> const& bodies) {
+        Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+        for (BODY* const body : bodies) container->insertSolids(Ko_BodyTag::of(body));
+        container->doRepair();
+        return container->extractSolids();
+    }
+};
+
+struct Pipeline {
+    char const* name;
+    VORNOption* const& option;
+};
+Pipeline const pipelines[] = {
+    {"ProE", Ko_OptionDoc::HealBodyPostProcessProE},   {"Lorn", Ko_OptionDoc::HealBodyPostProcessLorn},
+    {"Pell", Ko_OptionDoc::HealBodyPostProcessPell},   {"Ug", Ko_OptionDoc::HealBodyPostProcessUg},
+    {"Vda", Ko_OptionDoc::HealBodyPostProcessVda},     {"Ps", Ko_OptionDoc::HealBodyPostProcessPs},
+    {"Step", Ko_OptionDoc::HealBodyPostProcessStep},   {"Iges", Ko_OptionDoc::HealBodyPostProcessIges},
+    {"Ideas", Ko_OptionDoc::HealBodyPostProcessIdeas}, {"Inventor", Ko_OptionDoc::HealBodyPostProcessInventor},
+    {"JT", Ko_OptionDoc::HealBodyPostProcessJT},
+};
+
+// Steps that don't announce themselves: the kernel functions that show them.
+std::pair<char const*, char const*> const silentSteps[] = {{"api_split_edges_at_poles", "poles"},
+                                                           {"trim_body_faces", "trim"},
+                                                           {"api_split_edge_at_disc", "corners"},
+                                                           {"api_separate_body", "pieces"},
+                                                           {"api_reset_boxes", "boxes"}};
+
+// All of them in order, and how far the repair is said to have come.
+std::string stepsHeard(VORNEventRecorder const& heard) {
+    static std::map<std::string, char const*> const names = {
+        {"QEBCStartTaskEvent \"RemoveSmallEdgesStart\"", "edges"},
+        {"QEBCStartTaskEvent \"StandardRepairStart\"", "standard"},
+        {"QEBCStartTaskEvent \"RemoveSliverFacesStart\"", "slivers"},
+        {"QEBCStartTaskEvent \"RemDuplVerticesByChangeVertGeomStart\"", "vertices"},
+        {"QEBCStartTaskEvent \"SplineSurfaceCheck\"", "splines"},
+    };
+    std::string steps;
+    for (std::string const& line : heard.GetLines())
+        if (auto const step = names.find(line.substr(0, line.find('"', line.find('"') + 1) + 1)); step != names.end())
+            steps.append(step->second) += ' ';
+        else if (line.starts_with("VORNWarningEvent"))
+            steps += line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1) + ' ';
+        else if (line.starts_with("VORNStartTranslateRepairEvent"))
+            steps += line.substr(line.rfind(' ') + 1) + ". ";
+    return steps;
+}
+
+TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
+    struct Row {
+        VORNOption* option; // with those of all rows below it
+        char const* steps;  // for a block, a sheet of one spline face and a wire
+    };
+    for (Row const& row : std::initializer_list<Row>{
+             {Ko_OptionDoc::HealBodyPostProcessProE, "poles edges standard vertices pieces 1. poles edges standard "
+                                                     "vertices pieces 2. poles edges standard vertices pieces 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessLorn, "trim edges standard vertices pieces 1. trim edges standard "
+                                                     "vertices pieces 2. trim edges standard vertices pieces 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessPell,
+              "edges standard vertices boxes 1. edges standard vertices boxes 2. edges standard vertices boxes 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessUg,
+              "edges standard slivers 1. edges standard slivers 2. corners edges standard slivers 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessVda,
+              "edges standard 1. edges standard vertices slivers 2. corners vertices standard 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessPs, "poles standard edges slivers 1. poles standard edges slivers "
+                                                   "splines 2. poles standard edges slivers 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessStep,
+              "edges standard vertices 0. edges standard vertices 1. edges standard vertices 2. "},
+             {Ko_OptionDoc::HealBodyPostProcessIges,
+              "edges standard 1. edges standard vertices splines 2. corners standard 3. "},
+             {Ko_OptionDoc::HealBodyPostProcessIdeas, "standard standard standard vertices vertices vertices "},
+             {Ko_OptionDoc::HealBodyPostProcessInventor,
+              "A body without a name is a wire or a point and is deleted standard standard "},
+             {Ko_OptionDoc::HealBodyPostProcessJT, "standard standard standard vertices vertices vertices "},
+             {nullptr, "standard standard standard "},
+         }) {
+        askFor(row.option);
+        bool isBelow = false;
+        for (Pipeline const& pipeline : pipelines) {
+            isBelow |= pipeline.option == row.option;
+            if (isBelow) pipeline.option->SetValue(true);
+        }
+        std::vector<BODY*> const bodies{make_cube(), make_patch(), make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})};
+        kernel_test_plan plan;
+        for (auto const& [function, step] : silentSteps)
+            plan.act(
+                function, [step] { VORNWarningEvent::Fire("%s", step); }, 0);
+        VORNEventRecorder const heard;
+        heal(bodies);
+        EXPECT_EQ(stepsHeard(heard), row.steps);
+    }
+}
+
+BODY* faceWithoutSurface() {
+    BODY* const body = make_patch();
+    first_face(body)->set_geometry(nullptr);
+    return body;
+}
+
+BODY* faceWithoutWidth() {
+    BODY *const whole = make_cube(), *body = nullptr;
+    api_unhook_face(make_strip(static_cast<EDGE*>(edgesOf(whole)[0])), body);
+    whole->lose();
+    return body;
+}
+
+BODY* faceOfTwoSquares() { return make_body({make_squares(plane({0, 0, 0}, {0, 0, 1}), {{0, 0, 1}, {3, 0, 1}})}); }
+
+BODY* wire() { return make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}}); }
+
+// Its first edge goes on where nobody leads back.
+BODY* faultyWire() {
+    BODY* const body = wire();
+    ENTITY_LIST const edges = edgesOf(body);
+    static_cast<EDGE*>(edges[0])->coedge()->set_previous(static_cast<EDGE*>(edges[1])->coedge());
+    return body;
+}
+
+BODY* shortWire() { return make_wire({{0, 0, 0}, {Gk_Def::FuzzPos, 0, 0}}, {{0, 1}}); }
+BODY* point() { return make_point({0, 0, 0}); }
+BODY* nothing() { return nullptr; }
+
+TEST_F(PipelinesTest, SayThatAnOldVariableNoLongerCounts) {
+    for (auto const& [value, warnings] : std::initializer_list<std::pair<char const*, std::size_t>>{
+             {"1", 1}, {"true", 1}, {"TRUE", 1}, {"True", 0}, {"0", 0}, {"", 0}}) {
+        setenv("QEB_ExtendSplSurf", value, 1);
+        VORNEventRecorder const heard;
+        heal({make_cube()});
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), warnings) << value;
+    }
+    unsetenv("QEB_ExtendSplSurf");
+}
+
+TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
+    struct Row {
+        VORNOption* const& option;
+        std::vector<BODY* (*)()> bodies;
+        char const* result; // the old ones by their numbers, new ones as +, and the places reported
+        int warnings = 0;
+    };
+    auto const apart = [] { return row_of_blocks(2, 2, VORNKoRepairUtils::Lumps); };
+    auto const inThree = [] { return row_of_blocks(3, 2, VORNKoRepairUtils::Shells); };
+    auto const touchingShells = [] { return row_of_blocks(3, 1, VORNKoRepairUtils::Shells); };
+    auto const touchingLumps = [] { return row_of_blocks(2, 1, VORNKoRepairUtils::Lumps); };
+    for (Row const& row : std::initializer_list<Row>{
+             {Ko_OptionDoc::HealBodyPostProcessProE, {apart, make_cube}, "1 + 2, reported 2 3"},
+             {Ko_OptionDoc::HealBodyPostProcessProE, {point, nothing, make_cube}, "1 3, reported 1 2"},
+             {Ko_OptionDoc::HealBodyPostProcessLorn, {inThree, make_cube, make_cube}, "1 + + 2 3, reported 3 4 5"},
+             {Ko_OptionDoc::HealBodyPostProcessLorn, {faceOfTwoSquares, make_cube}, "1 2 +, reported 1 2 3"},
+             {Ko_OptionDoc::HealBodyPostProcessPell, {touchingLumps, make_cube}, "1 2 +, reported 1 2"},
+             {Ko_OptionDoc::HealBodyPostProcessPell, {touchingShells, make_cube}, "1 2 + +, reported 1 2"},
+             {Ko_OptionDoc::HealBodyPostProcessUg,
+              {faceWithoutSurface, wire, nothing, make_cube},
+              "2 4, reported 2 3 4",
+              1},
+             {Ko_OptionDoc::HealBodyPostProcessVda,
+              {faceOfTwoSquares, nothing, make_cube},
+              "1 0 3 +, reported 1 2 3 4",
+              1},
+             {Ko_OptionDoc::HealBodyPostProcessVda, {shortWire, wire, point}, "2 3, reported 1 2", 1},
+             {Ko_OptionDoc::HealBodyPostProcessStep,
+              {faceOfTwoSquares, nothing, wire, [] { return new BODY; }, touchingShells},
+              "+ 1 0 3 5 + +, reported 0 1 2 3 4",
+              1},
+             {Ko_OptionDoc::HealBodyPostProcessIges, {make_cube, faceWithoutWidth, wire}, "1 3, reported 1 3", 1},
+             {Ko_OptionDoc::HealBodyPostProcessIges,
+              {faceOfTwoSquares, nothing, make_cube},
+              "1 0 3 +, reported 1 3",
+              1},
+             {Ko_OptionDoc::HealBodyPostProcessIdeas, {faultyWire, nothing, wire, make_cube}, "+ + + 3 4, reported"},
+             {Ko_OptionDoc::HealBodyPostProcessInventor, {wire, make_cube, point}, "2, reported", 2},
+             {Ko_OptionDoc::HealBodyPostProcessJT, {touchingShells, nothing, make_cube}, "1 0 3 + +, reported"},
+         }) {
+        SCOPED_TRACE(row.result);
+        askFor(row.option);
+        long const before = undoable::living();
+        std::vector<BODY*> bodies;
+        for (auto* const make : row.bodies) bodies.push_back(make());
+        VORNEventRecorder const heard;
+        std::string result;
+        VORNDynamicArray<Ko_BodyTag*> const healed = heal(bodies);
+        for (Ko_BodyTag* const body : healed) {
+            auto const old = std::ranges::find(bodies, body ? body->getDef() : nullptr);
+            result += !body ? "0 " : old == bodies.end() ? "+ " : std::to_string(old - bodies.begin() + 1) + " ";
+        }
+        result.back() = ',';
+        result += " reported";
+        for (auto const& event : heard.GetEvents<VORNStartTranslateRepairEvent>())
+            result += " " + std::to_string(event.number);
+        EXPECT_EQ(result, row.result);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), row.warnings);
+        for (Ko_BodyTag* const body : healed)
+            if (body) body->getEntity()->lose();
+        EXPECT_EQ(undoable::living(), before); // nothing stands anywhere else
+    }
+}
+
+// Throws when the standard repair of the second body begins.
+struct Troublemaker : QEBCEventListener {
+    Troublemaker() { QEBCEventBus::AddListener(this); }
+    ~Troublemaker() override { QEBCEventBus::RemoveListener(this); }
+    void Notify(QEBCEvent const& event) override {
+        auto const* const start = dynamic_cast<QEBCStartTaskEvent const*>(&event);
+        if (start && start->task == "StandardRepair" && ++repairs == 2) throw std::runtime_error("trouble");
+    }
+    int repairs = 0;
+};
+
+TEST_F(PipelinesTest, ABodyThatCannotBeHealedCostsItselfAlone) {
+    for (Pipeline const& pipeline : pipelines) {
+        SCOPED_TRACE(pipeline.name);
+        askFor(pipeline.option);
+        std::vector<BODY*> const bodies{make_cube(), make_cube(), make_cube()};
+        for (BODY* const body : bodies) move_vertex(static_cast<EDGE*>(edgesOf(body)[0]), {0.01, 0, 0});
+        decorate({bodies[1]}, {.name = "Bracket"});
+        std::string const before = text_of(bodies[1]);
+        VORNEventRecorder const heard;
+        Troublemaker const trouble;
+        VORNDynamicArray<Ko_BodyTag*> const healed = heal(bodies);
+        ASSERT_EQ(healed.count(), 3);
+        for (int i : {0, 2}) EXPECT_EQ(flawsOf(healed[i]->getDef()), "");
+        EXPECT_EQ(text_of(healed[1]->getDef()), before);
+        ASSERT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>()[0].text,
+                  "The body \"Bracket\" could not be healed and stays as it was");
+    }
+}
+
+TEST_F(PipelinesTest, AnInterruptionEndsTheHealing) {
+    for (Pipeline const& pipeline : pipelines) {
+        SCOPED_TRACE(pipeline.name);
+        askFor(pipeline.option);
+        Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+        for (int i = 0; i < 3; ++i) container->insertSolids(Ko_BodyTag::of(make_cube()));
+        kernel_test_plan plan;
+        plan.interrupt("api_get_edges");
+        VORNEventRecorder const heard;
+        EXPECT_THROW(container->doRepair(), tolm_exception);
+        EXPECT_EQ(container->getSolids().count(), 3);
+        EXPECT_LE(heard.GetEvents<VORNStartTranslateRepairEvent>().size(), 1u);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
+    }
+}
+
+// Each body once, alive; together as large as before.
+void expectSound(VORNDynamicArray<Ko_BodyTag*> const& bodies, double area, double volume) {
+    double const allArea = area, allVolume = volume;
+    ENTITY_LIST listed;
+    for (Ko_BodyTag* const body : bodies) {
+        ASSERT_FALSE(body->getEntity()->dead());
+        EXPECT_LT(listed.lookup(body->getEntity()), 0);
+        listed.add(body->getEntity());
+        EXPECT_EQ(flawsOf(body->getDef()), "");
+        area -= areaOf(body->getEntity());
+        volume -= volumeOf(body->getDef());
+    }
+    EXPECT_NEAR(area, 0.0, 1e-5 * allArea);
+    EXPECT_NEAR(volume, 0.0, 1e-5 * std::abs(allVolume));
+}
+
+TEST_F(PipelinesTest, LeaveSoundBodiesAsTheyAre) {
+    for (Pipeline const& pipeline : pipelines) {
+        SCOPED_TRACE(pipeline.name);
+        askFor(pipeline.option);
+        Ko_OptionDoc::TranslateAllStates->SetValue(true);
+        auto const check = [](BODY* body) {
+            if (flawsOf(body) != "") return;
+            double const area = areaOf(body), volume = volumeOf(body);
+            VORNDynamicArray<Ko_BodyTag*> const healed = heal({body});
+            EXPECT_GT(healed.count(), 0);
+            expectSound(healed, area, volume);
+        };
+        forEachBody(sample_bodies(), check);
+        forEachBody(furtherBodies, check);
+        for (real_part const& part : real_parts()) {
+            SCOPED_TRACE(part.name);
+            check(part.make());
+        }
+    }
+}
+
+} // namespace

@@ -1,0 +1,200 @@
+#include "healing/VORNStepTolmHealer.h"
+#include "model/ko_bodytag.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/repair_steps.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/shaping.h"
+#include "tests/support/spline_bodies.h"
+
+namespace {
+
+Step const loops{"loops", VORNStepTolmHealer::ko_repair_face_loops};
+
+bool hasSoundLoops(FACE* face) {
+    int counts[5];
+    return api_check_face_loops(face, counts).ok();
+}
+
+void expectMended(BODY* body, double area) {
+    loops.run(body);
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+}
+
+TEST(StepHealerLoops, SoundBodiesStayAsTheyAre) { expectSoundBodiesUnchangedBy(std::span(&loops, 1)); }
+
+TEST(StepHealerLoops, FacesThatAreInsideOutAreTurned) {
+    struct {
+        char const* name;
+        void (*make)(FACE*);
+    } const faults[] = {
+        {"turned face", [](FACE* face) { face->set_sense(!face->sense()); }},
+        {"turned surface", VORNStepTolmHealer::negateFaceGeom},
+        {"reversed loops",
+         [](FACE* face) {
+             for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+         }},
+    };
+    for (sample_body const& sample : bodiesOfFaces()) {
+        double const area = areaOf(sample.make());
+        std::size_t const count = std::min<std::size_t>(facesOf(sample.make()).size(), 20);
+        for (std::size_t i = 0; i < count; ++i)
+            for (auto const& [name, make] : faults) {
+                SCOPED_TRACE(testing::Message() << sample.name << ", face " << i << ", " << name);
+                BODY* const body = sample.make();
+                FACE* const face = facesOf(body)[i];
+                make(face);
+                if (!hasSoundLoops(face)) expectMended(body, area); // else it shows another part of a closed surface
+            }
+    }
+}
+
+// No neighbour can tell what is wrong then, but no solid looks inwards.
+TEST(StepHealerLoops, BodiesOfInsideOutFacesAreTurnedAsAWhole) {
+    for (sample_body const& sample : bodiesOfFaces())
+        for (bool const turnsFaces : {false, true}) {
+            SCOPED_TRACE(testing::Message() << sample.name << ", turns faces " << turnsFaces);
+            BODY* const body = sample.make();
+            if (!Ko_BodyTag::of(body)->isClosedSolid()) continue;
+            double const area = areaOf(body), volume = volumeOf(body);
+            for (FACE* const face : facesOf(body))
+                if (turnsFaces)
+                    face->set_sense(!face->sense());
+                else
+                    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+            if (std::ranges::all_of(facesOf(body), hasSoundLoops)) continue; // a ball, which may be a cavity
+            expectMended(body, area);
+            EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
+        }
+}
+
+// On splines these would be cut along their seams, and what lies on the wrong side of a ring would become a face.
+TEST(StepHealerLoops, RingsBoundTheBandBetweenThem) {
+    for (bool const splines : {false, true})
+        for (int reversed = 1; reversed < 4; ++reversed) {
+            SCOPED_TRACE(testing::Message() << "splines " << splines << ", reversed " << reversed);
+            BODY* const drilled = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+            double const area = areaOf(drilled);
+            BODY* const body = splines ? ofSplines(drilled) : drilled;
+            FACE* const wall = facesOf(body).back();
+            ASSERT_TRUE(make_seamless(wall));
+            if (reversed & 1) reverse_loop(wall->loop());
+            if (reversed & 2) reverse_loop(wall->loop()->next());
+            expectMended(body, area);
+        }
+}
+
+TEST(StepHealerLoops, ASplineFaceThatGoesRoundIsCut) {
+    BODY* const body = ofSplines(make_drilled_block({0, 0, 0}, {10, 10, 4}, 2));
+    double const area = areaOf(body);
+    FACE* const wall = make_seamless(facesOf(body).back());
+    int rings[] = {0, 0, 2, 0, 0}, lone[] = {0, 0, 1, 0, 0}, none[] = {1, 1, 0, 0, 0};
+    EXPECT_FALSE(VORNStepTolmHealer::needsSplineFaceSplit(wall, lone));
+    EXPECT_FALSE(VORNStepTolmHealer::needsSplineFaceSplit(wall, none));
+    EXPECT_TRUE(wall->loop()->next());
+    EXPECT_TRUE(VORNStepTolmHealer::needsSplineFaceSplit(wall, rings));
+    EXPECT_FALSE(wall->loop()->next());
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+}
+
+// There and back along splines that pass a point beside the straight way.
+EDGE* bent(VERTEX* from, VERTEX* to, QEBvector const& aside) {
+    QEBposition const start = from->geometry()->coords(), end = to->geometry()->coords();
+    QEBposition const poles[] = {start, start + 0.5 * (end - start) + aside, end};
+    double const knots[] = {0, 0, 0, 1, 1, 1};
+    return new EDGE(from, to,
+                    make_curve(intcurve(
+                        bs3_curve_from_ctrlpts(2, 0, 0, 0, 3, poles, nullptr, QEBresabs, 6, knots, QEBresnor), 0.0)),
+                    0, 9, QEBinterval(0.0, 1.0));
+}
+
+TEST(StepHealerLoops, LoopsWithoutExtentAreRemoved) {
+    using Way = EDGE* (*)(VERTEX*, VERTEX*);
+    Way const bentWay = [](VERTEX* from, VERTEX* to) { return bent(from, to, {0.3, -0.2, 0}); };
+    Way const otherWay = [](VERTEX* from, VERTEX* to) { return bent(from, to, {-0.3, 0.2, 0}); };
+    struct {
+        char const* name;
+        Way there, back;
+        bool isWire;
+    } const cases[] = {{"straight", line_between, line_between, true},
+                       {"bent", bentWay, bentWay, true},
+                       {"round something", bentWay, otherWay, false},
+                       {"there straight, back bent", line_between, otherWay, false}};
+    for (real_part const& part : real_parts())
+        for (auto const& [name, there, back, isWire] : cases)
+            for (bool const touches : {false, true}) {
+                SCOPED_TRACE(testing::Message() << part.name << ", " << name << ", touches " << touches);
+                BODY* const body = part.make();
+                std::string const sound = text_of(body);
+                FACE* const face = first_face(body);
+                if (!is_planar_face(face)) continue;
+                VERTEX* const corner = face->loop()->start()->start();
+                QEBposition const inside = corner->geometry()->coords() + QEBvector(1, 1, 0);
+                VERTEX *const from = touches ? corner : vertex_at(inside), *const to =
+                                                                               vertex_at(inside + QEBvector(1, 0.5, 0));
+                std::vector<LOOP*> parts = detail::chain(face->loop());
+                parts.push_back(detail::make_loop({{there(from, to), 0}, {back(to, from), 0}}));
+                detail::set_parts(face, parts);
+                for (VERTEX* const end : {from, to}) detail::settle(end, {parts.back()->start()->edge()});
+                ASSERT_NE(text_of(body), sound);
+                if (isWire)
+                    loops.run(body);
+                else
+                    EXPECT_FALSE(VORNStepTolmHealer::checkAndRemoveWireLoops(face));
+                EXPECT_EQ(text_of(body) == sound, isWire);
+            }
+}
+
+TEST(StepHealerLoops, AFaceOfNothingButLoopsWithoutExtentStays) {
+    VERTEX *const from = vertex_at({0, 0, 0}), *const to = vertex_at({1, 0, 0});
+    BODY* const body = make_body(
+        {make_face(plane({0, 0, 0}, {0, 0, 1}), {{{line_between(from, to), 0}, {line_between(to, from), 0}}})});
+    std::string const before = text_of(body);
+    EXPECT_FALSE(VORNStepTolmHealer::checkAndRemoveWireLoops(first_face(body)));
+    EXPECT_EQ(text_of(body), before);
+}
+
+// Its neighbours meet where it was.
+TEST(StepHealerLoops, AFaceWithoutAreaGoes) {
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        BODY* const body = part.make();
+        EDGE* edge = nullptr;
+        for (ENTITY* const each : edgesOf(body))
+            if (is_straight(detail::shape_of(static_cast<EDGE*>(each))) && !edge) edge = static_cast<EDGE*>(each);
+        if (!edge || !edge->coedge()->partner() || edge->coedge()->partner()->loop() == edge->coedge()->loop())
+            continue;
+        std::size_t const count = facesOf(body).size();
+        FACE* const strip = make_strip(edge);
+        sg_rm_pcurves_from_entity(strip);
+        QEBvector const along = edge->end_position() - edge->start_position();
+        QEBvector const across = along * QEBvector(1, 2, 3);
+        strip->set_geometry(make_surface(plane(edge->start_position(), normalise(across))));
+        ASSERT_NE(flawsOf(body), "");
+        expectMended(body, part.area);
+        EXPECT_NEAR(volumeOf(body), part.volume, 1e-4 * part.volume);
+        EXPECT_EQ(facesOf(body).size(), count);
+    }
+}
+
+// Two squares of one size, one of them a hole, have no area together.
+TEST(StepHealerLoops, AFaceWhoseLoopsCancelOutStays) {
+    BODY* const body = make_body({make_squares(plane({0, 0, 0}, {0, 0, 1}), {{0, 0, 2}, {3, 0, 2, true}})});
+    ASSERT_EQ(areaOf(body), 0.0);
+    expectUnchangedBy(std::span(&loops, 1), body);
+}
+
+// A tube that goes on for ever on one side.
+TEST(StepHealerLoops, ALoneRingIsLeftAlone) {
+    BODY* const body = make_body({make_face(cone({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1),
+                                            {{{make_circle({0, 0, 0}, {0, 0, 1}, {2, 0, 0}), 0}}})});
+    ASSERT_FALSE(hasSoundLoops(first_face(body)));
+    expectUnchangedBy(std::span(&loops, 1), body);
+}
+
+} // namespace

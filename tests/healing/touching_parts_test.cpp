@@ -1,0 +1,170 @@
+#include <gtest/gtest.h>
+
+#include "attributes/named_attributes.h"
+#include "healing/VORNkorepairutils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_facetag.h"
+#include "model/walks.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "tests/healing/joined_parts.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/marks.h"
+#include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+using Utils = VORNKoRepairUtils;
+
+BODY* blockAt(QEBposition const& low) { return make_block(low, low + QEBvector(1, 1, 1)); }
+
+BODY* hollowAt(QEBposition const& low) {
+    BODY* const hollow = blockAt(low);
+    api_reverse_body(hollow);
+    return hollow;
+}
+
+// A block, and a second one whose corner lies so far aside of its own.
+BODY* nearlyTouching(double gap, double tolerance, Utils::Component component) {
+    BODY* const body = blockAt({0, 0, 0});
+    if (tolerance > 0.0)
+        for (ENTITY* const vertex : found(api_get_vertices, body)) {
+            TVERTEX* made = nullptr;
+            api_replace_vertex_with_tvertex(static_cast<VERTEX*>(vertex), made);
+            made->set_tolerance(tolerance);
+        }
+    return joined({body, blockAt({1 + gap, 1, 1})}, component);
+}
+
+TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
+    for (Utils::Component const component : {Utils::Shells, Utils::Lumps}) {
+        auto const touch = [&](BODY* body) { return Utils::HasOTVAcrossComponents(body, component); };
+        EXPECT_TRUE(touch(nearlyTouching(0, 0, component)));
+        EXPECT_TRUE(touch(nearlyTouching(0.9 * QEBresabs, 0, component)));
+        EXPECT_FALSE(touch(nearlyTouching(QEBresabs, 0, component)));
+        EXPECT_TRUE(touch(nearlyTouching(0.009, 0.01, component)));
+        EXPECT_FALSE(touch(nearlyTouching(0.01, 0.01, component)));
+        EXPECT_FALSE(touch(make_touching_blocks())); // at vertices that both use
+    }
+    EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), Utils::Lumps));
+    EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), 2));
+    EXPECT_FALSE(Utils::HasOTVAcrossComponents(nullptr, Utils::Shells));
+}
+
+TEST(TouchingPartsTest, ShellsBecomeBodiesAtTheSamePlaceWithTheSameMarks) {
+    BODY* const body = row_of_blocks(3, 1, Utils::Shells);
+    std::vector<SHELL*> const shells = detail::chain(body->lump()->shell());
+    decorate({body}, {.layer = 3, .name = "three"});
+    body->set_transform(new TRANSFORM(translate_transf({0, 0, 50})));
+    BODY* const apart = row_of_blocks(2, 3, Utils::Shells);
+
+    ENTITY_LIST bodies = list_of({apart, nullptr, vertex_at({0, 0, 0}), body}), made;
+    Utils::ko_separate_shells(bodies, made);
+    ASSERT_EQ(made.count(), 2);
+    for (int i = 0; i < 3; ++i) {
+        BODY* const piece = i == 0 ? body : static_cast<BODY*>(made[i - 1]);
+        EXPECT_EQ(piece->lump()->shell(), shells[i]);
+        EXPECT_EQ(marksOf(piece), marksOf(body));
+        EXPECT_EQ(flawsOf(piece), "");
+        EXPECT_NEAR(boxOf(piece).first.z, 50 + i, 1e-6);
+        EXPECT_NEAR(volumeOf(piece), 1.0, 1e-6);
+    }
+    EXPECT_EQ(detail::chain(apart->lump()->shell()).size(), 2u);
+}
+
+TEST(TouchingPartsTest, AVoidStaysWithTheShellRoundIt) {
+    BODY* const outer = make_block({0, 0, 0}, {4, 4, 4});
+    BODY* const body =
+        joined({outer, hollowAt({0, 0, 0}), make_block({4, 4, 4}, {7, 7, 7}), hollowAt({5, 5, 5})}, Utils::Shells);
+    ENTITY_LIST bodies = list_of({body}), made;
+    Utils::ko_separate_shells(bodies, made);
+    ASSERT_EQ(made.count(), 1);
+    EXPECT_NEAR(volumeOf(body), 64 - 1, 1e-5);
+    EXPECT_NEAR(volumeOf(static_cast<BODY*>(made[0])), 27 - 1, 1e-5);
+}
+
+TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
+    BODY* const body = row_of_blocks(3, 1, Utils::Lumps);
+    BODY* const apart = row_of_blocks(2, 3, Utils::Lumps);
+    ENTITY_LIST bodies = list_of({body, apart});
+    Utils::SeparateLumpsIfOTV(bodies);
+    ASSERT_EQ(bodies.count(), 4);
+    EXPECT_EQ(detail::chain(apart->lump()).size(), 2u);
+
+    ENTITY_LIST groups;
+    api_ct_return_groups(body, groups);
+    ASSERT_EQ(groups.count(), 1);
+    int mark = 0;
+    EXPECT_TRUE(ko_named_value(groups[0], Ko_AttribName::SeparatedBodies, mark));
+    EXPECT_EQ(mark, 1);
+    EXPECT_EQ(entries_of(static_cast<QEBGROUP*>(groups[0])->members()),
+              (std::vector<ENTITY*>{body, bodies[2], bodies[3]}));
+}
+
+TEST(TouchingPartsTest, ShellsAndLumpsAreSortedInsideABody) {
+    BODY* const body = row_of_blocks(2, 3, Utils::Shells);
+    Ko_BodyTag* tag = Ko_BodyTag::of(body);
+    EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
+    EXPECT_EQ(detail::chain(body->lump()).size(), 2u);
+    for (BODY* const wire : {make_point({0, 0, 0}), make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})}) {
+        tag = Ko_BodyTag::of(wire);
+        EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
+    }
+    tag = nullptr;
+    EXPECT_FALSE(Utils::SeparateShellsAndLumps(tag));
+}
+
+TEST(RepairedBodyTest, IsEmptyOrOpen) {
+    struct Row {
+        char const* name;
+        BODY* body;
+        bool isEmpty, isOpen;
+    };
+    BODY* const halfEmpty = joined({make_cube(), blockAt({3, 3, 3})}, Utils::Shells);
+    detail::set_parts(halfEmpty->lump()->shell(), std::vector<FACE*>());
+    for (Row const& row : std::initializer_list<Row>{
+             {"nothing", nullptr, true, false},
+             {"body without lumps", new BODY, true, false},
+             {"wire", make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), false, true},
+             {"block", make_cube(), false, false},
+             {"sheet", make_patch(), false, true},
+             {"block and sheet", joined({make_cube(), make_patch()}, Utils::Lumps), false, true},
+             {"empty shell before a full one", halfEmpty, true, true},
+         }) {
+        SCOPED_TRACE(row.name);
+        EXPECT_EQ(Utils::isEmpty(row.body), row.isEmpty);
+        EXPECT_EQ(Utils::isOpenBody(row.body), row.isOpen);
+    }
+}
+
+TEST(RepairedBodyTest, GetsDoubleSidedFaces) {
+    BODY* const body = make_grid(3);
+    for (Ko_FaceTag* const view : Ko_BodyTag::of(body)->getFaces()) {
+        view->getDef()->set_sides(0);
+        view->getDef()->set_cont(1);
+    }
+    Utils::makeDoubleSided(body);
+    for (Ko_FaceTag* const face : Ko_BodyTag::of(body)->getFaces()) {
+        EXPECT_EQ(face->getDef()->sides(), 1);
+        EXPECT_EQ(face->getDef()->cont(), 0);
+    }
+}
+
+TEST(RepairedBodyTest, GetsTolerancesWhereItNeedsThem) {
+    BODY* const body = make_cube();
+    std::string const before = text_of(body);
+    Utils::makeTolerant(body);
+    EXPECT_EQ(text_of(body), before);
+    ENTITY_LIST const edges = edgesOf(body);
+    move_curve(static_cast<EDGE*>(edges[0]), {0.01, -0.02, 0.01});
+    move_vertex(static_cast<EDGE*>(edges[5]), {0.01, 0.01, 0});
+    EXPECT_NE(flawsOf(body), "");
+    Utils::makeTolerant(body);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+} // namespace
