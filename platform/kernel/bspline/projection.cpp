@@ -61,17 +61,26 @@ bs_curve_data straight_line(QEBinterval const& range, QEBpar_pos const& from, QE
     return line;
 }
 
-// Parameter lines and all lines on planes come out exact.
-std::optional<bs_curve_data> straight_fit(surface_trail const& trail, foot_target const& target,
-                                          QEBinterval const& range, double tol, double& achieved) {
+// Parameter lines and all lines on planes come out exact. What meets the way where that is known may still swing round
+// it in between: a surface that was fitted anew has its knots there.
+std::optional<bs_curve_data> straight_fit(surface_trail& trail, foot_target const& target, QEBinterval const& range,
+                                          double tol, double& achieved) {
     QEBpar_pos const from = trail.known().begin()->second, to = trail.known().rbegin()->second;
     double worst = 0.0;
-    for (auto const& [t, uv] : trail.known()) {
+    auto const keeps_to_line = [&](double t, QEBpar_pos const& uv) {
         double const share = (t - range.low()) / range.length();
         QEBpar_pos const on_line{from.u + share * (to.u - from.u), from.v + share * (to.v - from.v)};
         worst = std::max(worst, target.point(on_line).distance_to_point(target.point(uv)));
-        if (!(worst <= tol)) return std::nullopt;
+        return worst <= tol;
+    };
+    std::vector<double> between;
+    for (auto const& [t, uv] : trail.known()) {
+        if (!keeps_to_line(t, uv)) return std::nullopt;
+        if (auto const next = trail.known().upper_bound(t); next != trail.known().end())
+            between.push_back(t + 0.382 * (next->first - t));
     }
+    for (double const t : between)
+        if (!keeps_to_line(t, trail.at(t))) return std::nullopt;
     achieved = worst;
     return straight_line(range, from, to);
 }
@@ -283,8 +292,9 @@ std::vector<double> with_waves(std::vector<double> const& places, surface const&
     if (lines[0].size() <= 2 && lines[1].size() <= 2) return places;
 
     auto const between = [](std::vector<double> const& sorted, double a, double b) {
-        return int(std::lower_bound(sorted.begin(), sorted.end(), std::max(a, b)) -
-                   std::upper_bound(sorted.begin(), sorted.end(), std::min(a, b)));
+        int const passed = int(std::lower_bound(sorted.begin(), sorted.end(), std::max(a, b)) -
+                               std::upper_bound(sorted.begin(), sorted.end(), std::min(a, b)));
+        return std::max(passed, 0); // a way along a line counts it twice
     };
     std::vector<double> all{places.front()};
     for (std::size_t i = 1; i < places.size(); ++i) {

@@ -1,5 +1,6 @@
 #include "geometry_import/surfaces/ko_surfaprx.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -160,8 +161,10 @@ void markPoles(bs3_surf_def* net) {
 
 } // namespace
 
+double ko_fit_for(surface const& shape) { return std::clamp(1e-5 * shape.bound().diagonal(), QEBresabs, QEBresfit); }
+
 void ko_conv_inexact_surf_to_exact_surf(spline const& in, spline& out, FACE* face) {
-    double const tolerance = hasTinyEdge(face) ? 0.1 * QEBresfit : QEBresfit;
+    double const tolerance = ko_fit_for(in) * (hasTinyEdge(face) ? 0.1 : 1.0);
     api_block(
         [&] {
             std::unique_ptr<bs3_surf_def> net(bs3_surface_proc(

@@ -8,6 +8,7 @@
 class ENTITY;
 class FACE;
 class spline;
+class surface;
 struct Gk_ApproxInfo;
 
 // Replaces the surface of a face by a B-spline within the tolerance asked for, and records what was made.
@@ -26,6 +27,10 @@ private:
     FACE*                m_face;
     Gk_ApproxInfo const* m_wish;
 };
+
+// How close a new B-spline has to come to a surface of this size: to QEBresfit, or closer to a small one, of which a model in
+// metres is full.
+double ko_fit_for(surface const& shape);
 
 // The spline surface `in`, of whatever kind, as an exact B-spline surface. `out` stays as it was when the fit fails.
 // A very short edge of the face (null allowed) asks for a closer fit.

@@ -1,3 +1,4 @@
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/model_file.h"
@@ -103,6 +104,19 @@ TEST(Tolerance, ASpikeIsMeasuredUpToItsTip) {
     straight const level({0, 0, 0}, QEBunit_vector(1, 0, 0));
     EXPECT_NEAR(calculate_curve_tolerance(spiked.param_range(), level, QEBinterval(-9, 9), spiked, QEBinterval()), 0.01,
                 1e-9);
+}
+
+// A fitted tube swings round its own rims, once between any two of its knots.
+TEST(Tolerance, AnEdgeOnTheBorderOfASplineMeetsAllItsWaves) {
+    BODY* const body = sample("spun face");
+    FACE* const face = first_face(body);
+    face->set_geometry(make_surface(
+        spline(detail::fit_surface(*detail::surface_of(face), detail::surface_of(face)->param_range(), 1e-3))));
+    for (EDGE const* const edge : edges_of(body)) {
+        double const worst = farthest(edge);
+        EXPECT_GT(worst, 1e-5);
+        EXPECT_NEAR(detail::edge_gap(edge), worst, 0.003 * worst);
+    }
 }
 
 TEST(Tolerance, PiecesOfATolerantEdgeAreMeasuredAnew) {

@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include "model/ko_bodytag.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "tests/healing/converted_bodies.h"
+#include "tests/support/default_options.h"
+
+namespace {
+
+// The ways to convert a body that the options choose.
+struct Way {
+    char const* name;
+    std::vector<VORNOption**> options;
+    char const* step; // which every face takes
+};
+Way const ways[] = {
+    {"all alike", {}, "convert_to_spline"},
+    {"with room round each face", {&Ko_OptionDoc::ScaleBndBoxCnvrtToSpline}, "trim_face"},
+    {"with room, in parts",
+     {&Ko_OptionDoc::ScaleBndBoxCnvrtToSpline, &Ko_OptionDoc::SplitPeriodic, &Ko_OptionDoc::SplitPeriodicPreProcess},
+     "trim_face"},
+    {"quintic", {&Ko_OptionDoc::ConicAsNUBS}, "sg_convert_to_spline_quintic_nub"},
+    {"quintic, simplified",
+     {&Ko_OptionDoc::ConicAsNUBS, &Ko_OptionDoc::EnableSurfaceSimplification, &Ko_OptionDoc::SplitPeriodicPreProcess},
+     "sg_convert_to_spline_quintic_nub"},
+};
+
+class SplineConversionTest : public DefaultOptionsTest {
+protected:
+    void choose(Way const& way) {
+        Ko_OptionDoc::Reset();
+        for (VORNOption** const option : way.options) (*option)->SetValue(true);
+    }
+};
+
+TEST_F(SplineConversionTest, BodiesOfSplinesHaveTheirOldShape) {
+    for (Way const& way : ways) {
+        SCOPED_TRACE(way.name);
+        choose(way);
+        expectShapesKept(1e-4, [](BODY* body) {
+            EXPECT_EQ(Ko_BodyTag::of(body)->bspline(true, true)->getDef(), body);
+            for (FACE* const face : facesOf(body)) EXPECT_TRUE(isExact(face) && !hasWeights(face));
+        });
+    }
+}
+
+TEST_F(SplineConversionTest, AFailureCostsItsOwnFaceAlone) {
+    for (Way const& way : ways) {
+        SCOPED_TRACE(way.name);
+        choose(way);
+        BODY* const body = make_block({0, 0, 0}, {3, 4, 5});
+        kernel_test_plan plan;
+        plan.fail(way.step, 1, 3, failure::raised);
+        Ko_BodyTag::of(body)->bspline(true, true);
+        std::vector<bool> exact;
+        for (FACE* const face : facesOf(body)) exact.push_back(isExact(face));
+        EXPECT_EQ(exact, (std::vector<bool>{true, true, false, true, true, true}));
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(volumeOf(body), 60, 1e-4);
+    }
+}
+
+TEST_F(SplineConversionTest, OneTaskSpansItsSteps) {
+    VORNEventRecorder const heard;
+    Ko_BodyTag::of(make_cube())->bspline(true, true);
+    EXPECT_EQ(heard.GetEvents<QEBCStartTaskEvent>().front().marker, "PreprocessBsplineConvStart");
+    EXPECT_EQ(heard.GetEvents<VORNEndTaskEvent>().back().marker, "PreprocessBsplineConvEnd");
+}
+
+TEST_F(SplineConversionTest, WeightsStayWhereTheyAreWanted) {
+    for (bool const wanted : {false, true})
+        for (bool const replacesAnyway : {false, true}) {
+            Ko_OptionDoc::SplineAsRational->SetValue(wanted);
+            BODY* const body = quarterTubes(1);
+            Ko_BodyTag::of(body)->bspline(false, replacesAnyway);
+            EXPECT_EQ(hasWeights(first_face(body)), wanted && !replacesAnyway);
+        }
+}
+
+TEST_F(SplineConversionTest, SurfacesEndWithTheirFacesUnlessTheirLimitsCount) {
+    Ko_OptionDoc::ScaleBndBoxCnvrtToSpline->SetValue(true);
+    pushed_option const leaveRoom("trim_faces", 0);
+    for (bool const limitsCount : {false, true}) {
+        Ko_OptionDoc::UseSurfaceLimits->SetValue(limitsCount);
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 10});
+        Ko_BodyTag::of(body)->bspline(false, false);
+        QEBbox const filled = splineOf(first_face(body))->bound();
+        EXPECT_NEAR(filled.high().x - filled.low().x, limitsCount ? 11 : 10, 1e-3);
+    }
+}
+
+TEST_F(SplineConversionTest, WiresBecomeSplinesToo) {
+    for (Way const& way : {ways[0], ways[3], ways[4]}) {
+        SCOPED_TRACE(way.name);
+        choose(way);
+        BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}}, {{0, 1}, {1, 2}});
+        Ko_BodyTag::of(body)->bspline(true, true);
+        for (ENTITY* const edge : edgesOf(body)) EXPECT_TRUE(is_INTCURVE(static_cast<EDGE*>(edge)->geometry()));
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// The trace of a tolerant edge on a plane may lead elsewhere than the edge, and still does so on the plane's spline.
+TEST_F(SplineConversionTest, TolerantEdgesKeepTheirOwnTracesOnPlanes) {
+    Ko_OptionDoc::ScaleBndBoxCnvrtToSpline->SetValue(true);
+    Ko_OptionDoc::UseSurfaceLimits->SetValue(true);
+    BODY* const body = make_tolerant_block();
+    TCOEDGE* side = nullptr;
+    for (ENTITY* const entity : edgesOf(body))
+        if (is_TEDGE(entity)) side = static_cast<TCOEDGE*>(static_cast<EDGE*>(entity)->coedge());
+    pcurve beside = side->geometry()->equation();
+    beside.set_offset({1e-4, 1e-4});
+    side->set_geometry(new PCURVE(beside));
+    auto const place = [&](double share) {
+        return side->loop()->face()->geometry()->equation()->eval_position(
+            side->geometry()->equation().eval_position(side->param_range().interpolate(share)));
+    };
+    QEBposition const before[] = {place(0), place(0.3), place(1)};
+    Ko_BodyTag::of(body)->bspline(false, false);
+    ASSERT_TRUE(isExact(side->loop()->face()));
+    int i = 0;
+    for (double const share : {0.0, 0.3, 1.0}) EXPECT_LE(place(share).distance_to_point(before[i++]), 1e-9);
+}
+
+// An edge on part of a circle gets a curve of its own that ends where it ends. Whole circles stay.
+TEST_F(SplineConversionTest, CurvesThatGoRoundEndWithTheirEdges) {
+    Ko_OptionDoc::ScaleBndBoxCnvrtToSpline->SetValue(true);
+    BODY* const body = make_plate({{0, 0}, {10, 0}, {10, 10, std::tan(std::numbers::pi / 8)}, {0, 10}}, 2, {{3, 3, 1}});
+    Ko_BodyTag::of(body)->bspline(false, false);
+    int whole = 0, parts = 0;
+    for (ENTITY* const entity : edgesOf(body)) {
+        auto const* const edge = static_cast<EDGE*>(entity);
+        if (!is_ELLIPSE(edge->geometry())) continue;
+        double const length = edge->geometry()->equation()->param_range().length();
+        EXPECT_NEAR(length, edge->param_range().length(), 1e-9);
+        ++(edge->closed() ? whole : parts);
+    }
+    EXPECT_GT(whole, 0);
+    EXPECT_GT(parts, 0);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+TEST_F(SplineConversionTest, EdgesThatLeaveTheirSplineFacesBecomeTolerantWhenAsked) {
+    for (int const asked : {0, 1}) {
+        BODY* const body = make_patch();
+        EDGE* const edge = first_face(body)->loop()->start()->edge();
+        *edge->geometry()->change_equation() *= translate_transf({0, 0, 1e-3});
+        detail::touch(edge);
+        kernel_test_plan plan;
+        plan.fail("sg_convert_to_spline_quintic_nub", 1, 0, failure::raised); // so that nothing else changes
+        EXPECT_EQ(convert_to_spline_NUBS(body, asked, 1e-3), 1);
+        EXPECT_EQ(flawsOf(body) == "", asked == 1);
+    }
+}
+
+} // namespace
