@@ -38,12 +38,8 @@ outcome VORNStepTolmHealer::CreateNewWireBody(EDGE* edge, BODY*& body) {
     if (!edge || !copy_single_entity(edge, copied).ok()) return outcome(1);
     auto* copy = static_cast<EDGE*>(copied);
     if (COEDGE const* const original = edge->coedge()) {
-        COEDGE* side = nullptr;
-        if (is_TCOEDGE(original))
-            side = new TCOEDGE;
-        else
-            side = new COEDGE;
-        detail::join_edge(side, copy, original->sense());
+        COEDGE* const use = is_TCOEDGE(original) ? new TCOEDGE : new COEDGE;
+        detail::join_edge(use, copy, original->sense());
     }
     outcome const result = api_make_ewire(1, &copy, body);
     if (result.ok())

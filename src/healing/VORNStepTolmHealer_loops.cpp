@@ -16,6 +16,7 @@
 #include "model/ko_facetag.h"
 #include "model/walks.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/editing.h"
@@ -120,9 +121,17 @@ void reverseLoops(FACE* face) {
     for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
 }
 
-// The shells behind the first one of a lump are its cavities.
-bool looksInwards(SHELL* shell) {
-    bool const isCavity = shell->lump() && shell->lump()->shell() != shell;
+QEBbox boxOf(SHELL const* shell) {
+    QEBbox box;
+    for (FACE* const face : detail::chain(shell->face())) box |= get_face_box(face);
+    return box;
+}
+
+// A cavity, which lies inside the first shell of its lump, has to look inwards, all others outwards.
+bool looksWrong(SHELL* shell) {
+    SHELL const* const first = shell->lump() ? shell->lump()->shell() : shell;
+    QEBbox const own = boxOf(shell), outer = boxOf(first);
+    bool const isCavity = shell != first && outer >> own.low() && outer >> own.high();
     return (detail::enclosed_volume(shell, 0.01) < 0.0) != isCavity;
 }
 
@@ -142,7 +151,7 @@ void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
     if (!wrong || !shell->is_closed()) return;
     mends(wrong, [&] {
         for (ENTITY* const face : faces) reverseLoops(static_cast<FACE*>(face));
-        if (!looksInwards(shell)) return;
+        if (!looksWrong(shell)) return;
         for (ENTITY* const face : faces) check_outcome(api_reverse_face(static_cast<FACE*>(face)));
     });
 }

@@ -199,19 +199,6 @@ QEBIResult VORNTolmBRepExporter::PostProcessBody(Id const& id) {
     return VORN_S_OK;
 }
 
-namespace {
-
-// The record from the shared map. Another thread's new document may just have emptied that.
-template <class Record, class Map, class View>
-std::shared_ptr<Record const> recordOf(Map const& map, View* view) {
-    if (auto known = map.find(view)) return known;
-    auto const own = std::make_shared<Record>();
-    own->Fill(view);
-    return own;
-}
-
-} // namespace
-
 // A body may come again without having been released, when an import was broken off. What was known of it then is
 // forgotten first: the preparation asks the body itself, and changes it.
 void VORNTolmBRepExporter::prepare(Ko_BodyTag* body, bool keepsTopology) {
@@ -220,25 +207,10 @@ void VORNTolmBRepExporter::prepare(Ko_BodyTag* body, bool keepsTopology) {
     if (!keepsTopology) return;
     followStream();
     document_->FillCache(body);
-    prepared_ = Prepared();
-    prepared_.body = body->getDef()->number();
-    prepared_.topology = recordOf<VORNKOBodyCache>(Ko_DocumentTag::bodyCacheMap, body);
-    for (Ko_ShellTag* const shell : prepared_.topology->getShells())
-        prepared_.shells.Add(shell->getDef()->number(),
-                             recordOf<VORNKOShellCache>(Ko_DocumentTag::shellCacheMap, shell));
+    body_.prepare(body);
 }
 
 void VORNTolmBRepExporter::release(Ko_BodyTag* body) {
     Ko_DocumentTag::ReleaseCache(body);
-    if (topologyOf(*body)) prepared_ = Prepared();
-    recent_ = Recent();
-}
-
-VORNKOBodyCache const* VORNTolmBRepExporter::topologyOf(Ko_BodyTag const& body) const {
-    return prepared_.body == body.getDef()->number() ? prepared_.topology.get() : nullptr;
-}
-
-VORNKOShellCache const* VORNTolmBRepExporter::topologyOf(Ko_ShellTag const& shell) const {
-    auto const* const record = prepared_.shells.Find(shell.getDef()->number());
-    return record ? record->get() : nullptr;
+    body_.release(body);
 }

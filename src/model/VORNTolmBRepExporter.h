@@ -5,12 +5,11 @@
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/geometry/handles.h"
 #include "platform/kernel/entities/entity_list.h"
-#include "platform/kernel/runtime/history.h"
 
 #include "foundation/export.h"
 #include "foundation/hash_map.h"
 #include "model/VORNKOBodyCache.h"
-#include "model/VORNKOShellCache.h"
+#include "model/ko_preparedbody.h"
 
 class COEDGE;
 class ENTITY;
@@ -203,29 +202,6 @@ public:
 private:
     enum class Loading { NotYet = -1, Done = 0, ClearFirst = 1 };                  // ClearFirst: a body was deleted since
 
-    // A body as it was when it was prepared, whatever other documents do to the shared caches meanwhile. Entities are
-    // known by their numbers: the address of one that has gone may serve another.
-    struct Prepared {
-        int                                                       body = -1;
-        std::shared_ptr<VORNKOBodyCache const>                    topology;
-        VORNHashMap<int, std::shared_ptr<VORNKOShellCache const>> shells;
-    };
-    // What the last questions met, so that the next ones are a step away. Owners are known by their numbers.
-    template <class Member> struct Place {                     // in a long ring or chain
-        int     owner  = -1;
-        int     index  = 0;
-        Member* member = nullptr;
-    };
-    struct Recent {
-        Place<COEDGE>                 coedge;
-        Place<LOOP>                   loop;
-        Place<FACE>                   face;
-        int                           wire   = -1;
-        ENTITY_LIST                   wireEdges;
-        int                           vertex = -1;
-        VORNDynamicArray<Ko_EdgeTag*> vertexEdges;
-        unsigned                      prunes = detail::prunes.load(std::memory_order_relaxed);     // at the time
-    };
     struct Kept {                                              // a geometry answer, and the number of whose it is
         int entity = -1;
         Id  geometry;
@@ -237,43 +213,21 @@ private:
     void release(Ko_BodyTag* body);
     bool isDoneWithBodies();                                   // the host keeps no translated body
 
-    // Null: this body or shell is not prepared.
-    VORNKOBodyCache const*  topologyOf(Ko_BodyTag const& body) const;
-    VORNKOShellCache const* topologyOf(Ko_ShellTag const& shell) const;
-
-    // What the prepared topology answers, or else the view, which has members of the same names. Null: 0 or null.
-    template <class View, class Question>
-    auto fromTopology(View const* view, Question const& question) const -> decltype(question(*view))
-    {
-        if (!view) return {};
-        auto const* const prepared = topologyOf(*view);
-        return prepared ? question(*prepared) : question(*view);
-    }
-
-    // Queries by identifier. `answer` gets the view of the entity and says whether there is an answer; `Question` is the
-    // member of a view that has it.
+    // Queries by identifier find the view of the entity and put what it says into the output. `answer` says whether there is
+    // anything; `Question` is the member of the view that is asked.
     ENTITY* entityOf(Id const& id) const;                      // null: gone, geometry, or another representation's
-    template <class View, class Answer> QEBIResult ask(Id const& id, Answer const& answer) const;
-    template <auto Question, class Value> QEBIResult tell(Id const& id, Value& value) const;
-    template <auto Question> QEBIResult domain(Id const& id, double* lowHigh) const;
-    template <auto Question, class... Index> QEBIResult give(Id const& id, Id& found, Index... index);
+    template <class View, class Answer> QEBIResult query(Id const& id, Answer const& answer) const;
+    template <auto Question, class Value> QEBIResult getValue(Id const& id, Value& value) const;
+    template <auto Question> QEBIResult getDomain(Id const& id, double* lowHigh) const;
+    template <auto Question, class... Index> QEBIResult getEntity(Id const& id, Id& found, Index... index);
     inline bool name(ENTITY* entity, char const* typeTag, char const* className, Id& id);    // false for null, id untouched
     template <class View> bool name(View* view, Id& id);
 
+    // The same for one of the lists of what a body contains.
     template <class Part> using PartsOfBody = VORNDynamicArray<Part*> VORNKOBodyContents::*;
-    std::shared_ptr<VORNKOBodyContents const> contentsOf(Ko_BodyTag const& body) const;
-    template <class Part> QEBIResult count(Id const& body, PartsOfBody<Part> parts, int& n) const;
+    template <class Part> QEBIResult getCount(Id const& body, PartsOfBody<Part> parts, int& n) const;
     template <class Part, class Named>
-    QEBIResult pick(Id const& body, PartsOfBody<Part> parts, int i, Id& part, Named const& named);
-
-    // What both interfaces ask for by index, at the cost of a step when the index follows the last one. Null: outside.
-    Ko_FaceTag*   memberOf(Ko_ShellTag const& shell, int i) const;
-    Ko_LoopTag*   memberOf(Ko_FaceTag const& face, int i) const;
-    Ko_CoedgeTag* memberOf(Ko_LoopTag const& loop, int i) const;
-
-    Recent& recent() const;
-    ENTITY_LIST const& edgesOf(WIRE* wire, bool anew) const;
-    VORNDynamicArray<Ko_EdgeTag*> const& edgesAt(Ko_VertexTag const& vertex, bool anew) const;
+    QEBIResult getPart(Id const& body, PartsOfBody<Part> parts, int i, Id& part, Named const& named);
 
     template <class Make>                                      // make(entity) when there is no answer yet
     QEBIResult answer(Answers& known, Id const& topology, int (*isKind)(ENTITY const*), Id& geometry, Make const& make);
@@ -283,10 +237,8 @@ private:
     VORNHandleOf<VORNGkGeometryExporter>       geometry_;      // counted like every representation: callers may hold it too
     Loading                                    loading_ = Loading::NotYet;
 
-    // What makes a long walk cheap, until the next body is prepared or released
-    Prepared                                   prepared_;
+    Ko_PreparedBody                            body_;          // the one that the framework walks through
     VORNIdentifierCastHandle                   stream_;        // the kernel's history stream, shared by all identifiers
-    mutable Recent                             recent_;        // ask recent()
 
     Answers faceSurfaces_, edgeCurves_, coedgePCurves_, vertexPoints_;
     Answers analyticSurfaces_;                                 // never released

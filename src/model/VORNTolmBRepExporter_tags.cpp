@@ -101,38 +101,38 @@ Ko_ShellTag* shellOf(void* tag) { return static_cast<Ko_ShellTag*>(tag); }
 } // namespace
 
 int VORNTolmBRepExporter::GetNumberOfLumpsFromBody(void* body) const {
-    return fromTopology(bodyOf(body), [](auto const& known) { return known.getNumberOfLumps(); });
+    return body_.answer(bodyOf(body), [](auto const& known) { return known.getNumberOfLumps(); });
 }
 void* VORNTolmBRepExporter::GetLumpFromBodyAt(void* body, int i) const {
-    return fromTopology(bodyOf(body), [i](auto const& known) { return known.getLumpAt(i); });
+    return body_.answer(bodyOf(body), [i](auto const& known) { return known.getLumpAt(i); });
 }
 
 int VORNTolmBRepExporter::GetNumberOfFacesFromBody(void* body) const {
-    return fromTopology(bodyOf(body), [](auto const& known) { return known.getNumberOfFaces(); });
+    return body_.answer(bodyOf(body), [](auto const& known) { return known.getNumberOfFaces(); });
 }
 void* VORNTolmBRepExporter::GetFaceFromBodyAt(void* body, int i) const {
-    return fromTopology(bodyOf(body), [i](auto const& known) { return known.getFaceAt(i); });
+    return body_.answer(bodyOf(body), [i](auto const& known) { return known.getFaceAt(i); });
 }
 
 int VORNTolmBRepExporter::GetNumberOfEdgesFromBody(void* body) const {
-    return fromTopology(bodyOf(body), [](auto const& known) { return known.getNumberOfEdges(); });
+    return body_.answer(bodyOf(body), [](auto const& known) { return known.getNumberOfEdges(); });
 }
 void* VORNTolmBRepExporter::GetEdgeFromBodyAt(void* body, int i) const {
-    return fromTopology(bodyOf(body), [i](auto const& known) { return known.getEdgeAt(i); });
+    return body_.answer(bodyOf(body), [i](auto const& known) { return known.getEdgeAt(i); });
 }
 
 int VORNTolmBRepExporter::GetNumberOfWireEdgesFromBody(void* body) const {
-    return fromTopology(bodyOf(body), [](auto const& known) { return known.getNumberOfWireEdges(); });
+    return body_.answer(bodyOf(body), [](auto const& known) { return known.getNumberOfWireEdges(); });
 }
 void* VORNTolmBRepExporter::GetWireEdgeFromBodyAt(void* body, int i) const {
-    return fromTopology(bodyOf(body), [i](auto const& known) { return known.getWireEdgeAt(i); });
+    return body_.answer(bodyOf(body), [i](auto const& known) { return known.getWireEdgeAt(i); });
 }
 
 int VORNTolmBRepExporter::GetNumberOfFreeVerticesFromBody(void* body) const {
-    return fromTopology(bodyOf(body), [](auto const& known) { return known.getNumberOfDotVertices(); });
+    return body_.answer(bodyOf(body), [](auto const& known) { return known.getNumberOfDotVertices(); });
 }
 void* VORNTolmBRepExporter::GetFreeVertexFromBodyAt(void* body, int i) const {
-    return fromTopology(bodyOf(body), [i](auto const& known) { return known.getDotVertexAt(i); });
+    return body_.answer(bodyOf(body), [i](auto const& known) { return known.getDotVertexAt(i); });
 }
 
 int VORNTolmBRepExporter::GetNumberOfTrimFacesFromBody(void* body) const {
@@ -151,14 +151,14 @@ void* VORNTolmBRepExporter::GetShellFromLumpAt(void* lump, int i) const {
 bool VORNTolmBRepExporter::IsLumpSolid(void* tag) {
     auto const* const lump = static_cast<Ko_LumpTag*>(tag);
     Ko_BodyTag const* const body = lump ? Ko_BodyTag::of(lump->getDef()->body()) : nullptr;
-    return fromTopology(body, [](auto const& known) { return known.isClosedSolid(); });
+    return body_.answer(body, [](auto const& known) { return known.isClosedSolid(); });
 }
 
 int VORNTolmBRepExporter::GetNumberOfFacesFromShell(void* shell) const {
-    return fromTopology(shellOf(shell), [](auto const& known) { return known.getNumberOfFaces(); });
+    return body_.answer(shellOf(shell), [](auto const& known) { return known.getNumberOfFaces(); });
 }
 void* VORNTolmBRepExporter::GetFaceFromShellAt(void* shell, int i) const {
-    return shell ? memberOf(*shellOf(shell), i) : nullptr;
+    return shell ? body_.faceOf(*shellOf(shell), i) : nullptr;
 }
 
 // Faces and loops
@@ -168,7 +168,7 @@ int VORNTolmBRepExporter::GetNumberOfLoopsFromFace(void* face) const {
     return reply<&Ko_FaceTag::getNumberOfLoops>(face);
 }
 void* VORNTolmBRepExporter::GetLoopFromFaceAt(void* face, int i) const {
-    return face ? memberOf(*static_cast<Ko_FaceTag*>(face), i) : nullptr;
+    return face ? body_.loopOf(*static_cast<Ko_FaceTag*>(face), i) : nullptr;
 }
 int VORNTolmBRepExporter::GetNumberOfTrimLoopsFromFace(void* face) const { return GetNumberOfLoopsFromFace(face); }
 void* VORNTolmBRepExporter::GetTrimLoopFromFaceAt(void* face, int i) const { return GetLoopFromFaceAt(face, i); }
@@ -183,7 +183,7 @@ int VORNTolmBRepExporter::GetNumberOfCoedgesFromLoop(void* loop) const {
     return reply<&Ko_LoopTag::getNumberOfCoedges>(loop);
 }
 void* VORNTolmBRepExporter::GetCoedgeFromLoopAt(void* loop, int i) const {
-    return loop ? memberOf(*static_cast<Ko_LoopTag*>(loop), i) : nullptr;
+    return loop ? body_.coedgeOf(*static_cast<Ko_LoopTag*>(loop), i) : nullptr;
 }
 bool VORNTolmBRepExporter::IsLoopDegenerate(void* loop) { return !loop || reply<&Ko_LoopTag::isDegenerate>(loop); }
 bool VORNTolmBRepExporter::IsLoopOuter(void* loop) { return reply<&Ko_LoopTag::isOuterLoop>(loop); }
@@ -223,10 +223,10 @@ QEBIResult VORNTolmBRepExporter::GetEdgeDomain(void* edge, double* lowHigh) {
 }
 
 int VORNTolmBRepExporter::GetNumberOfEdgesFromVertex(void* vertex) const {
-    return vertex ? edgesAt(*static_cast<Ko_VertexTag*>(vertex), true).count() : 0;
+    return vertex ? body_.edgesAt(*static_cast<Ko_VertexTag*>(vertex), true).count() : 0;
 }
 void* VORNTolmBRepExporter::GetEdgeFromVertexAt(void* vertex, int i) const {
-    return vertex ? elementAt(edgesAt(*static_cast<Ko_VertexTag*>(vertex), false), i) : nullptr;
+    return vertex ? elementAt(body_.edgesAt(*static_cast<Ko_VertexTag*>(vertex), false), i) : nullptr;
 }
 
 QEBIResult VORNTolmBRepExporter::GetPoint(void* vertex, double* xyz) {

@@ -55,28 +55,12 @@ auto* entityBehind(View const* view) {
 }
 WIRE* entityBehind(WIRE* wire) { return wire; }
 
-template <class View>
-auto* entityOrNull(View const* view) {
-    return view ? view->getDef() : nullptr;
-}
-
 // Most entities are of just the class that a view stands for. To see that costs far less than to ask the kernel.
 template <class View>
 bool isA(ENTITY const* entity) {
     using Kernel = std::remove_pointer_t<decltype(entityBehind(std::declval<View*>()))>;
     constexpr View const* none = nullptr;
     return entity && (typeid(*entity) == typeid(Kernel) || kindOf(none).holds(entity));
-}
-
-// Member i of an owner: the last answer or the next member when i says so, else by `find`.
-template <class Place, class Next, class Find>
-auto* memberAt(Place& last, ENTITY const* owner, int i, Next const& next, Find const& find) {
-    int const number = owner->number();
-    bool const isNext = last.index + 1 == i;
-    bool const isNear = last.owner == number && (isNext || last.index == i) && !last.member->dead();
-    auto* const member = !isNear ? find(i) : isNext ? next(last.member) : last.member;
-    if (member) last = {number, i, member};
-    return member;
 }
 
 } // namespace
@@ -87,7 +71,7 @@ ENTITY* VORNTolmBRepExporter::entityOf(Id const& id) const {
 }
 
 template <class View, class Answer>
-QEBIResult VORNTolmBRepExporter::ask(Id const& id, Answer const& answer) const {
+QEBIResult VORNTolmBRepExporter::query(Id const& id, Answer const& answer) const {
     if (!id.IsValid()) return VORN_E_INVALID_ARGUMENT;
     constexpr View const* none = nullptr;
     bool const isNamedHere =
@@ -97,18 +81,18 @@ QEBIResult VORNTolmBRepExporter::ask(Id const& id, Answer const& answer) const {
 }
 
 template <auto Question, class Value>
-QEBIResult VORNTolmBRepExporter::tell(Id const& id, Value& value) const {
+QEBIResult VORNTolmBRepExporter::getValue(Id const& id, Value& value) const {
     using View = std::remove_pointer_t<decltype(viewAsked(Question))>;
-    return ask<View>(id, [&](View& view) {
+    return query<View>(id, [&](View& view) {
         value = std::invoke(Question, view);
         return true;
     });
 }
 
 template <auto Question>
-QEBIResult VORNTolmBRepExporter::domain(Id const& id, double* lowHigh) const {
+QEBIResult VORNTolmBRepExporter::getDomain(Id const& id, double* lowHigh) const {
     Gk_Domain domain;
-    QEBIResult const result = tell<Question>(id, domain);
+    QEBIResult const result = getValue<Question>(id, domain);
     if (result.IsSuccess()) {
         lowHigh[0] = domain.low();
         lowHigh[1] = domain.high();
@@ -134,9 +118,9 @@ bool VORNTolmBRepExporter::name(View* view, Id& id) {
 }
 
 template <auto Question, class... Index>
-QEBIResult VORNTolmBRepExporter::give(Id const& id, Id& found, Index... index) {
+QEBIResult VORNTolmBRepExporter::getEntity(Id const& id, Id& found, Index... index) {
     using View = std::remove_pointer_t<decltype(viewAsked(Question))>;
-    return ask<View>(id, [&](View& view) { return name(std::invoke(Question, view, index...), found); });
+    return query<View>(id, [&](View& view) { return name(std::invoke(Question, view, index...), found); });
 }
 
 // Bodies
@@ -159,24 +143,18 @@ QEBIResult VORNTolmBRepExporter::GetFreeCurveAt(int, Id&) { return VORN_E_FAIL; 
 QEBIResult VORNTolmBRepExporter::GetNumberOfFreePoints(int&) { return VORN_E_FAIL; }
 QEBIResult VORNTolmBRepExporter::GetFreePointAt(int, Id&) { return VORN_E_FAIL; }
 
-std::shared_ptr<VORNKOBodyContents const> VORNTolmBRepExporter::contentsOf(Ko_BodyTag const& body) const {
-    auto const record = topologyOf(body) ? prepared_.topology : Ko_DocumentTag::bodyCacheMap.find(&body);
-    if (record) return {record, &record->getContents()};
-    return std::make_shared<VORNKOBodyContents const>(&body);
-}
-
 template <class Part>
-QEBIResult VORNTolmBRepExporter::count(Id const& body, PartsOfBody<Part> parts, int& n) const {
-    return ask<Ko_BodyTag>(body, [&](Ko_BodyTag const& view) {
-        n = ((*contentsOf(view)).*parts).count();
+QEBIResult VORNTolmBRepExporter::getCount(Id const& body, PartsOfBody<Part> parts, int& n) const {
+    return query<Ko_BodyTag>(body, [&](Ko_BodyTag const& view) {
+        n = ((*body_.contentsOf(view)).*parts).count();
         return true;
     });
 }
 
 template <class Part, class Named>
-QEBIResult VORNTolmBRepExporter::pick(Id const& body, PartsOfBody<Part> parts, int i, Id& part, Named const& named) {
-    return ask<Ko_BodyTag>(body, [&](Ko_BodyTag const& view) {
-        Part* const found = elementAt((*contentsOf(view)).*parts, i);
+QEBIResult VORNTolmBRepExporter::getPart(Id const& body, PartsOfBody<Part> parts, int i, Id& part, Named const& named) {
+    return query<Ko_BodyTag>(body, [&](Ko_BodyTag const& view) {
+        Part* const found = elementAt((*body_.contentsOf(view)).*parts, i);
         return found && name(named(found), part);
     });
 }
@@ -184,35 +162,35 @@ QEBIResult VORNTolmBRepExporter::pick(Id const& body, PartsOfBody<Part> parts, i
 using Contents = VORNKOBodyContents;
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfLumpsFromBody(Id const& body, int& n) {
-    return count(body, &Contents::solids, n);
+    return getCount(body, &Contents::solids, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetLumpFromBodyAt(Id const& body, int i, Id& lump) {
-    return pick(body, &Contents::solids, i, lump, &Ko_LumpTag::of);
+    return getPart(body, &Contents::solids, i, lump, &Ko_LumpTag::of);
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfShellsFromBody(Id const& body, int& n) {
-    return count(body, &Contents::sheets, n);
+    return getCount(body, &Contents::sheets, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetShellFromBodyAt(Id const& body, int i, Id& shell) {
-    return pick(body, &Contents::sheets, i, shell, [](LUMP const* lump) { return Ko_ShellTag::of(lump->shell()); });
+    return getPart(body, &Contents::sheets, i, shell, [](LUMP const* lump) { return Ko_ShellTag::of(lump->shell()); });
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfWiresFromBody(Id const& body, int& n) {
-    return count(body, &Contents::wires, n);
+    return getCount(body, &Contents::wires, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetWireFromBodyAt(Id const& body, int i, Id& wire) {
-    return pick(body, &Contents::wires, i, wire, std::identity());
+    return getPart(body, &Contents::wires, i, wire, std::identity());
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfAcornsFromBody(Id const& body, int& n) {
-    return count(body, &Contents::points, n);
+    return getCount(body, &Contents::points, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetAcornFromBodyAt(Id const& body, int i, Id& acorn) {
-    return pick(body, &Contents::points, i, acorn, std::identity());
+    return getPart(body, &Contents::points, i, acorn, std::identity());
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromBody(Id const& body, int& n) {
@@ -222,86 +200,45 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromBody(Id const& body, int& n
 
 QEBIResult VORNTolmBRepExporter::GetFaceFromBodyAt(Id const&, int, Id&) { return VORN_E_FAIL; }
 
-// Chains and rings
-
-// An entity that went may have been freed, and its address given to another.
-auto VORNTolmBRepExporter::recent() const -> Recent& {
-    if (recent_.prunes != detail::prunes.load(std::memory_order_relaxed)) recent_ = Recent();
-    return recent_;
-}
-
-Ko_FaceTag* VORNTolmBRepExporter::memberOf(Ko_ShellTag const& shell, int i) const {
-    auto const next = [](FACE const* last) { return last->next(); };
-    auto const find = [&](int index) {
-        return entityOrNull(fromTopology(&shell, [index](auto const& faces) { return faces.getFaceAt(index); }));
-    };
-    return Ko_FaceTag::of(memberAt(recent().face, shell.getDef(), i, next, find));
-}
-
-Ko_LoopTag* VORNTolmBRepExporter::memberOf(Ko_FaceTag const& face, int i) const {
-    auto const next = [](LOOP const* last) { return last->next(); };
-    auto const find = [&](int index) { return entityOrNull(face.getLoopAt(index)); };
-    return Ko_LoopTag::of(memberAt(recent().loop, face.getDef(), i, next, find));
-}
-
-Ko_CoedgeTag* VORNTolmBRepExporter::memberOf(Ko_LoopTag const& loop, int i) const {
-    auto const next = [&](COEDGE const* last) {
-        COEDGE* const following = last->next();
-        return following != loop.getDef()->start() ? following : nullptr;
-    };
-    auto const find = [&](int index) { return entityOrNull(loop.getCoedgeAt(index)); };
-    return Ko_CoedgeTag::of(memberAt(recent().coedge, loop.getDef(), i, next, find));
-}
-
-VORNDynamicArray<Ko_EdgeTag*> const& VORNTolmBRepExporter::edgesAt(Ko_VertexTag const& vertex, bool anew) const {
-    Recent& last = recent();
-    int const number = vertex.getDef()->number();
-    if (anew || last.vertex != number) {
-        last.vertex = number;
-        last.vertexEdges = vertex.getEdges();
-    }
-    return last.vertexEdges;
-}
-
 // Lumps and shells
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfVolumesFromLump(Id const& lump, int& n) {
-    return ask<Ko_LumpTag>(lump, [&](Ko_LumpTag const&) {
+    return query<Ko_LumpTag>(lump, [&](Ko_LumpTag const&) {
         n = 1;
         return true;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::GetVolumeFromLumpAt(Id const& lump, int, Id& volume) {
-    return ask<Ko_LumpTag>(lump, [&](Ko_LumpTag const& view) {
+    return query<Ko_LumpTag>(lump, [&](Ko_LumpTag const& view) {
         return name(view.getDef(), VORNBRepTypeVolume, kindOf(&view).className, volume);
     });
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfShellsFromVolume(Id const& volume, int& n) {
-    return tell<&Ko_LumpTag::getNumberOfShells>(volume, n);
+    return getValue<&Ko_LumpTag::getNumberOfShells>(volume, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetShellFromVolumeAt(Id const& volume, int i, Id& shell) {
-    return give<&Ko_LumpTag::getShellAt>(volume, shell, i);
+    return getEntity<&Ko_LumpTag::getShellAt>(volume, shell, i);
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromShell(Id const& shell, int& n) {
-    return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
-        n = fromTopology(&view, [](auto const& faces) { return faces.getNumberOfFaces(); });
+    return query<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
+        n = body_.answer(&view, [](auto const& faces) { return faces.getNumberOfFaces(); });
         return true;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::GetFaceFromShellAt(Id const& shell, int i, Id& face) {
-    return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
-        name(memberOf(view, i), face);
+    return query<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
+        name(body_.faceOf(view, i), face);
         return true;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::IsShellOpen(Id const& shell, bool& open) {
-    return ask<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
+    return query<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
         bool const isOpen = !view.getDef()->is_closed();
         if (isOpen) open = true;
         return isOpen;
@@ -310,30 +247,21 @@ QEBIResult VORNTolmBRepExporter::IsShellOpen(Id const& shell, bool& open) {
 
 // Wires and point bodies
 
-ENTITY_LIST const& VORNTolmBRepExporter::edgesOf(WIRE* wire, bool anew) const {
-    Recent& last = recent();
-    if (anew || last.wire != wire->number()) {
-        last.wire = wire->number();
-        last.wireEdges = found(api_get_edges, wire);
-    }
-    return last.wireEdges;
-}
-
 QEBIResult VORNTolmBRepExporter::GetNumberOfEdgesFromWire(Id const& wire, int& n) {
-    return ask<WIRE>(wire, [&](WIRE& entity) {
-        int const count = edgesOf(&entity, true).count();
+    return query<WIRE>(wire, [&](WIRE& entity) {
+        int const count = body_.edgesOf(&entity, true).count();
         if (count > 0) n = count;
         return count > 0;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeFromWireAt(Id const& wire, int& i, Id& edge) {
-    return ask<WIRE>(wire,
-                     [&](WIRE& entity) { return name(edgesOf(&entity, false)[i], VORNBRepTypeWire, "EDGE", edge); });
+    return query<WIRE>(
+        wire, [&](WIRE& entity) { return name(body_.edgesOf(&entity, false)[i], VORNBRepTypeWire, "EDGE", edge); });
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfVerticesFromAcorn(Id const& acorn, int& n) {
-    return ask<WIRE>(acorn, [&](WIRE& entity) {
+    return query<WIRE>(acorn, [&](WIRE& entity) {
         int const count = found(api_get_vertices, &entity).count();
         if (count > 0) n = count;
         return count > 0;
@@ -341,7 +269,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfVerticesFromAcorn(Id const& acorn, i
 }
 
 QEBIResult VORNTolmBRepExporter::GetVertexFromAcornAt(Id const& acorn, int& i, Id& vertex) {
-    return ask<WIRE>(acorn, [&](WIRE& entity) {
+    return query<WIRE>(acorn, [&](WIRE& entity) {
         return name(found(api_get_vertices, &entity)[i], VORNBRepTypeWire, "VERTEX", vertex);
     });
 }
@@ -356,23 +284,23 @@ QEBIResult VORNTolmBRepExporter::GetFaceShellOrientation(Id const&, bool& same) 
 }
 
 QEBIResult VORNTolmBRepExporter::GetFaceSurfaceOrientation(Id const& face, bool& same) {
-    tell<&Ko_FaceTag::isForward>(face, same);
+    getValue<&Ko_FaceTag::isForward>(face, same);
     return VORN_E_FAIL; // callers know to read the flag all the same
 }
 
 QEBIResult VORNTolmBRepExporter::GetFaceSpan(Id const& face, double* u, double* v) {
-    return ask<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) {
+    return query<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) {
         view.getSpan().GetDoubles(u, v);
         return true;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfLoopsFromFace(Id const& face, int& n) {
-    return tell<&Ko_FaceTag::getNumberOfLoops>(face, n);
+    return getValue<&Ko_FaceTag::getNumberOfLoops>(face, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetLoopFromFaceAt(Id const& face, int& i, Id& loop) {
-    return ask<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) { return name(memberOf(view, i), loop); });
+    return query<Ko_FaceTag>(face, [&](Ko_FaceTag const& view) { return name(body_.loopOf(view, i), loop); });
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeGeometryPreferenceFromFace(Id const&, VORNEdgeGeometryPreference& preference) {
@@ -381,41 +309,41 @@ QEBIResult VORNTolmBRepExporter::GetEdgeGeometryPreferenceFromFace(Id const&, VO
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfCoedgesFromLoop(Id const& loop, int& n) {
-    return tell<&Ko_LoopTag::getNumberOfCoedges>(loop, n);
+    return getValue<&Ko_LoopTag::getNumberOfCoedges>(loop, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetCoedgeFromLoopAt(Id const& loop, int& i, Id& coedge) {
-    return ask<Ko_LoopTag>(loop, [&](Ko_LoopTag const& view) { return name(memberOf(view, i), coedge); });
+    return query<Ko_LoopTag>(loop, [&](Ko_LoopTag const& view) { return name(body_.coedgeOf(view, i), coedge); });
 }
 
 QEBIResult VORNTolmBRepExporter::IsLoopDegenerate(Id const& loop, bool& degenerate) {
-    return tell<&Ko_LoopTag::isDegenerate>(loop, degenerate);
+    return getValue<&Ko_LoopTag::isDegenerate>(loop, degenerate);
 }
 
 QEBIResult VORNTolmBRepExporter::IsLoopOuter(Id const& loop, bool& outer) {
-    return tell<&Ko_LoopTag::isOuterLoop>(loop, outer);
+    return getValue<&Ko_LoopTag::isOuterLoop>(loop, outer);
 }
 
 QEBIResult VORNTolmBRepExporter::GetFaceFromLoop(Id const& loop, Id& face) {
-    return give<&Ko_LoopTag::getFace>(loop, face);
+    return getEntity<&Ko_LoopTag::getFace>(loop, face);
 }
 
 QEBIResult VORNTolmBRepExporter::GetVertexFromDegenerateLoop(Id const& loop, Id& vertex) {
-    return give<&Ko_LoopTag::getVertex>(loop, vertex);
+    return getEntity<&Ko_LoopTag::getVertex>(loop, vertex);
 }
 
 // Coedges, edges and vertices
 
 QEBIResult VORNTolmBRepExporter::GetCoedgeEdgeOrientation(Id const& coedge, bool& same) {
-    return tell<&Ko_CoedgeTag::isForward>(coedge, same);
+    return getValue<&Ko_CoedgeTag::isForward>(coedge, same);
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeFromCoedge(Id const& coedge, Id& edge) {
-    return give<&Ko_CoedgeTag::getEdge>(coedge, edge);
+    return getEntity<&Ko_CoedgeTag::getEdge>(coedge, edge);
 }
 
 QEBIResult VORNTolmBRepExporter::GetLoopFromCoedge(Id const& coedge, Id& loop) {
-    return give<&Ko_CoedgeTag::getLoop>(coedge, loop);
+    return getEntity<&Ko_CoedgeTag::getLoop>(coedge, loop);
 }
 
 QEBIResult VORNTolmBRepExporter::GetCoedgePCurveOrientation(Id const&, bool& same) {
@@ -424,47 +352,47 @@ QEBIResult VORNTolmBRepExporter::GetCoedgePCurveOrientation(Id const&, bool& sam
 }
 
 QEBIResult VORNTolmBRepExporter::GetCoedgeDomain(Id const& coedge, double* lowHigh) {
-    return domain<&Ko_CoedgeTag::getDomain>(coedge, lowHigh);
+    return getDomain<&Ko_CoedgeTag::getDomain>(coedge, lowHigh);
 }
 
 QEBIResult VORNTolmBRepExporter::GetCoedgePartner(Id const& coedge, Id& partner) {
-    return give<&Ko_CoedgeTag::getPartner>(coedge, partner);
+    return getEntity<&Ko_CoedgeTag::getPartner>(coedge, partner);
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfCoedgesFromEdge(Id const& edge, int& n) {
-    return tell<&Ko_EdgeTag::getNumberOfCoedges>(edge, n);
+    return getValue<&Ko_EdgeTag::getNumberOfCoedges>(edge, n);
 }
 
 QEBIResult VORNTolmBRepExporter::GetCoedgeFromEdgeAt(Id const& edge, int& i, Id& coedge) {
-    return give<&Ko_EdgeTag::getCoedgeAt>(edge, coedge, i);
+    return getEntity<&Ko_EdgeTag::getCoedgeAt>(edge, coedge, i);
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeStartVertex(Id const& edge, Id& vertex) {
-    return give<&Ko_EdgeTag::getStartVertex>(edge, vertex);
+    return getEntity<&Ko_EdgeTag::getStartVertex>(edge, vertex);
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeEndVertex(Id const& edge, Id& vertex) {
-    return give<&Ko_EdgeTag::getEndVertex>(edge, vertex);
+    return getEntity<&Ko_EdgeTag::getEndVertex>(edge, vertex);
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeDomain(Id const& edge, double* lowHigh) {
-    return domain<&Ko_EdgeTag::getDomain>(edge, lowHigh);
+    return getDomain<&Ko_EdgeTag::getDomain>(edge, lowHigh);
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeCurveOrientation(Id const& edge, bool& same) {
-    return tell<&Ko_EdgeTag::isForward>(edge, same);
+    return getValue<&Ko_EdgeTag::isForward>(edge, same);
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfEdgesFromVertex(Id const& vertex, int& n) {
-    return ask<Ko_VertexTag>(vertex, [&](Ko_VertexTag const& view) {
-        n = edgesAt(view, true).count();
+    return query<Ko_VertexTag>(vertex, [&](Ko_VertexTag const& view) {
+        n = body_.edgesAt(view, true).count();
         return true;
     });
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeFromVertexAt(Id const& vertex, int& i, Id& edge) {
-    return ask<Ko_VertexTag>(vertex,
-                             [&](Ko_VertexTag const& view) { return name(elementAt(edgesAt(view, false), i), edge); });
+    return query<Ko_VertexTag>(
+        vertex, [&](Ko_VertexTag const& view) { return name(elementAt(body_.edgesAt(view, false), i), edge); });
 }
 
 // What makes a lump a solid. Both look no further than the first place that speaks against it.

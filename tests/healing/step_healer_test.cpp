@@ -1,6 +1,7 @@
 #include "healing/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/internal_options.h"
@@ -10,6 +11,9 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "tests/body_import/foreign_body.h"
+#include "tests/body_import/importing.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -47,6 +51,10 @@ TEST_F(StepHealerTest, SoundBodiesKeepTheirShape) {
             SCOPED_TRACE(std::string(part.name) + ", " + variant.name);
             check(variant.apply(part.make()));
         }
+}
+
+void reverseLoops(FACE* face) {
+    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
 }
 
 EDGE* sharedLine(BODY* body) {
@@ -92,6 +100,11 @@ TEST_F(StepHealerTest, BrokenPartsAreMendedOrKeepTheirShape) {
          },
          true},
         {"closed curves with a gap", [](BODY* body, EDGE*) { openCurves(body, 9e-4); }, true},
+        {"reversed loops",
+         [](BODY* body, EDGE*) {
+             for (FACE* const face : facesOf(body)) reverseLoops(face);
+         },
+         true},
         {"face without width", [](BODY*, EDGE* line) { make_strip(line); }, false},
         {"closed line", [](BODY*, EDGE* line) { make_closed_line(line, 5e-6); }, false},
     };
@@ -102,13 +115,36 @@ TEST_F(StepHealerTest, BrokenPartsAreMendedOrKeepTheirShape) {
                 BODY* const body = splines ? ofSplines(part.make()) : part.make();
                 EDGE* const line = sharedLine(body);
                 if (!line) continue;
+                int const edges = edgesOf(body).count();
                 make(body, line);
                 EXPECT_EQ(heal(body), std::vector{body});
                 if (isMended) {
                     EXPECT_EQ(flawsOf(body), "");
+                    EXPECT_EQ(edgesOf(body).count(), edges);
                 }
                 EXPECT_NEAR(areaOf(body), part.area, 2e-4 * part.area);
                 EXPECT_NEAR(volumeOf(body), part.volume, 2e-4 * part.volume);
+            }
+}
+
+// Through a whole import, in the target's unit.
+TEST_F(StepHealerTest, PartsFromStepSourcesArriveHealed) {
+    for (auto const& [unit, size] : {std::pair(VORNUnitMillimetre, 1.0), {VORNUnitMetre, 1e-3}})
+        for (bool const isMirrored : {false, true})
+            for (real_part const& part : real_parts()) {
+                SCOPED_TRACE(testing::Message() << part.name << ", unit " << unit << ", mirrored " << isMirrored);
+                BODY* const body = part.make();
+                ForeignBody source(withPCurves(isMirrored ? moved(body, scale_transf(1, -1, 1)) : body));
+                Ko_OptionDoc::HealBodyPostProcessStep->SetValue(true);
+                VORNEventRecorder const heard;
+                Imported const target(source, {{"Healing", true}}, unit);
+                EXPECT_EQ(heard.GetEvents<VORNStartTranslateRepairEvent>().size(), 1u);
+                ASSERT_EQ(target.bodies().size(), 1u);
+                BODY* const healed = target.bodies()[0];
+                double const area = part.area * size * size, volume = part.volume * size * size * size;
+                EXPECT_EQ(flawsOf(healed), "");
+                EXPECT_NEAR(areaOf(healed), area, 1e-5 * area);
+                EXPECT_NEAR(volumeOf(healed), volume, 1e-5 * volume);
             }
 }
 
@@ -159,7 +195,9 @@ TEST_F(StepHealerTest, CreasedFacesAreSplit) {
                 EXPECT_EQ(flawsOf(body), "");
                 EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
                 EXPECT_NEAR(volumeOf(body), volume, 1e-5 * volume);
-                EXPECT_EQ(facesOf(body).size(), isExact && !splitsAll ? 3 : 2 + corners);
+                bool const isSplit = splitsAll || !isExact;
+                EXPECT_EQ(facesOf(body).size(), isSplit ? 2 + corners : 3);
+                EXPECT_EQ(edgesOf(body).count(), isSplit ? 3 * corners : 2 * corners);
             }
 }
 
@@ -183,6 +221,21 @@ TEST_F(StepHealerTest, AFaceIsHealedIntoSeveralBodies) {
     for (int i = 0; i < 4; ++i) {
         EXPECT_EQ(flawsOf(healed[i]->getDef()), "");
         EXPECT_NEAR(areaOf(healed[i]->getDef()), areas[i], 1e-9);
+    }
+}
+
+TEST_F(StepHealerTest, SolidsThatTouchAtACornerComeApart) {
+    BODY *const body = make_block({0, 0, 0}, {1, 1, 1}), *const other = make_block({1, 1, 1}, {3, 3, 3});
+    detail::set_parts(body->lump(), {body->lump()->shell(), other->lump()->shell()});
+    other->ENTITY::lose();
+    for (FACE* const face : facesOf(body)) reverseLoops(face);
+    std::vector<BODY*> const solids = heal(body);
+    ASSERT_EQ(solids.size(), 2u);
+    EXPECT_EQ(solids[0], body);
+    double const volumes[] = {1, 8};
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(flawsOf(solids[i]), "");
+        EXPECT_NEAR(volumeOf(solids[i]), volumes[i], 1e-9);
     }
 }
 

@@ -96,6 +96,15 @@ double perimeter(FACE* face) {
     return length;
 }
 
+// Most edges lead farther than that, which is seen sooner than how long they are.
+bool is_shorter(EDGE* edge, double length) {
+    QEBinterval const range = edge->param_range();
+    QEBposition const start = edge->position_at(range.low());
+    for (double const share : {0.5, 1.0})
+        if (edge->position_at(range.interpolate(share)).distance_to_point(start) > length) return false;
+    return edge->length() < length;
+}
+
 // The short edges of a body and how many of them end at each vertex.
 struct short_edges {
     std::vector<EDGE*> edges;
@@ -106,7 +115,7 @@ struct short_edges {
         get_edges(body, all);
         for (ENTITY* entity : all) {
             auto* const edge = static_cast<EDGE*>(entity);
-            if (!edge->geometry() || edge->length() >= tol) continue;
+            if (!edge->geometry() || !is_shorter(edge, tol)) continue;
             edges.push_back(edge);
             ++ends[edge->start()];
             ++ends[edge->end()];

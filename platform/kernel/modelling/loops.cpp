@@ -150,22 +150,25 @@ bool is_in_material(chord_map const& map, ps_polygon const& hole) {
     return side != point_outside && (side != point_boundary || hole.signed_area() == 0.0);
 }
 
-} // namespace
-
-std::vector<ps_polygon> polygons_of(FACE* face) {
-    std::vector<ps_polygon> polygons;
+// Two rings become the band between them. Polygons without a corner bound nothing.
+std::vector<ps_polygon> laid_out(std::vector<ps_polygon> polygons) {
+    std::erase_if(polygons, [](ps_polygon const& polygon) { return polygon.corners().empty(); });
     std::vector<std::size_t> rings;
-    for (LOOP* loop : chain(face->loop())) {
-        ps_polygon polygon(loop);
-        if (polygon.corners().empty()) continue;
-        if (turns(polygon)) rings.push_back(polygons.size());
-        polygons.push_back(std::move(polygon));
-    }
+    for (std::size_t i = 0; i < polygons.size(); ++i)
+        if (turns(polygons[i])) rings.push_back(i);
     if (rings.size() != 2 || material_end(polygons[rings[0]]) == material_end(polygons[rings[1]])) return polygons;
 
     bool const first_below = material_end(polygons[rings[0]]) > 0;
     place_above(polygons[rings[first_below ? 1 : 0]], polygons[rings[first_below ? 0 : 1]]);
     return polygons;
+}
+
+} // namespace
+
+std::vector<ps_polygon> polygons_of(FACE* face) {
+    std::vector<ps_polygon> polygons;
+    for (LOOP* loop : chain(face->loop())) polygons.emplace_back(loop);
+    return laid_out(std::move(polygons));
 }
 
 std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
@@ -370,13 +373,15 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
 
         int found[5] = {};
         bool readable = true;
+        std::vector<ps_polygon> polygons;
         for (LOOP* loop : detail::chain(face->loop())) {
-            loop_type const type = type_of(loop, nullptr);
+            loop_type type = 0;
+            error_trap([&] { type = polygons.emplace_back(loop).get_type(); });
             int const slots[] = {4, 0, 1, 3, 2, 4, 4}; // by type: rings round a cylinder are counted third
             ++found[slots[type]];
             readable &= type != 0;
         }
         std::copy_n(found, 5, counts);
-        if (!readable || !bound_one_region(detail::polygons_of(face), *surf)) detail::fail();
+        if (!readable || !bound_one_region(detail::laid_out(std::move(polygons)), *surf)) detail::fail();
     });
 }
