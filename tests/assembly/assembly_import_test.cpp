@@ -8,11 +8,13 @@
 #include <vector>
 
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/options.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/assembly/whereabouts.h"
@@ -73,11 +75,89 @@ TEST_F(AssembliesTest, ThreeLevelsArriveFlat) {
     }
 }
 
-// What an import that broke off must leave as it was.
-auto kernelState() {
-    std::vector<std::optional<option_value>> values;
-    for (option_header const& option : detail::all_options()) values.push_back(option.value());
-    return std::pair(undoable::living(), values);
+TEST_F(AssembliesTest, ThatAreNoneChangeNothing) {
+    VORNHandleOf<VORNTolmDocument> const target(new VORNTolmDocument(list_of({make_cube()})));
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    VORNBRepExporter bodies(target);
+    EXPECT_EQ(importer->DoImport(nullptr), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(importer->DoImport(&bodies), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(Assembled(ScriptedAssembly()).result, VORN_S_NO_ENTITIES);
+}
+
+// Broken files hold such.
+TEST_F(AssembliesTest, ThatContainThemselvesEndThere) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    Id const loop = source->AddSubAssembly("loop");
+    source->place(loop, wedge, "part");
+    source->place(loop, loop, "itself", movedBy(9, 0, 0));
+    source->place({}, loop, "root");
+    Assembled const target(source);
+    EXPECT_EQ(target.result, VORN_S_PARTIAL);
+    expectBodiesAt(target.bodies(), makeWedge(), {unmoved});
+}
+
+// The last placement takes what was translated.
+TEST_F(AssembliesTest, CopyAPartOnceLessThanTheyPlaceIt) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    for (int const at : {0, 5, 10}) source->place({}, wedge, "root", movedBy(at, 0, 0));
+    kernel_test_plan const plan;
+    Assembled const target(source);
+    EXPECT_EQ(plan.calls("api_copy_entity"), 2);
+    expectBodiesAt(target.bodies(), makeWedge(), {unmoved, movedBy(5, 0, 0), movedBy(10, 0, 0)});
+}
+
+TEST_F(AssembliesTest, MayComeInTwice) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    for (int const at : {0, 5}) source->place({}, wedge, "root", movedBy(at, 0, 0));
+    Assembled::Target const target(new VORNTolmDocument);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(importer->DoImport(source.told), VORN_S_OK);
+    ENTITY_LIST* entities = nullptr;
+    target->GetNativeEntityList(entities);
+    std::vector<BODY*> bodies;
+    for (ENTITY* const entity : *entities) bodies.push_back(static_cast<BODY*>(entity));
+    expectBodiesAt(bodies, makeWedge(), {unmoved, movedBy(5, 0, 0), unmoved, movedBy(5, 0, 0)});
+}
+
+TEST_F(AssembliesTest, MayBePartsOfOthers) {
+    for (bool const onThreads : {false, true}) {
+        ScriptedAssembly source;
+        auto const fill = [](VORNDocument& part) {
+            auto* const inner = new ToldAssembly(&part);
+            part.SetExportRep(inner);
+            Id const wedge = inner->part("wedge", [] { return list_of({makeWedge()}); });
+            for (int const at : {0, 5}) inner->place({}, wedge, "inner", movedBy(at, 0, 0));
+            return VORN_S_OK;
+        };
+        Id const parts[] = {source->AddPart("assembly", "ELSEWHERE", fill),
+                            source->part("wedge", [] { return list_of({makeWedge()}); }),
+                            source->AddPart("last", "ELSEWHERE", fill)};
+        for (int i = 0; i < 3; ++i) source->place({}, parts[i], "outer", movedBy(0, 5 * i, 0));
+        Assembled const target(source, {}, onThreads);
+        EXPECT_EQ(target.result, VORN_S_OK);
+        expectBodiesAt(target.bodies(), makeWedge(),
+                       {unmoved, movedBy(5, 0, 0), movedBy(0, 5, 0), movedBy(0, 10, 0), movedBy(5, 10, 0)});
+    }
+}
+
+TEST_F(AssembliesTest, TryEachPartOnce) {
+    ScriptedAssembly source;
+    int attempts = 0;
+    Id definition = source->AddPart("unreadable", "ELSEWHERE", [&](VORNDocument&) { return ++attempts, VORN_E_FAIL; });
+    for (int level = 0; level < 16; ++level) {
+        Id const outer = source->AddSubAssembly("level");
+        for (char const* const name : {"left", "right"}) source->place(outer, definition, name);
+        definition = outer;
+    }
+    source->place({}, definition, "root");
+    for (bool const onThreads : {false, true}) {
+        attempts = 0;
+        EXPECT_EQ(Assembled(source, {}, onThreads).result, VORN_E_FAIL);
+        EXPECT_EQ(attempts, 1);
+    }
 }
 
 // Two parts, one of them in a sub-assembly that is placed twice, and each in a layer.
@@ -101,6 +181,39 @@ struct Pairs {
     ScriptedAssembly source;
     Id wedge, cube, pair;
 };
+
+TEST_F(AssembliesTest, TellHowFarTheyAre) {
+    VORNEventRecorder const heard;
+    Pairs const pairs;
+    Assembled(pairs.source);
+    std::vector<std::string> steps;
+    for (std::string const& line : heard.GetLines())
+        if (line.find("Assembly") != line.npos || line.find("TranslationTask") != line.npos) steps.push_back(line);
+    EXPECT_EQ(steps, (std::vector<std::string>{"VORNConversionStageEvent \"AssemblyRoot\" 3 1 false open",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false open",
+                                               "VORNStartTranslationTaskEvent \"wedge\" \"TOLM\" true \"\" \"\"",
+                                               "VORNEndTranslationTaskEvent 0 true",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRootPart\" \"Assembly\" 0",
+                                               "VORNStartTranslationTaskEvent \"cube\" \"TOLM\" true \"\" \"\"",
+                                               "VORNEndTranslationTaskEvent 0 true",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRootPart\" \"Assembly\" 1",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false finished",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRoot\" \"Assembly\" 1",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 1 1 false open",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 1 1 false finished",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRoot\" \"Assembly\" 2",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false open",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false finished",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRoot\" \"Assembly\" 3",
+                                               "VORNConversionStageEvent \"AssemblyRoot\" 3 1 false finished"}));
+}
+
+// What an import that broke off must leave as it was.
+auto kernelState() {
+    std::vector<std::optional<option_value>> values;
+    for (option_header const& option : detail::all_options()) values.push_back(option.value());
+    return std::pair(undoable::living(), values);
+}
 
 class BrokenAssembliesTest : public AssembliesTest {
 protected:
