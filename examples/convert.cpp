@@ -129,6 +129,7 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     ConversionListener const listener;
     VORNConverter context;
     using Wish = VORNOptionName;
+    context.UserOptions().AddOption("Healing", true);
     for (char const* const wish : {Wish::TranslateAttributes, Wish::TranslateLayersAndFilters,
                                    Wish::TranslateSelectionSets, Wish::TranslateFreePoints})
         context.UserOptions().AddOption(wish, true);
@@ -144,7 +145,7 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     target->GetNativeEntityList(entities);
     report.bodies(*entities);
     report.summary({made.importer, made.featureImporter});
-    report.losses(*source, *entities);
+    report.changes(*source, *entities);
     report.remarks(listener);
     double const checking = watch.lap();
     save(*entities, result);
