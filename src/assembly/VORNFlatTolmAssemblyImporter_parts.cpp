@@ -1,6 +1,7 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <memory>
+#include <mutex>
 #include <utility>
 
 #include "foundation/import_stages.h"
@@ -105,6 +106,8 @@ QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part,
 // Each part's bodies are repaired on a thread of the pool while the next ones come in. The last conversion waits for
 // all; until then nobody touches what they made.
 void VORNFlatTolmAssemblyImporter::TranslateAllParts() {
+    static std::recursive_mutex oneBatch; // at a time in the process; a part may be an assembly itself
+    std::lock_guard const guard(oneBatch);
     struct Part {
         std::unique_ptr<PartConversion> conversion;
         QEBIResult result;
@@ -120,6 +123,10 @@ void VORNFlatTolmAssemblyImporter::TranslateAllParts() {
         part.result = ImportPart(definition, its.source, its.sourceDocument, its.target, its.context, its.toRelease);
         VORNCallbackShared::IsAborted(); // throws
     }
-    for (std::size_t i = 0; i < parts.size(); ++i)
-        Settle(DefinitionOf(_uniquePartDefinitions[i]), parts[i].result, parts[i].conversion->Finish());
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        Definition& definition = DefinitionOf(_uniquePartDefinitions[i]);
+        definition.isTranslated = true;
+        definition.result = parts[i].result;
+        definition.document = parts[i].conversion->Finish();
+    }
 }
