@@ -7,13 +7,17 @@
 #include <string>
 #include <vector>
 
+#include "foundation/product_data.h"
+#include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/options.h"
+#include "platform/kernel/runtime/scope.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/assembly/scripted_assembly.h"
@@ -73,6 +77,27 @@ TEST_F(AssembliesTest, ThreeLevelsArriveFlat) {
         EXPECT_EQ(source->translations, 1);
         expectBodiesAt(target.bodies(), makeWedge(), want);
     }
+}
+
+TEST_F(AssembliesTest, MakeTheirSourceAndTheKernelReady) {
+    kernel_test_plan const putsBack;
+    ScriptedAssembly const source;
+    Assembled::Target const target(new VORNTolmDocument);
+    target->SetUnit(VORNUnitMetre);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    VORNOption* published = nullptr;
+    importer->SetExporterOptions(source.told);
+    source->GetOption("PartPublicationsInAssemblyContext", published);
+    ASSERT_TRUE(published);
+    EXPECT_FALSE(VORNOptionUtils::GetBoolValue(published));
+    for (bool const wanted : {false, true}) {
+        VORNOptions required;
+        required.AddOption("UseNewPCurve", wanted);
+        EXPECT_EQ(importer->SetRequiredOptions(required), VORN_S_OK);
+        EXPECT_EQ(find_option("new_pcurve")->as_int(), wanted);
+    }
+    importer->DoImport(source.told);
+    EXPECT_EQ(save_info->units(), 1000); // millimetres
 }
 
 TEST_F(AssembliesTest, ThatAreNoneChangeNothing) {
@@ -143,23 +168,6 @@ TEST_F(AssembliesTest, MayBePartsOfOthers) {
     }
 }
 
-TEST_F(AssembliesTest, TryEachPartOnce) {
-    ScriptedAssembly source;
-    int attempts = 0;
-    Id definition = source->AddPart("unreadable", "ELSEWHERE", [&](VORNDocument&) { return ++attempts, VORN_E_FAIL; });
-    for (int level = 0; level < 16; ++level) {
-        Id const outer = source->AddSubAssembly("level");
-        for (char const* const name : {"left", "right"}) source->place(outer, definition, name);
-        definition = outer;
-    }
-    source->place({}, definition, "root");
-    for (bool const onThreads : {false, true}) {
-        attempts = 0;
-        EXPECT_EQ(Assembled(source, {}, onThreads).result, VORN_E_FAIL);
-        EXPECT_EQ(attempts, 1);
-    }
-}
-
 // Two parts, one of them in a sub-assembly that is placed twice, and each in a layer.
 struct Pairs {
     Pairs() {
@@ -181,6 +189,62 @@ struct Pairs {
     ScriptedAssembly source;
     Id wedge, cube, pair;
 };
+
+// Of each sub-assembly once it is built, and of the whole when the import asks for that.
+TEST_F(AssembliesTest, AreShownToAHostThatListens) {
+    static std::vector<std::string> told;
+    told.clear();
+    VORNTolmSetProductDataCallback(
+        [](ENTITY_LIST* entities, char const* name, char const*, char const* component, bool) {
+            if (!component) told.push_back((name ? name : "all") + std::to_string(entities->count()));
+        });
+    scope_exit const endListening([] { VORNTolmSetProductDataCallback(nullptr); });
+    Ko_OptionDoc::HealBodyPostProcessPell->SetValue(true);
+    Pairs const pairs;
+    Assembled::Target const target(new VORNTolmDocument);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    VORNConverter context;
+    context.Begin(pairs.source.document, target);
+    importer->DoImport(pairs.source.told);
+    std::erase(told, "all1"); // of the parts
+    EXPECT_EQ(told, std::vector<std::string>{"pair2"});
+    importer->DoPostProcess();
+    EXPECT_EQ(told.back(), "all5");
+}
+
+// A filter that showed a part's own layer shows the one that all parts share.
+TEST(SharedGroupsTest, TakeThePlaceOfThoseThatMatch) {
+    BODY *const first = make_cube(), *const second = make_cube();
+    QEBGROUP *const layer = decorate({first}, {.layer = 3})[0], *const same = decorate({second}, {.layer = 3})[0];
+    QEBGROUP *const other = decorate({second}, {.layer = 4})[0], *const filter = new QEBGROUP;
+    Ko_AttribTransfer::setGroupType(filter, Ko_AttribTransfer::LayerFilterGroup);
+    for (QEBGROUP* const shown : {same, other}) filter->add_member(shown);
+    VORNTolmDocument one(list_of({first, layer})), two(list_of({second, same, other, filter}));
+    SharedGroups groups;
+    for (VORNTolmDocument* const part : {&one, &two}) groups.TakeFrom(*part);
+    EXPECT_EQ(entries_of(layer->members()), (std::vector<ENTITY*>{first, second}));
+    EXPECT_EQ(entries_of(filter->members()), (std::vector<ENTITY*>{other, layer}));
+    ENTITY_LIST* left = nullptr;
+    two.GetNativeEntityList(left);
+    EXPECT_EQ(entries_of(*left), (std::vector<ENTITY*>{second, filter}));
+}
+
+TEST_F(AssembliesTest, TryEachPartOnce) {
+    ScriptedAssembly source;
+    int attempts = 0;
+    Id definition = source->AddPart("unreadable", "ELSEWHERE", [&](VORNDocument&) { return ++attempts, VORN_E_FAIL; });
+    for (int level = 0; level < 16; ++level) {
+        Id const outer = source->AddSubAssembly("level");
+        for (char const* const name : {"left", "right"}) source->place(outer, definition, name);
+        definition = outer;
+    }
+    source->place({}, definition, "root");
+    for (bool const onThreads : {false, true}) {
+        attempts = 0;
+        EXPECT_EQ(Assembled(source, {}, onThreads).result, VORN_E_FAIL);
+        EXPECT_EQ(attempts, 1);
+    }
+}
 
 TEST_F(AssembliesTest, TellHowFarTheyAre) {
     VORNEventRecorder const heard;
