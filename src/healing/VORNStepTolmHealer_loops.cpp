@@ -91,7 +91,11 @@ bool goesByArea(FACE* face) {
 }
 
 void repairPlanar(FACE* face, LoopCheck const& check) {
-    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) VORNStepTolmHealer::checkAndRemoveWireLoops(face);
+    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) {
+        VORNStepTolmHealer::checkAndRemoveWireLoops(face);
+        if (!LoopCheck(face).isSound)
+            mends(face, [&] { ko_reverse_misfits(face); }); // holes that were taken for pieces
+    }
     goesByArea(face);
 }
 
@@ -165,6 +169,8 @@ void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
         for (ENTITY* const face : faces)
             if (!face->dead()) // it may have gone with one before it
                 ko_contain([&] { all_or_nothing([&] { repairLoops(static_cast<FACE*>(face)); }); });
+        // On a surface that closes all round, loops that run the wrong way bound the rest of it, which is as sound.
+        ko_contain([&] { all_or_nothing([&] { ko_make_faces_agree(found(api_get_faces, shell)); }); });
     }
 }
 

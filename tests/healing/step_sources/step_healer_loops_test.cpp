@@ -38,6 +38,10 @@ TEST(StepHealerLoops, FacesThatAreInsideOutAreTurned) {
          [](FACE* face) {
              for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
          }},
+        {"last loop reversed",
+         [](FACE* face) {
+             if (face->loop()) reverse_loop(detail::chain(face->loop()).back());
+         }},
     };
     for (sample_body const& sample : bodiesOfFaces()) {
         double const area = areaOf(sample.make());
@@ -48,7 +52,7 @@ TEST(StepHealerLoops, FacesThatAreInsideOutAreTurned) {
                 BODY* const body = sample.make();
                 FACE* const face = facesOf(body)[i];
                 make(face);
-                if (!hasSoundLoops(face)) expectMended(body, area); // else it shows another part of a closed surface
+                if (flawsOf(body) != "") expectMended(body, area); // else nobody can tell
             }
     }
 }
