@@ -4,11 +4,13 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
 
 namespace {
 
@@ -49,13 +51,24 @@ bool ko_turn_by_neighbours(FACE* face) {
 
 namespace {
 
+double areaOf(FACE* face) {
+    double achieved = 0.0;
+    return ent_area_prop(face, 0.001, achieved).area();
+}
+
+// Its loops and its sense contradict each other. On a surface that closes all round they never do.
+bool hasNegativeArea(FACE* face) {
+    surface const* const ground = detail::surface_of(face);
+    return ground && !detail::is_whole(*ground) && areaOf(face) < 0.0;
+}
+
 // On how many smooth edges more a face goes on where its neighbour ends than lies folded back over it.
 int continuityOf(FACE const* face) {
     int continuity = 0;
     for (LOOP const* const loop : detail::chain(face->loop()))
         for (COEDGE* const coedge : detail::ring(loop)) {
             COEDGE* const other = neighbourOf(coedge);
-            if (!other || !detail::shape_of(coedge->edge())) continue;
+            if (!other || !detail::shape_of(coedge->edge()) || hasNegativeArea(other->loop()->face())) continue;
             double const middle = coedge->edge()->param_range().mid_pt();
             QEBposition const point = coedge->edge()->position_at(middle);
             double const turn = dot(into_face(coedge, middle, point), into_face(other, middle, point));
@@ -68,32 +81,50 @@ void reverseLoops(FACE* face) {
     for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
 }
 
-double sizeOf(FACE* face) {
-    double achieved = 0.0;
-    return std::abs(ent_area_prop(face, 0.001, achieved).area());
-}
-
 // Positive when the face is the smaller part of its surface, negative when the rest is.
 int smallnessOf(FACE* face) {
-    double const shown = sizeOf(face);
+    double const shown = std::abs(areaOf(face));
     reverseLoops(face);
-    double const rest = sizeOf(face);
+    double const rest = std::abs(areaOf(face));
     reverseLoops(face);
     return shown < 0.99 * rest ? 1 : rest < 0.99 * shown ? -1 : 0;
 }
 
-// On a surface that closes all round, the loops may be at fault in place of the face, which then shows the rest of its
-// surface. Such a face lies folded back over its neighbours. Where no smooth edge tells, as at the square ends of a
-// pipe, a bend is rather less than half of its ring; a ball may be a knob or a dimple, and stays.
+// For a face whose loops run with its neighbours: it looks the wrong way with them, or they are at fault alone. On a
+// surface that closes all round it then shows the rest of that, folded back over its neighbours. Where no smooth edge
+// tells, as at the square ends of a pipe, a bend is rather less than half of its ring; a ball may be a knob or a
+// dimple, and stays.
 void turn(FACE* face) {
     surface const& ground = *detail::surface_of(face);
-    int evidence = detail::is_whole(ground) ? continuityOf(face) : 1;
+    int evidence = detail::is_whole(ground) ? continuityOf(face) : hasNegativeArea(face) ? -1 : 1;
     if (evidence == 0 && detail::singular_lines(ground).empty()) evidence = smallnessOf(face);
     if (evidence > 0) api_reverse_face(face);
     if (evidence < 0) reverseLoops(face);
 }
 
+// A part of a ring that agrees with its neighbours and still lies folded back over them shows the rest of the ring: its
+// sense is at fault.
+void unfold(FACE* face) {
+    surface const* const ground = detail::surface_of(face);
+    if (ground && detail::is_whole(*ground) && detail::singular_lines(*ground).empty() && continuityOf(face) < 0)
+        face->set_sense(!face->sense());
+}
+
+QEBbox boxOf(SHELL const* shell) {
+    QEBbox box;
+    for (FACE* const face : detail::chain(shell->face())) box |= get_face_box(face);
+    return box;
+}
+
 } // namespace
+
+bool ko_is_inside_out(SHELL* shell) {
+    if (!shell->is_closed()) return false;
+    SHELL const* const first = shell->lump() ? shell->lump()->shell() : shell;
+    QEBbox const own = boxOf(shell), outer = boxOf(first);
+    bool const isCavity = shell != first && outer >> own.low() && outer >> own.high();
+    return (detail::enclosed_volume(shell, 0.01) < 0.0) != isCavity;
+}
 
 void ko_make_faces_agree(ENTITY_LIST const& faces) {
     std::unordered_map<FACE*, bool> differs; // from the first face of its part
@@ -111,11 +142,19 @@ void ko_make_faces_agree(ENTITY_LIST const& faces) {
                     if (isNew) part.push_back(known->first);
                     canAgree &= known->second == otherDiffers;
                 }
-        auto const isOther = [&](FACE* face) { return differs[face]; };
-        auto const others = static_cast<std::size_t>(std::ranges::count_if(part, isOther));
-        if (!canAgree || others == 0) continue;
-        bool const areFewer = 2 * others <= part.size();
+        if (!canAgree || std::ranges::none_of(part, [&](FACE* face) { return differs[face]; })) continue;
+        // Faces that contradict themselves have no say.
+        auto const votes = [&](bool other) {
+            return std::ranges::count_if(part,
+                                         [&](FACE* face) { return differs[face] == other && !hasNegativeArea(face); });
+        };
+        bool const areOthersWrong = votes(true) <= votes(false);
         for (FACE* const face : part)
-            if (isOther(face) == areFewer && detail::surface_of(face)) turn(face);
+            if (differs[face] == areOthersWrong && detail::surface_of(face)) turn(face);
+        // Most of them may have been wrong, and of two nobody knows.
+        SHELL* const shell = part[0]->shell();
+        if (shell && detail::chain(shell->face()).size() == part.size() && ko_is_inside_out(shell))
+            for (FACE* const face : part) api_reverse_face(face);
     }
+    for (ENTITY* const face : faces) unfold(static_cast<FACE*>(face));
 }

@@ -3,6 +3,7 @@
 class ENTITY_LIST;
 class FACE;
 class LOOP;
+class SHELL;
 
 // What the faces beside a face say of its sense. Where two faces meet, each sees the edge run the other way.
 
@@ -15,6 +16,9 @@ bool ko_reverse_misfits(FACE* face);                           // loops that run
 // neighbours, and stays as it was.
 bool ko_turn_by_neighbours(FACE* face);
 
-// Turns the faces that look another way than most of those with which they hang together. Where none can be found that all
-// agree, as on a twisted band, they stay.
+// Turns the faces that look another way than most of those with which they hang together, or their loops where these alone
+// are at fault. What a closed shell encloses tells which way is out. Where none can be found that all agree, as on a
+// twisted band, they stay.
 void ko_make_faces_agree(ENTITY_LIST const& faces);
+
+bool ko_is_inside_out(SHELL*);                                 // a cavity has to look inwards, all others outwards. False: it is open

@@ -125,20 +125,6 @@ void reverseLoops(FACE* face) {
     for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
 }
 
-QEBbox boxOf(SHELL const* shell) {
-    QEBbox box;
-    for (FACE* const face : detail::chain(shell->face())) box |= get_face_box(face);
-    return box;
-}
-
-// A cavity, which lies inside the first shell of its lump, has to look inwards, all others outwards.
-bool looksWrong(SHELL* shell) {
-    SHELL const* const first = shell->lump() ? shell->lump()->shell() : shell;
-    QEBbox const own = boxOf(shell), outer = boxOf(first);
-    bool const isCavity = shell != first && outer >> own.low() && outer >> own.high();
-    return (detail::enclosed_volume(shell, 0.01) < 0.0) != isCavity;
-}
-
 // All faces of a closed shell may be inside out, each in agreement with its neighbours. Which way they have to look
 // then, only the shell as a whole can tell. The first sound face of a bounded surface shows that it isn't so.
 void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
@@ -155,7 +141,7 @@ void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
     if (!wrong || !shell->is_closed()) return;
     mends(wrong, [&] {
         for (ENTITY* const face : faces) reverseLoops(static_cast<FACE*>(face));
-        if (!looksWrong(shell)) return;
+        if (!ko_is_inside_out(shell)) return;
         for (ENTITY* const face : faces) check_outcome(api_reverse_face(static_cast<FACE*>(face)));
     });
 }

@@ -53,6 +53,7 @@ void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
         {Ko_OptionDoc::HealBodyPostProcessInventor, postProcessRepairInventor},
         {Ko_OptionDoc::HealBodyPostProcessJT, postProcessRepairJT}};
     if (!ko_run_variant(variants, container)) container->doStandardRepair();
+    ko_report_faulty(container);
 }
 
 void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) { body->doStandardRepair(); }
@@ -195,6 +196,7 @@ void VORNKoRepairUtils::postProcessRepairPs(Ko_BodyTag* body) {
     cleanup.removeSmallTolerantEdges(true);
     cleanup.fixCurveCntrlPntCoincidence();
     cleanup.fixSurfCntrlPntCoincidence();
+    ko_turn_misfits(body);
     for (Ko_FaceTag* const face : ko_one_loop_faces(body)) cleanup.correctFaceSense(face->getDef());
 }
 

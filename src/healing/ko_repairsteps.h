@@ -4,6 +4,7 @@
 
 class BODY;
 class Ko_BodyTag;
+class Ko_CocoonTag;
 class Ko_FaceTag;
 class Ko_RepairWalk;
 
@@ -20,7 +21,8 @@ void ko_drop(Ko_RepairWalk& visit, char const* fault);
 // A wire body that the kernel finds fault with falls into a body for each edge. Gives what now stands for it.
 VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body);
 
-void ko_repair_loops(Ko_BodyTag* body);                        // unless its coedges are in disorder
+void ko_turn_misfits(Ko_BodyTag* body);                        // faces and loops that disagree with those beside them
+void ko_repair_loops(Ko_BodyTag* body);                        // the same first; no more if its coedges are in disorder
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
 void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff);      // they join, and a warning counts them
 
@@ -28,3 +30,4 @@ int ko_remove_faces_without_surface(Ko_BodyTag* body);         // how many there
 VORNDynamicArray<Ko_FaceTag*> ko_one_loop_faces(Ko_BodyTag const* body);
 
 void ko_report_repaired(int number);                           // tells the framework how far the repair has come
+void ko_report_faulty(Ko_CocoonTag const* container);          // a warning for each body that is not sound, with what is wrong

@@ -13,11 +13,14 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/cleanup/repair_steps.h"
 #include "tests/healing/joined_parts.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
+#include "tests/support/pipelines.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
@@ -43,19 +46,6 @@ protected:
         container->doRepair();
         return container->extractSolids();
     }
-};
-
-struct Pipeline {
-    char const* name;
-    VORNOption* const& option;
-};
-Pipeline const pipelines[] = {
-    {"ProE", Ko_OptionDoc::HealBodyPostProcessProE},   {"Lorn", Ko_OptionDoc::HealBodyPostProcessLorn},
-    {"Pell", Ko_OptionDoc::HealBodyPostProcessPell},   {"Ug", Ko_OptionDoc::HealBodyPostProcessUg},
-    {"Vda", Ko_OptionDoc::HealBodyPostProcessVda},     {"Ps", Ko_OptionDoc::HealBodyPostProcessPs},
-    {"Step", Ko_OptionDoc::HealBodyPostProcessStep},   {"Iges", Ko_OptionDoc::HealBodyPostProcessIges},
-    {"Ideas", Ko_OptionDoc::HealBodyPostProcessIdeas}, {"Inventor", Ko_OptionDoc::HealBodyPostProcessInventor},
-    {"JT", Ko_OptionDoc::HealBodyPostProcessJT},
 };
 
 // Steps that don't announce themselves: the kernel functions that show them.
@@ -259,9 +249,9 @@ TEST_F(PipelinesTest, ABodyThatCannotBeHealedCostsItselfAlone) {
         ASSERT_EQ(healed.count(), 3);
         for (int i : {0, 2}) EXPECT_EQ(flawsOf(healed[i]->getDef()), "");
         EXPECT_EQ(text_of(healed[1]->getDef()), before);
-        ASSERT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
-        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>()[0].text,
-                  "The body \"Bracket\" could not be healed and stays as it was");
+        auto const warnings = heard.GetEvents<VORNWarningEvent>();
+        ASSERT_EQ(warnings.size(), 2u); // also of what is still wrong with it
+        EXPECT_EQ(warnings[0].text, "The body \"Bracket\" could not be healed and stays as it was");
     }
 }
 
@@ -305,6 +295,45 @@ TEST_F(PipelinesTest, MendGeometryThatStrays) {
             EXPECT_NE(flawsOf(body), "");
             expectSound(heal({body}), part.area, part.volume, 1e-3);
         }
+}
+
+// Each face in turn looks another way than those beside it, or its loops run with theirs.
+TEST_F(PipelinesTest, MendFacesThatDisagreeWithTheirNeighbours) {
+    void (*const faults[])(FACE*) = {[](FACE* face) { api_reverse_face(face); },
+                                     [](FACE* face) {
+                                         for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+                                     }};
+    auto const cone = [] { return make_frustum({0, 0, 0}, {0, 0, 4}, 2, 0); };
+    std::vector<sample_body> bodies{{"cone", cone}}; // of two faces, neither of which is outvoted
+    for (real_part const& part : real_parts()) bodies.push_back({part.name, part.make});
+    for (char const* const name : {"Lorn", "Ps", "Step", "Iges"})
+        for (sample_body const& sample : bodies) {
+            askFor(std::ranges::find(pipelines, std::string(name), &Pipeline::name)->option);
+            double const area = areaOf(sample.make()), volume = volumeOf(sample.make());
+            for (int i = 0, count = static_cast<int>(facesOf(sample.make()).size()); i < count; ++i)
+                for (auto* const make : faults) {
+                    SCOPED_TRACE(testing::Message() << name << ", " << sample.name << ", face " << i);
+                    BODY* const body = sample.make();
+                    make(facesOf(body)[i]);
+                    expectSound(heal({body}), area, volume, 1e-4);
+                }
+        }
+}
+
+// Turned, a fillet shows the rest of its ring, folded back over the neighbours. No check finds fault with that.
+TEST_F(PipelinesTest, UnfoldATurnedFillet) {
+    for (VORNOption* const option : {Ko_OptionDoc::HealBodyPostProcessLorn, Ko_OptionDoc::HealBodyPostProcessPs,
+                                     Ko_OptionDoc::HealBodyPostProcessStep, Ko_OptionDoc::HealBodyPostProcessIges}) {
+        askFor(option);
+        real_part const& pin =
+            *std::ranges::find(real_parts(), std::string("pin with a rounded shoulder"), &real_part::name);
+        BODY* const body = pin.make();
+        for (FACE* const face : facesOf(body))
+            if (is_torus(detail::surface_of(face))) face->set_sense(!face->sense());
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_LT(volumeOf(body), 0.9 * pin.volume);
+        expectSound(heal({body}), pin.area, pin.volume, 1e-4);
+    }
 }
 
 TEST_F(PipelinesTest, AnInterruptionEndsTheHealing) {
