@@ -1,16 +1,17 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
-#include <unordered_map>
+#include <vector>
 
 #include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "healing/VORNkorepairutils.h"
+#include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
+#include "model/ko_placements.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
@@ -46,17 +47,6 @@ void relist(VORNTolmDocument& document, ENTITY_LIST const& before, ENTITY_LIST& 
     document.AppendNativeEntityList(&now);
 }
 
-// Other pieces of a body stand wherever an assembly places it.
-void placePieces(KO_ASSEMBLY& assembly, std::unordered_map<ENTITY*, ENTITY_LIST> const& pieces) {
-    for (KO_PART const* const part : assembly.parts()) {
-        auto const found = pieces.find(part->body);
-        if (found == pieces.end()) continue;
-        QEBtransf const where = part->transform ? part->transform->value() : QEBtransf();
-        for (ENTITY* const piece : found->second)
-            if (piece != part->body) assembly.partList->add(new KO_PART(static_cast<BODY*>(piece), where));
-    }
-}
-
 } // namespace
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
@@ -68,14 +58,16 @@ QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
 
     ENTITY_LIST const before = *entities;
     ENTITY_LIST healed;
-    std::unordered_map<ENTITY*, ENTITY_LIST> pieces; // of those that became several, or others
+    std::vector<VORNTolmDocument::Piece> pieces; // of those that became several, or others
     int next = 0;
     scope_exit const keepAll([&] { // also those that were not reached
         absorb_all([&] {
             for (; next < before.count(); ++next) healed.add(before[next]);
             relist(*_pTargetDocument, before, healed);
+            VORNDynamicArray<Ko_AssemblyTag*> assemblies;
             for (ENTITY* const entity : healed)
-                if (!pieces.empty() && is_KO_ASSEMBLY(entity)) placePieces(*static_cast<KO_ASSEMBLY*>(entity), pieces);
+                if (is_KO_ASSEMBLY(entity)) assemblies.add(Ko_AssemblyTag::of(static_cast<KO_ASSEMBLY*>(entity)));
+            ko_replace_placed(assemblies, pieces);
         });
     });
     importStage("ToTolmRepairAssembly", before.count(), 0.4, [&] {
@@ -87,7 +79,8 @@ QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
             else
                 now.add(entity);
             healed.add(now);
-            if (now.count() != 1 || now[0] != entity) pieces.emplace(entity, now);
+            for (ENTITY* const piece : now)
+                if (piece != entity) pieces.push_back({entity, piece});
             ++next;
             ko_contain([&] { VORNStartTranslateRepairEvent::Fire("ToTolmRepairAssembly", "BRep", next); });
             VORNCallbackShared::IsAborted(); // throws

@@ -8,11 +8,11 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/runtime/blocks.h"
 
-Ko_RepairWalk::Ko_RepairWalk(VORNDynamicArray<Ko_BodyTag*> bodies)
-    : waiting_(std::move(bodies)), atStart_(waiting_.count()) {}
+Ko_RepairWalk::Ko_RepairWalk(Ko_CocoonTag* container)
+    : container_(container), waiting_(container->extractSolids()), atStart_(waiting_.count()) {}
 
 void Ko_RepairWalk::forEachBody(Ko_CocoonTag* container, Repair const& repair, Report const& report) {
-    Ko_RepairWalk walk(container->extractSolids());
+    Ko_RepairWalk walk(container);
     auto const allTurns = [&] {
         while (walk.turn_ < walk.waiting_.count()) {
             walk.takeTurn(repair);
@@ -48,6 +48,9 @@ void Ko_RepairWalk::takeTurn(Repair const& repair) {
         throw;
     }
     putBack();
+    for (int i = joinedBefore; i < waiting_.count(); ++i) container_->noteWhole(waiting_[i], body_);
+    for (Ko_BodyTag* const body : now_)
+        if (body != body_) container_->noteWhole(body, body_);
     if (!isRepaired && !tolm_interrupted())
         VORNWarningEvent::Fire("%s could not be healed and stays as it was",
                                ko_name_of(body_ ? body_->getEntity() : nullptr).c_str());

@@ -39,11 +39,12 @@ public:
     bool isRemoved() const { return removed_; }
 
 private:
-    explicit Ko_RepairWalk(VORNDynamicArray<Ko_BodyTag*> bodies);
+    explicit Ko_RepairWalk(Ko_CocoonTag* container);
     void takeTurn(Repair const& repair);
     void endTurn();
     VORNDynamicArray<Ko_BodyTag*> outcome() const;             // what the container lists if the walk ends here
 
+    Ko_CocoonTag*                 container_;
     VORNDynamicArray<Ko_BodyTag*> waiting_;                    // all that have or had a turn
     VORNDynamicArray<Ko_BodyTag*> done_;                       // what became of those before this one
     VORNDynamicArray<Ko_BodyTag*> now_;                        // and what becomes of this one

@@ -16,6 +16,11 @@ void Ko_CocoonTag::appendSolids(VORNDynamicArray<Ko_BodyTag*> bodies) {
 
 void Ko_CocoonTag::setBodyVector(VORNDynamicArray<Ko_BodyTag*> bodies) { bodies_ = std::move(bodies); }
 
+Ko_BodyTag* Ko_CocoonTag::wholeOf(Ko_BodyTag* body) const {
+    auto const found = wholes_.find(body);
+    return found == wholes_.end() ? body : found->second;
+}
+
 void Ko_CocoonTag::doStandardRepair() {
     Ko_RepairWalk::forEachBody(this, [](Ko_RepairWalk& visit) {
         if (visit.body()) visit.body()->doStandardRepair();

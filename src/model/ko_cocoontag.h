@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_map>
+
 #include "platform/framework/base/reference.h"
 
 #include "foundation/dynamic_array.h"
@@ -30,8 +32,13 @@ public:
     void doStandardRepair();                                   // the same steps for every body; the list stays
     void doRepair();                                           // as the source format's healing options say
 
+    // Repairs note here what they split off or put in a body's place.
+    void        noteWhole(Ko_BodyTag* piece, Ko_BodyTag* whole) { wholes_[piece] = wholeOf(whole); }
+    Ko_BodyTag* wholeOf  (Ko_BodyTag* body) const;             // the body that it was part of at first; mostly itself
+
 private:
-    VORNDynamicArray<Ko_BodyTag*> bodies_;
+    VORNDynamicArray<Ko_BodyTag*>                bodies_;
+    std::unordered_map<Ko_BodyTag*, Ko_BodyTag*> wholes_;
 };
 
 // Holds a cocoon, or nothing. The last handle deletes it.

@@ -9,6 +9,7 @@
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
+#include "model/ko_placements.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
@@ -92,6 +93,14 @@ void takeOut(VORNDynamicArray<Ko_BodyTag*> const& entries, VORNDynamicArray<Ko_B
     while (list.count() > kept) list.removeAt(list.count() - 1);
 }
 
+std::vector<VORNTolmDocument::Piece> piecesIn(Ko_CocoonTag const& healed) {
+    std::vector<VORNTolmDocument::Piece> pieces;
+    for (Ko_BodyTag* const body : healed.getSolids())
+        if (Ko_BodyTag* const whole = healed.wholeOf(body); whole != body)
+            pieces.push_back({whole->getEntity(), body->getEntity()});
+    return pieces;
+}
+
 VORNIdentifier identify(BODY* body) {
     return VORNIdentifier(body, VORNBRepExporter::VORNBRepTypeBody, nullptr, "BODY", {});
 }
@@ -115,7 +124,7 @@ QEBIResult Ko_DocumentTag::PostProcess() {
 
     if (assemblies_.count() > 0) { // healed whatever the options say
         cocoon->setBodyVector(Ko_AssemblyTag::bodiesOf(assemblies_));
-        api_block(heal);
+        if (api_block(heal).ok()) ko_replace_placed(assemblies_, piecesIn(*cocoon));
     }
     return MakeAcornBodies();
 }
