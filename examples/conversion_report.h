@@ -25,17 +25,25 @@
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/options.h"
 
-// What a conversion came to, for people: a table of the bodies, then a line for each thing to know.
+// What a conversion came to, for people: a table of the bodies, then a line for each thing to know. To tell what changed it
+// looks at the source before the conversion, whose preparation takes away what the library can't send.
 class ConversionReport {
 public:
-    explicit ConversionReport(std::ostream& out) : out_(out) {}
+    explicit ConversionReport(std::ostream& out, ENTITY_LIST const& source = {})
+        : out_(out), groups_(groupsOf(source)), attributes_(attributesOf(source)) {
+        for (ENTITY* const entity : source)
+            if (!is_QEBCOLLECTION(entity)) told_.push_back({entity, nameOf(entity), partsOf(entity), faultsOf(entity).empty()});
+    }
 
-    std::ostream& line(char const* title) { return out_ << std::left << std::setw(10) << title; }
+    std::ostream& line(char const* title) { return out_ << std::left << std::setw(11) << title; }
 
     void bodies(ENTITY_LIST const& entities) {
         constexpr int most = 20;
         int count = 0, sound = 0;
         std::map<std::string, int> faults;
+        for (ENTITY* const body : entities) // as many as will be shown
+            if (is_BODY(body) && count++ < most) nameWidth_ = std::max(nameWidth_, static_cast<int>(nameOf(body).size()));
+        count = 0;
         row("body", "layer", "colour", "faces", "edges", "vertices", "area");
         out_ << '\n';
         for (ENTITY* const body : entities) {
@@ -70,48 +78,74 @@ public:
         line("built") << joined(items) << '\n';
     }
 
-    // What the result lacks: source entities whose counterparts in the conversion's link table aren't there, or not any more,
-    // and attributes. Groups are made anew and not linked: they are known by what they are called.
-    void losses(VORNTolmDocument& source, ENTITY_LIST const& result) {
+    // What became of each body, and what the result lacks: entities of the source whose counterparts in the conversion's link table
+    // aren't there, or not any more, and attributes. Groups are made anew and not linked: they are known by what they are
+    // called.
+    void changes(VORNTolmDocument& source, ENTITY_LIST const& result) {
         VORNRepLinker* links = nullptr;
         source.GetRepLinker(links, true);
-        ENTITY_LIST const made = withParts(result);
-        auto const isKept = [&](ENTITY* entity) {
+        std::map<ENTITY*, ENTITY*> bodyOf;                     // of all that was made
+        for (ENTITY* const entity : result) {
+            bodyOf[entity] = entity;
+            for (ENTITY* const part : partsOf(entity)) bodyOf[part] = entity;
+        }
+        auto const homesOf = [&](ENTITY* entity) {             // the bodies that its counterparts are in
             VORNIdentifiers counterparts;
             links->GetLinkedEntities({entity, "", nullptr, "", {}}, counterparts);
-            bool isThere = false;
+            std::set<ENTITY*> homes;
             for (int i = 0; i < counterparts.count(); ++i)
-                isThere |= made.lookup(static_cast<ENTITY*>(counterparts[i].GetNativeEntity())) >= 0;
-            return isThere;
+                if (auto const made = bodyOf.find(static_cast<ENTITY*>(counterparts[i].GetNativeEntity())); made != bodyOf.end())
+                    homes.insert(made->second);
+            return homes;
         };
-        ENTITY_LIST* entities = nullptr;
-        source.GetNativeEntityList(entities);
-        std::vector<std::string> bodies, groups, attributes;
-        int parts = 0, others = 0;
-        for (ENTITY* const entity : *entities) {
-            ENTITY_LIST const all = partsOf(entity);
+        std::vector<std::string> split, repaired, faulty, smaller, lost, groups, attributes;
+        int unchanged = 0, parts = 0, others = 0;
+        for (Told const& told : told_) {
+            std::set<ENTITY*> homes;
             int kept = 0;
-            for (ENTITY* const part : all) kept += isKept(part);
-            if (kept > 0)
-                parts += all.count() - kept;
-            else if (is_BODY(entity))
-                bodies.push_back(nameOf(entity));
+            for (ENTITY* const part : told.parts) {
+                std::set<ENTITY*> const found = homesOf(part);
+                kept += !found.empty();
+                homes.insert(found.begin(), found.end());
+            }
+            if (kept > 0) {
+                parts += told.parts.count() - kept;
+                if (homes.size() > 1)
+                    split.push_back(told.name + " into " + std::to_string(homes.size()));
+                else if (!faultsOf(*homes.begin()).empty())
+                    faulty.push_back(told.name);
+                else if (!told.isSound)
+                    repaired.push_back(told.name);
+                else if (kept < told.parts.count())
+                    smaller.push_back(told.name);
+                else
+                    ++unchanged;
+            } else if (is_BODY(told.entity))
+                lost.push_back(told.name);
             else
-                others += !is_QEBCOLLECTION(entity) && !isKept(entity);
+                others += homesOf(told.entity).empty();
         }
-        std::ranges::set_difference(groupsOf(*entities), groupsOf(result), std::back_inserter(groups));
+        std::ranges::set_difference(groups_, groupsOf(result), std::back_inserter(groups));
         others += static_cast<int>(groups.size());
-        std::ranges::set_difference(attributesOf(*entities), attributesOf(result), std::back_inserter(attributes));
-        if (!bodies.empty()) line("lost") << counted(bodies.size(), "body", "bodies") << ": " << joined(bodies) << '\n';
+        std::ranges::set_difference(attributes_, attributesOf(result), std::back_inserter(attributes));
+        auto const name = [&](char const* title, std::vector<std::string> const& names) {
+            constexpr std::size_t most = 100;                  // one by one, within reason
+            if (!names.empty()) line(title) << counted(names.size(), "body", "bodies") << ": " << joined(names, most) << '\n';
+        };
+        if (unchanged > 0) line("unchanged") << counted(unchanged, "body", "bodies") << '\n';
+        name("repaired", repaired);
+        name("split", split);
+        name("lost parts", smaller);
+        name("faulty", faulty);
+        name("lost", lost);
         if (parts > 0) line("lost") << counted(parts, "face, edge or vertex", "faces, edges and vertices") << '\n';
         if (others > 0) line("lost") << counted(others, "entity that is no body", "entities that are no bodies") << '\n';
         if (!attributes.empty()) line("lost") << "all attributes named " << joined(attributes) << '\n';
-        if (bodies.empty() && parts == 0) line("kept") << "all bodies, faces, edges and vertices\n";
     }
 
     // Repairs and warnings.
     void remarks(ConversionListener const& listener) {
-        if (listener.replaced() > 0) line("repaired") << counted(listener.replaced(), "entity", "entities") << '\n';
+        if (listener.replaced() > 0) line("made anew") << counted(listener.replaced(), "entity", "entities") << '\n';
         tally("warning", listener.warnings());
         if (std::vector<Gk_ErrMgr::Report> const failed = Gk_ErrMgr::GetReports(); !failed.empty())
             line("warning") << counted(Gk_ErrMgr::GetReportCount(), "step", "steps") << " failed in the library, first "
@@ -121,7 +155,7 @@ public:
 private:
     template <class... Cells>
     void row(std::string const& name, Cells const&... cells) {
-        out_ << std::left << std::setw(20) << name << std::right;
+        out_ << std::left << std::setw(nameWidth_) << name << std::right;
         ((out_ << ' ' << std::setw(8) << cells), ...);
     }
 
@@ -134,8 +168,7 @@ private:
         return std::to_string(count) + ' ' + (count == 1 ? one : many);
     }
 
-    static std::string joined(std::vector<std::string> const& items) {
-        constexpr std::size_t most = 5;
+    static std::string joined(std::vector<std::string> const& items, std::size_t most = 5) {
         std::string text;
         for (std::size_t i = 0; i < std::min(items.size(), most); ++i) text += (i ? ", " : "") + items[i];
         return items.size() > most ? text + " and " + std::to_string(items.size() - most) + " more" : text;
@@ -228,5 +261,16 @@ private:
         return text;
     }
 
-    std::ostream& out_;
+    struct Told {                                              // an entity of the source, as it was
+        ENTITY*     entity;
+        std::string name;
+        ENTITY_LIST parts;
+        bool        isSound;
+    };
+
+    std::ostream&              out_;
+    int                        nameWidth_ = 20;
+    std::multiset<std::string> groups_;
+    std::set<std::string>      attributes_;
+    std::vector<Told>          told_;
 };

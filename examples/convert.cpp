@@ -5,10 +5,6 @@
 //
 // The model plays a foreign format: its bodies leave through the library's exporter, and its importer builds them anew.
 // The result is a model file, too. It appears whole or not at all, and never in place of another file.
-#include <dlfcn.h>
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -26,6 +22,7 @@
 
 #include "examples/conversion_listener.h"
 #include "examples/conversion_report.h"
+#include "examples/host.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/base/units.h"
 #include "platform/framework/documents/brep_exporter.h"
@@ -40,12 +37,7 @@
 
 namespace {
 
-namespace fs = std::filesystem;
 using Document = VORNHandleOf<VORNTolmDocument>;
-
-[[noreturn]] void fail(fs::path const& file, std::string const& why) {
-    throw std::runtime_error(file.string() + ": " + why);
-}
 
 // The library
 
@@ -58,21 +50,13 @@ struct Sides {
     VORNHandleOf<VORNImportRepresentation> importer, featureImporter;
 };
 
-template <class Base, class Side>
-std::function<Base*(VORNDocument*)> factoryIn(void* library, char const* name) {
-    void* const function = dlsym(library, name);
-    if (!function) throw std::runtime_error(dlerror());
-    return vornFactory<Base>(reinterpret_cast<long (*)(VORNDocument*, Side**)>(function));
-}
-
 template <class Base>
 auto kept(std::function<Base*(VORNDocument*)> const& create, VORNHandleOf<Base>& made) {
     return [create, &made](VORNDocument* document) -> Base* { return made = VORNHandleOf<Base>(create(document)); };
 }
 
 void registerTranslators(char const* libraryFile, Sides& made) {
-    void* const library = dlopen(libraryFile, RTLD_NOW);
-    if (!library) throw std::runtime_error(dlerror());
+    void* const library = load(libraryFile);
     VORNTranslator source{.name = sourceName}, target = vornTolmTranslator();
     using Out = VORNExportRepresentation;
     using In = VORNImportRepresentation;
@@ -120,34 +104,6 @@ Document readModel(fs::path const& path) {
     return document;
 }
 
-// The result
-
-// Asked first, so that nobody waits in vain. What changes until the end costs no file either: save() sees it.
-void expectRoomFor(fs::path const& result) {
-    std::error_code error;
-    if (fs::exists(fs::symlink_status(result, error))) fail(result, "exists already, nothing is written over it");
-    if (!result.has_filename()) fail(result, "names no file");
-    fs::path const folder = result.has_parent_path() ? result.parent_path() : ".";
-    if (access((folder / "").c_str(), W_OK | X_OK) != 0) fail(folder, std::strerror(errno));
-}
-
-// Writes another file beside it and renames that once it is whole, if the name is still free.
-void save(ENTITY_LIST const& entities, fs::path const& result) {
-    fs::path const part = result.parent_path() / (".convert-" + std::to_string(getpid()) + ".part");
-    std::FILE* const file = std::fopen(part.c_str(), "wx");
-    if (!file) fail(result, std::strerror(errno));
-    scope_exit const cleanUp([&] { std::remove(part.c_str()); });
-    errno = 0;
-    bool isWritten = api_save_entity_list(file, 1, entities).ok() && fsync(fileno(file)) == 0;
-    int const error = errno;
-    isWritten &= std::fclose(file) == 0;
-    if (!isWritten) fail(result, error ? std::strerror(error) : "the model could not be written");
-    VORNCallbackShared::IsAborted(); // throws when the user cancelled
-    bool const isNamed = renameat2(AT_FDCWD, part.c_str(), AT_FDCWD, result.c_str(), RENAME_NOREPLACE) == 0 ||
-                         (errno == EINVAL && link(part.c_str(), result.c_str()) == 0); // as some file systems want it
-    if (!isNamed) fail(result, std::strerror(errno));
-}
-
 class Stopwatch {
 public:
     double lap() { // seconds since the last one
@@ -158,6 +114,12 @@ public:
 private:
     std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
+
+ENTITY_LIST const& entitiesOf(VORNTolmDocument& document) {
+    ENTITY_LIST* entities = nullptr;
+    document.GetNativeEntityList(entities);
+    return *entities;
+}
 
 // The conversion; answers what there is to tell, up to the time that it took.
 std::string convert(char const* libraryFile, char const* modelFile, fs::path const& result) {
@@ -170,9 +132,12 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     scope_exit const forgetTranslators(VORNTranslators::Clear);
     double const reading = watch.lap();
 
+    std::ostringstream text;
+    ConversionReport report(text, entitiesOf(*source));
     ConversionListener const listener;
     VORNConverter context;
     using Wish = VORNOptionName;
+    context.UserOptions().AddOption("Healing", true);
     for (char const* const wish : {Wish::TranslateAttributes, Wish::TranslateLayersAndFilters,
                                    Wish::TranslateSelectionSets, Wish::TranslateFreePoints})
         context.UserOptions().AddOption(wish, true);
@@ -182,16 +147,13 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     if (converted == VORN_S_NO_ENTITIES) throw std::runtime_error("the model has nothing to convert");
     double const converting = watch.lap();
 
-    std::ostringstream text;
-    ConversionReport report(text);
-    ENTITY_LIST* entities = nullptr;
-    target->GetNativeEntityList(entities);
-    report.bodies(*entities);
+    ENTITY_LIST const& entities = entitiesOf(*target);
+    report.bodies(entities);
     report.summary({made.importer, made.featureImporter});
-    report.losses(*source, *entities);
+    report.changes(*source, entities);
     report.remarks(listener);
     double const checking = watch.lap();
-    save(*entities, result);
+    save(entities, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << '\n';
     report.line("time") << std::fixed << std::setprecision(2) << "reading " << reading << " s, converting "

@@ -80,7 +80,7 @@ public:
     QEBIResult TransformCutFeature(QEBCOLLECTION* collection, VORNHashMap<ENTITY*, ENTITY*> const& copies,
                                    QEBtransf const& transform, bool const& copy, VORNString const& name,
                                    QEBCOLLECTION*& placed);
-    QEBIResult FixAllFeatures();                                                   // at the end: members join their collections
+    QEBIResult FixAllFeatures();                                                   // at the end: the cut bodies join their tools
 
 private:
     struct Component {                                                             // invalid where the source can't tell
@@ -93,7 +93,8 @@ private:
         std::vector<Component> components;
         int  placements = 0;                                                       // that the assembly has
         int  placed     = 0;                                                       // made so far
-        bool isTried    = false;                                                   // once is enough, also when it fails
+        bool isTranslated = false;                                                 // a part, ahead of its first placement
+        bool isTried      = false;                                                 // once is enough, also when it fails
         QEBIResult result = VORN_E_FAIL;
         VORNDocumentHandle document;                                               // its entities; empty: there are none
     };
@@ -104,7 +105,7 @@ private:
     void        CountPlacements(std::vector<Component> const& components);
     QEBIResult  ConvertPart(VORNIdentifier const& part, bool isInBatch, PartConversion& conversion);
     void        TranslateAllParts();                                               // on several threads
-    void        Settle(Definition& definition, QEBIResult result, VORNDocumentHandle const& document);
+    void        Settle(Definition& definition, QEBIResult result, VORNDocumentHandle document);
     QEBIResult  ImportRoot(Component const& component, VORNDocumentHandle& into);
     QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into);        // makes the document
     void        TellHostOf(VORNIdentifier const& subAssembly, VORNTolmDocument& document);

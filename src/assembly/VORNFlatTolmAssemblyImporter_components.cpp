@@ -1,6 +1,5 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "assembly/aliases.h"
@@ -73,8 +72,7 @@ void VORNFlatTolmAssemblyImporter::Placement::readNames(VORNAssemblyExporter& so
 void VORNFlatTolmAssemblyImporter::Placement::readLooks() {
     double rgba[4] = {};
     bool shown = true;
-    auto const part = [&](int i) { return std::clamp(rgba[i], 0.0, 1.0); };
-    if (attributes->GetColor(component, rgba) == VORN_S_OK) colour = rgb_color(part(0), part(1), part(2));
+    if (attributes->GetColor(component, rgba) == VORN_S_OK) colour = rgb_color(rgba[0], rgba[1], rgba[2]);
     if (attributes->GetShow(component, shown) == VORN_S_OK) isShown = shown;
 }
 

@@ -10,7 +10,7 @@
 QEBIResult VORNFlatTolmAssemblyImporter::FindTargetDefinitionDoc(VORNIdentifier const& definition,
                                                                  VORNDocumentHandle& document) {
     auto const known = _definitions.find(definition.GetNativeEntity());
-    if (known == _definitions.end() || !known->second.document.IsValid()) return VORN_E_FAIL;
+    if (known == _definitions.end() || !known->second.isTried || !known->second.document.IsValid()) return VORN_E_FAIL;
     document = known->second.document;
     return VORN_S_OK;
 }
@@ -22,12 +22,11 @@ QEBIResult VORNFlatTolmAssemblyImporter::AddTargetDefinitionDoc(VORNIdentifier c
     return VORN_S_OK;
 }
 
-void VORNFlatTolmAssemblyImporter::Settle(Definition& definition, QEBIResult result,
-                                          VORNDocumentHandle const& document) {
+void VORNFlatTolmAssemblyImporter::Settle(Definition& definition, QEBIResult result, VORNDocumentHandle document) {
     definition.isTried = true;
     definition.result = result;
     definition.document = document;
-    if (auto* const part = dynamic_cast<VORNTolmDocument*>(document.operator->())) _sharedGroups.TakeFrom(*part);
+    if (auto* const made = dynamic_cast<VORNTolmDocument*>(document.operator->())) _sharedGroups.TakeFrom(*made);
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportComponentDefinition(VORNIdentifier const& definition,
@@ -36,13 +35,16 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportComponentDefinition(VORNIdentifie
     Definition& known = DefinitionOf(definition);
     if (!known.isTried) {
         known.isTried = true; // at once: one that contains itself ends here
-        VORNDocumentHandle made;
-        QEBIResult const result =
-            known.isSubAssembly ? ImportSubAssembly(definition, made) : ImportPart(definition, made);
-        Settle(known, result, made);
-        if (!known.isSubAssembly)
+        VORNDocumentHandle made = known.document;
+        QEBIResult result = known.result;
+        if (known.isSubAssembly) {
+            result = ImportSubAssembly(definition, made);
+        } else if (!known.isTranslated) {
+            result = ImportPart(definition, made);
             ko_contain(
                 [&] { VORNStartTranslateEntityEvent::Fire("AssemblyRootPart", "Assembly", _partTranslationCount++); });
+        }
+        Settle(known, result, made);
     }
     document = known.document;
     return known.result;

@@ -61,7 +61,7 @@ void placePieces(KO_ASSEMBLY& assembly, std::unordered_map<ENTITY*, ENTITY_LIST>
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
     if (optionValue(Ko_OptionDoc::HealBodyPostProcessPell))
-        VORNKoRepairUtils::MakeVORNTolmProductDataCallback(_pTargetDocument, true);
+        ko_contain([&] { VORNKoRepairUtils::MakeVORNTolmProductDataCallback(_pTargetDocument, true); });
     if (!optionValue(Ko_OptionDoc::HealAssemBodiesAfterCompleteTranslation)) return VORN_S_OK;
     ENTITY_LIST* entities = nullptr;
     if (!_pTargetDocument || !_pTargetDocument->GetNativeEntityList(entities).IsSuccess()) return VORN_E_FAIL;

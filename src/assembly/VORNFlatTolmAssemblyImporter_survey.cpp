@@ -4,6 +4,8 @@
 
 QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation() {
     if (!_pAssemblyExporter || _pAssemblyExporter->GetType() != VornAssembly) return VORN_E_INVALID_ARGUMENT;
+    _definitions.clear(); // an earlier import has taken their entities
+    _uniquePartDefinitions.clear();
     QEBIResult const result = ReadComponents(nullptr, _rootComponents);
     CountPlacements(_rootComponents);
     return result;

@@ -119,9 +119,12 @@ void convertSurface(FACE* face) {
 
 namespace {
 
-// A length in millimetres, in the body's unit. A hundred thousandth of the body is enough for a small one.
+// A length in millimetres, in the body's unit. A hundred thousandth of the body is enough for a small one; of a damaged
+// one nobody may know the size.
 double lengthFor(BODY* body, double millimetres) {
-    return std::max(QEBresabs, std::min(millimetres * ko_millimetre(), 1e-5 * get_body_box(body).diagonal()));
+    double length = millimetres * ko_millimetre();
+    error_trap([&] { length = std::min(length, 1e-5 * get_body_box(body).diagonal()); });
+    return std::max(QEBresabs, length);
 }
 
 void simplify(BODY* body) {

@@ -101,16 +101,14 @@ bool hasFault(COEDGE* coedge) {
     return found || VORNTolmEntityTolerizer::HasStrayPcurve(coedge);
 }
 
-// The tolerance of an end of the edge reaches as far as the next vertex.
-bool hasWideEnd(EDGE const* edge) {
-    for (VERTEX const* const vertex : {edge->start(), edge->end()}) {
-        if (!is_TVERTEX(vertex)) continue;
-        for (EDGE const* const each : detail::edges_at(vertex)) {
-            VERTEX const* const other = each->start() == vertex ? each->end() : each->start();
-            if (!other || !other->geometry()) continue;
-            if (other->geometry()->coords().distance_to_point(vertex->geometry()->coords()) < vertex->tolerance())
-                return true;
-        }
+// Its tolerance reaches as far as the next vertex.
+bool isWide(VERTEX const* vertex) {
+    if (!is_TVERTEX(vertex) || !vertex->geometry()) return false;
+    QEBposition const point = vertex->geometry()->coords();
+    for (EDGE const* const edge : detail::edges_at(vertex)) {
+        VERTEX const* const other = edge->start() == vertex ? edge->end() : edge->start();
+        if (other && other->geometry() && other->geometry()->coords().distance_to_point(point) < vertex->tolerance())
+            return true;
     }
     return false;
 }
@@ -177,12 +175,17 @@ void repairTolerantEdges(BODY* body, Ko_PostProcessUtil& cleanup, bool& overlapO
             }
         });
     renewPcurves(sides);
+    ENTITY_LIST ends, wideEnds; // each asked once, however many edges meet there
+    for (auto const& [coedge, former] : faulty)
+        for (VERTEX* const end : {coedge->edge()->start(), coedge->edge()->end()}) ends.add(end);
+    for (ENTITY* const end : ends)
+        if (isWide(static_cast<VERTEX*>(end))) wideEnds.add(end);
     for (auto const& [coedge, former] : faulty)
         api_block([&] {
             if (coedge->dead()) return; // an earlier split has dealt with its edge
             if (hasFault(coedge))
                 coedge->set_geometry(new PCURVE(former)); // no worse than the new one
-            else if (!hasWideEnd(coedge->edge()))
+            else if (wideEnds.lookup(coedge->edge()->start()) < 0 && wideEnds.lookup(coedge->edge()->end()) < 0)
                 return;
             splitOrReport(coedge, overlapOrSplit);
         });

@@ -46,6 +46,7 @@ TEST_F(HealedAssembliesTest, AreHealedOnceAndLeaveOthersAlone) {
     VORNEventRecorder const heard;
     Assembled const target(source, {{"Healing", true}}, false, list_of({insideOut(), make_cube()}));
     EXPECT_EQ(stateOf(target), "-++++");
+    EXPECT_EQ(heard.GetEvents<VORNConversionStageEvent>()[0].weight, 0.6); // the rest is for the healing
     auto const repairs = heard.GetEvents<QEBCStartTaskEvent>();
     EXPECT_EQ(std::ranges::count(repairs, std::string("StandardRepairStart"), &QEBCStartTaskEvent::marker), 3);
     EXPECT_EQ(stateOf(Assembled(source, {{"Healing", false}})), "---");

@@ -7,12 +7,18 @@
 #include <string>
 #include <vector>
 
+#include "foundation/product_data.h"
+#include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/errors.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/options.h"
+#include "platform/kernel/runtime/scope.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/assembly/whereabouts.h"
@@ -73,11 +79,93 @@ TEST_F(AssembliesTest, ThreeLevelsArriveFlat) {
     }
 }
 
-// What an import that broke off must leave as it was.
-auto kernelState() {
-    std::vector<std::optional<option_value>> values;
-    for (option_header const& option : detail::all_options()) values.push_back(option.value());
-    return std::pair(undoable::living(), values);
+TEST_F(AssembliesTest, MakeTheirSourceAndTheKernelReady) {
+    kernel_test_plan const putsBack;
+    ScriptedAssembly const source;
+    Assembled::Target const target(new VORNTolmDocument);
+    target->SetUnit(VORNUnitMetre);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    VORNOption* published = nullptr;
+    importer->SetExporterOptions(source.told);
+    source->GetOption("PartPublicationsInAssemblyContext", published);
+    ASSERT_TRUE(published);
+    EXPECT_FALSE(VORNOptionUtils::GetBoolValue(published));
+    for (bool const wanted : {false, true}) {
+        VORNOptions required;
+        required.AddOption("UseNewPCurve", wanted);
+        EXPECT_EQ(importer->SetRequiredOptions(required), VORN_S_OK);
+        EXPECT_EQ(find_option("new_pcurve")->as_int(), wanted);
+    }
+    importer->DoImport(source.told);
+    EXPECT_EQ(save_info->units(), 1000); // millimetres
+}
+
+TEST_F(AssembliesTest, ThatAreNoneChangeNothing) {
+    VORNHandleOf<VORNTolmDocument> const target(new VORNTolmDocument(list_of({make_cube()})));
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    VORNBRepExporter bodies(target);
+    EXPECT_EQ(importer->DoImport(nullptr), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(importer->DoImport(&bodies), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(Assembled(ScriptedAssembly()).result, VORN_S_NO_ENTITIES);
+}
+
+// Broken files hold such.
+TEST_F(AssembliesTest, ThatContainThemselvesEndThere) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    Id const loop = source->AddSubAssembly("loop");
+    source->place(loop, wedge, "part");
+    source->place(loop, loop, "itself", movedBy(9, 0, 0));
+    source->place({}, loop, "root");
+    Assembled const target(source);
+    EXPECT_EQ(target.result, VORN_S_PARTIAL);
+    expectBodiesAt(target.bodies(), makeWedge(), {unmoved});
+}
+
+// The last placement takes what was translated.
+TEST_F(AssembliesTest, CopyAPartOnceLessThanTheyPlaceIt) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    for (int const at : {0, 5, 10}) source->place({}, wedge, "root", movedBy(at, 0, 0));
+    kernel_test_plan const plan;
+    Assembled const target(source);
+    EXPECT_EQ(plan.calls("api_copy_entity"), 2);
+    expectBodiesAt(target.bodies(), makeWedge(), {unmoved, movedBy(5, 0, 0), movedBy(10, 0, 0)});
+}
+
+TEST_F(AssembliesTest, MayComeInTwice) {
+    ScriptedAssembly source;
+    Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });
+    for (int const at : {0, 5}) source->place({}, wedge, "root", movedBy(at, 0, 0));
+    Assembled::Target const target(new VORNTolmDocument);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(importer->DoImport(source.told), VORN_S_OK);
+    ENTITY_LIST* entities = nullptr;
+    target->GetNativeEntityList(entities);
+    std::vector<BODY*> bodies;
+    for (ENTITY* const entity : *entities) bodies.push_back(static_cast<BODY*>(entity));
+    expectBodiesAt(bodies, makeWedge(), {unmoved, movedBy(5, 0, 0), unmoved, movedBy(5, 0, 0)});
+}
+
+TEST_F(AssembliesTest, MayBePartsOfOthers) {
+    for (bool const onThreads : {false, true}) {
+        ScriptedAssembly source;
+        auto const fill = [](VORNDocument& part) {
+            auto* const inner = new ToldAssembly(&part);
+            part.SetExportRep(inner);
+            Id const wedge = inner->part("wedge", [] { return list_of({makeWedge()}); });
+            for (int const at : {0, 5}) inner->place({}, wedge, "inner", movedBy(at, 0, 0));
+            return VORN_S_OK;
+        };
+        Id const parts[] = {source->AddPart("assembly", "ELSEWHERE", fill),
+                            source->part("wedge", [] { return list_of({makeWedge()}); }),
+                            source->AddPart("last", "ELSEWHERE", fill)};
+        for (int i = 0; i < 3; ++i) source->place({}, parts[i], "outer", movedBy(0, 5 * i, 0));
+        Assembled const target(source, {}, onThreads);
+        EXPECT_EQ(target.result, VORN_S_OK);
+        expectBodiesAt(target.bodies(), makeWedge(),
+                       {unmoved, movedBy(5, 0, 0), movedBy(0, 5, 0), movedBy(0, 10, 0), movedBy(5, 10, 0)});
+    }
 }
 
 // Two parts, one of them in a sub-assembly that is placed twice, and each in a layer.
@@ -101,6 +189,95 @@ struct Pairs {
     ScriptedAssembly source;
     Id wedge, cube, pair;
 };
+
+// Of each sub-assembly once it is built, and of the whole when the import asks for that.
+TEST_F(AssembliesTest, AreShownToAHostThatListens) {
+    static std::vector<std::string> told;
+    told.clear();
+    VORNTolmSetProductDataCallback(
+        [](ENTITY_LIST* entities, char const* name, char const*, char const* component, bool) {
+            if (!component) told.push_back((name ? name : "all") + std::to_string(entities->count()));
+        });
+    scope_exit const endListening([] { VORNTolmSetProductDataCallback(nullptr); });
+    Ko_OptionDoc::HealBodyPostProcessPell->SetValue(true);
+    Pairs const pairs;
+    Assembled::Target const target(new VORNTolmDocument);
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
+    VORNConverter context;
+    context.Begin(pairs.source.document, target);
+    importer->DoImport(pairs.source.told);
+    std::erase(told, "all1"); // of the parts
+    EXPECT_EQ(told, std::vector<std::string>{"pair2"});
+    importer->DoPostProcess();
+    EXPECT_EQ(told.back(), "all5");
+}
+
+// A filter that showed a part's own layer shows the one that all parts share.
+TEST(SharedGroupsTest, TakeThePlaceOfThoseThatMatch) {
+    BODY *const first = make_cube(), *const second = make_cube();
+    QEBGROUP *const layer = decorate({first}, {.layer = 3})[0], *const same = decorate({second}, {.layer = 3})[0];
+    QEBGROUP *const other = decorate({second}, {.layer = 4})[0], *const filter = new QEBGROUP;
+    Ko_AttribTransfer::setGroupType(filter, Ko_AttribTransfer::LayerFilterGroup);
+    for (QEBGROUP* const shown : {same, other}) filter->add_member(shown);
+    VORNTolmDocument one(list_of({first, layer})), two(list_of({second, same, other, filter}));
+    SharedGroups groups;
+    for (VORNTolmDocument* const part : {&one, &two}) groups.TakeFrom(*part);
+    EXPECT_EQ(entries_of(layer->members()), (std::vector<ENTITY*>{first, second}));
+    EXPECT_EQ(entries_of(filter->members()), (std::vector<ENTITY*>{other, layer}));
+    ENTITY_LIST* left = nullptr;
+    two.GetNativeEntityList(left);
+    EXPECT_EQ(entries_of(*left), (std::vector<ENTITY*>{second, filter}));
+}
+
+TEST_F(AssembliesTest, TryEachPartOnce) {
+    ScriptedAssembly source;
+    int attempts = 0;
+    Id definition = source->AddPart("unreadable", "ELSEWHERE", [&](VORNDocument&) { return ++attempts, VORN_E_FAIL; });
+    for (int level = 0; level < 16; ++level) {
+        Id const outer = source->AddSubAssembly("level");
+        for (char const* const name : {"left", "right"}) source->place(outer, definition, name);
+        definition = outer;
+    }
+    source->place({}, definition, "root");
+    for (bool const onThreads : {false, true}) {
+        attempts = 0;
+        EXPECT_EQ(Assembled(source, {}, onThreads).result, VORN_E_FAIL);
+        EXPECT_EQ(attempts, 1);
+    }
+}
+
+TEST_F(AssembliesTest, TellHowFarTheyAre) {
+    VORNEventRecorder const heard;
+    Pairs const pairs;
+    Assembled(pairs.source);
+    std::vector<std::string> steps;
+    for (std::string const& line : heard.GetLines())
+        if (line.find("Assembly") != line.npos || line.find("TranslationTask") != line.npos) steps.push_back(line);
+    EXPECT_EQ(steps, (std::vector<std::string>{"VORNConversionStageEvent \"AssemblyRoot\" 3 1 false open",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false open",
+                                               "VORNStartTranslationTaskEvent \"wedge\" \"TOLM\" true \"\" \"\"",
+                                               "VORNEndTranslationTaskEvent 0 true",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRootPart\" \"Assembly\" 0",
+                                               "VORNStartTranslationTaskEvent \"cube\" \"TOLM\" true \"\" \"\"",
+                                               "VORNEndTranslationTaskEvent 0 true",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRootPart\" \"Assembly\" 1",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false finished",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRoot\" \"Assembly\" 1",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 1 1 false open",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 1 1 false finished",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRoot\" \"Assembly\" 2",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false open",
+                                               "VORNConversionStageEvent \"AssemblyRootPart\" 2 1 false finished",
+                                               "VORNStartTranslateEntityEvent \"AssemblyRoot\" \"Assembly\" 3",
+                                               "VORNConversionStageEvent \"AssemblyRoot\" 3 1 false finished"}));
+}
+
+// What an import that broke off must leave as it was.
+auto kernelState() {
+    std::vector<std::optional<option_value>> values;
+    for (option_header const& option : detail::all_options()) values.push_back(option.value());
+    return std::pair(undoable::living(), values);
+}
 
 class BrokenAssembliesTest : public AssembliesTest {
 protected:

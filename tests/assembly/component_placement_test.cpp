@@ -119,6 +119,7 @@ TEST_F(AssembliesTest, APlaceThatCannotBeCostsTheComponent) {
         std::vector<VORNWarningEvent> const warnings = heard.GetEvents<VORNWarningEvent>();
         ASSERT_EQ(warnings.size(), 1u);
         EXPECT_NE(warnings[0].text.find("Bolt"), std::string::npos);
+        EXPECT_NE(warnings[0].text.find("placement"), std::string::npos);
     }
 }
 
@@ -220,6 +221,28 @@ TEST_F(ComponentTest, BodiesLookAsTheirComponentDoes) {
     place(first, true);
     EXPECT_EQ(aliasesOf(placed[0]), (Names{"first", "second"}));
     EXPECT_EQ(looks.lent, 0);
+}
+
+TEST_F(ComponentTest, CopiesJoinEvenLayersThatNobodyLists) {
+    BODY* const body = make_cube();
+    QEBGROUP* const layer = decorate({body}, {.layer = 7}).front();
+    define(list_of({body}));
+    place(bolt, true);
+    EXPECT_EQ(entries_of(layer->members()), (std::vector<ENTITY*>{body, placed[0]}));
+}
+
+TEST_F(ComponentTest, AliasesCanBeAskedForLater) {
+    Looks looks;
+    BODY* const body = make_cube();
+    new VORN_SOURCE_OBJECT_ATTRIB(first_face(body), Ko_AttribName::SourceEntity, &looks);
+    ENTITY_LIST bodies = list_of({body});
+    EXPECT_EQ(importer.TransferAlias(m8, &bodies), VORN_S_OK); // it has no source yet
+    source->SetAttributeExporter(&looks);
+    importer.ImportAssemblies(source.told);
+    EXPECT_EQ(importer.TransferAlias(m8, nullptr), VORN_S_OK);
+    EXPECT_EQ(importer.TransferAlias(m8, &bodies), VORN_S_OK);
+    EXPECT_EQ(aliasesOf(first_face(body)), (Names{"first", "second"}));
+    EXPECT_EQ(looks.publishers.back(), m8.GetNativeEntity());
 }
 
 std::string told; // what the host heard last

@@ -6,9 +6,11 @@
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/assembly/whereabouts.h"
+#include "tests/support/structure.h"
 
 namespace {
 
@@ -36,7 +38,7 @@ protected:
     }
     ENTITY_LIST makeTool() { return list_of({make_block({0, 0, 0}, {1, 2, 5})}); }
     void cut(Id const& subAssembly) {
-        source->cut(subAssembly, [this] { return makeTool(); }, {cutCube});
+        source->cut(subAssembly, [this] { return makeTool(); }, {cutCube, cutCube});
     }
 
     // One for each place, with its tool there and the cut cubes where they belong.
@@ -98,6 +100,35 @@ TEST_F(CutFeaturesTest, CutWhatStandsInTheirOwnSubAssemblyHoweverDeep) {
     source->place({}, inner, "without a feature", movedBy(500, 0, 0));
     expectFeatures(Assembled(source, {{"TranslateAssemblyFeatures", true}}), roots,
                    {movedBy(10, 0, 0) * inOuter[0], movedBy(10, 0, 0) * inOuter[1]});
+}
+
+// As parts are: in the target's lengths, right side out, and on the layers that all share.
+TEST_F(AssembliesTest, ToolsAreBodiesLikeOthers) {
+    auto const onLayer = [](BODY* body) { return list_of({body, decorate({body}, {.layer = 3})[0]}); };
+    ScriptedAssembly source(VORNUnitInch);
+    Id const cube = source->part("cube", [&] { return onLayer(make_cube()); }),
+             drilled = source->AddSubAssembly("drilled");
+    Id const cut = source->place(drilled, cube, "cut");
+    source->cut(drilled,
+                [&] {
+                    BODY* const tool = make_cube();
+                    api_reverse_body(tool);
+                    return onLayer(tool);
+                },
+                {cut});
+    for (double const x : {0, 5}) source->place({}, drilled, "drilled", movedBy(x, 0, 0));
+    Assembled const target(
+        source, {{"TranslateAssemblyFeatures", true}, {"TranslateLayersAndFilters", true}, {"Healing", true}});
+
+    std::vector<QEBCOLLECTION*> const features = cutFeaturesOf(target);
+    ASSERT_EQ(features.size(), 2u);
+    for (QEBCOLLECTION* const feature : features)
+        EXPECT_NEAR(volumeOf(static_cast<BODY*>(feature->members()[0])), 25.4 * 25.4 * 25.4, 1e-3);
+    ENTITY_LIST layers;
+    for (ENTITY* const entity : target.entities())
+        if (Ko_AttribTransfer::isLayer(entity)) layers.add(entity);
+    ASSERT_EQ(layers.count(), 1);
+    EXPECT_EQ(static_cast<QEBGROUP*>(layers[0])->members().iteration_count(), 4);
 }
 
 // None stands in the wrong place, nothing stays behind, and the result tells whether something is missing.

@@ -179,10 +179,9 @@ struct Assembled {
     QEBIResult result;
 };
 
-// With all translators that an assembly wants.
-class AssembliesTest : public DefaultOptionsTest {
-protected:
-    AssembliesTest()
+// All translators that an assembly wants.
+struct AssemblyTranslators {
+    AssemblyTranslators()
     {
         using Out = VORNExportRepresentation;
         using In  = VORNImportRepresentation;
@@ -203,5 +202,9 @@ protected:
         VORNTranslators::Register(tolm);
         VORNTranslators::Register(elsewhere);
     }
-    ~AssembliesTest() override { VORNTranslators::Clear(); }
+    ~AssemblyTranslators() { VORNTranslators::Clear(); }
+};
+
+class AssembliesTest : public DefaultOptionsTest {
+    AssemblyTranslators const translators;
 };

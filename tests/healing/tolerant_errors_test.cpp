@@ -206,4 +206,16 @@ TEST_F(TolerantErrorsTest, KernelOptionsAreBackOnEveryWayOut) {
     }
 }
 
+TEST_F(TolerantErrorsTest, PartsWithoutGeometryArePassedOver) {
+    for (bool const areTolerant : {false, true})
+        for (sample_body const& sample : bodiesOfFaces()) {
+            BODY* const body = sample.make();
+            if (areTolerant) makeTolerant(body);
+            for (ENTITY* const edge : edgesOf(body)) dropPcurves(static_cast<EDGE*>(edge));
+            facesOf(body).front()->set_geometry(nullptr);
+            static_cast<EDGE*>(edgesOf(body)[0])->set_geometry(nullptr);
+            EXPECT_NO_THROW(fix(body));
+        }
+}
+
 } // namespace

@@ -62,6 +62,17 @@ TEST_F(SplineConversionTest, AFailureCostsItsOwnFaceAlone) {
     }
 }
 
+TEST_F(SplineConversionTest, AFaceWithoutAnEndCostsItselfAlone) {
+    for (Way const& way : ways) {
+        SCOPED_TRACE(way.name);
+        choose(way);
+        BODY* const body = make_block({0, 0, 0}, {3, 4, 5});
+        first_face(body)->set_loop(nullptr);
+        Ko_BodyTag::of(body)->bspline(true, true);
+        for (FACE* const face : facesOf(body)) EXPECT_EQ(isExact(face), face != first_face(body));
+    }
+}
+
 TEST_F(SplineConversionTest, OneTaskSpansItsSteps) {
     VORNEventRecorder const heard;
     Ko_BodyTag::of(make_cube())->bspline(true, true);

@@ -1,0 +1,104 @@
+// Brings an assembly into a kernel model, as a host does whose format has such.
+//
+//     assemble LIBRARY RESULT
+//
+// The sample is a rack of three shelves: one as it is, one mirrored, one half the size. On each stands a body of each
+// kind. Every part is translated once; then copies of it stand wherever the assembly wants them, and no tree is left.
+#include <iostream>
+
+#include "examples/conversion_listener.h"
+#include "examples/conversion_report.h"
+#include "examples/host.h"
+#include "platform/framework/assembly/assembly_exporter.h"
+#include "platform/framework/assembly/assembly_importer.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/brep_exporter.h"
+#include "platform/framework/documents/brep_importer.h"
+#include "tests/support/sample_bodies.h"
+
+namespace {
+
+constexpr char const* partFormat = "Part file";
+
+// The host's own format: here its parts are kernel bodies, which the library's exporter shows to the importer.
+void registerTranslators(char const* libraryFile) {
+    void* const library = load(libraryFile);
+    VORNTranslator source{.name = partFormat, .documentType = partFormat}, target = vornTolmTranslator();
+    source.newDocument = [](VORNConverter*) {
+        auto* const part = new VORNTolmDocument;
+        part->SetTranslatorName(partFormat);
+        return part;
+    };
+    using Out = VORNExportRepresentation;
+    using In = VORNImportRepresentation;
+    source.exporters[VornBRep.GetName()] = factoryIn<Out, VORNBRepExporter>(library, "VORNCreateTolmBRepExporter");
+    target.importers[VornBRep.GetName()] = factoryIn<In, VORNBRepImporter>(library, "VORNCreateTolmBRepImporter");
+    target.importers[VornAssembly.GetName()] =
+        factoryIn<In, VORNAssemblyImporter>(library, "VORNCreateTolmAssemblyImporter");
+    VORNTranslators::Register(source);
+    VORNTranslators::Register(target);
+}
+
+// A format's reader derives from VORNAssemblyExporter, or fills in this list.
+VORNDocumentHandle sampleAssembly() {
+    VORNDocumentHandle const document(new VORNDocument);
+    document->SetUnit(VORNUnitMillimetre);
+    auto* const assembly = new VORNListedAssemblyExporter(document);
+    document->SetExportRep(assembly); // owns it
+
+    VORNIdentifier const shelf = assembly->AddSubAssembly("shelf");
+    double place[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
+    int number = 0;
+    for (sample_body const& sample : sample_bodies()) {
+        auto const read = [&sample](VORNDocument& part) {
+            ENTITY_LIST entities = list_of({sample.make()});
+            return static_cast<VORNTolmDocument&>(part).AppendNativeEntityList(&entities);
+        };
+        assembly->AddComponent(shelf, assembly->AddPart(sample.name, partFormat, read),
+                               std::to_string(++number).c_str(), place);
+        place[9] += 25;
+    }
+    double const bottom[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0}, middle[12] = {1, 0, 0, 0, -1, 0, 0, 0, 1, 0, 0, 40};
+    double const top[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 80};
+    assembly->AddComponent({}, shelf, "bottom", bottom);
+    assembly->AddComponent({}, shelf, "middle", middle);
+    assembly->AddComponent({}, shelf, "top", top, 0.5);
+    return document;
+}
+
+void assemble(char const* libraryFile, fs::path const& result) {
+    expectRoomFor(result);
+    registerTranslators(libraryFile);
+    scope_exit const forgetTranslators(VORNTranslators::Clear);
+    VORNHandleOf<VORNTolmDocument> const target(new VORNTolmDocument);
+    ConversionListener const listener;
+    VORNConverter context;
+    QEBIResult const converted =
+        QEBIConverter(&context).Convert(QEBIDocument(sampleAssembly()), QEBIDocument(VORNDocumentHandle(target)));
+    if (!converted.IsSuccess()) throw std::runtime_error("the conversion failed");
+
+    ENTITY_LIST* entities = nullptr;
+    target->GetNativeEntityList(entities);
+    ConversionReport report(std::cout);
+    report.bodies(*entities);
+    if (converted == VORN_S_PARTIAL) report.line("lost") << "a part of the assembly\n";
+    report.remarks(listener);
+    save(*entities, result);
+    report.line("written") << result.string() << '\n';
+}
+
+} // namespace
+
+int main(int argumentCount, char** arguments) {
+    if (argumentCount != 3) {
+        std::cerr << "Usage: assemble LIBRARY RESULT\n";
+        return 2;
+    }
+    try {
+        assemble(arguments[1], arguments[2]);
+        return 0;
+    } catch (std::exception const& error) {
+        std::cerr << "assemble: " << error.what() << '\n';
+        return 1;
+    }
+}
