@@ -123,4 +123,19 @@ TEST(CoedgeErrors, TracesFollowTheirEdges) {
     save_info->set_units(former);
 }
 
+// A seam a little beside the poles seems to arrive there from anywhere. Its two traces still lie a turn apart.
+TEST(CoedgeErrors, SpheresStayWholeWhenTheirSeamMissesThePoles) {
+    double const former = save_info->units();
+    save_info->set_units(1000.0);
+    for (QEBvector const& by : {QEBvector(1.855e-6, -6.3e-8, 1.894e-7), QEBvector(1.581e-6, -1.123e-6, -3.06e-6),
+                                QEBvector(1.703e-6, -8.478e-7, -4.658e-7)}) {
+        BODY* const body = make_sphere({1e-3, 2e-3, 3e-3}, 2e-3);
+        double const area = areaOf(body);
+        move_curve(static_cast<EDGE*>(edgesOf(body)[0]), by);
+        run(body);
+        EXPECT_NEAR(areaOf(body), area, 1e-3 * area);
+    }
+    save_info->set_units(former);
+}
+
 } // namespace

@@ -110,7 +110,7 @@ TEST(SplineFaults, EachIsMendedByItsStepsAndLeftByTheOthers) {
 // Round edges get new traces while nothing says yet that their surfaces close.
 TEST(SplineFaults, CurvesMayBeClosedBeforeTheirSurfaces) {
     int count = 0;
-    for (real_part const& part : std::span(real_parts()).first(4)) {
+    for (real_part const& part : real_parts()) {
         SCOPED_TRACE(part.name);
         BODY* const body = ofSplines(part.make());
         markSurfaces(body, bs_open);
