@@ -17,6 +17,8 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -233,6 +235,21 @@ TEST_F(ExportPreparationTest, ADocumentGoesOutWholeAndTheSameEachTime) {
                 for (auto const& [look, area] : before) EXPECT_NEAR(areas.at(look), area, 1e-4 * area) << look;
             }
         }
+    });
+}
+
+TEST_F(ExportPreparationTest, LooseTolerantEdgesAndPointsGoOutLikeAnyOther) {
+    forEachFormat([] {
+        Ko_OptionDoc::_exportFreePoints->SetValue(true);
+        auto* const edge = new TEDGE(vertex_at({0, 0, 0}), vertex_at({3, 0, 0}),
+                                     make_curve(straight({0, 0, 0}, {1, 0, 0})), 0, 9, QEBinterval(0, 3));
+        edge->set_tolerance(0.01);
+        Exported const source({edge, new TVERTEX(new APOINT({7, 7, 7}), 0.01)});
+        std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
+        ASSERT_EQ(bodies.size(), 2u);
+        EXPECT_NEAR(Content(bodies).length, 3, 1e-9);
+        EXPECT_TRUE(Ko_BodyTag::of(bodies[1])->isVertexBody());
+        for (BODY* const body : bodies) EXPECT_EQ(flawsOf(body), "");
     });
 }
 
