@@ -191,6 +191,23 @@ BODY* cells(int columns, int rows, int layers) {
     return make_polyhedron(points, faces);
 }
 
+// A block whose round hole is filled again: the core shares the wall, which is closed and has a seam.
+BODY* cored_block() {
+    BODY* const body = make_drilled_block({0, 0, 0}, {4, 4, 2}, 1);
+    for (EDGE* edge : edges_of(body->lump())) {
+        if (!is_ellipse(edge->geometry()->equation())) continue;
+        for (COEDGE* coedge : detail::ring(edge)) {
+            FACE* const around = coedge->loop()->face();
+            surface const& ground = *around->geometry()->equation();
+            if (!is_plane(&ground)) continue;
+            FACE* const end = make_face(ground, {{{edge, !coedge->sense()}}}, around->sense());
+            detail::attach_face(around->shell(), end);
+            break;
+        }
+    }
+    return body;
+}
+
 TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
     double const pi = std::acos(-1.0);
     struct {
@@ -200,6 +217,7 @@ TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
         double area; // of all
     } const cases[] = {{"two pins", touching_rounds(false), 2, 12 * pi},
                        {"a pin in a pipe", touching_rounds(true), 2, 36 * pi},
+                       {"a block and its core", cored_block(), 2, 64 + 8 * pi},
                        {"two cells", cells(2, 1, 1), 2, 12},
                        {"a block of cells", cells(3, 4, 3), 36, 216}};
     for (auto const& each : cases) {
