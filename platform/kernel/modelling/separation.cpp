@@ -362,7 +362,7 @@ outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*&
         for (ENTITY* edge : edges) sort_coedges(static_cast<EDGE*>(edge));
         ENTITY_LIST faces;
         get_faces(body, faces);
-        detail::spaces const parted(faces);
+        detail::spaces const parted(faces, edges);
         std::unordered_set<FACE*> ending;
         for (ENTITY* entity : faces) {
             auto* const face = static_cast<FACE*>(entity);
