@@ -62,6 +62,15 @@ TEST(StepHealerLoops, FacesThatAreInsideOutAreTurned) {
     }
 }
 
+TEST(StepHealerLoops, ASurfaceOfTwoFacesIsTurnedForOne) {
+    std::vector<FACE*> faces;
+    for (double const u : {0.0, 3.0}) faces.push_back(make_squares(plane({0, 0, 0}, {0, 0, 1}), {{u, 0, 1}}));
+    faces[1]->set_geometry(faces[0]->geometry());
+    reverse_loop(faces[0]->loop());
+    loops.run(make_body(faces));
+    for (FACE* const face : faces) EXPECT_NEAR(areaOf(face), 1.0, 1e-9);
+}
+
 // Beside a bend that shows the rest of its ring, a turned end plate can't be told from one with a reversed hole.
 TEST(StepHealerLoops, AFaceIsMendedAfterTheNeighbourThatMisledIt) {
     real_part const& elbow = *std::ranges::find(real_parts(), std::string("pipe elbow"), &real_part::name);
