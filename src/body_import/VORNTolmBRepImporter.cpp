@@ -177,10 +177,11 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
             CopyBRepData(bodies, context);
             return VORN_S_OK;
         }
+        attempts_ = 0;
         importStages(bodies, context);
         for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
-        bool const isEmpty = GetNumberOfBodies() == 0 && document_->GetNumberOfLayerFilters() == 0;
-        return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+        if (GetNumberOfBodies() > 0 || document_->GetNumberOfLayerFilters() > 0) return VORN_S_OK;
+        return attempts_ > 0 ? VORN_E_FAIL : VORN_S_NO_ENTITIES; // all got lost, or there was nothing
     });
 }
 
@@ -231,7 +232,11 @@ QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_Impor
     ko_contain([&] { source->GetNumberOfBodies(count); });
     return importEach(count, "Body", "BRep", [&](int i) -> QEBIResult {
         Id body;
-        return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;
+        ++attempts_;
+        if (!source->GetBodyAt(i, body).IsSuccess()) return VORN_S_OK;
+        QEBIResult const result = ImportBody(source, body, context);
+        if (result == VORN_S_NO_ENTITIES) --attempts_; // nothing in it, or nothing that is let in
+        return result;
     });
 }
 
