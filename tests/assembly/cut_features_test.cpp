@@ -5,6 +5,7 @@
 #include <string>
 
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
+#include "attributes/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/editing.h"
@@ -91,6 +92,12 @@ TEST_F(CutFeaturesTest, GoWhereverTheirSubAssemblyGoes) {
         Assembled const target(source, {{"TranslateAssemblyFeatures", true}});
         EXPECT_EQ(target.result, VORN_S_OK);
         EXPECT_EQ(target.bodies().size(), 8u) << "tools are no parts";
+        for (QEBCOLLECTION* const feature : cutFeaturesOf(target)) {
+            VORNString name;
+            ko_named_value(feature->members()[0], Ko_AttribName::Name, name);
+            std::string const wayDown(VORNStringAsciiCharUtil{name});
+            EXPECT_TRUE(wayDown.starts_with("outer") && wayDown.ends_with("|inner#inner")) << wayDown;
+        }
         expectFeatures(target, places, {movedBy(10, 0, 0)});
     }
     EXPECT_EQ(undoable::living(), before);
