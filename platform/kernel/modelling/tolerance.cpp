@@ -158,7 +158,7 @@ void measure_part(EDGE* edge) {
     if (!is_TEDGE(edge)) return;
     double traces = 0.0;
     for (COEDGE const* coedge : ring(edge))
-        if (is_TCOEDGE(coedge)) traces = std::max(traces, track_gap(static_cast<TCOEDGE const*>(coedge)));
+        if (is_TCOEDGE(coedge)) traces = std::max(traces, track_gap(coedge));
     double const within = std::min(tolerance_for(traces), edge->tolerance());
     static_cast<TEDGE*>(edge)->set_tolerance(std::max(tolerance_for(edge_gap(edge)), within));
 }
@@ -189,7 +189,7 @@ double vertex_gap(VERTEX const* vertex) {
     return largest;
 }
 
-double track_gap(TCOEDGE const* coedge) {
+double track_gap(COEDGE const* coedge) {
     PCURVE const* own = coedge->geometry();
     EDGE const* edge = coedge->edge();
     surface const* surf = surface_of(coedge);
