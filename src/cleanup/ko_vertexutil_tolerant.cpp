@@ -88,16 +88,16 @@ bool moveApart(VERTEX* a, VERTEX* b) {
     return true;
 }
 
-// Where a loop ends an edge at one vertex and goes on from another. No loop jumps, so their tolerances may reach as far
-// as they like.
+// Where a loop ends an edge at one vertex and goes on from another. No loop jumps, so they are one, however far their
+// tolerances reach. Each may miss the edge's end by its tolerance and the resolution.
 std::vector<std::vector<VERTEX*>> tornCorners(ENTITY* shellOrBody) {
     std::vector<std::vector<VERTEX*>> found;
     for (ENTITY* const loop : ::found(api_get_loops, shellOrBody))
         for (COEDGE const* const side : detail::ring(static_cast<LOOP*>(loop))) {
             VERTEX *const end = side->end(), *const start = side->next() ? side->next()->start() : end;
             if (end == start || !end || !start || !end->geometry() || !start->geometry()) continue;
-            double const reach = std::max(QEBresabs, end->tolerance() + start->tolerance());
-            if (pointOf(end).distance_to_point(pointOf(start)) <= reach + QEBresmch) found.push_back({end, start});
+            double const reach = end->tolerance() + start->tolerance() + 2 * QEBresabs;
+            if (pointOf(end).distance_to_point(pointOf(start)) <= reach) found.push_back({end, start});
         }
     return found;
 }
