@@ -25,10 +25,15 @@
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/options.h"
 
-// What a conversion came to, for people: a table of the bodies, then a line for each thing to know.
+// What a conversion came to, for people: a table of the bodies, then a line for each thing to know. To tell what changed it
+// looks at the source before the conversion, whose preparation takes away what the library can't send.
 class ConversionReport {
 public:
-    explicit ConversionReport(std::ostream& out) : out_(out) {}
+    explicit ConversionReport(std::ostream& out, ENTITY_LIST const& source = {})
+        : out_(out), groups_(groupsOf(source)), attributes_(attributesOf(source)) {
+        for (ENTITY* const entity : source)
+            if (!is_QEBCOLLECTION(entity)) told_.push_back({entity, nameOf(entity), partsOf(entity), faultsOf(entity).empty()});
+    }
 
     std::ostream& line(char const* title) { return out_ << std::left << std::setw(11) << title; }
 
@@ -73,7 +78,7 @@ public:
         line("built") << joined(items) << '\n';
     }
 
-    // What became of each body, and what the result lacks: source entities whose counterparts in the conversion's link table
+    // What became of each body, and what the result lacks: entities of the source whose counterparts in the conversion's link table
     // aren't there, or not any more, and attributes. Groups are made anew and not linked: they are known by what they are
     // called.
     void changes(VORNTolmDocument& source, ENTITY_LIST const& result) {
@@ -93,39 +98,36 @@ public:
                     homes.insert(made->second);
             return homes;
         };
-        ENTITY_LIST* entities = nullptr;
-        source.GetNativeEntityList(entities);
         std::vector<std::string> split, repaired, faulty, smaller, lost, groups, attributes;
         int unchanged = 0, parts = 0, others = 0;
-        for (ENTITY* const entity : *entities) {
-            ENTITY_LIST const all = partsOf(entity);
+        for (Told const& told : told_) {
             std::set<ENTITY*> homes;
             int kept = 0;
-            for (ENTITY* const part : all) {
+            for (ENTITY* const part : told.parts) {
                 std::set<ENTITY*> const found = homesOf(part);
                 kept += !found.empty();
                 homes.insert(found.begin(), found.end());
             }
             if (kept > 0) {
-                parts += all.count() - kept;
+                parts += told.parts.count() - kept;
                 if (homes.size() > 1)
-                    split.push_back(nameOf(entity) + " into " + std::to_string(homes.size()));
+                    split.push_back(told.name + " into " + std::to_string(homes.size()));
                 else if (!faultsOf(*homes.begin()).empty())
-                    faulty.push_back(nameOf(entity));
-                else if (!faultsOf(entity).empty())
-                    repaired.push_back(nameOf(entity));
-                else if (kept < all.count())
-                    smaller.push_back(nameOf(entity));
+                    faulty.push_back(told.name);
+                else if (!told.isSound)
+                    repaired.push_back(told.name);
+                else if (kept < told.parts.count())
+                    smaller.push_back(told.name);
                 else
                     ++unchanged;
-            } else if (is_BODY(entity))
-                lost.push_back(nameOf(entity));
+            } else if (is_BODY(told.entity))
+                lost.push_back(told.name);
             else
-                others += !is_QEBCOLLECTION(entity) && homesOf(entity).empty();
+                others += homesOf(told.entity).empty();
         }
-        std::ranges::set_difference(groupsOf(*entities), groupsOf(result), std::back_inserter(groups));
+        std::ranges::set_difference(groups_, groupsOf(result), std::back_inserter(groups));
         others += static_cast<int>(groups.size());
-        std::ranges::set_difference(attributesOf(*entities), attributesOf(result), std::back_inserter(attributes));
+        std::ranges::set_difference(attributes_, attributesOf(result), std::back_inserter(attributes));
         auto const name = [&](char const* title, std::vector<std::string> const& names) {
             constexpr std::size_t most = 100;                  // one by one, within reason
             if (!names.empty()) line(title) << counted(names.size(), "body", "bodies") << ": " << joined(names, most) << '\n';
@@ -259,6 +261,16 @@ private:
         return text;
     }
 
-    std::ostream& out_;
-    int           nameWidth_ = 20;
+    struct Told {                                              // an entity of the source, as it was
+        ENTITY*     entity;
+        std::string name;
+        ENTITY_LIST parts;
+        bool        isSound;
+    };
+
+    std::ostream&              out_;
+    int                        nameWidth_ = 20;
+    std::multiset<std::string> groups_;
+    std::set<std::string>      attributes_;
+    std::vector<Told>          told_;
 };

@@ -115,6 +115,12 @@ private:
     std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
 
+ENTITY_LIST const& entitiesOf(VORNTolmDocument& document) {
+    ENTITY_LIST* entities = nullptr;
+    document.GetNativeEntityList(entities);
+    return *entities;
+}
+
 // The conversion; answers what there is to tell, up to the time that it took.
 std::string convert(char const* libraryFile, char const* modelFile, fs::path const& result) {
     expectRoomFor(result);
@@ -126,6 +132,8 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     scope_exit const forgetTranslators(VORNTranslators::Clear);
     double const reading = watch.lap();
 
+    std::ostringstream text;
+    ConversionReport report(text, entitiesOf(*source));
     ConversionListener const listener;
     VORNConverter context;
     using Wish = VORNOptionName;
@@ -139,16 +147,13 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     if (converted == VORN_S_NO_ENTITIES) throw std::runtime_error("the model has nothing to convert");
     double const converting = watch.lap();
 
-    std::ostringstream text;
-    ConversionReport report(text);
-    ENTITY_LIST* entities = nullptr;
-    target->GetNativeEntityList(entities);
-    report.bodies(*entities);
+    ENTITY_LIST const& entities = entitiesOf(*target);
+    report.bodies(entities);
     report.summary({made.importer, made.featureImporter});
-    report.changes(*source, *entities);
+    report.changes(*source, entities);
     report.remarks(listener);
     double const checking = watch.lap();
-    save(*entities, result);
+    save(entities, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << '\n';
     report.line("time") << std::fixed << std::setprecision(2) << "reading " << reading << " s, converting "

@@ -24,6 +24,8 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
     PartConversion(PartConversion const&) = delete;
     PartConversion& operator=(PartConversion const&) = delete;
 
+    QEBIResult Run(VORNIdentifier const& part, bool isInBatch);
+
     // Hands out the translated part. Its entities know the objects that they came from, whose aliases are asked with
     // each placement: until the end, if the assembly has any.
     VORNDocumentHandle Finish() {
@@ -41,6 +43,26 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
     QEBITolmDocument* target = nullptr;
     VORNConverter* context = nullptr;
 };
+
+QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier const& part, bool isInBatch) {
+    VORNAssemblyExporter& assembly = *importer._pAssemblyExporter;
+    importer.CreateDefinitionContext(&context);
+    if (isInBatch) {
+        context->EnableUMBMultiThread(importer._bMultiThreaded);
+        context->SetMultiThreadFlag(importer._bMultiThreaded);
+        context->SetLastInstanceFlag(importer._bLastInstance);
+    }
+    QEBIResult const made = assembly.CreateDefinitionEmptyDocument(part, context, toRelease);
+    if (!made.IsSuccess()) return made;
+    if (!toRelease.IsValid()) return VORN_E_ERROR;
+    QEBIResult const filled = assembly.FillDefinitionDocument(part, toRelease);
+    if (!filled.IsSuccess()) return filled;
+
+    target = new QEBITolmDocument; // the part makes groups of its own: threads may not share any
+    importer.UpdateUnitOf(target);
+    source = new QEBIDocument(toRelease);
+    return QEBIConverter(context).Convert(*source, *target);
+}
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, VORNDocumentHandle& document) {
     if (!_pAssemblyExporter) return VORN_E_FAIL;
@@ -68,36 +90,14 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, 
 // finishes the others.
 QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part, bool isInBatch,
                                                      PartConversion& conversion) {
-    VORNAssemblyExporter& assembly = *_pAssemblyExporter;
     QEBIResult result = VORN_E_FAIL;
     importStage("VORNStackedTranslationStage", 1, 1.0, [&] {
         ko_contain([&] {
             VORNString name;
-            if (!assembly.GetPartName(part, name).IsSuccess()) name = "UNKNOWN";
+            if (!_pAssemblyExporter->GetPartName(part, name).IsSuccess()) name = "UNKNOWN";
             VORNStartTranslationTaskEvent::Fire(VORNStringAsciiCharUtil(name), "TOLM", true, nullptr, {}, {});
         });
-        ko_contain([&] {
-            CreateDefinitionContext(&conversion.context);
-            VORNConverter& context = *conversion.context;
-            if (isInBatch) {
-                context.EnableUMBMultiThread(_bMultiThreaded);
-                context.SetMultiThreadFlag(_bMultiThreaded);
-                context.SetLastInstanceFlag(_bLastInstance);
-            }
-            VORNDocumentHandle& document = conversion.toRelease;
-            QEBIResult const made = assembly.CreateDefinitionEmptyDocument(part, &context, document);
-            QEBIResult const filled = made.IsSuccess() && document.IsValid()
-                                          ? assembly.FillDefinitionDocument(part, document)
-                                          : QEBIResult(made.IsSuccess() ? QEBIResult(VORN_E_ERROR) : made);
-            if (!filled.IsSuccess()) {
-                result = filled;
-                return;
-            }
-            conversion.target = new QEBITolmDocument; // makes groups of its own: threads may not share any
-            UpdateUnitOf(conversion.target);
-            conversion.source = new QEBIDocument(document);
-            result = QEBIConverter(&context).Convert(*conversion.source, *conversion.target);
-        });
+        ko_contain([&] { result = conversion.Run(part, isInBatch); });
         ko_contain([] { VORNEndTranslationTaskEvent::Fire(VORN_S_OK, true); });
     });
     return result;

@@ -7,8 +7,6 @@
 #include "platform/framework/base/reference.h"
 #include "platform/framework/documents/identifier.h"
 
-#include "foundation/hash_map.h"
-
 class ENTITY;
 
 // What an entry of a catalogue is found by.
@@ -88,7 +86,15 @@ public:
                                                                // model; meets what is added meanwhile
 
 private:
+    // Where an entry stands. Its hash is kept beside it, so that hardly any key but the right one is ever looked at.
+    struct Slot {
+        int hash  = 0;
+        int place = -1;                                        // of the entry; -1: free
+    };
+    Slot const* slotOf(Key const& key, int hash) const;        // its own, or the free one where it belongs
+    void        add(KeyHandle const& key, VORNItemHandle const& item);
+
     std::vector<std::pair<KeyHandle, VORNItemHandle>> entries_;
-    std::size_t                 next_ = 0;
-    VORNHashMap<KeyHandle, int> places_;                       // hashed and compared by the keys' own functions
+    std::size_t                                       next_ = 0;
+    std::vector<Slot>                                 slots_;  // a power of two, at most three quarters taken
 };

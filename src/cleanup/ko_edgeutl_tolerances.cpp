@@ -1,7 +1,10 @@
+#include <algorithm>
+
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "foundation/kernel_check.h"
 #include "healing/ko_bodytagUtils.h"
 #include "model/ko_bodytag.h"
+#include "model/walks.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
@@ -15,12 +18,9 @@ void makeTolerant(VERTEX* vertex) {
     check_outcome(api_replace_vertex_with_tvertex(vertex, made));
 }
 
-// Its traces lie on the faces, but may lead elsewhere than the edge.
 void makeTolerant(EDGE* edge) {
     TEDGE* made = nullptr;
     check_outcome(api_replace_edge_with_tedge(edge, made));
-    for (COEDGE* const side : detail::ring(made))
-        if (detail::exceeds(detail::track_gap(static_cast<TCOEDGE*>(side)), made->tolerance())) ko_renew_pcurve(side);
 }
 
 // What the kernel finds at a coedge, and what answers it. The numbers are the kernel's.
@@ -47,14 +47,42 @@ bool repair(COEDGE* coedge) {
     return false;
 }
 
+// Traces are fitted, and grow with their edge.
+bool hasStrayTrace(ENTITY* entity) {
+    auto const* const coedge = static_cast<COEDGE const*>(entity);
+    EDGE const* const edge = coedge->edge();
+    if (!edge || !coedge->geometry()) return false;
+    double gap = 0.0;
+    error_trap([&] { gap = detail::track_gap(coedge); });
+    return detail::exceeds(gap, edge->tolerance()) && gap > std::min(1e-5 * edge->length(), QEBresfit);
+}
+
+ENTITY_LIST strayTraces(ENTITY_LIST const& coedges) {
+    ENTITY_LIST stray;
+    for (ENTITY* const coedge : coedges)
+        if (hasStrayTrace(coedge)) stray.add(coedge, 0);
+    return stray;
+}
+
+// An edge may miss its vertices because it lies elsewhere on its faces. Its traces still lead the old way then, and the
+// faces go by them. One that a new trace can't follow closely enough becomes tolerant.
+bool repairTraces(BODY* body) {
+    ENTITY_LIST const stray = strayTraces(found(api_get_coedges, body));
+    ko_renew_pcurves(stray);
+    ENTITY_LIST const left = strayTraces(stray);
+    bool isRepaired = left.count() < stray.count();
+    for (ENTITY* const coedge : left)
+        if (!coedge->dead() && !is_TCOEDGE(coedge))
+            isRepaired |= api_block([&] { makeTolerant(static_cast<COEDGE*>(coedge)->edge()); }).ok();
+    return isRepaired;
+}
+
 // Coedges that gave way to tolerant ones meanwhile are passed over.
 bool repairAll(BODY* body) {
-    ENTITY_LIST coedges;
-    api_get_coedges(body, coedges);
     bool isRepaired = false;
-    for (ENTITY* const coedge : coedges)
+    for (ENTITY* const coedge : found(api_get_coedges, body))
         if (!coedge->dead()) isRepaired |= repair(static_cast<COEDGE*>(coedge));
-    return isRepaired;
+    return repairTraces(body) || isRepaired;
 }
 
 } // namespace

@@ -1,5 +1,4 @@
 #include <memory>
-#include <vector>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/ko_followcurve.h"
@@ -11,6 +10,7 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/attrib.h"
@@ -18,6 +18,7 @@
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
@@ -142,6 +143,19 @@ COEDGE* coedgeLike(COEDGE const* other) {
     return new COEDGE;
 }
 
+// What is copied alone lies in no group.
+void joinGroupsOf(ENTITY* original, ENTITY* copy) {
+    ENTITY_LIST groups, joining;
+    check_outcome(api_return_collections(original, groups));
+    joining.add(copy);
+    for (ENTITY* const group : groups)
+        check_outcome(api_add_to_collection(joining, static_cast<QEBCOLLECTION*>(group)));
+}
+
+void makeVerticesTolerant(BODY* body) {
+    for (Ko_VertexTag* const end : Ko_BodyTag::of(body)->getWireVertices()) end->setTolerance(true);
+}
+
 // The edge once more, in a wire body of its own. Null: it can't be copied.
 BODY* alone(EDGE* edge, BODY* whole) {
     ENTITY* copy = nullptr;
@@ -156,33 +170,44 @@ BODY* alone(EDGE* edge, BODY* whole) {
     }
     if (whole->transform()) made->set_transform(new TRANSFORM(whole->transform()->value()));
     split_attrib(whole, made);
-    for (Ko_VertexTag* const end : Ko_BodyTag::of(made)->getWireVertices()) end->setTolerance(true);
+    joinGroupsOf(edge, own);
+    joinGroupsOf(edge->start(), own->start());
+    if (own->end() != own->start()) joinGroupsOf(edge->end(), own->end());
+    makeVerticesTolerant(made);
     return made;
+}
+
+// With the shell and the lump that held nothing else.
+void removeEmptied(WIRE* wire) {
+    SHELL* const shell = wire->shell();
+    LUMP* const lump = shell ? shell->lump() : nullptr;
+    wire->lose();
+    if (shell && !shell->face() && !shell->wire()) shell->lose();
+    if (lump && !lump->shell()) lump->lose();
 }
 
 // What can't stand alone stays in the old body, which then is the last piece.
 ENTITY_LIST explode(BODY* body) {
-    ENTITY_LIST wires, pieces;
-    std::vector<EDGE*> copied;
-    bool isEmpty = true;
-    api_get_wires(body, wires);
-    for (ENTITY* const wire : wires) {
-        ENTITY_LIST edges;
-        api_get_edges(wire, edges);
-        for (ENTITY* const edge : edges)
-            if (BODY* const piece = alone(static_cast<EDGE*>(edge), body)) {
-                pieces.add(piece);
-                copied.push_back(static_cast<EDGE*>(edge));
-            } else
-                isEmpty = false;
-    }
+    ENTITY_LIST pieces, copied;
+    ENTITY_LIST const wires = found(api_get_wires, body);
+    int count = 0;
+    for (ENTITY* const wire : wires)
+        for (ENTITY* const edge : found(api_get_edges, wire)) {
+            ++count;
+            BODY* const piece = alone(static_cast<EDGE*>(edge), body);
+            if (!piece) continue;
+            pieces.add(piece);
+            copied.add(edge);
+        }
     if (pieces.count() == 0) return pieces;
-    if (isEmpty) {
+    if (copied.count() == count) {
         check_outcome(api_del_entity(body));
         return pieces;
     }
-    for (EDGE* const edge : copied)
-        for (COEDGE* const coedge : detail::ring(edge)) coedge->lose();
+    for (ENTITY* const edge : copied) check_outcome(api_del_entity(edge));
+    for (ENTITY* const wire : wires)
+        if (found(api_get_edges, wire).count() == 0) removeEmptied(static_cast<WIRE*>(wire));
+    makeVerticesTolerant(body);
     pieces.add(body);
     return pieces;
 }

@@ -3,9 +3,12 @@
 #include <functional>
 #include <vector>
 
+#include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/entity_name.h"
 #include "foundation/kernel_check.h"
+#include "foundation/progress.h"
+#include "foundation/units.h"
 #include "healing/ko_bodyprocessor.h"
 #include "healing/ko_formatvariant.h"
 #include "model/ko_bodytag.h"
@@ -15,6 +18,7 @@
 #include "platform/framework/base/events.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -66,6 +70,24 @@ void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> 
 
 Bodies manifoldPiecesOf(Ko_BodyTag* body) { return Ko_BodyProcessor::getManifoldBodies(Bodies(1, body)); }
 
+// Its seams go. A split that fails leaves the body whole.
+void PreProcessBodyForStep(Ko_BodyTag* body) {
+    Ko_TaskScope const task("PreprocessSTEP");
+    outcome const result = api_block([&] { all_or_nothing([&] { body->splitPeriodics(); }); });
+    if (!result.ok()) warnOf(body->getEntity(), "could not be split at its seams and goes out whole");
+}
+
+Bodies splinesOf(Ko_BodyTag* body) {
+    double const sliver = 0.001 * ko_millimetre();
+    Ko_PostProcessUtil(body).removeSliverFaces(sliver, false);
+    if (optionValue(Ko_OptionDoc::NeedAnalyticWhileSplining) ||
+        VORNTolmBRepAttribTransfer::GetPlaneUnboundedness(body->getDef()))
+        body->attachAnalyticSurfaceAsAttribOnFaces();
+    body->bspline(true, true);
+    Ko_PostProcessUtil(body).removeSliverFaces(1.5 * sliver, false); // approximations are wider by their tolerance
+    return manifoldPiecesOf(body);
+}
+
 // The body keeps its first face, or all its wires if it has any.
 Bodies sheetsOf(Ko_BodyTag* body) {
     Bodies sheets(1, body);
@@ -95,7 +117,10 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
 
 void Utils::preProcessBodies(Ko_DocumentTag* document) {
     static Ko_FormatVariant<Ko_DocumentTag> const variants[] = {
+        {Ko_OptionDoc::PreprocessBodyPreProcessLorn, preProcessBodiesLorn},
         {Ko_OptionDoc::PreprocessBodyPreProcessPell, preProcessBodiesPell},
+        {Ko_OptionDoc::PreprocessBodyPreProcessStep, PreProcessBodiesStep},
+        {Ko_OptionDoc::PreprocessBodyPreProcessVda, preProcessBodiesVda},
         {Ko_OptionDoc::PreprocessBodyPreProcessIges, preProcessBodiesIges},
         {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, preProcessBodiesGeneric},
         {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, preProcessBodiesIdeas},
@@ -118,12 +143,39 @@ void Utils::preProcessBodiesDefault(Ko_DocumentTag* document) {
     replaceSolids(document, manifoldPiecesOf);
 }
 
+void Utils::preProcessBodiesLorn(Ko_DocumentTag* document) {
+    if (!document) return;
+    placeGeometry(document);
+    document->RemoveCellularTopology();
+    replaceSolids(document, splinesOf);
+}
+
 void Utils::preProcessBodiesPell(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
     document->RemoveCellularTopology();
     removeScarEdges(document);
     replaceSolids(document, manifoldPiecesOf);
+}
+
+void Utils::PreProcessBodiesStep(Ko_DocumentTag* document) {
+    if (!document) return;
+    placeGeometry(document);
+    bool const unstitches = optionValue(Ko_OptionDoc::UnstitchNMEdge) || optionValue(Ko_OptionDoc::UnstitchNMVertex);
+    replaceSolids(document, [&](Ko_BodyTag* body) {
+        Bodies const pieces = unstitches ? manifoldPiecesOf(body) : Bodies(1, body);
+        for (Ko_BodyTag* const piece : pieces) PreProcessBodyForStep(piece);
+        return pieces;
+    });
+}
+
+void Utils::preProcessBodiesVda(Ko_DocumentTag* document) {
+    if (!document) return;
+    placeGeometry(document);
+    replaceSolids(document, [](Ko_BodyTag* body) {
+        Ko_BodyTag* const converted = vendel_splconvert_entity(body->getEntity());
+        return converted ? Bodies(1, converted) : Bodies();
+    });
 }
 
 void Utils::preProcessBodiesIges(Ko_DocumentTag* document) {
@@ -148,4 +200,35 @@ void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) {
     placeGeometry(document);
     document->RemoveCellularTopology();
     replaceSolids(document, manifoldPiecesOf);
+}
+
+// VDA-FS
+
+bool Utils::vendel_supported_entity(ENTITY* entity) {
+    if (!entity) return false;
+    int const type = entity->identity(1);
+    return type == BODY_TYPE || type == FACE_TYPE || type == EDGE_TYPE || type == VERTEX_TYPE || type == WIRE_TYPE;
+}
+
+// A body that was only made for a conversion that fails goes again, and gives back what it was made of.
+Ko_BodyTag* Utils::vendel_splconvert_entity(ENTITY* entity) {
+    if (!vendel_supported_entity(entity)) return nullptr;
+    Ko_BodyTag* converted = nullptr;
+    outcome const result = api_block([&] {
+        all_or_nothing([&] {
+            Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(entity);
+            detail::need(body);
+            converted = is_VERTEX(entity) ? body : vendel_splconvert_body(body);
+            detail::need(converted);
+        });
+    });
+    return result.ok() ? converted : nullptr;
+}
+
+Ko_BodyTag* Utils::vendel_splconvert_body(Ko_BodyTag* body) {
+    outcome const result = api_block([&] {
+        body->removeScribes(true);
+        body->bspline(true, true);
+    });
+    return result.ok() ? body : nullptr;
 }

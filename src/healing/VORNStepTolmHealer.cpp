@@ -52,14 +52,6 @@ void settleTraces(FACE* face) {
         if (!coedge->getDef()->geometry()) Ko_FixPCurve::addPCurve(coedge->getDef());
 }
 
-VORNDynamicArray<Ko_BodyTag*> explodeWires(Ko_BodyTag* body) {
-    ENTITY_LIST pieces;
-    Ko_PostProcessUtil(body).ExplodeFaultyWireBody(pieces);
-    VORNDynamicArray<Ko_BodyTag*> bodies;
-    for (ENTITY* const piece : pieces) bodies.add(viewOf<Ko_BodyTag>(piece));
-    return bodies;
-}
-
 bool mayExplodeWires() {
     return optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::Ostrel_Import_Explode_Class2Wires), true) &&
            optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::Ostrel_Import_Explode_Class3Wires), true);
@@ -85,7 +77,7 @@ int VORNStepTolmHealer::ostrel_heal_body(Ko_BodyTag* body, VORNDynamicArray<Ko_B
         parts = ko_repair_single_face(body);
         parts.add(body);
     } else if (explodesWires && is_wire_body(body->getDef()))
-        parts = explodeWires(body);
+        parts = ko_explode_wires(body);
     else if (body->getDef()->lump() || body->getDef()->wire())
         parts.add(body);
 

@@ -227,13 +227,6 @@ void makeSidesFit(Ko_BodyTag* body) {
     if (VORNKoRepairUtils::isOpenBody(body->getDef())) VORNKoRepairUtils::makeDoubleSided(body->getDef());
 }
 
-// Into a body for each edge.
-void explodeFaultyWires(Ko_RepairWalk& visit) {
-    ENTITY_LIST pieces;
-    Ko_PostProcessUtil(visit.body()).ExplodeFaultyWireBody(pieces);
-    putInItsPlace(visit, listOf<Ko_BodyTag>(pieces));
-}
-
 } // namespace
 
 void VORNKoRepairUtils::postProcessRepairIdeas(Ko_CocoonTag* container) {
@@ -244,7 +237,7 @@ void VORNKoRepairUtils::postProcessRepairIdeas(Ko_CocoonTag* container) {
     Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) {
         if (!visit.body()) return visit.remove();
         visit.body()->remDuplVerticesByChangeVertGeom();
-        if (visit.body()->isWireBody()) explodeFaultyWires(visit);
+        if (visit.body()->isWireBody()) putInItsPlace(visit, ko_explode_wires(visit.body()));
     });
     fixOTVRelatedToShell(container);
 }

@@ -1,10 +1,12 @@
 #include "foundation/options.h"
 #include "foundation/replacement_events.h"
+#include "healing/VORNTolmEntityTolerizer.h"
 #include "healing/ko_bodytagUtils.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -40,6 +42,9 @@ TEDGE* makeTolerant(EDGE* edge) {
         check_outcome(api_replace_edge_with_tedge(edge, made));
     });
     if (!result.ok()) return nullptr;
+    // The tolerance answers for the edge, not for pcurves that still follow the place where it was made to lie.
+    for (COEDGE* const side : detail::ring(static_cast<EDGE*>(made)))
+        if (VORNTolmEntityTolerizer::HasStrayPcurve(side)) api_block([&] { regenPcurve(side, false); });
     VORNTolmEdgeEndProcessEntityEventFire(edge, made);
     VORNTolmVertexEndProcessEntityEventFire(start, made->start());
     VORNTolmVertexEndProcessEntityEventFire(end, made->end());

@@ -1,5 +1,6 @@
 #include "healing/ko_repairsteps.h"
 
+#include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/entity_name.h"
 #include "cleanup/VORNTolmLoopRepair.h"
 #include "cleanup/ko_facerepairinput.h"
@@ -7,6 +8,7 @@
 #include "healing/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
+#include "model/walks.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/separation.h"
@@ -32,6 +34,12 @@ void ko_separate_pieces(Ko_RepairWalk& visit) {
 void ko_drop(Ko_RepairWalk& visit, char const* fault) {
     VORNWarningEvent::Fire("%s %s and is deleted", ko_name_of(visit.body()->getEntity()).c_str(), fault);
     visit.remove();
+}
+
+VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
+    ENTITY_LIST pieces;
+    Ko_PostProcessUtil(body).ExplodeFaultyWireBody(pieces);
+    return listOf<Ko_BodyTag>(pieces);
 }
 
 void ko_repair_loops(Ko_BodyTag* body) {

@@ -17,6 +17,9 @@ VORNDynamicArray<Ko_BodyTag*> ko_separate_lumps(BODY* body);   // a body a lump,
 // The body leaves the import, and a warning names it: 'The body "Plate" has no face left and is deleted'.
 void ko_drop(Ko_RepairWalk& visit, char const* fault);
 
+// A wire body that the kernel finds fault with falls into a body for each edge. Gives what now stands for it.
+VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body);
+
 void ko_repair_loops(Ko_BodyTag* body);                        // unless its coedges are in disorder
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
 void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff);      // they join, and a warning counts them

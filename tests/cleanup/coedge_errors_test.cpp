@@ -7,10 +7,13 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/options.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
+#include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -64,6 +67,12 @@ void makeTooNarrow(EDGE* edge) {
     tolerant->set_tolerance(0.1 * off);
 }
 
+void makeTolerantAndMove(EDGE* edge) {
+    TEDGE* tolerant = nullptr;
+    check_outcome(api_replace_edge_with_tedge(edge, tolerant));
+    move_curve(tolerant, QEBvector(10 * off, -10 * off, 20 * off));
+}
+
 TEST(CoedgeErrors, BecomeTolerances) {
     struct {
         char const* name;
@@ -71,6 +80,7 @@ TEST(CoedgeErrors, BecomeTolerances) {
     } const cases[] = {{"vertex beside its edges", {moveStart}},
                        {"tolerance too narrow", {makeTooNarrow}},
                        {"edge beside its faces", {bend}},
+                       {"tolerant edge farther off than it allows", {makeTolerantAndMove}},
                        {"both at once", {bend, moveStart}}};
     for (real_part const& part : real_parts())
         for (auto const& each : cases) {
@@ -89,6 +99,43 @@ TEST(CoedgeErrors, BecomeTolerances) {
             run(body);
             EXPECT_EQ(text_of(body), mended);
         }
+}
+
+// Faces go by their traces, so an edge that lies elsewhere on its face takes them along.
+TEST(CoedgeErrors, TracesFollowTheirEdges) {
+    double const former = save_info->units();
+    for (double const millimetres : {1.0, 1000.0})
+        for (double const aside : {2e-3 / millimetres, 0.0}) { // 0: the traces run backwards
+            SCOPED_TRACE(testing::Message() << "a unit of " << millimetres << " mm, " << aside << " aside");
+            save_info->set_units(millimetres);
+            double const size = 10.0 / millimetres;
+            QEBinterval const side(0.0, size);
+            BODY* const body = ofSplines(make_sheet(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), QEBpar_box(side, side)));
+            for (ENTITY* const entity : edgesOf(body)) {
+                auto* const edge = static_cast<EDGE*>(entity);
+                aside > 0.0 ? move_curve(edge, {aside, 0, 0}) : turn_pcurves(edge);
+            }
+            EXPECT_NE(flawsOf(body), "");
+            run(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), size * (size - aside), 1e-7 * size * size); // the far side ends with its surface
+        }
+    save_info->set_units(former);
+}
+
+// A seam a little beside the poles seems to arrive there from anywhere. Its two traces still lie a turn apart.
+TEST(CoedgeErrors, SpheresStayWholeWhenTheirSeamMissesThePoles) {
+    double const former = save_info->units();
+    save_info->set_units(1000.0);
+    for (QEBvector const& by : {QEBvector(1.855e-6, -6.3e-8, 1.894e-7), QEBvector(1.581e-6, -1.123e-6, -3.06e-6),
+                                QEBvector(1.703e-6, -8.478e-7, -4.658e-7)}) {
+        BODY* const body = make_sphere({1e-3, 2e-3, 3e-3}, 2e-3);
+        double const area = areaOf(body);
+        move_curve(static_cast<EDGE*>(edgesOf(body)[0]), by);
+        run(body);
+        EXPECT_NEAR(areaOf(body), area, 1e-3 * area);
+    }
+    save_info->set_units(former);
 }
 
 } // namespace

@@ -98,4 +98,21 @@ TEST(Resurfacing, SingularSurfacesAreFittedAnew) {
     EXPECT_EQ(any_surface_errors(*first_face(body)->geometry()->equation()), 0);
 }
 
+// A ring that bulges where it was singular: its edges follow as far as they can, and the rest is tolerance.
+TEST(Resurfacing, EdgesStayOnTheNewFit) {
+    int option = 0;
+    for (BodyVariant const& variant : bodyVariants) {
+        SCOPED_TRACE(variant.name);
+        option = 1 - option;
+        BODY* const body = variant.apply(make_ring());
+        makeSingular(first_face(body));
+        EXPECT_NE(flawsOf(body), "");
+        pushed_option const newPCurves("new_pcurve", option);
+        Ko_PostProcessUtil(Ko_BodyTag::of(body)).resurfaceWithOldPCurves();
+        EXPECT_EQ(find_option("new_pcurve")->as_int(), option);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_EQ(any_surface_errors(*first_face(body)->geometry()->equation()), 0);
+    }
+}
+
 } // namespace

@@ -107,4 +107,23 @@ TEST(SplineFaults, EachIsMendedByItsStepsAndLeftByTheOthers) {
         }
 }
 
+// Round edges get new traces while nothing says yet that their surfaces close.
+TEST(SplineFaults, CurvesMayBeClosedBeforeTheirSurfaces) {
+    int count = 0;
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        BODY* const body = ofSplines(part.make());
+        markSurfaces(body, bs_open);
+        std::string const sound = text_of(body);
+        openCurves(body, 9e-4);
+        if (text_of(body) == sound) continue;
+        ++count;
+        closing.on(body);
+        surfaceForms.on(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+    }
+    EXPECT_GT(count, 0);
+}
+
 } // namespace

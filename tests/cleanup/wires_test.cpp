@@ -219,6 +219,7 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
         SCOPED_TRACE(variant.name);
         BODY* const body = variant.apply(faultyWire());
         decorate({body}, {.name = "wire"});
+        QEBGROUP* const layer = decorate(entries_of(edgesOf(body)), {.layer = 4})[0];
         auto const whole = boxOf(body);
         std::vector<BODY*> const pieces = explode(body);
         EXPECT_TRUE(body->dead());
@@ -229,6 +230,7 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
             EXPECT_EQ(flawsOf(piece), "");
             EXPECT_EQ(edgesOf(piece).count(), 1);
             EXPECT_TRUE(piece->first_attribute()); // its name
+            EXPECT_GE(layer->members().lookup(edgesOf(piece)[0]), 0);
             EXPECT_EQ(explode(piece), std::vector<BODY*>{piece});
         }
         QEBposition low, high;
@@ -238,14 +240,24 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
     }
 }
 
+// In its second lump every edge finds a body of its own, and nothing of the lump stays behind.
 TEST(Wires, NoEdgeIsLostWhenOneCannotBeCopied) {
-    BODY* const body = faultyWire();
-    kernel_test_plan plan;
-    plan.fail("copy_single_entity", 1, 2);
-    std::vector<BODY*> const pieces = explode(body);
-    ASSERT_EQ(pieces.size(), 3u);
-    EXPECT_EQ(pieces.back(), body);
-    for (BODY* const piece : pieces) EXPECT_EQ(edgesOf(piece).count(), 1);
+    for (int const failing : {1, 2, 3}) {
+        SCOPED_TRACE(failing);
+        BODY* const body = faultyWire();
+        LUMP* const second = make_wire({{0, 9, 0}, {4, 9, 0}, {8, 9, 3}}, {{0, 1}, {1, 2}})->lump();
+        detail::detach(second);
+        detail::append(body, second);
+        kernel_test_plan plan;
+        plan.fail("copy_single_entity", 1, failing);
+        std::vector<BODY*> const pieces = explode(body);
+        ASSERT_EQ(pieces.size(), 5u);
+        EXPECT_EQ(pieces.back(), body);
+        for (BODY* const piece : pieces) {
+            EXPECT_EQ(edgesOf(piece).count(), 1);
+            EXPECT_EQ(flawsOf(piece), "");
+        }
+    }
 }
 
 TEST(Wires, StayWholeWhenTheyCannotBeDeleted) {

@@ -37,7 +37,7 @@ done
 sed -e 's/"ATTRIB_XTOLM_NAME" "block"/"OWN" "block"/' -e '0,/^@face/s/^\(@face:1 [^ ]* [^ ]* [^ ]*\) [^ ]*/\1 #-/' \
     sample.tmx >poor.tmx
 "$convert" "$library" poor.tmx again.tmx >out || complain "the result is no model"
-grep -q "unchanged *16 bodies" out && grep -q "lost *1 face" out && grep -q "lost .* OWN$" out || complain "lost in silence: $(cat out)"
+grep -q "lost parts *1 body" out && grep -q "FACE with NULL geometry" out && grep -q "lost .* OWN$" out || complain "lost in silence: $(cat out)"
 rm out
 echo precious >other
 echo precious >wanted

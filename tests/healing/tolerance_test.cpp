@@ -6,6 +6,7 @@
 #include "model/ko_vertextag.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
@@ -45,10 +46,14 @@ TEST(EdgeToleranceTest, SoundEdgesStayAsTheyAre) {
 }
 
 TEST(EdgeToleranceTest, AnEdgeOffItsFacesGivesWayToATolerantOne) {
-    for (bool const newer : {false, true})
+    for (int const kind : {0, 1, 2, 3})
         for (BodyVariant const& variant : bodyVariants) {
-            SCOPED_TRACE(testing::Message() << variant.name << (newer ? ", newer" : ", older"));
-            BODY* const body = variant.apply(make_drilled_block({0, 0, 0}, {4, 4, 4}, 1));
+            bool const newer = kind % 2, splines = kind / 2;
+            SCOPED_TRACE(testing::Message()
+                         << variant.name << (newer ? ", newer" : ", older") << (splines ? ", of splines" : ""));
+            BODY* const block = make_drilled_block({0, 0, 0}, {4, 4, 4}, 1);
+            if (splines) convert_to_spline(block); // with pcurves, which then lie where the edges were
+            BODY* const body = variant.apply(block);
             for (EDGE* const edge : listedEdges(body)) {
                 move_curve(edge, {2e-3, 3e-3, -1e-3});
                 VORNEventRecorder const heard;

@@ -271,35 +271,58 @@ bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def* c, double low, double 
 namespace {
 
 // Where a free-form surface changes from one formula to the next, along u or along v.
-std::vector<double> formula_lines(surface const& s, bool of_u) {
-    if (s.parametric() == 0) return {};
-    spl_sur const& made = static_cast<spline const&>(s).def();
-    if (made.type() == off_spl_sur::id())
-        if (surface const* base = static_cast<off_spl_sur const&>(made).base()) return formula_lines(*base, of_u);
-    QEBinterval const u = s.param_range_u(), v = s.param_range_v();
-    QEBinterval const along = of_u ? u : v;
-    if (!along.is_finite()) return {};
-    std::unique_ptr<curve> const line(of_u ? s.u_param_line(detail::inner_value(v))
-                                           : s.v_param_line(detail::inner_value(u)));
-    return line ? detail::stations(*line, along.low(), along.high(), 1) : std::vector<double>();
-}
+class formula_lines {
+public:
+    formula_lines(surface const& s, bool of_u)
+        : m_places(places(s, of_u)), m_period(of_u ? s.param_period_u() : s.param_period_v()) {}
+
+    bool none_inside() const { return m_places.size() <= 2; }
+
+    // How many lie on the shorter way from one parameter to another. A way along a line meets none.
+    int passed(double from, double to) const {
+        if (none_inside()) return 0;
+        if (m_period > 0.0) to -= m_period * std::round((to - from) / m_period);
+        return std::max(0, below(std::max(from, to), false) - below(std::min(from, to), true));
+    }
+
+private:
+    static std::vector<double> places(surface const& s, bool of_u) {
+        if (s.parametric() == 0) return {};
+        spl_sur const& made = static_cast<spline const&>(s).def();
+        if (made.type() == off_spl_sur::id())
+            if (surface const* base = static_cast<off_spl_sur const&>(made).base()) return places(*base, of_u);
+        QEBinterval const u = s.param_range_u(), v = s.param_range_v();
+        QEBinterval const along = of_u ? u : v;
+        if (!along.is_finite()) return {};
+        std::unique_ptr<curve> const line(of_u ? s.u_param_line(detail::inner_value(v))
+                                               : s.v_param_line(detail::inner_value(u)));
+        return line ? detail::stations(*line, along.low(), along.high(), 1) : std::vector<double>();
+    }
+
+    // Counted on through all turns of a periodic surface, whose first and last line are one.
+    int below(double t, bool itself) const {
+        double const turns = m_period > 0.0 ? std::floor((t - m_places.front()) / m_period) : 0.0;
+        t -= turns * m_period;
+        auto const end = itself ? std::upper_bound(m_places.begin(), m_places.end(), t)
+                                : std::lower_bound(m_places.begin(), m_places.end(), t);
+        return int(turns) * int(m_places.size() - 1) + int(end - m_places.begin());
+    }
+
+    std::vector<double> m_places;
+    double m_period;
+};
 
 // A straight edge may pass many waves of a surface: each line between two of its formulas brings more places.
 std::vector<double> with_waves(std::vector<double> const& places, surface const& s,
                                std::map<double, QEBpar_pos> const& feet) {
     constexpr int most = 16; // what looks like more is a jump over the seam
-    std::vector<double> const lines[2] = {formula_lines(s, true), formula_lines(s, false)};
-    if (lines[0].size() <= 2 && lines[1].size() <= 2) return places;
+    formula_lines const of_u(s, true), of_v(s, false);
+    if (of_u.none_inside() && of_v.none_inside()) return places;
 
-    auto const between = [](std::vector<double> const& sorted, double a, double b) {
-        int const passed = int(std::lower_bound(sorted.begin(), sorted.end(), std::max(a, b)) -
-                               std::upper_bound(sorted.begin(), sorted.end(), std::min(a, b)));
-        return std::max(passed, 0); // a way along a line counts it twice
-    };
     std::vector<double> all{places.front()};
     for (std::size_t i = 1; i < places.size(); ++i) {
         QEBpar_pos const from = feet.at(places[i - 1]), to = feet.at(places[i]);
-        int const more = 3 * std::min(between(lines[0], from.u, to.u) + between(lines[1], from.v, to.v), most);
+        int const more = 3 * std::min(of_u.passed(from.u, to.u) + of_v.passed(from.v, to.v), most);
         for (int k = 1; k <= more; ++k) all.push_back(places[i - 1] + (places[i] - places[i - 1]) * k / (more + 1));
         all.push_back(places[i]);
     }
@@ -330,19 +353,27 @@ namespace {
 // How far a curve lies off a surface, place by place. What is known of one place helps at the next.
 class surface_gaps {
 public:
-    surface_gaps(curve const& c, surface const& s) : m_curve(c), m_surface(s) {}
+    surface_gaps(curve const& c, surface const& s, curve_track const& track)
+        : m_curve(c), m_surface(s), m_track(track) {}
 
     std::map<double, QEBpar_pos> const& feet() const { return m_feet; }
 
-    // By the foot near that of the nearest place.
+    // By the track, where it meets the curve; else by the foot near that of the nearest place.
     double beside_known(double t) {
         auto at = m_feet.lower_bound(t);
-        if (at == m_feet.end() || at->first != t) {
-            if (at == m_feet.end() || (at != m_feet.begin() && t - std::prev(at)->first < at->first - t))
-                at = m_feet.empty() ? at : std::prev(at);
-            QEBposition const p = m_curve.eval_position(t);
-            at = m_feet.emplace(t, at == m_feet.end() ? m_surface.param(p) : m_surface.param(p, at->second)).first;
+        if (at != m_feet.end() && at->first == t) return gap(t, at->second);
+        QEBposition const p = m_curve.eval_position(t);
+        if (m_track) {
+            QEBpar_pos const uv = m_track(t);
+            double const off = p.distance_to_point(m_surface.eval_position(uv));
+            if (off <= QEBresabs) {
+                m_feet.emplace_hint(at, t, uv);
+                return off;
+            }
         }
+        if (at == m_feet.end() || (at != m_feet.begin() && t - std::prev(at)->first < at->first - t))
+            at = m_feet.empty() ? at : std::prev(at);
+        at = m_feet.emplace(t, at == m_feet.end() ? m_surface.param(p) : m_surface.param(p, at->second)).first;
         return gap(t, at->second);
     }
 
@@ -374,14 +405,15 @@ private:
 
     curve const& m_curve;
     surface const& m_surface;
+    curve_track const& m_track;
     std::map<double, QEBpar_pos> m_feet;
 };
 
 } // namespace
 
-double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s) {
+double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s, curve_track const& track) {
     if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
-    surface_gaps gaps(c, s);
+    surface_gaps gaps(c, s, track);
     std::vector<double> const places = detail::places_along(c, range);
     for (double t : places) gaps.beside_known(t);
     return detail::greatest_value(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/kernel/geometry/position.h"
@@ -23,7 +24,10 @@ bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def*, double low, double hi
 // The farthest that `measured` lies from `other`.
 double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
                                  curve const& measured, QEBinterval const& measured_range, int = 0);
-double curve_surface_gap(curve const&, QEBinterval const&, surface const&);
+// The farthest that a curve lies from a surface. A track, where the curve is said to run in the surface's parameters, spares
+// the search for feet as far as it is right; a wrong one changes nothing.
+using curve_track = std::function<QEBpar_pos(double t)>;
+double curve_surface_gap(curve const&, QEBinterval const&, surface const&, curve_track const& = {});
 // Looks at a curve's projection at seven places. All arrays are the caller's, to be given back with tolm_discard, also
 // after an error. `on_surface` stays inside the surface's range; `ignore` marks poles.
 void initialize_fit_arrays(curve const&, surface const&, double& fit_tol, int, int,

@@ -188,16 +188,11 @@ std::unique_ptr<insanity_list> insanities(ENTITY const* entity) {
         link_check links(*found);
         links.owners(entity);
         shape_check shapes(*found);
-        std::unordered_set<EDGE*> tolerant;
         for (ENTITY* part : coedges) {
             auto* const coedge = static_cast<COEDGE*>(part);
             links.coedge(coedge);
             if (!coedge->edge() || coedge->edge()->dead()) continue;
             sg_check_coedge(coedge, nullptr, found.get());
-            EDGE* const edge = coedge->edge();
-            if (is_TEDGE(edge) && careful() && tolerant.insert(edge).second &&
-                detail::exceeds(detail::edge_gap(edge), edge->tolerance()))
-                found->add(edge, code_of(edge_off_surface));
             shapes.coedge(coedge);
         }
         ENTITY_LIST faces;
@@ -317,7 +312,8 @@ void sg_check_coedge(COEDGE* coedge, QEBtransf const*, insanity_list* out) {
     for (bool tolerant :
          {false, true}) // repairs look at the first finding alone: plain vertices come before tolerant ones
         for (bool at_end : {false, true}) check_end(coedge, at_end, tolerant, *out);
-    if (!is_TEDGE(edge) && careful() && detail::edge_gap(edge) > QEBresabs) out->add(edge, code_of(edge_off_surface));
+    if (careful() && detail::exceeds(detail::edge_gap(edge), edge->tolerance()))
+        out->add(edge, code_of(edge_off_surface));
 }
 
 insanity_list* sg_check_conical_face(FACE* face) {

@@ -13,6 +13,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/shape_recognition.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -87,9 +88,41 @@ std::unique_ptr<curve> quintic_curve(detail::curve_use const& use, double tol) {
     return curve_with(shape, achieved);
 }
 
+// A trace that runs astray shows a part of the surface on which the face does not lie.
+bool lies_on(FACE* face, surface const& part) {
+    surface const& whole = *face->geometry()->equation();
+    auto const gap = [](surface const& shape, QEBposition const& point) {
+        return point.distance_to_point(shape.eval_position(shape.param(point)));
+    };
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop)) {
+            EDGE const* const edge = coedge->edge();
+            if (!detail::shape_of(edge)) continue;
+            for (double const place : {0.1, 0.4, 0.6, 0.9}) {
+                QEBposition const point = edge->position_at(edge->param_range().interpolate(place));
+                double const off = gap(part, point);
+                if (off > QEBresabs && off > gap(whole, point) + QEBresabs) return false;
+            }
+        }
+    return true;
+}
+
 bool is_point(curve const& shape) { return !is_straight(&shape) && !is_ellipse(&shape) && !is_intcurve(&shape); }
 
 } // namespace
+
+void detail::mark_closures(surface const& shape, std::function<spline&()> const& change) {
+    if (!is_spline(&shape)) return;
+    auto const& marked_open = static_cast<spline const&>(shape);
+    if (!marked_open.sur() || !marked_open.sur()->get_sur()) return;
+    bs_surface_data const& before = *marked_open.sur()->get_sur();
+    if (before.form_u != bs_open && before.form_v != bs_open) return;
+    std::unique_ptr<bs3_surf_def> net(bs3_surface_copy(marked_open.sur()));
+    if (before.form_u == bs_open) bs3_surface_determine_form_u(net.get());
+    if (before.form_v == bs_open) bs3_surface_determine_form_v(net.get());
+    if (net->get_sur()->form_u != before.form_u || net->get_sur()->form_v != before.form_v)
+        change().set_sur(net.release());
+}
 
 void trim_edge_geom(EDGE* edge) {
     TOLMExceptionCheck("trim_edge_geom");
@@ -113,7 +146,8 @@ void trim_face(FACE* face, char const*) {
                           keep(box.v_range(), whole.param_range_v(), whole.param_period_v()));
     std::unique_ptr<surface> const part(whole.subset(over));
     if (!part) detail::fail();
-    detail::exchange_surface(face, *part);
+    detail::mark_closures(*part, [&]() -> spline& { return static_cast<spline&>(*part); });
+    if (lies_on(face, *part)) detail::exchange_surface(face, *part);
 }
 
 void trim_body_faces(BODY* body, char const* how) {

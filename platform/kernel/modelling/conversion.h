@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/options.h"
@@ -42,5 +44,11 @@ public:
 // A new fit of a spline face at an even pace; the face is handed back. Fails and changes nothing when the fit does not come
 // close, or has a fault as well.
 outcome api_spline_resurface(FACE*& out, FACE*, resurface_options const&, TolmOptions const* = nullptr);
+
+namespace detail {
+// Marks a spline surface closed where it meets itself and is called open all the same: traces need to know both sides of
+// a seam. `change` opens it for that.
+void mark_closures(surface const&, std::function<spline&()> const& change);
+}
 
 #pragma GCC visibility pop

@@ -136,7 +136,8 @@ public:
             stretch& each = stretches[i];
             if (i > 0) {
                 singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
-                each.move(shift(m_corners.back().uv, each.corners.front().uv, pole));
+                each.move(shift(m_corners.back().uv, each.corners.front().uv, pole,
+                                comes_back(m_corners.back(), each.corners.front())));
                 note_choice(m_corners.back().uv, each.corners.front().uv, pole, m_corners.size());
             }
             if (each.point && each.from && !each.placed) go_round(each, stretches[(i + 1) % stretches.size()]);
@@ -192,15 +193,23 @@ private:
         return from + (pole.of_u ? QEBpar_vec{0.0, way} : QEBpar_vec{way, 0.0});
     }
 
-    // The whole periods by which `next` moves so that it follows `end`.
-    QEBpar_vec shift(QEBpar_pos const& end, QEBpar_pos const& next, singular_line const* pole) const {
+    // From a pole along the edge that led there, as a seam does.
+    static bool comes_back(corner const& end, corner const& next) {
+        return end.coedge != next.coedge && end.coedge->edge() == next.coedge->edge();
+    }
+
+    // The whole periods by which `next` moves so that it follows `end`. Beside a pole directions are vague: a loop that
+    // comes back goes once round it, whether it seems to leave a little before or behind where it arrived.
+    QEBpar_vec shift(QEBpar_pos const& end, QEBpar_pos const& next, singular_line const* pole,
+                     bool comes_back = false) const {
         QEBpar_vec moved = detail::whole_periods(end - next, m_periods);
         double const period = pole ? free_period(*pole) : 0.0;
         if (period <= 0.0) return moved;
         double const from = pole->of_u ? end.v : end.u, to = pole->of_u ? next.v : next.u;
         int const sense = direction(*pole);
         double way = std::fmod(sense * (to - from), period);
-        if (way < 1e-6 * period) way += period;
+        if (way < 0.0) way += period;
+        if (way < (comes_back ? 0.5 : 1e-6) * period) way += period;
         (pole->of_u ? moved.dv : moved.du) = from + sense * way - to;
         return moved;
     }
@@ -217,7 +226,7 @@ private:
 
     void close(singular_line const* pole) {
         QEBpar_pos const first = m_corners.front().uv, last = m_corners.back().uv;
-        QEBpar_vec const closing = shift(last, first, pole);
+        QEBpar_vec const closing = shift(last, first, pole, comes_back(m_corners.back(), m_corners.front()));
         note_choice(last, first + closing, pole, m_corners.size());
         if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
         if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));

@@ -15,26 +15,36 @@
 
 namespace {
 
-// The surfaces of an edge's faces, each once.
-std::vector<surface const*> surfaces_at(EDGE const* edge) {
-    std::vector<surface const*> found;
+// One coedge for each surface that the edge's faces lie on.
+std::vector<COEDGE const*> sides_of(EDGE const* edge) {
+    std::vector<COEDGE const*> found;
     for (COEDGE const* coedge : detail::ring(edge)) {
-        surface const* surf = detail::surface_of(coedge);
-        if (surf && std::find(found.begin(), found.end(), surf) == found.end()) found.push_back(surf);
+        surface const* const surf = detail::surface_of(coedge);
+        auto const is_known = [&](COEDGE const* other) { return detail::surface_of(other) == surf; };
+        if (surf && std::none_of(found.begin(), found.end(), is_known)) found.push_back(coedge);
     }
     return found;
 }
 
+// How far an edge's curve lies off the surface of one of its sides.
+double side_gap(EDGE const* edge, COEDGE const* side, QEBinterval const& range) {
+    PCURVE const* const own = side->geometry();
+    pcurve const trace = own ? own->equation() : pcurve();
+    bool const turned = edge->sense() != side->sense();
+    auto const track = [&](double t) { return trace.eval_position(turned ? -t : t); };
+    return curve_surface_gap(*detail::shape_of(edge), range, *detail::surface_of(side),
+                             trace.cur() ? curve_track(track) : curve_track());
+}
+
 // Only the inner stretch counts here: callers look at the ends and the vertices themselves.
 bool strays_inside(EDGE const* edge, double tol) {
-    curve const* shape = detail::shape_of(edge);
-    if (!shape) return false;
+    if (!detail::shape_of(edge)) return false;
     constexpr double end = 1.0 / 32;
     QEBinterval const range = detail::curve_range(edge);
     QEBinterval const inside(range.interpolate(end), range.interpolate(1.0 - end));
     bool strays = false;
-    for (surface const* surf : surfaces_at(edge))
-        if (!strays) error_trap([&] { strays = curve_surface_gap(*shape, inside, *surf) > tol; }); // else no reason
+    for (COEDGE const* side : sides_of(edge))
+        if (!strays) error_trap([&] { strays = side_gap(edge, side, inside) > tol; }); // else no reason
     return strays;
 }
 
@@ -87,7 +97,7 @@ void widen_end(EDGE const* edge, VERTEX* vertex, double end_param) {
 
 TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
     bool const done = is_TEDGE(edge);
-    if (!done && (!detail::shape_of(edge) || surfaces_at(edge).empty())) return nullptr;
+    if (!done && (!detail::shape_of(edge) || sides_of(edge).empty())) return nullptr;
 
     TEDGE* now = done ? static_cast<TEDGE*>(edge) : nullptr;
     if (!done) {
@@ -148,17 +158,16 @@ void measure_part(EDGE* edge) {
     if (!is_TEDGE(edge)) return;
     double traces = 0.0;
     for (COEDGE const* coedge : ring(edge))
-        if (is_TCOEDGE(coedge)) traces = std::max(traces, track_gap(static_cast<TCOEDGE const*>(coedge)));
+        if (is_TCOEDGE(coedge)) traces = std::max(traces, track_gap(coedge));
     double const within = std::min(tolerance_for(traces), edge->tolerance());
     static_cast<TEDGE*>(edge)->set_tolerance(std::max(tolerance_for(edge_gap(edge)), within));
 }
 
 double edge_gap(EDGE const* edge) {
-    curve const* shape = shape_of(edge);
     double largest = 0.0;
-    if (!shape) return largest;
-    for (surface const* surf : surfaces_at(edge))
-        error_trap([&] { largest = std::max(largest, curve_surface_gap(*shape, curve_range(edge), *surf)); });
+    if (!shape_of(edge)) return largest;
+    for (COEDGE const* side : sides_of(edge))
+        error_trap([&] { largest = std::max(largest, side_gap(edge, side, curve_range(edge))); });
     return largest;
 }
 
@@ -180,7 +189,7 @@ double vertex_gap(VERTEX const* vertex) {
     return largest;
 }
 
-double track_gap(TCOEDGE const* coedge) {
+double track_gap(COEDGE const* coedge) {
     PCURVE const* own = coedge->geometry();
     EDGE const* edge = coedge->edge();
     surface const* surf = surface_of(coedge);

@@ -21,6 +21,7 @@
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
@@ -264,6 +265,48 @@ TEST_F(PipelinesTest, ABodyThatCannotBeHealedCostsItselfAlone) {
     }
 }
 
+// Each body once, alive; together as large as before.
+void expectSound(VORNDynamicArray<Ko_BodyTag*> const& bodies, double area, double volume, double accuracy = 1e-5) {
+    double const allArea = area, allVolume = volume;
+    ENTITY_LIST listed;
+    for (Ko_BodyTag* const body : bodies) {
+        ASSERT_FALSE(body->getEntity()->dead());
+        EXPECT_LT(listed.lookup(body->getEntity()), 0);
+        listed.add(body->getEntity());
+        EXPECT_EQ(flawsOf(body->getDef()), "");
+        area -= areaOf(body->getEntity());
+        volume -= volumeOf(body->getDef());
+    }
+    EXPECT_NEAR(area, 0.0, accuracy * allArea);
+    EXPECT_NEAR(volume, 0.0, accuracy * std::abs(allVolume));
+}
+
+// Vertices and traces that stray, poles that stand double and forms that are marked open, all at once.
+void damage(BODY* body) {
+    doubleCurvePoles(body);
+    doubleSurfacePoles(body);
+    markCurves(body, 0);
+    markSurfaces(body, 0);
+    int place = 0;
+    for (ENTITY* const edge : edgesOf(body)) {
+        if (place % 2 == 0) turn_pcurves(static_cast<EDGE*>(edge));
+        if (place % 4 == 1) move_vertex(static_cast<EDGE*>(edge), {-0.01, 0.01, 0.02});
+        ++place;
+    }
+}
+
+TEST_F(PipelinesTest, MendGeometryThatStrays) {
+    for (Pipeline const& pipeline : pipelines)
+        for (real_part const& part : real_parts()) {
+            SCOPED_TRACE(testing::Message() << pipeline.name << ", " << part.name);
+            askFor(pipeline.option);
+            BODY* const body = ofSplines(part.make());
+            damage(body);
+            EXPECT_NE(flawsOf(body), "");
+            expectSound(heal({body}), part.area, part.volume, 1e-3);
+        }
+}
+
 TEST_F(PipelinesTest, AnInterruptionEndsTheHealing) {
     for (Pipeline const& pipeline : pipelines) {
         SCOPED_TRACE(pipeline.name);
@@ -278,22 +321,6 @@ TEST_F(PipelinesTest, AnInterruptionEndsTheHealing) {
         EXPECT_LE(heard.GetEvents<VORNStartTranslateRepairEvent>().size(), 1u);
         EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
     }
-}
-
-// Each body once, alive; together as large as before.
-void expectSound(VORNDynamicArray<Ko_BodyTag*> const& bodies, double area, double volume) {
-    double const allArea = area, allVolume = volume;
-    ENTITY_LIST listed;
-    for (Ko_BodyTag* const body : bodies) {
-        ASSERT_FALSE(body->getEntity()->dead());
-        EXPECT_LT(listed.lookup(body->getEntity()), 0);
-        listed.add(body->getEntity());
-        EXPECT_EQ(flawsOf(body->getDef()), "");
-        area -= areaOf(body->getEntity());
-        volume -= volumeOf(body->getDef());
-    }
-    EXPECT_NEAR(area, 0.0, 1e-5 * allArea);
-    EXPECT_NEAR(volume, 0.0, 1e-5 * std::abs(allVolume));
 }
 
 TEST_F(PipelinesTest, LeaveSoundBodiesAsTheyAre) {

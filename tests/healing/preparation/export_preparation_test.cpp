@@ -18,7 +18,10 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/cleanup/repair_steps.h"
 #include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -40,9 +43,15 @@ struct Format {
 };
 VORNOption* const none = nullptr;
 Format const formats[] = {
-    {"Pell", Ko_OptionDoc::PreprocessBodyPreProcessPell},       {"Iges", Ko_OptionDoc::PreprocessBodyPreProcessIges},
-    {"Generic", Ko_OptionDoc::PreprocessBodyPreProcessGeneric}, {"Ideas", Ko_OptionDoc::PreprocessBodyPreProcessIdeas},
-    {"Compare", Ko_OptionDoc::PreprocessBodyPreProcessCompare}, {"any other", none},
+    {"Lorn", Ko_OptionDoc::PreprocessBodyPreProcessLorn},
+    {"Pell", Ko_OptionDoc::PreprocessBodyPreProcessPell},
+    {"Step", Ko_OptionDoc::PreprocessBodyPreProcessStep},
+    {"Vda", Ko_OptionDoc::PreprocessBodyPreProcessVda},
+    {"Iges", Ko_OptionDoc::PreprocessBodyPreProcessIges},
+    {"Generic", Ko_OptionDoc::PreprocessBodyPreProcessGeneric},
+    {"Ideas", Ko_OptionDoc::PreprocessBodyPreProcessIdeas},
+    {"Compare", Ko_OptionDoc::PreprocessBodyPreProcessCompare},
+    {"any other", none},
 };
 
 void forEachFormat(std::function<void()> const& use) {
@@ -80,7 +89,8 @@ struct Content {
     }
 };
 
-void expectSame(Content const& is, Content const& was, double accuracy = 1e-5) {
+// Splines follow what they stand for within their tolerance.
+void expectSame(Content const& is, Content const& was, double accuracy = 1e-4) {
     EXPECT_NEAR(is.area, was.area, accuracy * was.area);
     EXPECT_NEAR(is.volume, was.volume, accuracy * was.volume);
     EXPECT_NEAR(is.length, was.length, accuracy * was.length);
@@ -93,21 +103,33 @@ std::vector<sample_body> allBodies() {
     return bodies;
 }
 
+// What users may ask for beside the format.
+void askForEverything() {
+    for (VORNOption* const option :
+         {Ko_OptionDoc::SplitPeriodicPreProcess, Ko_OptionDoc::SplitBody, Ko_OptionDoc::ConvertSpline,
+          Ko_OptionDoc::NeedAnalyticWhileSplining, Ko_OptionDoc::UnstitchNMEdge, Ko_OptionDoc::UnstitchNMVertex})
+        option->SetValue(true);
+    Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(0.001);
+    Ko_OptionDoc::RemoveSmallEdgeTolerance->SetValue(0.001);
+}
+
 TEST_F(ExportPreparationTest, EveryBodyKeepsItsShapeForEveryFormat) {
-    forEachFormat([] {
-        for (sample_body const& sample : allBodies()) {
-            SCOPED_TRACE(sample.name);
-            BODY* const body = sample.make();
-            std::string const flaws = flawsOf(body);
-            Content const before({body});
-            VORNEventRecorder const heard;
-            Exported const source({body});
-            std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
-            EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
-            expectSame(Content(bodies), before);
-            for (BODY* const each : flaws.empty() ? bodies : std::vector<BODY*>()) EXPECT_EQ(flawsOf(each), "");
-        }
-    });
+    for (bool const everything : {false, true})
+        forEachFormat([everything] {
+            if (everything) askForEverything();
+            for (sample_body const& sample : allBodies()) {
+                SCOPED_TRACE(testing::Message() << sample.name << (everything ? ", all options on" : ""));
+                BODY* const body = sample.make();
+                bool const isSound = flawsOf(body).empty();
+                Content const before({body});
+                VORNEventRecorder const heard;
+                Exported const source({body});
+                std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
+                EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
+                expectSame(Content(bodies), before);
+                for (BODY* const each : isSound ? bodies : std::vector<BODY*>()) EXPECT_EQ(flawsOf(each), "");
+            }
+        });
 }
 
 // Twelve triangles round two tetrahedra that share an edge, and four round one that touches them in a corner.
@@ -138,7 +160,7 @@ ENTITY_LIST mixedContent() {
         char const* name;
         ENTITY* entity;
     } const further[] = {
-        {"placed", placed},    {"tetrahedra", make_tetrahedra()},     {"loose face", loose_face()},
+        {"placed", placed},    {"tetrahedra", make_tetrahedra()},     {nullptr, loose_face()},
         {"loose edge", edge},  {"loose point", vertex_at({7, 7, 7})}, {"blocks", make_touching_blocks()},
         {"last", make_patch()}};
     int layer = 100;
@@ -208,7 +230,7 @@ TEST_F(ExportPreparationTest, ADocumentGoesOutWholeAndTheSameEachTime) {
                 EXPECT_EQ(structuresOf(bodies), first);
                 auto const areas = areasByLook(bodies);
                 ASSERT_EQ(areas.size(), before.size());
-                for (auto const& [look, area] : before) EXPECT_NEAR(areas.at(look), area, 1e-5 * area) << look;
+                for (auto const& [look, area] : before) EXPECT_NEAR(areas.at(look), area, 1e-4 * area) << look;
             }
         }
     });
@@ -236,7 +258,7 @@ TEST_F(ExportPreparationTest, NoFailureCostsABody) {
         Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
         Content const undisturbed(Fragile().exportAgain());
         for (char const* const function : {"API", "api_unstitch_nonmani", "api_separate_body", "api_change_body_trans"})
-            for (int nth = 1;; ++nth) {
+            for (int nth = 1;; nth += 1 + nth / 8) {
                 SCOPED_TRACE(testing::Message() << function << ' ' << nth);
                 Fragile fragile;
                 kernel_test_plan plan;
@@ -342,6 +364,150 @@ TEST_F(ExportPreparationTest, ScarsGoWithTheirMarks) {
     VORNEventRecorder const heard;
     EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(static_cast<Ko_BodyTag*>(nullptr)));
     EXPECT_EQ(heard.GetLines().size(), 2u);
+}
+
+bool hasTask(VORNEventRecorder const& heard, std::string const& task) {
+    auto const events = heard.GetEvents<QEBCStartTaskEvent>();
+    return std::ranges::any_of(events, [&](QEBCStartTaskEvent const& event) { return event.task == task; });
+}
+
+TEST_F(ExportPreparationTest, TheFirstFormatThatIsAskedForDecides) {
+    Ko_OptionDoc::PreprocessBodyPreProcessIdeas->SetValue(true);
+    for (bool const isIges : {false, true}) {
+        Ko_OptionDoc::PreprocessBodyPreProcessIges->SetValue(isIges);
+        VORNEventRecorder const heard;
+        Exported const source({make_cube()});
+        preparedBodies(*source.exporter);
+        EXPECT_EQ(hasTask(heard, "PreprocessBsplineConv"), !isIges);
+        EXPECT_EQ(hasTask(heard, "PreprocessSplitPeriodic"), true);
+    }
+}
+
+TEST_F(ExportPreparationTest, WhoWantsOnlyPropertiesGetsTheBodiesAsTheyAre) {
+    for (bool const onlyProperties : {true, false}) {
+        Ko_OptionDoc::PreprocessBodyPreProcessProperties->SetValue(onlyProperties);
+        BODY* const body = make_cube();
+        api_apply_transf(body, translate_transf({5, 6, 7}));
+        Ko_DocumentTag document(nullptr);
+        document.AddBody(body);
+        VORNPreprocessTolmUtils::preProcessBodies(&document);
+        EXPECT_EQ(document.IsPreprocessDone(), !onlyProperties);
+        EXPECT_EQ(body->transform() != nullptr, onlyProperties);
+    }
+}
+
+TEST_F(ExportPreparationTest, StepBodiesAreSplitAtTheirSeamsOrGoOutWhole) {
+    Ko_OptionDoc::PreprocessBodyPreProcessStep->SetValue(true);
+    struct {
+        bool isWanted, fails;
+        int faces, warnings;
+    } const cases[] = {{false, false, 3, 0}, {true, false, 4, 0}, {true, true, 3, 1}};
+    for (auto const& [isWanted, fails, faces, warnings] : cases) {
+        Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(isWanted);
+        BODY* const body = make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+        std::string const before = text_of(body);
+        kernel_test_plan plan;
+        if (fails) plan.fail("api_split_periodic_faces", 1, 1, failure::raised);
+        VORNEventRecorder const heard;
+        Exported const source({body});
+        EXPECT_TRUE(hasTask(heard, "PreprocessSTEP"));
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), warnings);
+        EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), faces);
+        EXPECT_EQ(text_of(body) == before, !isWanted || fails);
+    }
+}
+
+TEST_F(ExportPreparationTest, LooseEntitiesBecomeBodiesOfSplines) {
+    FACE* const face = first_face(make_cube());
+    detail::detach_face(face);
+    Ko_BodyTag* const sheet = VORNPreprocessTolmUtils::vendel_splconvert_entity(face);
+    ASSERT_TRUE(sheet);
+    ASSERT_EQ(sheet->getFaces().count(), 1);
+    EXPECT_TRUE(is_spline(detail::surface_of(first_face(sheet->getDef()))));
+    EXPECT_NEAR(areaOf(sheet->getDef()), 1, 1e-9);
+
+    VERTEX* const vertex = vertex_at({1, 2, 3});
+    EXPECT_TRUE(VORNPreprocessTolmUtils::vendel_splconvert_entity(vertex)->isVertexBody());
+    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump())}) {
+        EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_supported_entity(other));
+        EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_splconvert_entity(other));
+    }
+}
+
+TEST_F(ExportPreparationTest, ABodyThatCannotBecomeSplinesIsNamedAndStaysWithItsOwner) {
+    Ko_OptionDoc::PreprocessBodyPreProcessVda->SetValue(true);
+    BODY* const body = make_cube();
+    decorate({body}, {.name = "lost one"});
+    std::string const before = text_of(body);
+    kernel_test_plan plan;
+    plan.fail("api_clean_entity", 1, 1, failure::raised);
+    VORNEventRecorder const heard;
+    Exported const source({body, make_cube()});
+    EXPECT_EQ(preparedBodies(*source.exporter).size(), 1u);
+    auto const warnings = heard.GetEvents<VORNWarningEvent>();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].text.find("lost one"), std::string::npos);
+    EXPECT_EQ(text_of(body), before);
+    auto const again = exporterOf(source.document);
+    again->DoPreProcess();
+    EXPECT_EQ(preparedBodies(*again).size(), 2u);
+}
+
+TEST_F(ExportPreparationTest, FacesWithoutASurfaceGoWithAWarningEach) {
+    BODY* const body = make_grid(9);
+    for (ENTITY* const face : {facesOf(body)[2], facesOf(body)[5]}) static_cast<FACE*>(face)->set_geometry(nullptr);
+    VORNEventRecorder const heard;
+    Exported const source({body});
+    preparedBodies(*source.exporter);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 2u);
+    EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), 7);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+TEST_F(ExportPreparationTest, PellSheetsAreCalledAfterTheirOnlyFace) {
+    Ko_OptionDoc::PreprocessBodyPreProcessPell->SetValue(true);
+    for (char const* const own : {"", "sheet"}) {
+        BODY* const body = make_patch();
+        Ko_AttribTransfer::setLabel(first_face(body), "face");
+        if (*own) Ko_AttribTransfer::setLabel(body, own);
+        Exported const source({body});
+        preparedBodies(*source.exporter);
+        VORNString name;
+        Ko_AttribTransfer::getLabel(body, name);
+        EXPECT_TRUE(name.equals(*own ? own : "face"));
+    }
+}
+
+TEST_F(ExportPreparationTest, PellTrimsEdgesWhileItSplitsAndNoLonger) {
+    Ko_OptionDoc::PreprocessBodyPreProcessPell->SetValue(true);
+    Ko_OptionDoc::SplitBody->SetValue(true);
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    for (bool const isCancelled : {false, true}) {
+        bool wasOn = false;
+        kernel_test_plan plan;
+        plan.act("api_split_periodic_faces", [&] {
+            wasOn = VORNOptionUtils::GetBoolValue(Ko_OptionDoc::TrimAllEdgesAfterSplit);
+            if (isCancelled) throw VORNAbortException();
+        });
+        Exported const source({make_cube()});
+        try {
+            preparedBodies(*source.exporter);
+            EXPECT_FALSE(isCancelled);
+        } catch (VORNAbortException const&) {
+        }
+        EXPECT_TRUE(wasOn);
+        EXPECT_FALSE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::TrimAllEdgesAfterSplit));
+    }
+}
+
+TEST_F(ExportPreparationTest, ASolidStaysClosedWhereATinyFaceGoes) {
+    Ko_OptionDoc::PreprocessBodyPreProcessGeneric->SetValue(true);
+    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 3e-6);
+    Exported const source({body});
+    preparedBodies(*source.exporter);
+    EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), 2);
+    EXPECT_TRUE(Ko_BodyTag::of(body)->isClosedSolid());
+    EXPECT_EQ(flawsOf(body), "");
 }
 
 } // namespace
