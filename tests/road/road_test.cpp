@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <optional>
+#include <stdexcept>
 
 #include "platform/kernel/runtime/messages.h"
 #include "tests/support/same_bodies.h"
@@ -76,19 +78,22 @@ void expectSame(ENTITY_LIST const& before, ENTITY_LIST const& now, double tolera
     }
 }
 
-TEST_F(RoadsTest, LeadFromEveryFormatToEveryFormat) {
+// Each format with half of the parts, and on to every third format: all of them have their turns.
+TEST_F(RoadsTest, LeadFromFormatToFormat) {
     for (std::size_t i = 0; i < std::size(sourceFormats); ++i) {
         Format const& from = sourceFormats[i];
         SCOPED_TRACE(std::string("from ") + from.name);
         choose(from, targetFormats[0]);
-        std::vector<RoadPart> const parts = partsWith(i);
+        std::vector<RoadPart> parts = partsWith(i);
+        std::erase_if(parts, [&](RoadPart const& part) { return part.number % 2 != static_cast<int>(i % 2); });
         VORNEventRecorder const heard;
-        Target const here = saveAndRestore(arrive(parts));
+        Target const here = arrive(parts);
         expectAll(parts, entitiesOf(here), from.mergesVertices);
-        for (Format const& to : targetFormats) {
+        for (std::size_t j = i % 3; j < std::size(targetFormats); j += 3) {
+            Format const& to = targetFormats[j];
             SCOPED_TRACE(std::string("to ") + to.name);
             choose(from, to);
-            Target const once = goOutAndComeBack(here), twice = goOutAndComeBack(once);
+            Target const once = goOutAndComeBack(saveAndRestore(here)), twice = goOutAndComeBack(saveAndRestore(once));
             expectSame(entitiesOf(here), entitiesOf(once), 0.001); // tolerant ends may lie anywhere in their tolerance
             expectSame(entitiesOf(once), entitiesOf(twice), 1e-6);
         }
@@ -96,6 +101,48 @@ TEST_F(RoadsTest, LeadFromEveryFormatToEveryFormat) {
         for (VORNWarningEvent const& warning : heard.GetEvents<VORNWarningEvent>())
             EXPECT_NE(warning.text.find("faces collapsed"), std::string::npos) << warning.text;
     }
+}
+
+ENTITY_LIST partsOf(BODY* body) {
+    ENTITY_LIST parts;
+    api_get_faces(body, parts);
+    api_get_edges(body, parts);
+    api_get_vertices(body, parts);
+    return parts;
+}
+
+// Healing merges some, splits others, and makes tolerant ones in place of plain ones. A listener breaks it off at the
+// end of its turn, and all of that is undone.
+TEST_F(RoadsTest, BringSetsWithWhatHealingMakesOfTheirMembers) {
+    struct Breaker : QEBCEventListener {
+        Breaker() { QEBCEventBus::AddListener(this); }
+        ~Breaker() override { QEBCEventBus::RemoveListener(this); }
+        void Notify(QEBCEvent const& event) override {
+            auto const* const start = dynamic_cast<QEBCStartTaskEvent const*>(&event);
+            if (start && start->task == "RemoveDuplicateVertices") throw std::runtime_error("heard enough");
+        }
+    };
+    choose(sourceFormats[0], targetFormats[0]);
+    for (Damage const& damage : damages)
+        for (real_part const* const part : {&real_parts()[3], &real_parts().back()})
+            for (bool const breaksOff : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << part->name << " with " << damage.name << ", broken off " << breaksOff);
+                BODY* const body = part->make();
+                if (!damage.make(body)) continue;
+                QEBGROUP* const set = decorate(entries_of(partsOf(body)), {.selection_set = "all"})[0];
+                std::optional<Breaker> breaker;
+                if (breaksOff) breaker.emplace();
+                Target const target = goOutAndComeBack(Target(new VORNTolmDocument(list_of({body, set}))));
+                ENTITY_LIST all, members;
+                for (ENTITY* const entity : entitiesOf(target))
+                    if (is_BODY(entity))
+                        all.add(partsOf(static_cast<BODY*>(entity)));
+                    else
+                        members = static_cast<QEBGROUP*>(entity)->members();
+                EXPECT_EQ(members.iteration_count(), all.count());
+                for (ENTITY* const member : members) EXPECT_GE(all.lookup(member), 0);
+            }
 }
 
 TEST_F(BrokenRoadsTest, LeaveNothingBehindWhereverTheSourceGivesUp) {

@@ -185,6 +185,17 @@ static constinit std::atomic<entity_follower*> follower{nullptr};
 
 void follow_entities(entity_follower* each) { follower = each; }
 
+namespace {
+
+// Entities record the steps of their own changes. This is somebody else's, which goes back with them.
+struct other_steps : ENTITY {
+    static void record(ENTITY& entity, entity_follower::take_back const& step) {
+        (entity.*&other_steps::record_step)(step);
+    }
+};
+
+} // namespace
+
 // He comes last, and what he does about it is undone with the rest.
 template <class Tell>
 static void tell_follower(ENTITY& subject, Tell const& tell) {
@@ -195,7 +206,7 @@ static void tell_follower(ENTITY& subject, Tell const& tell) {
     scope_exit const no_memory([&] {
         if (!is_recorded) absorb_all(take_back);
     });
-    subject.record_step(take_back);
+    other_steps::record(subject, take_back);
     is_recorded = true;
 }
 

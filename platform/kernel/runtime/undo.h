@@ -39,7 +39,6 @@ public:
     bool given_back() const { return is(given_back_bit); }     // while roll_notify runs for the block that gave it back
     HISTORY_STREAM* history() const { return get_default_stream(false); }
     static long living();                          // entities of the process: not dead, not saved states
-    void record_step(std::function<void()> take_back);     // run, newest first, when the block fails and gives this one back
 
 protected:
     undoable();                                    // on record as made in the open block
@@ -48,6 +47,7 @@ protected:
 
     void before_change();                          // first statement of whatever changes the entity
     void mark_dead();                              // last statement of lose()
+    void record_step(std::function<void()> take_back);     // run, newest first, when the block fails
 
 private:
     friend class BULLETIN_BOARD;
