@@ -3,10 +3,13 @@
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "model/ko_doctag.h"
+#include "platform/kernel/runtime/blocks.h"
 
 long VORNCreateTolmAssemblyImporter(VORNDocument* document, VORNAssemblyImporter** out) {
-    *out = new VORNFlatTolmAssemblyImporter(document); // the framework's
-    return VORN_S_OK;
+    if (!out) return VORN_E_FAIL;
+    *out = nullptr;
+    bool const isMade = absorb_all([&] { *out = new VORNFlatTolmAssemblyImporter(document); }); // the framework's
+    return isMade ? VORN_S_OK : VORN_E_FAIL;
 }
 
 VORNFlatTolmAssemblyImporter::VORNFlatTolmAssemblyImporter(VORNDocument* document)

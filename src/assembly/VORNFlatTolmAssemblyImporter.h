@@ -105,6 +105,7 @@ private:
     void        CountPlacements(std::vector<Component> const& components);
     QEBIResult  ConvertPart(VORNIdentifier const& part, bool isInBatch, PartConversion& conversion);
     void        TranslateAllParts();                                               // on several threads
+    void        ReleaseSource(VORNDocumentHandle& source);                         // of a part or cut feature; throws nothing
     void        Settle(Definition& definition, QEBIResult result, VORNDocumentHandle document);
     QEBIResult  ImportRoot(Component const& component, VORNDocumentHandle& into);
     QEBIResult  PlaceComponent(Component const& component, VORNDocumentHandle& into);        // makes the document

@@ -57,7 +57,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportFeature(VORNIdentifier const& fea
     VORNDocumentHandle source;
     CreateDefinitionContext(&context);
     scope_exit const release([&] {
-        _pAssemblyExporter->ReleaseDefinitionDocument(source);
+        ReleaseSource(source);
         ReleaseDefinitionContext(context);
     });
     QEBIResult result = _pAssemblyExporter->CreateDefinitionEmptyDocument(feature, context, source);
@@ -69,6 +69,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportFeature(VORNIdentifier const& fea
     context->SetRepresentations(kinds);
     QEBIOptions options;
     options.Add("CheckAndFixReverseBody", true);
+    options.Add("HealAssemBodiesAfterCompleteTranslation", false); // the target lists no tools: nobody would find them
     QEBIConverter converter(context);
     converter.AppendOptions(options);
     QEBITolmDocument target;
@@ -161,8 +162,9 @@ QEBIResult VORNFlatTolmAssemblyImporter::TransformCutFeature(QEBCOLLECTION* coll
 QEBIResult VORNFlatTolmAssemblyImporter::FixAllFeatures() {
     ENTITY_LIST* listed = nullptr;
     if (!_pTargetDocument || !_pTargetDocument->GetNativeEntityList(listed).IsSuccess()) return VORN_S_OK;
+    bool areWhole = true;
     for (ENTITY* const entity : *listed)
         if (auto const known = _cutBodies.find(entity->number()); known != _cutBodies.end())
-            api_add_to_collection(known->second, static_cast<QEBCOLLECTION*>(entity));
-    return VORN_S_OK;
+            areWhole &= api_add_to_collection(known->second, static_cast<QEBCOLLECTION*>(entity)).ok();
+    return areWhole ? VORN_S_OK : VORN_S_PARTIAL;
 }

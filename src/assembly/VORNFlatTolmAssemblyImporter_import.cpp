@@ -18,8 +18,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportAssemblies(VORNAssemblyExporter* 
         _bMultiThreaded = context->IsUMBMultiThreadEnabled();
 
     scope_exit const releaseSources([&] {
-        for (VORNDocumentHandle& source : _sources)
-            absorb_all([&] { exporter->ReleaseDefinitionDocument(source); });
+        for (VORNDocumentHandle& source : _sources) ReleaseSource(source);
         _sources.clear();
     });
     VORNDocumentHandle assembled(new VORNTolmDocument); // owns everything until it is complete
@@ -40,8 +39,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportAssemblies(VORNAssemblyExporter* 
     static_cast<VORNTolmDocument*>(assembled.operator->())->GetNativeEntityList(entities);
     _pTargetDocument->AppendNativeEntityList(entities);
     _sharedGroups.HandOverTo(*_pTargetDocument);
-    FixAllFeatures();
-    return result;
+    return FixAllFeatures() == VORN_S_OK ? result : VORN_S_PARTIAL;
 }
 
 // The stage is worth showing only where parts are translated.

@@ -17,8 +17,7 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
     ~PartConversion() {
         delete source;
         delete target;
-        if (VORNAssemblyExporter* const exporter = importer._pAssemblyExporter)
-            absorb_all([&] { exporter->ReleaseDefinitionDocument(toRelease); });
+        importer.ReleaseSource(toRelease);
         importer.ReleaseDefinitionContext(context);
     }
     PartConversion(PartConversion const&) = delete;
@@ -62,6 +61,11 @@ QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier cons
     importer.UpdateUnitOf(target);
     source = new QEBIDocument(toRelease);
     return QEBIConverter(context).Convert(*source, *target);
+}
+
+// For clean-ups: what the source throws ends here.
+void VORNFlatTolmAssemblyImporter::ReleaseSource(VORNDocumentHandle& source) {
+    if (_pAssemblyExporter) absorb_all([&] { _pAssemblyExporter->ReleaseDefinitionDocument(source); });
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, VORNDocumentHandle& document) {

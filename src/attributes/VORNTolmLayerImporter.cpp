@@ -2,6 +2,7 @@
 
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/runtime/blocks.h"
 
 int layerOf(VORNIdentifier const& source, VORNAttributeExporter* exporter) {
     int number = -1;
@@ -46,10 +47,13 @@ QEBIResult VORNTolmLayerImporter::AddEntityToGroup(ENTITY* entity) {
 }
 
 QEBGROUP* VORNTolmLayerImporter::makeLayer(ENTITY* firstMember, int number) {
-    auto* const layer = new QEBGROUP; // the model's
-    Ko_AttribTransfer::setGroupType(layer, Ko_AttribTransfer::LayerGroup);
-    Ko_AttribTransfer::setID(layer, number);
-    api_ct_add_to_group(firstMember, layer);
+    QEBGROUP* layer = nullptr; // the model's
+    all_or_nothing([&] {
+        layer = new QEBGROUP;
+        Ko_AttribTransfer::setGroupType(layer, Ko_AttribTransfer::LayerGroup);
+        Ko_AttribTransfer::setID(layer, number);
+        api_ct_add_to_group(firstMember, layer);
+    });
     addLayer(layer);
     return layer;
 }

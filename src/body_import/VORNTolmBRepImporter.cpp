@@ -177,10 +177,11 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
             CopyBRepData(bodies, context);
             return VORN_S_OK;
         }
+        begun_ = 0;
         importStages(bodies, context);
         for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
-        bool const isEmpty = GetNumberOfBodies() == 0 && document_->GetNumberOfLayerFilters() == 0;
-        return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+        if (GetNumberOfBodies() > 0 || document_->GetNumberOfLayerFilters() > 0) return VORN_S_OK;
+        return begun_ > 0 ? VORN_E_FAIL : VORN_S_NO_ENTITIES; // all got lost, or there was nothing to bring
     });
 }
 
@@ -221,8 +222,9 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
     }
     for (Stage const& stage : stages) {
         if (stage.count <= 0) continue;
-        importStage(stage.name, stage.count, 0.6 * stage.count / total,
-                    [&] { (this->*stage.import)(source, context); });
+        importStage(stage.name, stage.count, 0.6 * stage.count / total, [&] {
+            if (!(this->*stage.import)(source, context).IsSuccess()) ++begun_; // one broke off, perhaps before that
+        });
     }
 }
 
@@ -292,6 +294,7 @@ QEBIResult VORNTolmBRepImporter::ImportFacesFromBody(VORNBRepExporter* source, I
 QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context,
                                                 void (VORNTolmBRepCreator::*build)(Id const&)) {
     if (!source) return VORN_E_FAIL;
+    ++begun_;
     if (geometryImporter_) geometryImporter_->BeginBody();
     creator_ = std::make_unique<VORNTolmBRepCreator>(source, context, this);
     scope_exit const gather([&] { gatherFrom(*creator_); });
@@ -308,6 +311,8 @@ void VORNTolmBRepImporter::gatherFrom(VORNTolmBRepCreator& creator) noexcept {
 
 QEBIResult VORNTolmBRepImporter::ImportWire(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context) {
     if (!source) return VORN_E_FAIL;
+    bool const arePointsLetIn = !optionValue(Ko_OptionDoc::PsetToPolyline); // else those of sets alone
+    if (arePointsLetIn || countParts(*source, SourceParts::wiresOfBody, body) > 0) ++begun_;
     VORNTolmWireCreator creator(source, context, this);
     scope_exit const gather([&] { gatherFrom(creator); });
     VORNAttributeExporter* const attributes = attributesOf(*source);

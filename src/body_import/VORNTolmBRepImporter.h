@@ -38,7 +38,7 @@ public:
     QEBIResult ProcessUserOptions() override;
     QEBIResult SetExporterOptions(VORNExportRepresentation* source) override;
     QEBIResult SetRequiredOptions(VORNOptions const& options) override;
-    QEBIResult DoImport(VORNExportRepresentation* source) override;            // 2: nothing was translated
+    QEBIResult DoImport(VORNExportRepresentation* source) override;            // 2: there was nothing to translate
     QEBIResult DoPostProcess() override;
 
     // The kernel face of a source face, as long as no other body has come as topology since.
@@ -116,6 +116,7 @@ private:
     std::unique_ptr<VORNTolmGeometryImporter> geometryImporter_;
     std::unique_ptr<VORNTolmLayerImporter>    layerImporter_;
     int                                       layersInDocument_ = 0;   // the first ones; the others are this import's own
+    int                                       begun_            = 0;   // bodies, whether or not they came to something
 
     static VORNTolmMTPostProcessWork _multiThreadPostProcessWork;
 };

@@ -37,6 +37,7 @@ QEBIResult VORNTolmBRepImporter::importFree(VORNBRepExporter* source, Gk_ImportC
     });
     return importEach(count, kind.name, "BRep", [&](int i) {
         Id item;
+        ++begun_;
         (source->*kind.at)(i, item);
         return (this->*kind.import)(geometry, item, context);
     });

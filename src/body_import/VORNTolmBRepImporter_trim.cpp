@@ -190,6 +190,7 @@ QEBIResult VORNTolmBRepImporter::ImportSolidTopolAsTrim(VORNBRepExporter* source
 QEBIResult VORNTolmBRepImporter::importTrimmed(VORNBRepExporter* source, Id const& body, Gk_ImportContext* context,
                                                bool ofSolid) {
     if (!source) return VORN_E_FAIL;
+    ++begun_;
     Ko_CocoonTagHandle const sheets(new Ko_CocoonTag);
     // Sheets are sound as soon as they are made: to be delivered when a later step fails, or deleted with the import.
     scope_exit const gather([&] {

@@ -88,14 +88,18 @@ bool moveApart(VERTEX* a, VERTEX* b) {
     return true;
 }
 
-// A loop ends an edge at the one and goes on from the other.
-bool areOneCorner(VERTEX const* a, VERTEX const* b) {
-    std::vector<COEDGE*> const sides = detail::around(a);
-    return std::ranges::any_of(sides, [&](COEDGE const* side) {
-        if (!side->loop()) return false;
-        return (side->end() == a && side->next() && side->next()->start() == b) ||
-               (side->start() == a && side->previous() && side->previous()->end() == b);
-    });
+// Where a loop ends an edge at one vertex and goes on from another. No loop jumps, so they are one, however far their
+// tolerances reach. Each may miss the edge's end by its tolerance and the resolution.
+std::vector<std::vector<VERTEX*>> tornCorners(ENTITY* shellOrBody) {
+    std::vector<std::vector<VERTEX*>> found;
+    for (ENTITY* const loop : ::found(api_get_loops, shellOrBody))
+        for (COEDGE const* const side : detail::ring(static_cast<LOOP*>(loop))) {
+            VERTEX *const end = side->end(), *const start = side->next() ? side->next()->start() : end;
+            if (end == start || !end || !start || !end->geometry() || !start->geometry()) continue;
+            double const reach = end->tolerance() + start->tolerance() + 2 * QEBresabs;
+            if (pointOf(end).distance_to_point(pointOf(start)) <= reach) found.push_back({end, start});
+        }
+    return found;
 }
 
 bool areJoinedWithin(double reach, VERTEX const* a, VERTEX const* b) {
@@ -109,7 +113,7 @@ public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
     bool areNeighbours(VERTEX* a, VERTEX* b) const {
-        return areNear(a, b) && (areOneCorner(a, b) || (!isFar(a, b) && areJoinedWithin(get_tol(a, b), a, b)));
+        return areNear(a, b) && !isFar(a, b) && areJoinedWithin(get_tol(a, b), a, b);
     }
     bool areOne(VERTEX* a, VERTEX* b) const {
         if (areNeighbours(a, b)) return true;
@@ -265,7 +269,8 @@ void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
     auto const areOne = [&](VERTEX* a, VERTEX* b) { return judge.areOne(a, b); };
     for (bool goesOn = true; goesOn;) {
         std::vector<VERTEX*> const vertices = sortedVertices(shellOrBody);
-        goesOn = mergeEach(heapsOf(vertices, areNeighbours)) || mergeEach(heapsOf(vertices, areOne));
+        goesOn = mergeEach(heapsOf(vertices, areNeighbours)) || mergeEach(tornCorners(shellOrBody)) ||
+                 mergeEach(heapsOf(vertices, areOne));
     }
 }
 

@@ -146,7 +146,8 @@ void Utils::PreProcessBodyGeneric(Ko_BodyTag* body) {
 }
 
 void Utils::PreProcessBodyIdeas(Ko_BodyTag* body) {
-    take({convertToSplines, [](Ko_BodyTag* each) { Ko_PostProcessUtil(each).removeSliverFaces(QEBresabs, true); },
+    // Slivers first: they are told by their straight sides, which splines no longer show.
+    take({[](Ko_BodyTag* each) { Ko_PostProcessUtil(each).removeSliverFaces(QEBresabs, true); }, convertToSplines,
           removeScars},
          body);
 }

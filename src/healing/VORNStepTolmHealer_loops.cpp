@@ -78,7 +78,8 @@ bool mends(FACE* face, Work const& work) {
 // which: loops that run with them are at fault.
 bool isTurnedRight(FACE* face) {
     return mends(face, [&] {
-        if (!ko_reverse_misfits(face)) VORNStepTolmHealer::negateFaceGeom(face);
+        ko_reverse_misfits(face);
+        if (!LoopCheck(face).isSound) VORNStepTolmHealer::negateFaceGeom(face);
     });
 }
 
@@ -91,7 +92,10 @@ bool goesByArea(FACE* face) {
 }
 
 void repairPlanar(FACE* face, LoopCheck const& check) {
-    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) VORNStepTolmHealer::checkAndRemoveWireLoops(face);
+    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) {
+        VORNStepTolmHealer::checkAndRemoveWireLoops(face);
+        if (!LoopCheck(face).isSound) isTurnedRight(face); // a hole that runs the wrong way looks like a second piece
+    }
     goesByArea(face);
 }
 
@@ -109,12 +113,28 @@ bool repairCurved(FACE* face, LoopCheck& check) {
     return true;
 }
 
-void repairLoops(FACE* face) {
-    if (!detail::surface_of(face)) return;
+// True: they were sound before.
+bool repairLoops(FACE* face) {
+    if (!detail::surface_of(face)) return true;
     LoopCheck check(face);
-    if (is_planar_face(face)) return repairPlanar(face, check);
-    if (repairCurved(face, check) && is_conical_face(face) && !is_cylindrical_face(face))
+    if (is_planar_face(face))
+        repairPlanar(face, check);
+    else if (repairCurved(face, check) && is_conical_face(face) && !is_cylindrical_face(face))
         VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
+    return check.isSound;
+}
+
+// Each alone. Gives those that needed it.
+ENTITY_LIST repairLoopsOf(ENTITY_LIST const& faces) {
+    ENTITY_LIST faulty;
+    for (ENTITY* const face : faces)
+        if (!face->dead()) // it may have gone with one before it
+            ko_contain([&] {
+                all_or_nothing([&] {
+                    if (!repairLoops(static_cast<FACE*>(face))) faulty.add(face);
+                });
+            });
+    return faulty;
 }
 
 void reverseLoops(FACE* face) {
@@ -162,9 +182,11 @@ void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
     for (ENTITY* const shell : found(api_get_shells, body)) {
         ENTITY_LIST const faces = found(api_get_faces, shell);
         ko_contain([&] { turnIfAllAreWrong(static_cast<SHELL*>(shell), faces); });
-        for (ENTITY* const face : faces)
-            if (!face->dead()) // it may have gone with one before it
-                ko_contain([&] { all_or_nothing([&] { repairLoops(static_cast<FACE*>(face)); }); });
+        ENTITY_LIST const faulty = repairLoopsOf(faces);
+        // On a surface that closes all round, loops that run the wrong way bound the rest of it, which is as sound. Its
+        // neighbours tell, and it has misled some of them.
+        ko_contain([&] { all_or_nothing([&] { ko_make_faces_agree(found(api_get_faces, shell)); }); });
+        repairLoopsOf(faulty);
     }
 }
 

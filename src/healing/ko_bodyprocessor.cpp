@@ -34,27 +34,24 @@ BODY* pointAt(VERTEX* vertex) { return wireOf(new EDGE(vertex, vertex, nullptr, 
 
 // Raises when the kernel can't make one; null for an entity that is not of body type.
 BODY* makeBodyOf(ENTITY* entity) {
-    int const type = entity->identity(0);
-    if (type == FACE_TYPE) return sheetOf(static_cast<FACE*>(entity));
-    if (type == WIRE_TYPE) return bodyOfWire(static_cast<WIRE*>(entity));
-    if (type == EDGE_TYPE) return wireOf(static_cast<EDGE*>(entity));
-    if (type == VERTEX_TYPE) return pointAt(static_cast<VERTEX*>(entity));
-    if (type == APOINT_TYPE) return pointAt(new VERTEX(static_cast<APOINT*>(entity)));
+    if (is_FACE(entity)) return sheetOf(static_cast<FACE*>(entity));
+    if (is_WIRE(entity)) return bodyOfWire(static_cast<WIRE*>(entity));
+    if (is_EDGE(entity)) return wireOf(static_cast<EDGE*>(entity));
+    if (is_VERTEX(entity)) return pointAt(static_cast<VERTEX*>(entity));
+    if (is_APOINT(entity)) return pointAt(new VERTEX(static_cast<APOINT*>(entity)));
     return nullptr;
 }
 
 } // namespace
 
 bool Ko_BodyProcessor::IsEntityOfBodyType(ENTITY const* entity) {
-    if (!entity) return false;
-    int const type = entity->identity(0);
-    return type == BODY_TYPE || type == FACE_TYPE || type == WIRE_TYPE || type == EDGE_TYPE || type == VERTEX_TYPE ||
-           type == APOINT_TYPE;
+    return is_BODY(entity) || is_FACE(entity) || is_WIRE(entity) || is_EDGE(entity) || is_VERTEX(entity) ||
+           is_APOINT(entity);
 }
 
 Ko_BodyTag* Ko_BodyProcessor::getBodyFromEntity(ENTITY* entity) {
     if (!IsEntityOfBodyType(entity) || entity->dead()) return nullptr;
-    if (entity->identity(0) == BODY_TYPE) return Ko_BodyTag::of(static_cast<BODY*>(entity));
+    if (is_BODY(entity)) return Ko_BodyTag::of(static_cast<BODY*>(entity));
     BODY* body = nullptr;
     outcome const result = api_block([&] { body = makeBodyOf(entity); });
     return result.ok() ? Ko_BodyTag::of(body) : nullptr;

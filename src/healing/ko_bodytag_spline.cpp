@@ -50,10 +50,12 @@ int convert_to_spline_NUBS(ENTITY* entity, int checkEdges, double tolerance) {
         ko_change_faces(entity, [](FACE* face) {
             if (is_spline_face(face)) ko_settle_edges(face);
         });
-    changeEachShape(entity, [tolerance](ENTITY* shape) {
+    ENTITY_LIST converted;
+    changeEachShape(entity, [&](ENTITY* shape) {
         sg_convert_to_spline_quintic_nub(shape, tolerance);
-        ko_settle_edges(shape);
+        converted.add(shape);
     });
+    ko_change_each(converted, ko_settle_edges); // now that both faces of an edge fit it again
     return 1;
 }
 

@@ -51,8 +51,8 @@ void Ko_BodyTag::TrimFaces() {
 void Ko_BodyTag::CorrectPlanarFaceSense() {
     Ko_TaskScope const task("CorrectPlanarFaceSense");
     if (!(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0)) return; // asked for together with slivers
-    Ko_PostProcessUtil cleanup(this);
-    for (Ko_FaceTag* const face : getFaces()) cleanup.correctFaceSense(face->getDef());
+    for (Ko_FaceTag* const face : getFaces())
+        Ko_PostProcessUtil(this).correctFaceSense(face->getDef()); // each asks for a cancellation
 }
 
 void Ko_BodyTag::CheckAndFixNullEdgeAtConicalApex() { Ko_PostProcessUtil(this).CheckAndFixNullEdgeAtApexProb(); }

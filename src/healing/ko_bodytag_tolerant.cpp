@@ -56,6 +56,12 @@ std::vector<COEDGE*> faultyCoedges(FACE* face, bool areTolerant, bool (*isFaulty
     return faulty;
 }
 
+// Of tolerant edges. The kernel finds fault only with pcurves that are off by more than any fit.
+bool hasFault(COEDGE* coedge) {
+    std::unique_ptr<tm_check_result const> const found(tm_check_tedge_tcoedge_bad_geom(static_cast<TCOEDGE*>(coedge)));
+    return found || VORNTolmEntityTolerizer::HasStrayPcurve(coedge);
+}
+
 // A curve that is defined on surfaces would bring its old pcurves along.
 void renewPcurves(ENTITY_LIST const& coedges) {
     for (ENTITY* const coedge : coedges)
@@ -79,7 +85,7 @@ bool leavesEdge(COEDGE* coedge) { return !pcurveFollowsEdge(coedge); }
 
 // The new pcurves may miss the edge as well, so it becomes tolerant.
 void repairPlainEdges(BODY* body, Ko_PostProcessUtil& cleanup) {
-    ENTITY_LIST edges, sides;
+    ENTITY_LIST edges, sides, faces;
     for (ENTITY* const face : found(api_get_faces, body))
         api_block([&] {
             for (COEDGE* const coedge : faultyCoedges(static_cast<FACE*>(face), false, leavesEdge, cleanup))
@@ -87,19 +93,27 @@ void repairPlainEdges(BODY* body, Ko_PostProcessUtil& cleanup) {
         });
     for (ENTITY* const edge : edges)
         for (COEDGE* const side : detail::ring(static_cast<EDGE*>(edge)))
-            if (side->loop()) sides.add(side);
+            if (side->loop()) {
+                sides.add(side);
+                faces.add(side->loop()->face());
+            }
+    // New pcurves are laid where their neighbours lead, so wrong ones of tolerant edges make room meanwhile.
+    std::vector<std::pair<COEDGE*, pcurve>> others;
+    for (ENTITY* const face : faces)
+        api_block([&] {
+            for (COEDGE* const coedge : coedgesOf(static_cast<FACE*>(face), true))
+                if (hasFault(coedge)) {
+                    others.emplace_back(coedge, coedge->geometry()->equation());
+                    sides.add(coedge);
+                }
+        });
     renewPcurves(sides);
+    for (auto const& [coedge, former] : others) coedge->set_geometry(new PCURVE(former));
     for (ENTITY* const edge : edges)
         api_block([&] { check_outcome(api_replace_edge_with_tedge(static_cast<EDGE*>(edge))); }, block_kind::logged);
 }
 
 // Tolerant edges
-
-// The kernel finds fault only with pcurves that are off by more than any fit.
-bool hasFault(COEDGE* coedge) {
-    std::unique_ptr<tm_check_result const> const found(tm_check_tedge_tcoedge_bad_geom(static_cast<TCOEDGE*>(coedge)));
-    return found || VORNTolmEntityTolerizer::HasStrayPcurve(coedge);
-}
 
 // Its tolerance reaches as far as the next vertex.
 bool isWide(VERTEX const* vertex) {

@@ -49,6 +49,12 @@ TEST_F(HealedAssembliesTest, AreHealedOnceAndLeaveOthersAlone) {
     EXPECT_EQ(heard.GetEvents<VORNConversionStageEvent>()[0].weight, 0.6); // the rest is for the healing
     auto const repairs = heard.GetEvents<QEBCStartTaskEvent>();
     EXPECT_EQ(std::ranges::count(repairs, std::string("StandardRepairStart"), &QEBCStartTaskEvent::marker), 3);
+    std::vector<std::string> steps;
+    for (std::string const& line : heard.GetLines())
+        if (line.find("ToTolmRepairAssembly") != line.npos) steps.push_back(line);
+    ASSERT_EQ(steps.size(), 7u) << "one for each entity, between start and end";
+    EXPECT_EQ(steps[0], "VORNConversionStageEvent \"ToTolmRepairAssembly\" 5 0.4 false open");
+    EXPECT_EQ(steps[5], "VORNStartTranslateRepairEvent \"ToTolmRepairAssembly\" \"BRep\" 5");
     EXPECT_EQ(stateOf(Assembled(source, {{"Healing", false}})), "---");
 }
 

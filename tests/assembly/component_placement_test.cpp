@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
 #include "attributes/named_attributes.h"
 #include "foundation/product_data.h"
 #include "platform/connector/attrib_transfer.h"
@@ -180,6 +181,20 @@ TEST_F(ComponentTest, NamesTellTheWayDown) {
     place(source->place({}, source->part("", nullptr), "Nut"), true);
     EXPECT_EQ(nameOf(placed[0]), "Nut;Body");
     EXPECT_EQ(nameOf(body), "Body");
+}
+
+// Whoever wrote a name reads it again, and may know one kind of text only.
+TEST_F(ComponentTest, NamesStayAsWideAsTheyWere) {
+    for (bool const isWide : {false, true}) {
+        BODY* const body = make_cube();
+        VORNString const old = isWide ? L"\u4e2d" : L"Body", instance(L"Stra\u00dfe");
+        Ko_AttribTransfer::SetStringAttrib(body, Ko_AttribName::Name, old, true, 2, 1, 1, 2, true);
+        VORNFlatTolmAssemblyAttribTransfer::SetInstanceName(body, instance, true);
+        VORNString name;
+        ko_named_value(body, Ko_AttribName::Name, name);
+        EXPECT_TRUE(name.equals(VORNString(instance).append(L'|').append(old)));
+        EXPECT_EQ(is_ATTRIB_GEN_WSTRING(find_named_attribute(body, Ko_AttribName::Name)), isWide);
+    }
 }
 
 struct Looks : AliasSource {

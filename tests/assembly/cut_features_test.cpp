@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <stdexcept>
 #include <string>
 
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
+#include "attributes/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/editing.h"
@@ -81,6 +83,7 @@ protected:
 
 TEST_F(CutFeaturesTest, GoWhereverTheirSubAssemblyGoes) {
     cut(inner);
+    source->afterRelease = [] { throw std::runtime_error("trouble while clearing up"); };
     std::vector<Place> places;
     for (Place const& at : inOuter)
         for (Place const& root : roots) places.push_back(at * root);
@@ -89,6 +92,12 @@ TEST_F(CutFeaturesTest, GoWhereverTheirSubAssemblyGoes) {
         Assembled const target(source, {{"TranslateAssemblyFeatures", true}});
         EXPECT_EQ(target.result, VORN_S_OK);
         EXPECT_EQ(target.bodies().size(), 8u) << "tools are no parts";
+        for (QEBCOLLECTION* const feature : cutFeaturesOf(target)) {
+            VORNString name;
+            ko_named_value(feature->members()[0], Ko_AttribName::Name, name);
+            std::string const wayDown(VORNStringAsciiCharUtil{name});
+            EXPECT_TRUE(wayDown.starts_with("outer") && wayDown.ends_with("|inner#inner")) << wayDown;
+        }
         expectFeatures(target, places, {movedBy(10, 0, 0)});
     }
     EXPECT_EQ(undoable::living(), before);
@@ -117,18 +126,20 @@ TEST_F(AssembliesTest, ToolsAreBodiesLikeOthers) {
                 },
                 {cut});
     for (double const x : {0, 5}) source->place({}, drilled, "drilled", movedBy(x, 0, 0));
-    Assembled const target(
-        source, {{"TranslateAssemblyFeatures", true}, {"TranslateLayersAndFilters", true}, {"Healing", true}});
-
-    std::vector<QEBCOLLECTION*> const features = cutFeaturesOf(target);
-    ASSERT_EQ(features.size(), 2u);
-    for (QEBCOLLECTION* const feature : features)
-        EXPECT_NEAR(volumeOf(static_cast<BODY*>(feature->members()[0])), 25.4 * 25.4 * 25.4, 1e-3);
-    ENTITY_LIST layers;
-    for (ENTITY* const entity : target.entities())
-        if (Ko_AttribTransfer::isLayer(entity)) layers.add(entity);
-    ASSERT_EQ(layers.count(), 1);
-    EXPECT_EQ(static_cast<QEBGROUP*>(layers[0])->members().iteration_count(), 4);
+    for (bool const partsAreHealedLater : {false, true}) {
+        Ko_OptionDoc::HealAssemBodiesAfterCompleteTranslation->SetValue(partsAreHealedLater);
+        Assembled const target(
+            source, {{"TranslateAssemblyFeatures", true}, {"TranslateLayersAndFilters", true}, {"Healing", true}});
+        std::vector<QEBCOLLECTION*> const features = cutFeaturesOf(target);
+        ASSERT_EQ(features.size(), 2u);
+        for (QEBCOLLECTION* const feature : features)
+            EXPECT_NEAR(volumeOf(static_cast<BODY*>(feature->members()[0])), 25.4 * 25.4 * 25.4, 1e-3);
+        ENTITY_LIST layers;
+        for (ENTITY* const entity : target.entities())
+            if (Ko_AttribTransfer::isLayer(entity)) layers.add(entity);
+        ASSERT_EQ(layers.count(), 1);
+        EXPECT_EQ(static_cast<QEBGROUP*>(layers[0])->members().iteration_count(), 4);
+    }
 }
 
 // None stands in the wrong place, nothing stays behind, and the result tells whether something is missing.
@@ -136,7 +147,7 @@ TEST_F(CutFeaturesTest, AKernelErrorCostsOnlyWhatItHits) {
     cut(inner);
     cut(outer);
     for (char const* const function :
-         {"api_copy_entity", "api_apply_transf", "api_change_body_trans", "api_add_to_collection"})
+         {"API", "api_copy_entity", "api_apply_transf", "api_change_body_trans", "api_add_to_collection"})
         for (bool const isInterrupted : {false, true})
             for (int nth = 1, calls = 1; nth <= calls; ++nth) {
                 SCOPED_TRACE(testing::Message() << function << ' ' << nth << (isInterrupted ? " interrupted" : ""));
@@ -150,8 +161,11 @@ TEST_F(CutFeaturesTest, AKernelErrorCostsOnlyWhatItHits) {
                         auto const isThere = [&](Place const& at) { return isAt(body, unplacedCube, at); };
                         EXPECT_TRUE(std::ranges::any_of(allCubes(), isThere));
                     }
-                    bool const isWhole = target.bodies().size() == 8 && cutFeaturesOf(target).size() == 6;
-                    EXPECT_EQ(target.result == VORN_S_OK, isWhole);
+                    int related = 0;
+                    for (QEBCOLLECTION* const feature : cutFeaturesOf(target)) related += feature->members().count();
+                    bool const isWhole = target.bodies().size() == 8 && related == 4 * 2 + 2 * 3;
+                    bool const mayLackRepair = isWhole && function == std::string("API");
+                    EXPECT_TRUE(mayLackRepair || (target.result == VORN_S_OK) == isWhole);
                 }
                 EXPECT_EQ(undoable::living(), before);
             }

@@ -56,6 +56,7 @@ public:
     using VORNListedAssemblyExporter::VORNListedAssemblyExporter;
 
     std::function<QEBIResult()> beforeEach = [] { return VORN_S_OK; };
+    std::function<void()> afterRelease = [] {};                // of a part's or cut feature's document; may throw
     int translations = 0;                                      // of parts
 
     Id part(char const* name, Make const& make) { return AddPart(name, "ELSEWHERE", filling(make)); }
@@ -114,6 +115,12 @@ public:
     QEBIResult FillDefinitionDocument(Id const& id, VORNDocumentHandle document) override
     {
         return told([&] { return Base::FillDefinitionDocument(id, document); });
+    }
+    QEBIResult ReleaseDefinitionDocument(VORNDocumentHandle& document) override
+    {
+        QEBIResult const result = Base::ReleaseDefinitionDocument(document);
+        afterRelease();
+        return result;
     }
 
 private:

@@ -163,7 +163,7 @@ TEST_F(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {
     {
         kernel_test_plan plan;
         for (char const* const function : {"api_mk_by_faces", "api_make_ewire"}) plan.fail(function, 1, 0);
-        EXPECT_EQ(Imported(source).result, VORN_S_NO_ENTITIES);
+        EXPECT_EQ(Imported(source).result, VORN_E_FAIL) << "there was something";
     }
     EXPECT_EQ(undoable::living(), living);
     for (char const* const function : {"api_mk_by_faces", "api_make_edge_from_curve", "api_make_ewire"}) {

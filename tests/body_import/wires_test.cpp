@@ -330,7 +330,9 @@ TEST_F(WiresTest, PointSetsBecomePolylines) {
     }
     source.bodies.clear();
     source.points({a, b}); // of no set
-    EXPECT_TRUE(Imported(source, {{"PsetToPolyline", true}}).bodies().empty());
+    Imported const noSet(source, {{"PsetToPolyline", true}});
+    EXPECT_TRUE(noSet.bodies().empty());
+    EXPECT_EQ(noSet.result, VORN_S_NO_ENTITIES) << "nobody wanted them";
 }
 
 } // namespace

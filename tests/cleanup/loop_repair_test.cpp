@@ -8,6 +8,7 @@
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/VORNTolmLoopRepair.h"
 #include "cleanup/ko_splitoffface.h"
+#include "healing/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -308,8 +309,10 @@ TEST(LoopRepair, EdgesAreSplitAtThePolesBetweenTheirEnds) {
 
 // Its edges end at the apex in a short one, whose curve is only near where two faces meet.
 TEST(LoopRepair, ShortEdgesAtAnApexGoOrGetExactCurves) {
-    for (double const length : {0.0, 5e-6}) {
-        SCOPED_TRACE(length);
+    Step const ofStepSources{"loops of STEP sources", VORNStepTolmHealer::ko_repair_face_loops};
+    for (auto const& [length, step] :
+         {std::pair(0.0, apexes), {5e-6, apexes}, {0.0, ofStepSources}, {5e-6, ofStepSources}}) {
+        SCOPED_TRACE(testing::Message() << length << ", " << step.name);
         BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);
         double const area = areaOf(body);
         int const edges = edgesOf(body).count();
@@ -329,7 +332,7 @@ TEST(LoopRepair, ShortEdgesAtAnApexGoOrGetExactCurves) {
             tip->set_param_range(range);
         }
         ASSERT_TRUE(std::unique_ptr<insanity_list>(sg_check_conical_face(mantle)));
-        apexes.run(body);
+        step.run(body);
         EXPECT_FALSE(std::unique_ptr<insanity_list>(sg_check_conical_face(mantle)));
         EXPECT_EQ(flawsOf(body), "");
         EXPECT_EQ(edgesOf(body).count(), edges + (length > 0.0));

@@ -54,6 +54,24 @@ inline BODY* quarterTubes(int count) {
     return body;
 }
 
+// A sheet whose surface has so many different knots in u and in v.
+inline BODY* sheetOfKnots(int uKnots, int vKnots, double uLength, double vLength) {
+    auto const knots = [](int count, double length) {
+        std::vector<double> all{0};
+        for (int i = 0; i < count; ++i) all.push_back(length * i / (count - 1));
+        all.push_back(length);
+        return all;
+    };
+    std::vector<double> const u = knots(uKnots, uLength), v = knots(vKnots, vLength);
+    std::vector<QEBposition> points;
+    for (int i = 0; i < uKnots; ++i)
+        for (int j = 0; j < vKnots; ++j) points.emplace_back(i, j, 0.1 * std::sin(0.7 * i));
+    int pole = 0;
+    spline const sheet(bs3_surface_from_ctrlpts(1, 0, 0, pole, uKnots, 1, 0, 0, pole, vKnots, points.data(), nullptr,
+                                                QEBresabs, int(u.size()), u.data(), int(v.size()), v.data(), 1e-12));
+    return make_sheet(sheet, sheet.param_range());
+}
+
 // A sound body that gets other surfaces is sound afterwards and has the same area and volume, as its formulas say. Shown
 // on all sample bodies of faces and on the real parts, each in two of the places, units and sizes.
 //

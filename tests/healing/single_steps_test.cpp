@@ -149,6 +149,30 @@ TEST_F(SingleStepsTest, SolidsThatAreInsideOutAreTurned) {
     });
 }
 
+TEST_F(SingleStepsTest, TheToleranceOfSliversAlsoTurnsPlaneFaces) {
+    for (double const tolerance : {0.0, 5e-4}) {
+        Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(tolerance);
+        BODY* const turned = make_cube();
+        first_face(turned)->set_sense(1 - first_face(turned)->sense());
+        Ko_BodyTag::of(turned)->CorrectPlanarFaceSense();
+        EXPECT_EQ(flawsOf(turned) == "", tolerance > 0.0);
+
+        BODY* const narrow = make_block({0, 0, 0}, {10, 10, 4});
+        make_sliver(first_face(narrow), 1e-4);
+        Ko_BodyTag::of(narrow)->RemoveSliverFacesAndRedundantVertices();
+        EXPECT_EQ(facesOf(narrow).size(), tolerance > 0.0 ? 6u : 7u);
+    }
+}
+
+TEST_F(SingleStepsTest, AnApexNeedsNoEdge) {
+    BODY* const cone = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);
+    int const edges = edgesOf(cone).count();
+    make_apex_edge(first_face(cone));
+    Ko_BodyTag::of(cone)->CheckAndFixNullEdgeAtConicalApex();
+    EXPECT_EQ(edgesOf(cone).count(), edges);
+    EXPECT_EQ(flawsOf(cone), "");
+}
+
 TEST_F(SingleStepsTest, FacesAreTrimmedOnRequest) {
     for (bool const isWanted : {false, true}) {
         VORNInternalOptionManager::SetOption(VORNOptionName::XTolm_TrimFace, isWanted);

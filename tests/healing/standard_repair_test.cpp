@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
@@ -9,6 +11,7 @@
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -123,25 +126,73 @@ TEST_F(StandardRepairTest, MendsRealParts) {
             }
 }
 
+// A sheet whose lines along u pass these places; it is sound when they do so steadily.
+BODY* sheetThrough(std::vector<double> const& x) {
+    std::vector<QEBposition> points;
+    for (double const each : x) points.insert(points.end(), {{each, 0, 0}, {each, 1, each}});
+    double const u[] = {0, 0, 0, 0, 1, 1, 1, 1}, v[] = {0, 0, 1, 1};
+    int pole = 0;
+    spline const sheet(bs3_surface_from_ctrlpts(3, 0, 0, pole, 4, 1, 0, 0, pole, 2, points.data(), nullptr, QEBresabs,
+                                                8, u, 4, v, QEBresnor));
+    return make_sheet(sheet, sheet.param_range());
+}
+
 // Their lines along u stand still at some place.
 TEST_F(StandardRepairTest, FitsBadSplineSurfacesAnew) {
     for (std::vector<double> const& x : {std::vector<double>{0, 1, 0, 1}, {0, 0, 0, 1}, {0, 0, 1, 1}})
         for (int const wanted : {0, 1}) {
             SCOPED_TRACE(testing::PrintToString(x));
             Ko_OptionDoc::DoSplineResurface->SetValue(wanted);
-            std::vector<QEBposition> points;
-            for (double const each : x) points.insert(points.end(), {{each, 0, 0}, {each, 1, each}});
-            double const u[] = {0, 0, 0, 0, 1, 1, 1, 1}, v[] = {0, 0, 1, 1};
-            int pole = 0;
-            spline const sheet(bs3_surface_from_ctrlpts(3, 0, 0, pole, 4, 1, 0, 0, pole, 2, points.data(), nullptr,
-                                                        QEBresabs, 8, u, 4, v, QEBresnor));
-            BODY* const body = make_sheet(sheet, sheet.param_range());
+            BODY* const body = sheetThrough(x);
             double const area = areaOf(body);
             Ko_BodyTag::of(body)->doStandardRepair();
             EXPECT_EQ(any_surface_errors(*detail::surface_of(first_face(body))), !wanted);
             EXPECT_NEAR(areaOf(body), area, 1e-5);
             EXPECT_TRUE(!wanted || flawsOf(body).empty()) << flawsOf(body);
         }
+}
+
+TEST_F(StandardRepairTest, TrimsSplineSurfacesThatItDoesNotFitAnew) {
+    auto const bad = [] { return sheetThrough({0, 0, 0, 1}); };
+    auto const sound = [] { return sheetThrough({0, 1, 2, 3}); };
+    struct {
+        char const* name;
+        std::function<BODY*()> make;
+        bool canFit, trimsSound;
+        int fits, trims;
+    } const cases[] = {{"bad", bad, true, false, 1, 0},
+                       {"bad, and no fit comes close", bad, false, false, 1, 1},
+                       {"sound", sound, true, false, 0, 0},
+                       {"sound, and all are to be trimmed", sound, true, true, 0, 1},
+                       {"sound and closed, and all are to be trimmed", make_spun, true, true, 0, 0},
+                       {"no spline", make_cube, true, true, 0, 0}};
+    Ko_OptionDoc::DoSplineResurface->SetValue(1);
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.name);
+        Ko_OptionDoc::TrimSurfsWithoutErr->SetValue(each.trimsSound);
+        BODY* const body = each.make();
+        kernel_test_plan plan;
+        if (!each.canFit) plan.fail("api_spline_resurface");
+        Ko_BodyTag::of(body)->doStandardRepair();
+        EXPECT_EQ(plan.calls("api_spline_resurface"), each.fits);
+        EXPECT_EQ(plan.calls("trim_face"), each.trims);
+    }
+}
+
+TEST_F(StandardRepairTest, AFailedStepEndsAllButTheLast) {
+    askForEverything();
+    int lookedForFaces[2];
+    for (bool const isLastWanted : {false, true}) {
+        Ko_OptionDoc::FixNullEdgeAtApex->SetValue(isLastWanted);
+        VORNEventRecorder const heard;
+        kernel_test_plan plan;
+        plan.fail("api_get_vertices", 1, 1, failure::raised); // redundant ones are to go
+        Ko_BodyTag::of(make_cube())->doStandardRepair();
+        EXPECT_EQ(heard.GetEvents<QEBCStartTaskEvent>().back().marker, "RemoveSliverFacesAndRedundantVerticesStart");
+        EXPECT_EQ(heard.GetEvents<VORNEndTaskEvent>().back().marker, "StandardRepairEnd");
+        lookedForFaces[isLastWanted] = plan.calls("api_get_faces");
+    }
+    EXPECT_GT(lookedForFaces[true], lookedForFaces[false]);
 }
 
 } // namespace

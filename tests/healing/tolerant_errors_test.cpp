@@ -115,6 +115,26 @@ TEST_F(TolerantErrorsTest, PcurvesAreBroughtUnderTheirEdges) {
                     }
 }
 
+// Pcurves find their side of a seam by their neighbours, some of which are as wrong as they are.
+TEST_F(TolerantErrorsTest, PlainAndTolerantEdgesOfALoopAreMendedTogether) {
+    for (Fault const& fault : faults)
+        for (int tolerant = 1; tolerant < 7; ++tolerant) { // a bit an edge: two rims and the seam between them
+            if (fault.name == std::string("too short")) continue;
+            SCOPED_TRACE(testing::Message() << fault.name << ", tolerant " << tolerant);
+            BODY* const body = ofSplines(make_frustum({0, 0, 0}, {0, 0, 5}, 3, 2));
+            int bit = 1;
+            for (ENTITY* const entity : edgesOf(body)) {
+                auto* edge = static_cast<EDGE*>(entity);
+                TEDGE* made = nullptr;
+                if (tolerant & bit && api_replace_edge_with_tedge(edge, made).ok()) edge = made;
+                fault.put(edge);
+                bit *= 2;
+            }
+            EXPECT_FALSE(fix(body));
+            EXPECT_EQ(flawsOf(body), "");
+        }
+}
+
 TEST_F(TolerantErrorsTest, ASurfaceReachesItsTolerantEdgesOnRequest) {
     for (bool const mayExtend : {false, true})
         for (BodyVariant const& variant : bodyVariants) {

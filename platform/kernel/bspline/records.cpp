@@ -91,6 +91,30 @@ void evaluate(bs_curve_data const& curve, double t, int side, QEBposition& posit
     }
 }
 
+namespace {
+
+// The weighted surface and its derivatives: S, Su, Sv, Suu, Suv, Svv.
+using net_sums = double[6][4];
+
+// Nothing else runs as often, and with a fixed order the compiler unrolls it.
+template <int order>
+void add_up_net(bs_surface_data const& surface, int span_u, int span_v, double const* basis_u, double const* basis_v,
+                net_sums& sums) {
+    int const pu = surface.u.degree + 1, pv = surface.v.degree + 1;
+    for (int i = 0; i < pu; ++i) {
+        double const* pole = &surface.poles[4 * (std::size_t(span_u - pu + 1 + i) * surface.nv() + span_v - pv + 1)];
+        double across[order + 1][4] = {};
+        for (int j = 0; j < pv; ++j, pole += 4)
+            for (int dv = 0; dv <= order; ++dv)
+                for (int c = 0; c < 4; ++c) across[dv][c] += basis_v[dv * pv + j] * pole[c];
+        for (int d = 0, term = 0; d <= order; ++d)
+            for (int dv = 0; dv <= d; ++dv, ++term)
+                for (int c = 0; c < 4; ++c) sums[term][c] += basis_u[(d - dv) * pu + i] * across[dv][c];
+    }
+}
+
+} // namespace
+
 void evaluate(bs_surface_data const& surface, QEBpar_pos const& at, QEBposition& position, QEBvector* first,
               QEBvector* second, int quadrant) {
     int side_u = quadrant == 1 || quadrant == 2 ? -1 : 0, side_v = quadrant == 2 || quadrant == 3 ? -1 : 0;
@@ -104,22 +128,9 @@ void evaluate(bs_surface_data const& surface, QEBpar_pos const& at, QEBposition&
     basis_at(surface.u, span_u, u, order, basis_u);
     basis_at(surface.v, span_v, v, order, basis_v);
 
-    // The weighted surface and its derivatives: S, Su, Sv, Suu, Suv, Svv.
-    double sums[6][4] = {};
-    for (int i = 0; i < pu; ++i) {
-        double const* pole = &surface.poles[4 * (std::size_t(span_u - pu + 1 + i) * surface.nv() + span_v - pv + 1)];
-        double across[3][4] = {};
-        for (int j = 0; j < pv; ++j, pole += 4) {
-            for (int dv = 0; dv <= order; ++dv) {
-                for (int c = 0; c < 4; ++c) across[dv][c] += basis_v[dv * pv + j] * pole[c];
-            }
-        }
-        for (int d = 0, term = 0; d <= order; ++d) {
-            for (int dv = 0; dv <= d; ++dv, ++term) {
-                for (int c = 0; c < 4; ++c) sums[term][c] += basis_u[(d - dv) * pu + i] * across[dv][c];
-            }
-        }
-    }
+    net_sums sums = {};
+    auto const add_up = order == 2 ? add_up_net<2> : order == 1 ? add_up_net<1> : add_up_net<0>;
+    add_up(surface, span_u, span_v, basis_u, basis_v, sums);
 
     auto part = [&](int term) { return QEBvector(sums[term][0], sums[term][1], sums[term][2]); };
     if (!surface.rational_u && !surface.rational_v) {

@@ -22,6 +22,8 @@ public:
         if (!m_boxes.empty()) halve(0, 0, m_boxes.size());
     }
 
+    QEBbox const& operator[](std::size_t i) const { return m_boxes[i]; }
+
     // Calls `found` with the index of each box for which `meets` holds; it must hold for every box round such a one.
     template<class Meets, class Found>
     void visit(Meets const& meets, Found const& found) const

@@ -305,19 +305,19 @@ bool sg_point_on_boundary(QEBposition const& point, FACE* face, ENTITY*& boundar
 
 namespace {
 
-// Does the way from a point by `way` run through this box?
-bool runs_through(QEBbox const& box, QEBposition const& from, QEBvector const& way) {
+// After which part of the way from a point by `way` it enters this box; none when it passes by.
+std::optional<double> entry_into(QEBbox const& box, QEBposition const& from, QEBvector const& way) {
     double low = 0.0, high = 1.0;
     for (int i = 0; i < 3; ++i) {
         double const a = box.low()[i] - QEBresabs - from[i], b = box.high()[i] + QEBresabs - from[i];
         if (way[i] == 0.0) {
-            if (a > 0.0 || b < 0.0) return false;
+            if (a > 0.0 || b < 0.0) return std::nullopt;
             continue;
         }
         low = std::max(low, std::min(a / way[i], b / way[i]));
         high = std::min(high, std::max(a / way[i], b / way[i]));
     }
-    return low <= high;
+    return low <= high ? std::optional(low) : std::nullopt;
 }
 
 surface const& surface_under(FACE* face) { return *face->geometry()->equation(); }
@@ -369,7 +369,7 @@ point_containment enclosure::side_along_ray(QEBposition const& from, FACE* targe
         std::optional<std::vector<ps_polygon>> polygons;
         // On past the aim: a hit is least sure at the very end of the line.
         auto const hits =
-            take_hits(d3_cu_sf_int(ray, {0.0, 1.5 * length}, surface_under(face), get_face_box(face), QEBresabs));
+            take_hits(d3_cu_sf_int(ray, {0.0, 1.5 * length}, surface_under(face), m_places[i], QEBresabs));
         for (curve_surf_int const& hit : hits) {
             if (hit.param >= nearest) continue;
             if (!polygons) polygons = polygons_of(face);
@@ -379,9 +379,14 @@ point_containment enclosure::side_along_ray(QEBposition const& from, FACE* targe
             answer = side == point_boundary ? point_unknown : side_left(face, hit, ray.direction);
         }
     };
-    // What lies behind the nearest hit so far need not be looked at.
-    m_places.visit([&](QEBbox const& box) { return runs_through(box, from, way * std::min(1.0, nearest / length)); },
-                   meet);
+    std::vector<std::pair<double, std::size_t>> ahead;
+    m_places.visit([&](QEBbox const& box) { return entry_into(box, from, way).has_value(); },
+                   [&](std::size_t i) { ahead.emplace_back(*entry_into(m_places[i], from, way), i); });
+    std::sort(ahead.begin(), ahead.end());
+    for (auto const& [entry, i] : ahead) {
+        if (entry * length > nearest) break; // the rest lies behind the nearest hit
+        meet(i);
+    }
     return answer;
 }
 

@@ -7,6 +7,7 @@
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"
@@ -182,10 +183,11 @@ outcome api_convert_to_spline(ENTITY* entity, ENTITY*& out, TolmOptions const*) 
 
 void sg_convert_to_spline_quintic_nub(ENTITY* entity, double tol) {
     TOLMExceptionCheck("sg_convert_to_spline_quintic_nub");
-    detail::exchange_surfaces(entity, [tol](detail::surface_use const& use) { return quintic_surface(use, tol); });
+    // Curves first: new traces follow what is there then.
     detail::exchange_curves(entity, [tol](detail::curve_use const& use) {
         return is_point(use.shape) ? nullptr : quintic_curve(use, tol);
     });
+    detail::exchange_surfaces(entity, [tol](detail::surface_use const& use) { return quintic_surface(use, tol); });
 }
 
 outcome api_accurate_bs3_approximation(FACE* face, double tol, bs3_surf_def*& out, TolmOptions const*) {
@@ -216,8 +218,13 @@ outcome api_simplify_entity(ENTITY*& entity, simplify_options* options, TolmOpti
             edge->set_sense(0);
             edge->set_geometry(make_curve(*found.shape));
             edge->set_param_range(found.range);
-            for (COEDGE* coedge : detail::ring(edge))
+            for (COEDGE* coedge : detail::ring(edge)) {
+                if (is_TCOEDGE(coedge)) { // its own range and curve count like the old curve
+                    static_cast<TCOEDGE*>(coedge)->set_param_range(QEBinterval());
+                    static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
+                }
                 if (coedge->loop() && coedge->geometry()) changed_faces.add(coedge->loop()->face());
+            }
         }
         for (ENTITY* face : changed_faces) detail::renew_pcurves(static_cast<FACE*>(face));
     });

@@ -9,6 +9,7 @@
 #include <unordered_set>
 
 #include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
@@ -84,7 +85,11 @@ COEDGE* wire_coedge(EDGE* edge) {
     if (own && alone_in_itself(own)) return own;
     for (COEDGE* coedge : detail::ring(edge))
         if (!coedge->loop()) coedge->lose();
-    COEDGE* const made = new COEDGE;
+    COEDGE* made = nullptr;
+    if (is_TEDGE(edge))
+        made = new TCOEDGE;
+    else
+        made = new COEDGE;
     detail::join_edge(made, edge, 0);
     return made;
 }

@@ -17,6 +17,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/spaces.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/memory.h"
 
@@ -160,26 +161,6 @@ int face_uses(EDGE* edge) {
     return static_cast<int>(std::count_if(users.begin(), users.end(), [](COEDGE* coedge) { return coedge->loop(); }));
 }
 
-// Whether the side of a face that is turned away from its material looks into that of a neighbour. The partners turn
-// counter-clockwise about the edge: a coedge against the edge has its material ahead, one along the edge behind it.
-bool lies_in_material(COEDGE* coedge) {
-    std::vector<COEDGE*> const users = detail::ring(coedge->edge());
-    if (coedge->sense() == 0) return coedge->partner()->loop() && coedge->partner()->sense() == 0;
-    auto const before = std::find_if(users.begin(), users.end(), [&](COEDGE* c) { return c->partner() == coedge; });
-    return before != users.end() && (*before)->loop() && (*before)->sense() == 1;
-}
-
-// A face between two cells of a solid: nowhere free, and with material on both sides.
-bool is_inner_wall(FACE* face) {
-    bool inside = false;
-    for (LOOP* loop : detail::chain(face->loop()))
-        for (COEDGE* coedge : detail::ring(loop)) {
-            if (!coedge->edge() || face_uses(coedge->edge()) < 3) return false;
-            inside |= lies_in_material(coedge);
-        }
-    return inside;
-}
-
 // The wall bounds both cells. The second one gets a face of its own, back to back with the first.
 void double_wall(FACE* wall) {
     auto* const back = new FACE(nullptr, nullptr, make_surface(*wall->geometry()->equation()), !wall->sense());
@@ -203,16 +184,11 @@ void double_wall(FACE* wall) {
     detail::attach_face(wall->shell(), back);
 }
 
-// Leaves at most two faces at an edge: those with material between them stay together, each further pair gets an edge
-// of its own, and so does everybody without such a neighbour.
-void unstitch_edge(EDGE* edge) {
-    sort_coedges(edge);
-    std::vector<COEDGE*> const users = detail::ring(edge);
-    std::vector<std::vector<COEDGE*>> groups;
+// Those with material between them stay together, and each other one is alone. The users turn counter-clockwise about
+// the edge: one against the edge has its material ahead, one along the edge has it behind.
+void add_pairs(std::vector<COEDGE*> const& users, std::vector<std::vector<COEDGE*>>& groups) {
     std::unordered_set<COEDGE*> placed;
     for (std::size_t i = 0; i < users.size(); ++i) {
-        // The partners turn counter-clockwise about the edge. One against the edge has its material ahead, one along
-        // the edge has it behind.
         COEDGE* const ahead = users[(i + 1) % users.size()];
         if (users[i]->loop() && ahead->loop() && users[i]->sense() && !ahead->sense()) {
             groups.push_back({users[i], ahead});
@@ -221,6 +197,18 @@ void unstitch_edge(EDGE* edge) {
     }
     for (COEDGE* user : users)
         if (!placed.contains(user)) groups.push_back({user});
+}
+
+// Leaves at most two faces at an edge. Each further pair gets an edge of its own, and so does everybody without a
+// neighbour. Those that bound something find each other first, whatever ends between them.
+void unstitch_edge(EDGE* edge, std::unordered_set<FACE*> const& ending) {
+    sort_coedges(edge);
+    std::vector<COEDGE*> bounds, others;
+    for (COEDGE* user : detail::ring(edge))
+        (user->loop() && !ending.contains(user->loop()->face()) ? bounds : others).push_back(user);
+    std::vector<std::vector<COEDGE*>> groups;
+    add_pairs(bounds, groups);
+    add_pairs(others, groups);
     for (std::size_t i = 1; i < groups.size(); ++i) {
         EDGE* const own = detail::twin(edge, edge->start(), edge->end());
         for (COEDGE* coedge : groups[i]) detail::move_to(own, coedge);
@@ -372,17 +360,20 @@ outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*&
         ENTITY_LIST edges, vertices;
         get_edges(body, edges);
         for (ENTITY* edge : edges) sort_coedges(static_cast<EDGE*>(edge));
-        std::vector<FACE*> walls;
-        ENTITY_LIST faces_before;
-        get_faces(body, faces_before);
-        for (ENTITY* face : faces_before)
-            if (is_inner_wall(static_cast<FACE*>(face))) walls.push_back(static_cast<FACE*>(face));
-        for (FACE* wall : walls) double_wall(wall);
+        ENTITY_LIST faces;
+        get_faces(body, faces);
+        detail::spaces const parted(faces, edges);
+        std::unordered_set<FACE*> ending;
+        for (ENTITY* entity : faces) {
+            auto* const face = static_cast<FACE*>(entity);
+            if (parted.parts_nothing(face)) ending.insert(face);
+            if (parted.parts_cells(face)) double_wall(face);
+        }
         for (ENTITY* edge : edges)
             if (int const faces = face_uses(static_cast<EDGE*>(edge));
                 faces > 2 ||
                 (faces > 0 && detail::ring(static_cast<EDGE*>(edge)).size() > static_cast<std::size_t>(faces)))
-                unstitch_edge(static_cast<EDGE*>(edge));
+                unstitch_edge(static_cast<EDGE*>(edge), ending);
         get_vertices(body, vertices);
         for (ENTITY* vertex : vertices) unstitch_vertex(static_cast<VERTEX*>(vertex));
         separate_body_shells(body);

@@ -11,8 +11,11 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
 
 namespace {
 
@@ -107,6 +110,54 @@ TEST_F(BodyProcessorTest, NonManifoldBodiesAreCutApartAsTheOptionSays) {
         EXPECT_EQ(piece->isNonManifold(), 3);
         EXPECT_EQ(piece->getFaces().count(), 6);
     }
+}
+
+// A long block and a cube that stands against half of one of its edges.
+BODY* leaningBlocks() {
+    return make_polyhedron({{0, 0, 0},
+                            {1, 0, 0},
+                            {1, 1, 0},
+                            {0, 1, 0},
+                            {0, 0, 2},
+                            {1, 0, 2},
+                            {1, 1, 2},
+                            {0, 1, 2},
+                            {1, 1, 1},
+                            {2, 1, 0},
+                            {2, 2, 0},
+                            {1, 2, 0},
+                            {2, 1, 1},
+                            {2, 2, 1},
+                            {1, 2, 1}},
+                           {{0, 3, 2, 1},
+                            {4, 5, 6, 7},
+                            {0, 1, 5, 4},
+                            {1, 2, 8, 6, 5},
+                            {2, 3, 7, 6, 8},
+                            {3, 0, 4, 7},
+                            {2, 11, 10, 9},
+                            {8, 12, 13, 14},
+                            {2, 9, 12, 8},
+                            {9, 10, 13, 12},
+                            {10, 11, 14, 13},
+                            {11, 2, 8, 14}});
+}
+
+TEST_F(BodyProcessorTest, PiecesAreBlocksWhereTheBodyStood) {
+    BODY* const body = leaningBlocks();
+    api_apply_transf(body, translate_transf({5, 6, 7}));
+    first_face(body)->set_sides(1);
+    std::vector<double> volumes;
+    for (Ko_BodyTag* const piece : Ko_BodyTag::of(body)->unstitchNonManifold()) {
+        BODY* const block = piece->getDef();
+        EXPECT_EQ(flawsOf(block), "");
+        EXPECT_EQ(edgesOf(block).count(), 12) << "the corner of the other one is gone";
+        EXPECT_EQ(first_face(block)->sides(), 0);
+        EXPECT_GE(boxOf(block).first.z, 7 - 1e-9);
+        volumes.push_back(volumeOf(block));
+    }
+    ASSERT_EQ(volumes.size(), 2u);
+    EXPECT_NEAR(volumes[0] + volumes[1], 3, 1e-9);
 }
 
 } // namespace

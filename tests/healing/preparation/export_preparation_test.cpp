@@ -17,11 +17,15 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/internal_options.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/test_plan.h"
-#include "tests/cleanup/repair_steps.h"
+#include "tests/healing/converted_bodies.h"
 #include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -236,6 +240,21 @@ TEST_F(ExportPreparationTest, ADocumentGoesOutWholeAndTheSameEachTime) {
     });
 }
 
+TEST_F(ExportPreparationTest, LooseTolerantEdgesAndPointsGoOutLikeAnyOther) {
+    forEachFormat([] {
+        Ko_OptionDoc::_exportFreePoints->SetValue(true);
+        auto* const edge = new TEDGE(vertex_at({0, 0, 0}), vertex_at({3, 0, 0}),
+                                     make_curve(straight({0, 0, 0}, {1, 0, 0})), 0, 9, QEBinterval(0, 3));
+        edge->set_tolerance(0.01);
+        Exported const source({edge, new TVERTEX(new APOINT({7, 7, 7}), 0.01)});
+        std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
+        ASSERT_EQ(bodies.size(), 2u);
+        EXPECT_NEAR(Content(bodies).length, 3, 1e-9);
+        EXPECT_TRUE(Ko_BodyTag::of(bodies[1])->isVertexBody());
+        for (BODY* const body : bodies) EXPECT_EQ(flawsOf(body), "");
+    });
+}
+
 // A small document for which every kind of preparation has something to do.
 struct Fragile {
     ENTITY_LIST content = [] {
@@ -381,6 +400,82 @@ TEST_F(ExportPreparationTest, TheFirstFormatThatIsAskedForDecides) {
         EXPECT_EQ(hasTask(heard, "PreprocessBsplineConv"), !isIges);
         EXPECT_EQ(hasTask(heard, "PreprocessSplitPeriodic"), true);
     }
+}
+
+// What a target format may want to be rid of, and whether a body still has it.
+struct Unwanted {
+    char const* name;
+    BODY* (*make)();
+    bool (*isThere)(BODY*);
+};
+BODY* plainBlock() { return make_block({0, 0, 0}, {4, 4, 4}); }
+bool hasFurtherEdges(BODY* body) { return edgesOf(body).count() > 12; }
+Unwanted const unwanted[] = {
+    {"scars",
+     [] {
+         BODY* const body = plainBlock();
+         make_scribe(first_face(body)->loop()->start(), {2, 2, 0});
+         return body;
+     },
+     hasFurtherEdges},
+    {"slivers",
+     [] {
+         BODY* const body = plainBlock();
+         make_sliver(first_face(body), 0.0005);
+         return body;
+     },
+     [](BODY* body) { return facesOf(body).size() > 6; }},
+    {"short edges",
+     [] {
+         BODY* const body = plainBlock();
+         make_short_start(first_face(body)->loop()->start()->edge(), 0.0005);
+         return body;
+     },
+     hasFurtherEdges},
+    {"crowded knots", [] { return sheetOfKnots(30, 3, 0.0005, 2); },
+     [](BODY* body) { return splineOf(first_face(body))->param_range_u().length() < 0.001; }},
+    {"planes", plainBlock, [](BODY* body) { return !splineOf(first_face(body)); }},
+};
+
+std::string removedFromBodies() {
+    std::string removed;
+    for (auto const& [name, make, isThere] : unwanted) {
+        BODY* const body = make();
+        EXPECT_TRUE(isThere(body));
+        Exported const source({body});
+        preparedBodies(*source.exporter);
+        EXPECT_EQ(flawsOf(body), "") << name;
+        if (!isThere(body)) (removed += removed.empty() ? "" : ", ") += name;
+    }
+    return removed;
+}
+
+TEST_F(ExportPreparationTest, EachFormatIsRidOfWhatItCannotTake) {
+    struct {
+        char const* format;
+        char const* always;
+        char const* onRequest; // with tolerances, clean models and splines asked for
+    } const cases[] = {
+        {"Lorn", "scars, slivers, crowded knots, planes", "scars, slivers, short edges, crowded knots, planes"},
+        {"Pell", "scars, crowded knots", "scars, slivers, short edges, crowded knots"},
+        {"Step", "scars", "scars"},
+        {"Vda", "scars, short edges, planes", "scars, slivers, short edges, planes"},
+        {"Iges", "scars, short edges", "scars, slivers, short edges, planes"},
+        {"Generic", "", "scars, short edges"},
+        {"Ideas", "scars, slivers, planes", "scars, slivers, short edges, planes"},
+        {"Compare", "", "slivers, short edges, planes"},
+        {"any other", "", "slivers, short edges, planes"},
+    };
+    auto each = std::begin(cases);
+    forEachFormat([&] {
+        EXPECT_EQ(removedFromBodies(), each->always);
+        Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(0.001);
+        Ko_OptionDoc::RemoveSmallEdgeTolerance->SetValue(0.001);
+        Ko_OptionDoc::ConvertSpline->SetValue(true);
+        VORNInternalOptionManager::SetOption(VORNOptionName::XTolm_Export_Preprocess_CleanModel, 1);
+        EXPECT_EQ(removedFromBodies(), each++->onRequest);
+        VORNInternalOptionManager::RemoveOption(VORNOptionName::XTolm_Export_Preprocess_CleanModel);
+    });
 }
 
 TEST_F(ExportPreparationTest, WhoWantsOnlyPropertiesGetsTheBodiesAsTheyAre) {

@@ -4,8 +4,10 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "tests/healing/converted_bodies.h"
 #include "tests/support/default_options.h"
+#include "tests/support/spline_bodies.h"
 
 namespace {
 
@@ -44,6 +46,25 @@ TEST_F(SplineConversionTest, BodiesOfSplinesHaveTheirOldShape) {
             for (FACE* const face : facesOf(body)) EXPECT_TRUE(isExact(face) && !hasWeights(face));
         });
     }
+}
+
+// The coedges of tolerant edges have ranges and curves of their own, which have to go along.
+TEST_F(SplineConversionTest, TolerantEdgesStayOnTheirFaces) {
+    choose(ways[4]);
+    expectShapesKept(
+        1e-4, [](BODY* body) { Ko_BodyTag::of(body)->bspline(true, true); },
+        [](BODY* body) {
+            for (ENTITY* const edge : edgesOf(ofSplines(body))) api_replace_edge_with_tedge(static_cast<EDGE*>(edge));
+        });
+}
+
+TEST_F(SplineConversionTest, EdgesStayPlainWhereTheirFacesFitThem) {
+    Ko_OptionDoc::ConicAsNUBS->SetValue(true);
+    Ko_OptionDoc::UseSurfaceLimits->SetValue(true); // or trimming makes all traces anew
+    BODY* const body = make_drilled_block({0, 0, 0}, {9, 9, 9}, 2);
+    Ko_BodyTag::of(body)->bspline(true, true);
+    for (ENTITY* const edge : edgesOf(body)) EXPECT_FALSE(is_TEDGE(edge));
+    EXPECT_EQ(flawsOf(body), "");
 }
 
 TEST_F(SplineConversionTest, AFailureCostsItsOwnFaceAlone) {

@@ -38,6 +38,15 @@ TEST(StepHealerLoops, FacesThatAreInsideOutAreTurned) {
          [](FACE* face) {
              for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
          }},
+        {"last loop reversed",
+         [](FACE* face) {
+             if (face->loop()) reverse_loop(detail::chain(face->loop()).back());
+         }},
+        {"turned face, first loop reversed",
+         [](FACE* face) {
+             face->set_sense(!face->sense());
+             if (face->loop()) reverse_loop(face->loop());
+         }},
     };
     for (sample_body const& sample : bodiesOfFaces()) {
         double const area = areaOf(sample.make());
@@ -48,9 +57,36 @@ TEST(StepHealerLoops, FacesThatAreInsideOutAreTurned) {
                 BODY* const body = sample.make();
                 FACE* const face = facesOf(body)[i];
                 make(face);
-                if (!hasSoundLoops(face)) expectMended(body, area); // else it shows another part of a closed surface
+                if (flawsOf(body) != "") expectMended(body, area); // else nobody can tell
             }
     }
+}
+
+TEST(StepHealerLoops, ASurfaceOfTwoFacesIsTurnedForOne) {
+    std::vector<FACE*> faces;
+    for (double const u : {0.0, 3.0}) faces.push_back(make_squares(plane({0, 0, 0}, {0, 0, 1}), {{u, 0, 1}}));
+    faces[1]->set_geometry(faces[0]->geometry());
+    reverse_loop(faces[0]->loop());
+    loops.run(make_body(faces));
+    for (FACE* const face : faces) EXPECT_NEAR(areaOf(face), 1.0, 1e-9);
+}
+
+// Beside a bend that shows the rest of its ring, a turned end plate can't be told from one with a reversed hole.
+TEST(StepHealerLoops, AFaceIsMendedAfterTheNeighbourThatMisledIt) {
+    real_part const& elbow = *std::ranges::find(real_parts(), std::string("pipe elbow"), &real_part::name);
+    int tried = 0;
+    for (std::size_t bend = 0; bend < 4; ++bend)
+        for (std::size_t end = 0; end < 4; ++end) {
+            SCOPED_TRACE(testing::Message() << "bend " << bend << ", end " << end);
+            BODY* const body = elbow.make();
+            FACE *const ring = facesOf(body)[bend], *const plate = facesOf(body)[end];
+            if (is_planar_face(ring) || !is_planar_face(plate)) continue;
+            ++tried;
+            for (LOOP* const loop : detail::chain(ring->loop())) reverse_loop(loop);
+            VORNStepTolmHealer::negateFaceGeom(plate);
+            expectMended(body, elbow.area);
+        }
+    EXPECT_EQ(tried, 4);
 }
 
 // No neighbour can tell what is wrong then, but no solid looks inwards.

@@ -78,9 +78,14 @@ TEST_F(StepHealerTest, BrokenPartsAreMendedOrKeepTheirShape) {
              make_doubled_start(line, {4e-7, 0, 0});
          },
          true},
+        {"corner in two places that are just one",
+         [](BODY*, EDGE* line) {
+             make_doubled_start(line, {0, QEBresabs, 0});
+         },
+         true},
         {"corner in two places",
          [](BODY*, EDGE* line) {
-             make_doubled_start(line, {0, 2e-4, 0});
+             make_doubled_start(line, {0, 0.03, 0});
          },
          true},
         {"vertex beside its edges",

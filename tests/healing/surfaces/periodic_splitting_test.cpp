@@ -4,15 +4,19 @@
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
+#include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/healing/saw.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/everywhere.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 #include "tests/support/spline_bodies.h"
 #include "tests/support/structure.h"
@@ -113,6 +117,40 @@ TEST_F(PeriodicSplittingTest, PreparesBodiesOnRequest) {
             EXPECT_NEAR(volumeOf(body), volume, 1e-5 * std::abs(volume));
         };
         everywhere(check);
+    }
+}
+
+TEST_F(PeriodicSplittingTest, ClosedEdgesOfPlaneFacesAreHalvedToo) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    FACE* const disc = make_face(plane({0, 0, 0}, {0, 0, 1}), {{{make_circle({0, 0, 0}, {0, 0, 1}, {3, 0, 0}), 0}}});
+    disc->set_sides(1);
+    BODY* const body = make_body({disc});
+    Ko_BodyTag::of(body)->splitPeriodics();
+    expectNothingCloses(body);
+    EXPECT_EQ(edgesOf(body).count(), 2);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+// A saw blade, a wire whose curvature jumps once, and a skin from pole to pole.
+TEST_F(PeriodicSplittingTest, OnlyPellWantsSmoothEdgesAndHalvedSkins) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    QEBposition const poles[] = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 2}, {0, 0, 3}, {3, 0, 5}};
+    double const knots[] = {0, 0, 0, 0, 1, 1, 2, 2, 2, 2};
+    for (bool const isForPell : {false, true}) {
+        Ko_OptionDoc::PreprocessBodyPreProcessPell->SetValue(isForPell);
+        Saw const saw(2);
+        BODY* const bend =
+            wireOf(intcurve(bs3_curve_from_ctrlpts(3, 0, 0, 0, 6, poles, nullptr, 0, 10, knots, 0), 0.0));
+        spline const skin(
+            new skin_spl_sur(bs3_surface_make_sur(sphere({1, 2, 3}, 4), QEBbox({-9, -9, -9}, {9, 9, 9}), 1e-5), 1e-5));
+        BODY* const ball = make_sheet(skin, skin.param_range());
+        for (BODY* const body : {saw.body, bend, ball}) {
+            Ko_BodyTag::of(body)->splitPeriodics();
+            EXPECT_EQ(flawsOf(body), "");
+        }
+        EXPECT_EQ(edgesOf(saw.body).count(), isForPell ? 6 : 3);
+        EXPECT_EQ(edgesOf(bend).count(), isForPell ? 2 : 1);
+        EXPECT_EQ(Ko_BodyTag::of(ball)->getFaces().count(), isForPell ? 4 : 2);
     }
 }
 

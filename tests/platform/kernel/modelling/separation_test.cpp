@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
+#include <random>
 
 #include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/memory.h"
@@ -188,6 +191,23 @@ BODY* cells(int columns, int rows, int layers) {
     return make_polyhedron(points, faces);
 }
 
+// A block whose round hole is filled again: the core shares the wall, which is closed and has a seam.
+BODY* cored_block() {
+    BODY* const body = make_drilled_block({0, 0, 0}, {4, 4, 2}, 1);
+    for (EDGE* edge : edges_of(body->lump())) {
+        if (!is_ellipse(edge->geometry()->equation())) continue;
+        for (COEDGE* coedge : detail::ring(edge)) {
+            FACE* const around = coedge->loop()->face();
+            surface const& ground = *around->geometry()->equation();
+            if (!is_plane(&ground)) continue;
+            FACE* const end = make_face(ground, {{{edge, !coedge->sense()}}}, around->sense());
+            detail::attach_face(around->shell(), end);
+            break;
+        }
+    }
+    return body;
+}
+
 TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
     double const pi = std::acos(-1.0);
     struct {
@@ -197,6 +217,7 @@ TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
         double area; // of all
     } const cases[] = {{"two pins", touching_rounds(false), 2, 12 * pi},
                        {"a pin in a pipe", touching_rounds(true), 2, 36 * pi},
+                       {"a block and its core", cored_block(), 2, 64 + 8 * pi},
                        {"two cells", cells(2, 1, 1), 2, 12},
                        {"a block of cells", cells(3, 4, 3), 36, 216}};
     for (auto const& each : cases) {
@@ -210,6 +231,54 @@ TEST(Separation, EachPieceOfWhatTouchesIsASolidOfItsOwn) {
         EXPECT_TRUE(is_closed_solid_body(solids));
         EXPECT_EQ(flawsOf(solids), "");
         EXPECT_NEAR(area_of(solids), each.area, 1e-3 * each.area);
+    }
+}
+
+// Unit cubes at random places of a 3 x 3 x 3 grid, with random walls between neighbours: some part two cells, some end
+// inside a solid.
+BODY* random_cells(std::mt19937& random, int& cells) {
+    constexpr int step[] = {25, 5, 1}; // between the corners of a grid that has an empty border
+    std::bernoulli_distribution toss;
+    std::vector<QEBposition> points;
+    std::vector<bool> filled;
+    for (int x = 0; x < 5; ++x)
+        for (int y = 0; y < 5; ++y)
+            for (int z = 0; z < 5; ++z) {
+                points.emplace_back(x, y, z);
+                filled.push_back(x % 4 && y % 4 && z % 4 && toss(random)); // from this corner upwards
+            }
+    cells = static_cast<int>(std::count(filled.begin(), filled.end(), true));
+    index_lists faces;
+    std::vector<bool> is_wall;
+    for (int i = step[0]; i < 125; ++i)
+        for (int across = 0; across < 3; ++across) {
+            bool const above = filled[i], below = filled[i - step[across]];
+            if (!above && !below) continue;
+            if (above && below && toss(random)) continue;
+            int const u = step[(across + 1) % 3], v = step[(across + 2) % 3];
+            faces.push_back({i, i + u, i + u + v, i + v});
+            if (!below) std::reverse(faces.back().begin(), faces.back().end());
+            is_wall.push_back(above && below);
+        }
+    BODY* const body = make_polyhedron(points, faces);
+    std::vector<FACE*> const made = model_parts(body).faces;
+    for (std::size_t i = 0; i < made.size(); ++i) {
+        made[i]->set_sides(is_wall[i]);
+        made[i]->set_cont(is_wall[i]);
+    }
+    return body;
+}
+
+TEST(Separation, NoWallInsideCostsASolidItsVolume) {
+    std::mt19937 random;
+    for (int round = 0; round < 200; ++round) {
+        int cells = 0;
+        BODY* const body = random_cells(random, cells);
+        BODY *solids = nullptr, *sheets = nullptr, *none = nullptr, *wires = nullptr;
+        ASSERT_TRUE(api_unstitch_nonmani(body, solids, sheets, none, wires, nullptr).ok());
+        ASSERT_TRUE(solids);
+        EXPECT_EQ(flawsOf(solids), "");
+        EXPECT_NEAR(detail::enclosed_volume(solids, 1e-6), cells, 1e-6);
     }
 }
 
