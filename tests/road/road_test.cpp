@@ -67,14 +67,14 @@ void expectAll(std::vector<RoadPart> const& parts, ENTITY_LIST const& entities, 
     }
 }
 
-void expectSame(ENTITY_LIST const& before, ENTITY_LIST const& now, double tolerance) {
+void expectSame(ENTITY_LIST const& before, ENTITY_LIST const& now) {
     std::vector<BODY*> const was = bodiesAmong(before), is = bodiesAmong(now);
     ASSERT_EQ(is.size(), was.size());
     for (std::size_t i = 0; i < is.size(); ++i) {
         SCOPED_TRACE(nameOf(was[i]));
         EXPECT_EQ(nameOf(is[i]), nameOf(was[i]));
         EXPECT_EQ(looksOf(is[i], now), looksOf(was[i], before));
-        expectSameBody(was[i], is[i], 1.0, tolerance);
+        expectSameBody(was[i], is[i]);
     }
 }
 
@@ -94,8 +94,8 @@ TEST_F(RoadsTest, LeadFromFormatToFormat) {
             SCOPED_TRACE(std::string("to ") + to.name);
             choose(from, to);
             Target const once = goOutAndComeBack(saveAndRestore(here)), twice = goOutAndComeBack(saveAndRestore(once));
-            expectSame(entitiesOf(here), entitiesOf(once), 0.001); // tolerant ends may lie anywhere in their tolerance
-            expectSame(entitiesOf(once), entitiesOf(twice), 1e-6);
+            expectAll(parts, entitiesOf(once), from.mergesVertices);
+            expectSame(entitiesOf(once), entitiesOf(twice));
         }
         EXPECT_TRUE(isWhole);
         for (VORNWarningEvent const& warning : heard.GetEvents<VORNWarningEvent>())
