@@ -24,13 +24,14 @@ VORNRepLinker* linksOf(VORNDocument* document) {
     return links;
 }
 
-// What the body import made of a source entity: the first that has lived through all repairs. Null: nothing.
-ENTITY* createdFrom(Id const& source, VORNRepLinker const& links) {
+// What the body import made of a source entity, and has lived through all repairs. Several: they have taken it apart.
+ENTITY_LIST createdFrom(Id const& source, VORNRepLinker const& links) {
     VORNIdentifiers created;
     links.GetLinkedEntities(source, created);
+    ENTITY_LIST entities;
     for (int i = 0; i < created.count(); ++i)
-        if (ENTITY* const entity = VORNTolmEntityUtils::GetEntity(created[i].GetNativeEntity())) return entity;
-    return nullptr;
+        if (ENTITY* const entity = VORNTolmEntityUtils::GetEntity(created[i].GetNativeEntity())) entities.add(entity);
+    return entities;
 }
 
 } // namespace
@@ -72,7 +73,7 @@ void VORNTolmDocFeatureImporter::importSet(VORNDocumentFeatureExporter& source, 
         source.GetIthEntityFromSelectionSet(handle, j, member);
         if (!member) return;
         char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeSelectionSet;
-        if (ENTITY* const entity = createdFrom(Id(member, type, nullptr, "QEBGROUP", {}), *links))
+        for (ENTITY* const entity : createdFrom(Id(member, type, nullptr, "QEBGROUP", {}), *links))
             addToSet(entity, set);
     });
 }
@@ -169,8 +170,10 @@ QEBCOLLECTION* VORNTolmDocFeatureImporter::CreateCollections(VORNDocumentFeature
                 Id member;
                 if (!source->GetIthEntityFromGroup(begun.group, begun.next++, member).IsSuccess()) return;
                 if (!member.IsValid()) return;
-                ENTITY* const entity = source->IsGroup(member) ? enter(member) : createdFrom(member, *links);
-                if (entity) begun.members.add(entity);
+                if (!source->IsGroup(member))
+                    begun.members.add(createdFrom(member, *links));
+                else if (ENTITY* const nested = enter(member))
+                    begun.members.add(nested);
             });
             VORNCallbackShared::IsAborted(); // throws
             continue;

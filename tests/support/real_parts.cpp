@@ -145,6 +145,7 @@ BODY* hollowed(BODY* body, BODY* hollow) {
     api_reverse_body(hollow);
     SHELL* const inner = hollow->lump()->shell();
     detail::detach(inner);
+    hollow->lose();
     detail::set_parts(body->lump(), {body->lump()->shell(), inner});
     return body;
 }
@@ -382,6 +383,7 @@ std::vector<real_part> const& real_parts() {
                                                                           make_block({-5, -5, 0}, {5, 5, 20});
                 LUMP* const second = other->lump();
                 detail::detach(second);
+                other->lose();
                 detail::append(body, second);
                 return body;
             },

@@ -21,6 +21,7 @@ struct Shared {
         VORNRepLinker* table;
         std::size_t link;
         int target;
+        bool operator==(Place const&) const = default;
     };
     std::unordered_multimap<void const*, Place> byTarget;
 };
@@ -38,10 +39,29 @@ auto find_place(void const* target, VORNRepLinker const* table, std::size_t link
     return found == last ? shared().byTarget.end() : found;
 }
 
+std::vector<Shared::Place> places_of(void const* target) {
+    std::vector<Shared::Place> places;
+    auto const [first, last] = shared().byTarget.equal_range(target);
+    for (auto entry = first; entry != last; ++entry) places.push_back(entry->second);
+    return places;
+}
+
+bool is_target(VORNIdentifier const& entity) {
+    std::lock_guard const guard(shared().lock);
+    return shared().byTarget.contains(entity.GetNativeEntity());
+}
+
 VORNIdentifiers list_of(VORNIdentifier const& identifier) {
     VORNIdentifiers list;
     list.add(identifier);
     return list;
+}
+
+VORNRepLinker::TakeBack together(std::vector<VORNRepLinker::TakeBack> steps) {
+    if (steps.empty()) return nullptr;
+    return [steps = std::move(steps)] {
+        for (VORNRepLinker::TakeBack const& step : steps) step();
+    };
 }
 
 void link(VORNIdentifier const& from, VORNIdentifiers const& to) {
@@ -77,16 +97,47 @@ QEBIResult VORNRepLinker::GetLinkedEntities(VORNIdentifier const& source, VORNId
 
 bool VORNRepLinker::Replace(VORNIdentifier const& old, VORNIdentifier const& by) {
     std::lock_guard const guard(shared().lock);
-    auto const [first, last] = shared().byTarget.equal_range(old.GetNativeEntity());
-    if (first == last || old == by) return first != last;
-    std::vector<Shared::Place> places;
-    for (auto entry = first; entry != last; ++entry) places.push_back(entry->second);
-    shared().byTarget.erase(first, last);
-    for (Shared::Place const& place : places) {
-        place.table->entries_[place.link].link.targets[place.target] = by;
-        shared().byTarget.emplace(by.GetNativeEntity(), place);
+    std::vector<Shared::Place> const places = places_of(old.GetNativeEntity());
+    if (!(old == by))
+        for (Shared::Place const& place : places) place.table->Put(place.link, place.target, by);
+    return !places.empty();
+}
+
+// The table may be another one by then, or gone.
+VORNRepLinker::TakeBack VORNRepLinker::PutBack(VORNIdentifier const& old, VORNRepLinker* table, std::size_t link,
+                                               int target) {
+    return [old, table, link, target, content = std::weak_ptr(table->content_)] {
+        std::lock_guard const guard(shared().lock);
+        if (!content.expired()) table->Put(link, target, old);
+    };
+}
+
+VORNRepLinker::TakeBack VORNRepLinker::Follow(void* old, void* successor) {
+    std::lock_guard const guard(shared().lock);
+    std::vector<TakeBack> steps;
+    if (old != successor)
+        for (Shared::Place const& place : places_of(old)) {
+            VORNIdentifier const before = place.table->entries_[place.link].link.targets[place.target];
+            VORNIdentifier now = before;
+            now.SetNativeEntity(successor);
+            steps.push_back(PutBack(before, place.table, place.link, place.target));
+            place.table->Put(place.link, place.target, now);
+        }
+    return together(std::move(steps));
+}
+
+VORNRepLinker::TakeBack VORNRepLinker::FollowPiece(void* whole, void* piece) {
+    std::lock_guard const guard(shared().lock);
+    std::vector<TakeBack> steps;
+    for (Shared::Place const& place : places_of(whole)) {
+        VORNIdentifiers const& targets = place.table->entries_[place.link].link.targets;
+        VORNIdentifier const before = targets[place.target];
+        VORNIdentifier now = before;
+        now.SetNativeEntity(piece);
+        steps.push_back(PutBack(before, place.table, place.link, targets.count()));
+        place.table->Append(place.link, now);
     }
-    return true;
+    return together(std::move(steps));
 }
 
 void VORNRepLinker::NotifyPostProcessed() {
@@ -132,6 +183,7 @@ std::deque<VORNRepLinker::Entry> VORNRepLinker::Clear() {
         }
     }
     bySource_.clear();
+    content_.reset();
     return std::exchange(entries_, {});
 }
 
@@ -173,11 +225,26 @@ void VORNRepLinker::Add(VORNIdentifier const& source, VORNIdentifiers const& tar
             entries_.push_back({VORNRepLink(source, {}), 0});
         else if (find_place(target, this, at->second) != shared().byTarget.end())
             continue;
-        VORNIdentifiers& known = entries_[at->second].link.targets;
-        shared().byTarget.emplace(target, Shared::Place{this, at->second, known.count()});
-        known.add(targets[i]);
-        if (lasting) entries_[at->second].lasting = known.count();
+        Append(at->second, targets[i]);
+        if (lasting) entries_[at->second].lasting = entries_[at->second].link.targets.count();
     }
+}
+
+void VORNRepLinker::Append(std::size_t link, VORNIdentifier const& target) {
+    if (!content_) content_ = std::make_shared<char>();
+    VORNIdentifiers& targets = entries_[link].link.targets;
+    shared().byTarget.emplace(target.GetNativeEntity(), Shared::Place{this, link, targets.count()});
+    targets.add(target);
+}
+
+void VORNRepLinker::Put(std::size_t link, int target, VORNIdentifier const& by) {
+    VORNIdentifier& present = entries_[link].link.targets[target];
+    auto& byTarget = shared().byTarget;
+    byTarget.emplace(by.GetNativeEntity(), Shared::Place{this, link, target}); // may find no memory: first
+    auto [entry, last] = byTarget.equal_range(present.GetNativeEntity());
+    while (entry != last && !(entry->second == Shared::Place{this, link, target})) ++entry;
+    if (entry != last) byTarget.erase(entry);
+    present = by;
 }
 
 VORNEndTranslateEntityEvent::VORNEndTranslateEntityEvent(QEBIResult result, VORNIdentifier const& source,
@@ -209,7 +276,9 @@ VORNEndProcessEntityEvent::VORNEndProcessEntityEvent(QEBIResult result, VORNIden
 
 void VORNEndProcessEntityEvent::Fire(QEBIResult result, VORNIdentifier const& replaced, VORNIdentifier const& by,
                                      bool first, bool second) {
-    link(replaced, list_of(by));
+    bool const created = !replaced.GetRepresentation();
+    bool const isFollowed = created && by.IsValid() && (VORNRepLinker::Replace(replaced, by) || is_target(by));
+    if (!isFollowed) VORNRepLinker::Gather(replaced, list_of(by));
     if (QEBCEventBus::HasListeners()) {
         QEBCEventBus::Fire(VORNEndProcessEntityEvent(result, replaced, by, first, second));
     }

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 #include <deque>
+#include <functional>
+#include <memory>
 #include <string>
 #include <unordered_map>
 
@@ -36,6 +38,12 @@ public:
     QEBIResult GetLinkedEntities(VORNIdentifier const& source, VORNIdentifiers& targets) const;
 
     static bool Replace(VORNIdentifier const& old, VORNIdentifier const& by);  // wherever old is a target; false: nowhere
+
+    // What becomes of entities while nobody announces it: wherever one is a target, another takes its place, or a piece of it
+    // joins it. Both answer how to take that back; nothing, where it is none.
+    using TakeBack = std::function<void()>;
+    static TakeBack Follow(void* old, void* successor);
+    static TakeBack FollowPiece(void* whole, void* piece);
     void       NotifyPostProcessed();                                // told by the post-processing thread; counted only
     int        GetPostProcessedCount() const;
     int        GetNumberOfLinks() const;
@@ -53,11 +61,15 @@ private:
         int         lasting;                                         // so many targets came outside any conversion
     };
     void Add(VORNIdentifier const& source, VORNIdentifiers const& targets);     // each target once
+    void Append(std::size_t link, VORNIdentifier const& target);
+    void Put(std::size_t link, int target, VORNIdentifier const& by);
+    static TakeBack PutBack(VORNIdentifier const& old, VORNRepLinker* table, std::size_t link, int target);
     std::deque<Entry> Clear();                                       // what there was
     bool IsOpen() const;
 
     std::deque<Entry>                            entries_;           // one a source
     std::unordered_map<void const*, std::size_t> bySource_;
+    std::shared_ptr<void const>                  content_;           // is another one once the table has been cleared
     bool                                         everOpened_ = false;
     int                                          postProcessed_ = 0;
 };
@@ -65,7 +77,7 @@ private:
 // Both events say "from A to B" and come from threads of the pool too.
 //
 // When A is a target already and names no representation (a vertex that became a tolerant one), B takes its place in
-// whatever table: bodies of an earlier document may still be in repair. Else A is a source entity, which names its
+// whatever table, if it hasn't yet: bodies of an earlier document may still be in repair. Else A is a source entity, which names its
 // exporter, and the link from A to B joins the open table.
 class VORNEndTranslateEntityEvent : public QEBCEventOf<VORNEndTranslateEntityEvent> {
 public:

@@ -27,6 +27,7 @@ template <class Pass>
 QEBIResult VORNProbeBRepExporter::ask(std::string const& query, Pass pass, int* count) {
     log_.push_back(query);
     ++calls_[query];
+    if (QEBIResult const first = beforeEach ? beforeEach() : VORN_S_OK; !first.IsSuccess()) return first;
 
     std::vector<Plan> due;
     std::erase_if(plans_[query], [&](Plan& plan) {

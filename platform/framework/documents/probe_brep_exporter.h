@@ -20,6 +20,7 @@ public:
     void failNext(std::string const& query, QEBIResult code, int nth = 1);              // the nth call from now
     void actNext(std::string const& query, std::function<void()> action, int nth = 1);  // the action may throw
     void setCount(std::string const& query, int count);              // what a counting query answers
+    std::function<QEBIResult()> beforeEach;                          // query; it may throw, and a failure is the answer
 
     QEBIResult InitializeOptions() override;
     QEBIResult GetOptions(VORNOptions*& options) override;

@@ -1,9 +1,14 @@
 #include "platform/kernel/entities/attrib.h"
 
+#include <atomic>
+
 #include "platform/kernel/entities/copy.h"
+#include "platform/kernel/entities/entity_follower.h"
 #include "platform/kernel/entities/foreign_part.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/scope.h"
 
 static mmgr_start const start;
 REGISTER_ENTITY_CLASS(ATTRIB, ENTITY, "attrib");
@@ -176,12 +181,47 @@ static void tell_attributes(ENTITY_LIST const& attributes, Action action) {
         if (!attribute->dead()) action(*static_cast<ATTRIB*>(attribute));
 }
 
+static constinit std::atomic<entity_follower*> follower{nullptr};
+
+void follow_entities(entity_follower* each) { follower = each; }
+
+namespace {
+
+// Entities record the steps of their own changes. This is somebody else's, which goes back with them.
+struct other_steps : ENTITY {
+    static void record(ENTITY& entity, entity_follower::take_back const& step) {
+        (entity.*&other_steps::record_step)(step);
+    }
+};
+
+} // namespace
+
+// He comes last, and what he does about it is undone with the rest.
+template <class Tell>
+static void tell_follower(ENTITY& subject, Tell const& tell) {
+    entity_follower* const each = follower;
+    entity_follower::take_back const take_back = each ? tell(*each) : nullptr;
+    if (!take_back) return;
+    bool is_recorded = false;
+    scope_exit const no_memory([&] {
+        if (!is_recorded) absorb_all(take_back);
+    });
+    other_steps::record(subject, take_back);
+    is_recorded = true;
+}
+
+void tell_follower(ENTITY* kept, ENTITY* lost) {
+    tell_follower(*lost, [&](entity_follower& each) { return each.merged(kept, lost); });
+}
+
 void copy_attrib(ENTITY* from, ENTITY* to) {
     if (to) tell_attributes(attributes_of(from), [&](ATTRIB& attribute) { attribute.copy_owner(to); });
 }
 
 void split_attrib(ENTITY* old, ENTITY* piece) {
-    if (piece) tell_attributes(attributes_of(old), [&](ATTRIB& attribute) { attribute.split_owner(piece); });
+    if (!old || !piece) return;
+    tell_attributes(attributes_of(old), [&](ATTRIB& attribute) { attribute.split_owner(piece); });
+    tell_follower(*old, [&](entity_follower& each) { return each.split(old, piece); });
 }
 
 void merge_attrib(ENTITY* kept, ENTITY* lost) {
@@ -189,6 +229,7 @@ void merge_attrib(ENTITY* kept, ENTITY* lost) {
     auto const coming = attributes_of(lost), present = attributes_of(kept);
     tell_attributes(coming, [&](ATTRIB& attribute) { attribute.merge_owner(kept, 1); });
     tell_attributes(present, [&](ATTRIB& attribute) { attribute.merge_owner(lost, 0); });
+    tell_follower(kept, lost);
 }
 
 void trans_attrib(ENTITY* entity, QEBtransf const& transform, ENTITY_LIST*) {

@@ -31,6 +31,21 @@ struct option_store {
     std::set<std::string, std::less<>> hidden;
 };
 
+unsigned new_user() {
+    static constinit std::atomic<unsigned> users{0};
+    return ++users;
+}
+
+thread_local unsigned user = 0;                       // whose pushes count on this thread; 0: not asked yet
+thread_local detail::option_loan* borrowed = nullptr; // the options of the thread that it helps
+
+unsigned present_user() {
+    if (!user) user = new_user();
+    return user;
+}
+
+std::optional<option_value>* lent_value(char const* name) { return borrowed ? borrowed->find(name) : nullptr; }
+
 // Static initialisers and destructors ask for options too, so the store is never destroyed.
 option_store& store() {
     static option_store& options = *new option_store;
@@ -47,14 +62,15 @@ char const* option_header::name() const { return m_name; }
 // The store's lock is held by whoever calls.
 std::vector<option_header::pushed_value>::const_iterator option_header::last_push() const {
     auto const last = std::find_if(m_pushed.rbegin(), m_pushed.rend(),
-                                   [user = detail::option_user()](auto const& each) { return each.user == user; });
+                                   [user = present_user()](auto const& each) { return each.user == user; });
     return last == m_pushed.rend() ? m_pushed.end() : std::prev(last.base());
 }
 
 std::optional<option_value> option_header::value() const {
     std::lock_guard const lock(store().mutex);
-    auto const own = last_push();
-    return own == m_pushed.end() ? m_value : own->value;
+    if (auto const own = last_push(); own != m_pushed.end()) return own->value;
+    auto const* const lent = lent_value(m_name);
+    return lent ? *lent : m_value;
 }
 
 int option_header::as_int() const {
@@ -74,13 +90,14 @@ double option_header::as_double() const {
 void option_header::replace(std::optional<option_value> value) {
     std::lock_guard const lock(store().mutex);
     auto const own = last_push();
-    (own == m_pushed.end() ? m_value : m_pushed[own - m_pushed.begin()].value) = std::move(value);
+    auto* const lent = lent_value(m_name);
+    (own != m_pushed.end() ? m_pushed[own - m_pushed.begin()].value : lent ? *lent : m_value) = std::move(value);
 }
 
 unsigned option_header::push_value(std::optional<option_value> value) {
     static std::atomic<unsigned> pushes{0};
     std::lock_guard const lock(store().mutex);
-    m_pushed.push_back({detail::option_user(), ++pushes, std::move(value)});
+    m_pushed.push_back({present_user(), ++pushes, std::move(value)});
     return m_pushed.back().number;
 }
 
@@ -143,13 +160,24 @@ kept_option::~kept_option() {
 option_header* kept_option::operator->() const { return m_option; }
 kept_option::operator bool() const { return m_option != nullptr; }
 
-static thread_local unsigned user = 0; // 0: not asked yet
-
-unsigned detail::option_user() {
-    static constinit std::atomic<unsigned> threads{0};
-    if (!user) user = ++threads;
-    return user;
+detail::option_loan::option_loan() {
+    std::lock_guard const lock(store().mutex);
+    for (option_header const& option : store().options)
+        if (auto const own = option.last_push(); own != option.m_pushed.end())
+            m_values.emplace_back(option.m_name, own->value);
+        else if (auto const* const lent = lent_value(option.m_name))
+            m_values.emplace_back(option.m_name, *lent);
 }
 
-detail::option_help::option_help(unsigned helped) : m_before(std::exchange(user, helped)) {}
-detail::option_help::~option_help() { user = m_before; }
+std::optional<option_value>* detail::option_loan::find(char const* name) {
+    auto const found = std::ranges::find(m_values, name, &std::pair<char const*, std::optional<option_value>>::first);
+    return found == m_values.end() ? nullptr : &found->second;
+}
+
+// With a number of its own, it leaves alone what another helper of the same thread pushes meanwhile.
+detail::option_help::option_help(option_loan& loan)
+    : m_user(std::exchange(user, new_user())), m_loan(std::exchange(borrowed, &loan)) {}
+detail::option_help::~option_help() {
+    user = m_user;
+    borrowed = m_loan;
+}

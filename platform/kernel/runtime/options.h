@@ -2,12 +2,15 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 #include <variant>
 #include <vector>
 
 #pragma GCC visibility push(default)
 
 using option_value = std::variant<bool, int, double, std::string>;   // index = kind: 0 logical, 1 integer, 2 real, 3 text
+
+namespace detail { class option_loan; }
 
 // A setting that steers kernel functions, found by its name. There is one set of them for the process, listed with their
 // start values in options.cpp. Set one for a stretch of work with a scope object, so that every way out puts it back:
@@ -39,9 +42,10 @@ public:
 
 private:
     friend class kept_option;
+    friend class detail::option_loan;
     friend option_header* find_option(char const* name);
     struct pushed_value {
-        unsigned                    user;          // see detail::option_user
+        unsigned                    user;          // a thread, or one stretch of its help
         unsigned                    number;
         std::optional<option_value> value;
     };
@@ -86,15 +90,23 @@ private:
 };
 
 namespace detail {
-unsigned option_user();                            // whose pushed options count here: this thread's, or those of one that it helps
-class option_help {                                // this thread works for the user until the scope goes
+// What a thread's pushes make of the options at this moment, for whoever is to help it.
+class option_loan {
 public:
-    explicit option_help(unsigned user);
+    option_loan();
+    std::optional<option_value>* find(char const* name);       // an option's own; null: not pushed
+private:
+    std::vector<std::pair<char const*, std::optional<option_value>>> m_values;
+};
+class option_help {                                // this thread works with them until the scope goes; the lender doesn't notice
+public:
+    explicit option_help(option_loan& loan);
     ~option_help();
     option_help(option_help const&) = delete;
     option_help& operator=(option_help const&) = delete;
 private:
-    unsigned m_before;
+    unsigned     m_user;                           // before
+    option_loan* m_loan;
 };
 
 // For the test plan.

@@ -20,10 +20,11 @@ class thread_pool {
 public:
     ~thread_pool() { join(); }
 
-    void add(std::function<void()> item) {
+    void add(std::function<void()> item, std::atomic<int>& open_items) {
         std::lock_guard const lock(m_mutex);
         while (static_cast<int>(m_threads.size()) < wanted_threads) m_threads.emplace_back([this] { serve(); });
         m_items.push_back(std::move(item));
+        ++open_items;
         m_changed.notify_all();
     }
 
@@ -88,17 +89,15 @@ void process_guarded(thread_work_base& work, void* item) {
 } // namespace
 
 void thread_work_base::run(void* item) {
-    if (wanted_threads == 1) {
-        process_guarded(*this, item);
-        return;
-    }
-    ++m_open_items;
-    auto const work = [this, item, user = detail::option_user()] {
-        detail::option_help const help(user);
-        process_guarded(*this, item);
-        pool().one_less(m_open_items);
-    };
-    if (!absorb_all([&] { pool().add(work); })) work(); // no memory, or no thread to be had: nobody else will
+    bool const is_handed_over = wanted_threads > 1 && absorb_all([&] {
+                                    auto const work = [this, item, options = detail::option_loan()]() mutable {
+                                        detail::option_help const help(options);
+                                        process_guarded(*this, item);
+                                        pool().one_less(m_open_items);
+                                    };
+                                    pool().add(work, m_open_items);
+                                });
+    if (!is_handed_over) process_guarded(*this, item); // also when there is no memory, or no thread to be had
 }
 
 void thread_work_base::sync() {

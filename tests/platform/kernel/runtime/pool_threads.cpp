@@ -2,6 +2,7 @@
 #include <pthread.h>
 
 #include <atomic>
+#include <barrier>
 #include <optional>
 #include <stdexcept>
 #include <thread>
@@ -86,6 +87,30 @@ TEST(ThreadsTest, EachHasItsOwnPushedOptions) {
     EXPECT_EQ(level->as_int(), 10);
     callers.clear();
     EXPECT_EQ(level->as_int(), 10);
+}
+
+TEST(ThreadsTest, HelpersOfOneThreadLeaveEachOthersPushesAlone) {
+    struct helping : thread_work_base {
+        void process(void* item) override {
+            option_header* const level = find_option("check_level");
+            int const own = *static_cast<int*>(item);
+            level->push(own);
+            all.arrive_and_wait();
+            *static_cast<int*>(item) = level->as_int();
+            level->pop();
+            all.arrive_and_wait();
+            *static_cast<int*>(item) += level->as_int();
+        }
+        std::barrier<> all{4};
+    } work;
+    kernel_test_plan const plan;
+    set_thread_count(4);
+    pushed_option const pushed("check_level", 1000);
+    int items[] = {1, 2, 3, 4};
+    for (int& item : items) work.run(&item);
+    work.sync();
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(items[i], 1001 + i);
+    EXPECT_EQ(find_option("check_level")->as_int(), 1000);
 }
 
 TEST(ThreadsTest, TheCallerDoesWhatNoThreadCanBeHadFor) {

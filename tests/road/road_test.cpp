@@ -1,0 +1,181 @@
+#include "tests/road/road.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <optional>
+#include <stdexcept>
+
+#include "platform/kernel/runtime/messages.h"
+#include "tests/support/same_bodies.h"
+#include "tests/support/soundness.h"
+
+namespace {
+
+std::string nameOf(ENTITY* entity) {
+    VORNString name;
+    Ko_AttribTransfer::getLabel(entity, name);
+    return static_cast<char const*>(VORNStringAsciiCharUtil(name));
+}
+
+// Colour, layer and selection set, as a line.
+std::string looksOf(ENTITY* entity, ENTITY_LIST const& entities) {
+    rgb_color colour;
+    Ko_AttribTransfer::getColor(entity, colour);
+    std::ostringstream text;
+    text << colour.red() << colour.green() << colour.blue();
+    ENTITY_LIST groups;
+    api_ct_return_groups(entity, groups);
+    std::vector<std::string> names;
+    for (ENTITY* const group : groups) {
+        int layer = -1;
+        names.push_back(Ko_AttribTransfer::getID(group, layer) ? std::to_string(layer) : nameOf(group));
+        if (entities.lookup(group) < 0) names.back() += " (hidden)";
+    }
+    std::ranges::sort(names);
+    for (std::string const& name : names) text << ' ' << name;
+    return text.str();
+}
+
+// Each part three times, as its formula says but for its damage, with all that it bears.
+void expectAll(std::vector<RoadPart> const& parts, ENTITY_LIST const& entities, bool areVerticesMerged) {
+    struct Found {
+        double area = 0, volume = 0;
+        int systems = 0;
+        std::string flaws;
+    };
+    std::map<std::string, Found> found;
+    for (ENTITY* const entity : entities) {
+        Found& part = found[nameOf(entity)];
+        if (is_WCS(entity)) ++part.systems;
+        if (!is_BODY(entity)) continue;
+        part.area += areaOf(entity);
+        part.volume += volumeOf(static_cast<BODY*>(entity));
+        part.flaws += flawsOf(static_cast<BODY*>(entity));
+    }
+    for (RoadPart const& part : parts) {
+        SCOPED_TRACE(part.name());
+        auto const [area, volume, systems, flaws] = found[part.name()];
+        double const accuracy = 1e-5 + 4 * part.damage->size / std::sqrt(part.shape->area);
+        EXPECT_NEAR(area / 3, part.shape->area, accuracy * part.shape->area);
+        EXPECT_NEAR(volume / 3, part.shape->volume, accuracy * part.shape->volume);
+        EXPECT_EQ(systems, 3);
+        bool const isMended = !part.damage->stays && (areVerticesMerged || !part.damage->isMendedByMerging);
+        EXPECT_TRUE(!isMended || flaws.empty()) << flaws;
+    }
+}
+
+void expectSame(ENTITY_LIST const& before, ENTITY_LIST const& now) {
+    std::vector<BODY*> const was = bodiesAmong(before), is = bodiesAmong(now);
+    ASSERT_EQ(is.size(), was.size());
+    for (std::size_t i = 0; i < is.size(); ++i) {
+        SCOPED_TRACE(nameOf(was[i]));
+        EXPECT_EQ(nameOf(is[i]), nameOf(was[i]));
+        EXPECT_EQ(looksOf(is[i], now), looksOf(was[i], before));
+        expectSameBody(was[i], is[i]);
+    }
+}
+
+// Each format with half of the parts, and on to every third format: all of them have their turns.
+TEST_F(RoadsTest, LeadFromFormatToFormat) {
+    for (std::size_t i = 0; i < std::size(sourceFormats); ++i) {
+        Format const& from = sourceFormats[i];
+        SCOPED_TRACE(std::string("from ") + from.name);
+        choose(from, targetFormats[0]);
+        std::vector<RoadPart> parts = partsWith(i);
+        std::erase_if(parts, [&](RoadPart const& part) { return part.number % 2 != static_cast<int>(i % 2); });
+        VORNEventRecorder const heard;
+        Target const here = arrive(parts);
+        expectAll(parts, entitiesOf(here), from.mergesVertices);
+        for (std::size_t j = i % 3; j < std::size(targetFormats); j += 3) {
+            Format const& to = targetFormats[j];
+            SCOPED_TRACE(std::string("to ") + to.name);
+            choose(from, to);
+            Target const once = goOutAndComeBack(saveAndRestore(here)), twice = goOutAndComeBack(saveAndRestore(once));
+            expectAll(parts, entitiesOf(once), from.mergesVertices);
+            expectSame(entitiesOf(once), entitiesOf(twice));
+        }
+        EXPECT_TRUE(isWhole);
+        for (VORNWarningEvent const& warning : heard.GetEvents<VORNWarningEvent>())
+            EXPECT_NE(warning.text.find("faces collapsed"), std::string::npos) << warning.text;
+    }
+}
+
+ENTITY_LIST partsOf(BODY* body) {
+    ENTITY_LIST parts;
+    api_get_faces(body, parts);
+    api_get_edges(body, parts);
+    api_get_vertices(body, parts);
+    return parts;
+}
+
+// Healing merges some, splits others, and makes tolerant ones in place of plain ones. A listener breaks it off at the
+// end of its turn, and all of that is undone.
+TEST_F(RoadsTest, BringSetsWithWhatHealingMakesOfTheirMembers) {
+    struct Breaker : QEBCEventListener {
+        Breaker() { QEBCEventBus::AddListener(this); }
+        ~Breaker() override { QEBCEventBus::RemoveListener(this); }
+        void Notify(QEBCEvent const& event) override {
+            auto const* const start = dynamic_cast<QEBCStartTaskEvent const*>(&event);
+            if (start && start->task == "RemoveDuplicateVertices") throw std::runtime_error("heard enough");
+        }
+    };
+    choose(sourceFormats[0], targetFormats[0]);
+    for (Damage const& damage : damages)
+        for (real_part const* const part : {&real_parts()[3], &real_parts().back()})
+            for (bool const breaksOff : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << part->name << " with " << damage.name << ", broken off " << breaksOff);
+                BODY* const body = part->make();
+                if (!damage.make(body)) continue;
+                QEBGROUP* const set = decorate(entries_of(partsOf(body)), {.selection_set = "all"})[0];
+                std::optional<Breaker> breaker;
+                if (breaksOff) breaker.emplace();
+                Target const target = goOutAndComeBack(Target(new VORNTolmDocument(list_of({body, set}))));
+                ENTITY_LIST all, members;
+                for (ENTITY* const entity : entitiesOf(target))
+                    if (is_BODY(entity))
+                        all.add(partsOf(static_cast<BODY*>(entity)));
+                    else
+                        members = static_cast<QEBGROUP*>(entity)->members();
+                EXPECT_EQ(members.iteration_count(), all.count());
+                for (ENTITY* const member : members) EXPECT_GE(all.lookup(member), 0);
+            }
+}
+
+TEST_F(BrokenRoadsTest, LeaveNothingBehindWhereverTheSourceGivesUp) {
+    struct Way {
+        char const* name;
+        std::function<QEBIResult()> act;
+        bool endsAll = false;
+    };
+    Way const ways[] = {
+        {"fails", [] { return VORN_E_FAIL; }},
+        {"throws", []() -> QEBIResult { throw std::runtime_error("lost"); }},
+        {"raises a kernel error", [] { return sys_error(qebtolm_api_errmod.message_code(0)), VORN_S_OK; }},
+        {"sees the user cancel", []() -> QEBIResult { throw VORNAbortException(); }, true},
+        {"finds no memory", []() -> QEBIResult { throw std::bad_alloc(); }, true},
+    };
+    int calls = 0;
+    beforeEach = [&] { return ++calls, VORN_S_OK; };
+    EXPECT_TRUE(go(false));
+    int const step = std::max(1, calls / 200); // each way at other queries
+    for (int nth = 1; nth <= calls; nth += step) {
+        Way const& way = ways[nth / step % std::size(ways)];
+        SCOPED_TRACE(testing::Message() << "query " << nth << ' ' << way.name);
+        int left = nth;
+        beforeEach = [&] { return --left ? QEBIResult() : way.act(); };
+        auto const before = processState();
+        if (way.endsAll)
+            EXPECT_THROW(go(false), VORNStopException);
+        else
+            EXPECT_NO_THROW(go(false));
+        EXPECT_TRUE(processState() == before);
+    }
+}
+
+TEST_F(BrokenRoadsTest, LeaveNothingBehindWheneverTheUserCancels) { cancelAtEach(40, false); }
+
+} // namespace
