@@ -39,6 +39,10 @@ std::string looksOf(ENTITY* entity, ENTITY_LIST const& entities) {
     return text.str();
 }
 
+bool isMended(RoadPart const& part, bool areVerticesMerged) {
+    return !part.damage->stays && (areVerticesMerged || !part.damage->isMendedByMerging);
+}
+
 // Each part three times, as its formula says but for its damage, with all that it bears.
 void expectAll(std::vector<RoadPart> const& parts, ENTITY_LIST const& entities, bool areVerticesMerged) {
     struct Found {
@@ -62,8 +66,7 @@ void expectAll(std::vector<RoadPart> const& parts, ENTITY_LIST const& entities, 
         EXPECT_NEAR(area / 3, part.shape->area, accuracy * part.shape->area);
         EXPECT_NEAR(volume / 3, part.shape->volume, accuracy * part.shape->volume);
         EXPECT_EQ(systems, 3);
-        bool const isMended = !part.damage->stays && (areVerticesMerged || !part.damage->isMendedByMerging);
-        EXPECT_TRUE(!isMended || flaws.empty()) << flaws;
+        EXPECT_TRUE(!isMended(part, areVerticesMerged) || flaws.empty()) << flaws;
     }
 }
 
@@ -98,8 +101,15 @@ TEST_F(RoadsTest, LeadFromFormatToFormat) {
             expectSame(entitiesOf(once), entitiesOf(twice));
         }
         EXPECT_TRUE(isWhole);
+        auto const isTrue = [&](std::string const& warning) {
+            return warning.find("faces collapsed") != std::string::npos ||
+                   std::ranges::any_of(parts, [&](auto const& part) {
+                       return !isMended(part, from.mergesVertices) &&
+                              warning.starts_with("The body \"" + part.name() + "\" is still faulty after its repair");
+                   });
+        };
         for (VORNWarningEvent const& warning : heard.GetEvents<VORNWarningEvent>())
-            EXPECT_NE(warning.text.find("faces collapsed"), std::string::npos) << warning.text;
+            EXPECT_TRUE(isTrue(warning.text)) << warning.text;
     }
 }
 
