@@ -132,12 +132,14 @@ QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
 
 QEBIResult VORNTolmBRepImporter::wholeOrGone(std::function<QEBIResult()> const& work) {
     QEBIResult result;
+    isBrokenOff_ = true;
     try {
         ko_need_memory([&] { result = work(); });
     } catch (...) {
         deleteAll();
         throw;
     }
+    isBrokenOff_ = false;
     return result;
 }
 

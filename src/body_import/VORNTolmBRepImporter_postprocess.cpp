@@ -77,6 +77,7 @@ QEBIResult VORNTolmBRepImporter::SetEntitiesToBaseDocFrom(Ko_DocumentTag*& tag) 
 // The two roads
 
 QEBIResult VORNTolmBRepImporter::DoPostProcess() {
+    if (isBrokenOff_) return VORN_E_FAIL;
     VORNTolmDocument* const target = document_->GetBaseDoc();
     VORNConverter const* const context = target ? target->GetTranslationContext() : nullptr;
     if (context && context->IsUMBMultiThreadEnabled() && context->IsConverterUsingMultiThread())

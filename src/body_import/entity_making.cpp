@@ -109,6 +109,5 @@ void makeTwoSided(FACE* face) {
 }
 
 void turnLoopsInMirror(FACE* face, VORNMorph3D const& morph) {
-    if (QEBtransf(Ko_Morph(morph)).mirrors())
-        for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+    if (QEBtransf(Ko_Morph(morph)).mirrors()) reverse_loops(face);
 }

@@ -77,16 +77,12 @@ int continuityOf(FACE const* face) {
     return continuity;
 }
 
-void reverseLoops(FACE* face) {
-    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
-}
-
 // Positive when the face is the smaller part of its surface, negative when the rest is.
 int smallnessOf(FACE* face) {
     double const shown = std::abs(areaOf(face));
-    reverseLoops(face);
+    reverse_loops(face);
     double const rest = std::abs(areaOf(face));
-    reverseLoops(face);
+    reverse_loops(face);
     return shown < 0.99 * rest ? 1 : rest < 0.99 * shown ? -1 : 0;
 }
 
@@ -99,7 +95,7 @@ void turn(FACE* face) {
     int evidence = detail::is_whole(ground) ? continuityOf(face) : hasNegativeArea(face) ? -1 : 1;
     if (evidence == 0 && detail::singular_lines(ground).empty()) evidence = smallnessOf(face);
     if (evidence > 0) api_reverse_face(face);
-    if (evidence < 0) reverseLoops(face);
+    if (evidence < 0) reverse_loops(face);
 }
 
 // A part of a ring that agrees with its neighbours and still lies folded back over them shows the rest of the ring: its

@@ -137,10 +137,6 @@ ENTITY_LIST repairLoopsOf(ENTITY_LIST const& faces) {
     return faulty;
 }
 
-void reverseLoops(FACE* face) {
-    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
-}
-
 // All faces of a closed shell may be inside out, each in agreement with its neighbours. Which way they have to look
 // then, only the shell as a whole can tell. The first sound face of a bounded surface shows that it isn't so.
 void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
@@ -156,7 +152,7 @@ void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
     }
     if (!wrong || !shell->is_closed()) return;
     mends(wrong, [&] {
-        for (ENTITY* const face : faces) reverseLoops(static_cast<FACE*>(face));
+        for (ENTITY* const face : faces) reverse_loops(static_cast<FACE*>(face));
         if (!ko_is_inside_out(shell)) return;
         for (ENTITY* const face : faces) check_outcome(api_reverse_face(static_cast<FACE*>(face)));
     });

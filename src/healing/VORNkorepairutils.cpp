@@ -36,6 +36,10 @@ void warnOfOldVariable() {
             "option or API to set spline resurface option instead\n");
 }
 
+void makeSidesFit(Ko_BodyTag* body) {
+    if (VORNKoRepairUtils::isOpenBody(body->getDef())) VORNKoRepairUtils::makeDoubleSided(body->getDef());
+}
+
 } // namespace
 
 void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
@@ -81,7 +85,7 @@ void VORNKoRepairUtils::postProcessRepairProe(Ko_BodyTag* body) {
     body->doStandardRepair();
     SeparateShellsAndLumps(body);
     body->remDuplVerticesByChangeVertGeom();
-    if (isOpenBody(body->getDef())) makeDoubleSided(body->getDef());
+    makeSidesFit(body);
 }
 
 // Lorn
@@ -164,7 +168,7 @@ void VORNKoRepairUtils::postProcessRepairPell(Ko_BodyTag* body) {
     body->doStandardRepair();
     if (isEmpty(body->getDef())) return;
     body->remDuplVerticesByChangeVertGeom();
-    if (isOpenBody(body->getDef())) makeDoubleSided(body->getDef());
+    makeSidesFit(body);
     cleanup(body->getDef());
 }
 
@@ -222,14 +226,6 @@ void VORNKoRepairUtils::PostProcessRepairStep(Ko_CocoonTag* container) {
 }
 
 // Ideas
-
-namespace {
-
-void makeSidesFit(Ko_BodyTag* body) {
-    if (VORNKoRepairUtils::isOpenBody(body->getDef())) VORNKoRepairUtils::makeDoubleSided(body->getDef());
-}
-
-} // namespace
 
 void VORNKoRepairUtils::postProcessRepairIdeas(Ko_CocoonTag* container) {
     Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) {

@@ -22,6 +22,7 @@
 #include "platform/kernel/runtime/undo.h"
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/assembly/whereabouts.h"
+#include "tests/support/giving_up.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
@@ -288,25 +289,13 @@ Assembled::Options const withGroups{{"TranslateLayersAndFilters", true}, {"Trans
 
 // At most the sub-assembly that is placed twice goes missing, and the part beside it stays; or the other way round.
 TEST_F(BrokenAssembliesTest, WhateverFailsCostsOnlyItself) {
-    struct Way {
-        char const* name;
-        std::function<QEBIResult()> act;
-        bool endsAll = false;
-    };
-    Way const ways[] = {
-        {"fails", [] { return VORN_E_FAIL; }},
-        {"throws", []() -> QEBIResult { throw std::runtime_error("lost"); }},
-        {"raises a kernel error", [] { return sys_error(qebtolm_api_errmod.message_code(0)), VORN_S_OK; }},
-        {"sees the user cancel", []() -> QEBIResult { throw VORNAbortException(); }, true},
-        {"finds no memory", []() -> QEBIResult { throw std::bad_alloc(); }, true},
-    };
     for (bool const onThreads : {false, true}) {
         Pairs whole;
         int calls = 0;
         whole.source->beforeEach = [&] { return ++calls, VORN_S_OK; };
         EXPECT_EQ(Assembled(whole.source, withGroups, onThreads).bodies().size(), 5u);
         for (int nth = 1; nth <= calls; ++nth)
-            for (Way const& way : ways) {
+            for (GivingUp const& way : waysToGiveUp) {
                 SCOPED_TRACE(testing::Message()
                              << "query " << nth << ' ' << way.name << (onThreads ? " on threads" : ""));
                 Pairs pairs;
@@ -350,12 +339,12 @@ struct Broken : Exporter {
 };
 
 TEST_F(BrokenAssembliesTest, APartThatBreaksOffTakesNoOtherAlong) {
-    std::pair<VORNExportRepresentation* (*)(VORNDocument*), std::size_t> const ways[] = {
+    std::pair<VORNExportRepresentation* (*)(VORNDocument*), std::size_t> const waysToGiveUp[] = {
         {[](VORNDocument* part) -> VORNExportRepresentation* { return new Broken<VORNBRepExporter>(part); }, 2},
         {[](VORNDocument* part) -> VORNExportRepresentation* { return new Broken<VORNDocumentFeatureExporter>(part); },
          3}};
     for (bool const onThreads : {false, true})
-        for (auto const& [makeBroken, arrive] : ways)
+        for (auto const& [makeBroken, arrive] : waysToGiveUp)
             for (int const broken : {0, 1, 2}) {
                 SCOPED_TRACE(testing::Message() << "part " << broken << (onThreads ? " on threads" : ""));
                 ScriptedAssembly source;

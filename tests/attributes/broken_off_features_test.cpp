@@ -12,6 +12,7 @@
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/attributes/foreign_features.h"
 #include "tests/support/default_options.h"
+#include "tests/support/giving_up.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -62,22 +63,10 @@ protected:
 };
 
 TEST_F(BrokenOffFeaturesTest, NothingIsLeftBehindWhereverTheSourceGivesUp) {
-    struct Way {
-        char const* name;
-        std::function<QEBIResult()> act;
-        bool endsAll = false;
-    };
-    Way const ways[] = {
-        {"fails", [] { return VORN_E_FAIL; }},
-        {"throws", []() -> QEBIResult { throw std::runtime_error("lost"); }},
-        {"raises a kernel error", []() -> QEBIResult { sys_error(qebtolm_api_errmod.message_code(0)); }},
-        {"sees the user cancel", []() -> QEBIResult { throw VORNAbortException(); }, true},
-        {"finds no memory", []() -> QEBIResult { throw std::bad_alloc(); }, true},
-    };
     int questions = 0;
     EXPECT_EQ(importOnce([&] { return ++questions, VORN_S_OK; }), 12);
     for (int nth = 1; nth <= questions; ++nth)
-        for (Way const& way : ways) {
+        for (GivingUp const& way : waysToGiveUp) {
             SCOPED_TRACE(testing::Message() << "question no. " << nth << ' ' << way.name);
             long const before = undoable::living();
             int asked = 0;

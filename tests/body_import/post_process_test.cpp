@@ -222,6 +222,7 @@ TEST_F(PostProcessTest, ACancellationDuringTheRepairLeavesTheDocumentAsItWas) {
         VORNCallbackShared::RequestAbort();
         EXPECT_THROW(importer->DoPostProcess(), VORNAbortException);
         EXPECT_EQ(importer->GetNumberOfBodies(), 0);
+        EXPECT_EQ(importer->DoPostProcess(), VORN_E_FAIL);
     }
     EXPECT_FALSE(layer->dead());
     EXPECT_EQ(undoable::living(), before);

@@ -46,23 +46,6 @@ Step const allSteps[] = {facesWithoutExtent, smallEdges, smallEdgesOneByOne, sli
 
 TEST(SmallElements, SoundBodiesStayAsTheyAre) { expectSoundBodiesUnchangedBy(allSteps); }
 
-EDGE* straightEdge(BODY* body) {
-    for (ENTITY* const entity : edgesOf(body))
-        if (auto* const edge = static_cast<EDGE*>(entity); is_straight(detail::shape_of(edge))) return edge;
-    return nullptr;
-}
-
-// A plane face whose sides run along u and v.
-FACE* rectangle(BODY* body) {
-    for (FACE* const face : detail::chain(body->lump()->shell()->face())) {
-        QEBpar_box box;
-        if (is_planar_face(face) && detail::ring(face->loop()).size() == 4 && sg_get_face_par_box(face, box) &&
-            areaOf(face) > 0.999 * box.u_range().length() * box.v_range().length())
-            return face;
-    }
-    return nullptr;
-}
-
 BodyFault const faults[] = {
     {"short edge",
      [](BODY* body) { make_short_start(straightEdge(body), tiny); },

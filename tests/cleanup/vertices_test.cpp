@@ -43,12 +43,6 @@ int countOf(BODY* body, void (*get)(ENTITY*, ENTITY_LIST&, PAT_NEXT_TYPE)) {
     return parts.count();
 }
 
-EDGE* straightEdge(BODY* body) {
-    for (ENTITY* const entity : edgesOf(body))
-        if (auto* const edge = static_cast<EDGE*>(entity); is_straight(detail::shape_of(edge))) return edge;
-    return nullptr;
-}
-
 TVERTEX* widen(VERTEX* vertex, double tolerance) {
     TVERTEX* wide = nullptr;
     check_outcome(api_replace_vertex_with_tvertex(vertex, wide));

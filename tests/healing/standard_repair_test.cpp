@@ -15,6 +15,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
+#include "tests/support/everywhere.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/stray_geometry.h"
@@ -43,12 +44,7 @@ TEST_F(StandardRepairTest, LeavesSoundBodiesAsTheyAre) {
             Ko_BodyTag::of(body)->doStandardRepair();
             EXPECT_EQ(text_of(body), before);
         };
-        forEachBody(sample_bodies(), check);
-        forEachBody(furtherBodies, check);
-        for (real_part const& part : real_parts()) {
-            SCOPED_TRACE(part.name);
-            check(part.make());
-        }
+        forEachSoundBody(check);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "platform/kernel/runtime/void_list.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
+#include "tests/support/everywhere.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/stray_geometry.h"
@@ -38,12 +39,7 @@ TEST_F(TolerizerTest, LeavesSoundBodiesAsTheyAre) {
             EXPECT_EQ(text_of(body), before);
             EXPECT_TRUE(heard.GetLines().empty());
         };
-        forEachBody(sample_bodies(), check);
-        forEachBody(furtherBodies, check);
-        for (real_part const& part : real_parts()) {
-            SCOPED_TRACE(part.name);
-            check(part.make());
-        }
+        forEachSoundBody(check);
     }
 }
 

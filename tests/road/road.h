@@ -37,24 +37,6 @@ struct Damage {
     bool stays = false;                                        // no format's pipeline looks for it
 };
 
-inline EDGE* straightEdge(BODY* body)
-{
-    for (ENTITY* const entity : edgesOf(body))
-        if (auto* const edge = static_cast<EDGE*>(entity); is_straight(detail::shape_of(edge))) return edge;
-    return nullptr;
-}
-
-inline FACE* rectangle(BODY* body)                             // a plane one whose sides run along u and v
-{
-    for (FACE* const face : detail::chain(body->lump()->shell()->face())) {
-        QEBpar_box box;
-        if (is_planar_face(face) && detail::ring(face->loop()).size() == 4 && sg_get_face_par_box(face, box) &&
-            areaOf(face) > 0.999 * box.u_range().length() * box.v_range().length())
-            return face;
-    }
-    return nullptr;
-}
-
 template <auto find, auto damage> bool damagedAt(BODY* body)
 {
     auto* const place = find(body);

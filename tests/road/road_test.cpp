@@ -1,4 +1,5 @@
 #include "tests/road/road.h"
+#include "tests/support/giving_up.h"
 
 #include <gtest/gtest.h>
 
@@ -156,24 +157,12 @@ TEST_F(RoadsTest, BringSetsWithWhatHealingMakesOfTheirMembers) {
 }
 
 TEST_F(BrokenRoadsTest, LeaveNothingBehindWhereverTheSourceGivesUp) {
-    struct Way {
-        char const* name;
-        std::function<QEBIResult()> act;
-        bool endsAll = false;
-    };
-    Way const ways[] = {
-        {"fails", [] { return VORN_E_FAIL; }},
-        {"throws", []() -> QEBIResult { throw std::runtime_error("lost"); }},
-        {"raises a kernel error", [] { return sys_error(qebtolm_api_errmod.message_code(0)), VORN_S_OK; }},
-        {"sees the user cancel", []() -> QEBIResult { throw VORNAbortException(); }, true},
-        {"finds no memory", []() -> QEBIResult { throw std::bad_alloc(); }, true},
-    };
     int calls = 0;
     beforeEach = [&] { return ++calls, VORN_S_OK; };
     EXPECT_TRUE(go(false));
     int const step = std::max(1, calls / 200); // each way at other queries
     for (int nth = 1; nth <= calls; nth += step) {
-        Way const& way = ways[nth / step % std::size(ways)];
+        GivingUp const& way = waysToGiveUp[nth / step % std::size(waysToGiveUp)];
         SCOPED_TRACE(testing::Message() << "query " << nth << ' ' << way.name);
         int left = nth;
         beforeEach = [&] { return --left ? QEBIResult() : way.act(); };

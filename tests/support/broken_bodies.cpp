@@ -8,8 +8,10 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
+#include "tests/support/structure.h"
 
 EDGE* make_short_start(EDGE* edge, double length) {
     double const start = edge->start_param();
@@ -117,6 +119,22 @@ FACE* make_seamless(FACE* face) {
         if (!back || back->loop() != coedge->loop() || coedge->next() == back || coedge->previous() == back) continue;
         detail::drop_edge(coedge->edge());
         return face;
+    }
+    return nullptr;
+}
+
+EDGE* straightEdge(BODY* body) {
+    for (ENTITY* const entity : edgesOf(body))
+        if (auto* const edge = static_cast<EDGE*>(entity); is_straight(detail::shape_of(edge))) return edge;
+    return nullptr;
+}
+
+FACE* rectangle(BODY* body) {
+    for (FACE* const face : detail::chain(body->lump()->shell()->face())) {
+        QEBpar_box box;
+        if (is_planar_face(face) && detail::ring(face->loop()).size() == 4 && sg_get_face_par_box(face, box) &&
+            areaOf(face) > 0.999 * box.u_range().length() * box.v_range().length())
+            return face;
     }
     return nullptr;
 }

@@ -4,6 +4,8 @@
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/geometry/position.h"
 
+class BODY;
+
 #pragma GCC visibility push(default)
 
 // One deliberate fault each, put into a sound body. They return the part that is at fault.
@@ -18,5 +20,9 @@ EDGE* make_apex_edge  (FACE* cone);                      // without length, betw
 FACE* make_joined     (FACE*, FACE* other);                  // takes the loops of the other one, which goes
 FACE* make_seamless(FACE*);                              // a band round its surface, bounded by two loops. Null: it has no seam
 FACE* make_strip      (EDGE*);                           // a spline face without width, between a straight edge and its twin
+
+// Where most of them can be put. Null: the body has no such place.
+EDGE* straightEdge(BODY*);
+FACE* rectangle   (BODY*);                               // plane, and its sides run along u and v
 
 #pragma GCC visibility pop

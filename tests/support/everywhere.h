@@ -20,3 +20,13 @@ inline void everywhere(std::function<void(BODY*)> const& use) {
     }
     save_info->set_units(former);
 }
+
+// Sample bodies of all kinds in all variants, and the real parts as they are made.
+inline void forEachSoundBody(std::function<void(BODY*)> const& use) {
+    forEachBody(sample_bodies(), use);
+    forEachBody(furtherBodies, use);
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        use(part.make());
+    }
+}

@@ -152,7 +152,7 @@ private:
     void mirror_loops(FACE* face) {
         surface const* const ground = detail::surface_of(face);
         bool const angle_turns = is_cone(ground) || is_sphere(ground) || is_torus(ground);
-        for (LOOP* loop : detail::chain(face->loop())) reverse_loop(loop);
+        reverse_loops(face);
         if (!angle_turns) return;
         sg_rm_pcurves_from_entity(face);
         sg_add_pcurves_to_entity(face);

@@ -36,7 +36,7 @@ void reverse_coedge(COEDGE* coedge) {
 
 void reverse_face(FACE* face) {
     face->set_sense(!face->sense());
-    for (LOOP* loop : detail::chain(face->loop())) reverse_loop(loop);
+    reverse_loops(face);
 }
 
 // Gives the face edges and vertices of its own wherever others use them too.
@@ -149,6 +149,10 @@ void move_to(EDGE* twin, COEDGE* coedge) {
 } // namespace detail
 
 void LOOP::reverse() { reverse_loop(this); }
+
+void reverse_loops(FACE* face) {
+    for (LOOP* loop : detail::chain(face->loop())) reverse_loop(loop);
+}
 
 void reverse_loop(LOOP* loop) {
     if (!loop) return;

@@ -22,6 +22,7 @@ void    kf(FACE*, int = 1);                                                     
 outcome api_reverse_face(FACE*, TolmOptions const* = nullptr);
 outcome api_reverse_body(BODY*, TolmOptions const* = nullptr);
 void    reverse_loop(LOOP*);                                                    // turns the coedges; twice gives the first state
+void    reverse_loops(FACE*);                                                   // all of them: on most surfaces it is inside out then
 void    set_periphery_first_loop(FACE*);
 void    extract_loop(LOOP*, int = 0);                                           // out of its face, whole
 void    remove_loop (LOOP*);                                                    // out of its face and deleted

@@ -50,10 +50,6 @@ Part* at(BODY* body, void (*get)(ENTITY*, ENTITY_LIST&, PAT_NEXT_TYPE), QEBposit
 EDGE* edgeAt(BODY* body, double x, double y, double z) { return at<EDGE>(body, get_edges, {x, y, z}); }
 FACE* faceAt(BODY* body, double x, double y, double z) { return at<FACE>(body, get_faces, {x, y, z}); }
 
-void reverseLoops(FACE* face) {
-    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
-}
-
 double constexpr tiny = 3e-6;
 
 struct Fault {
@@ -92,7 +88,7 @@ Fault const faults[] = {
      "none ProE Pell Ug Vda Ps Step Ideas Inventor JT"},
     {"turned face", [](BODY* body) { faceAt(body, 4.5, 0, 1)->set_sense(!faceAt(body, 4.5, 0, 1)->sense()); },
      withoutLoopRepair},
-    {"reversed loops", [](BODY* body) { reverseLoops(faceAt(body, 4.5, 3, 1)); }, withoutLoopRepair},
+    {"reversed loops", [](BODY* body) { reverse_loops(faceAt(body, 4.5, 3, 1)); }, withoutLoopRepair},
     {"reversed face", [](BODY* body) { api_reverse_face(faceAt(body, 6, 6, 1)); }, withoutLoopRepair},
 };
 

@@ -20,6 +20,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
+#include "tests/support/everywhere.h"
 #include "tests/support/pipelines.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
@@ -364,12 +365,7 @@ TEST_F(PipelinesTest, LeaveSoundBodiesAsTheyAre) {
             EXPECT_GT(healed.count(), 0);
             expectSound(healed, area, volume);
         };
-        forEachBody(sample_bodies(), check);
-        forEachBody(furtherBodies, check);
-        for (real_part const& part : real_parts()) {
-            SCOPED_TRACE(part.name);
-            check(part.make());
-        }
+        forEachSoundBody(check);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/scope.h"
 #include "tests/healing/saw.h"
+#include "tests/support/everywhere.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/stray_geometry.h"
@@ -69,12 +70,7 @@ TEST(StepCurvesTest, LeavesSoundBodiesAsTheyAre) {
         VORNStepTolmHealer::makeVertTolIfReqd(body, true);
         EXPECT_EQ(text_of(body), before);
     };
-    forEachBody(sample_bodies(), check);
-    forEachBody(furtherBodies, check);
-    for (real_part const& part : real_parts()) {
-        SCOPED_TRACE(part.name);
-        check(part.make());
-    }
+    forEachSoundBody(check);
 }
 
 TEST(StepCurvesTest, SplitsEdgesWhereTheirCurveBreaks) {

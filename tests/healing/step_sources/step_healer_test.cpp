@@ -53,10 +53,6 @@ TEST_F(StepHealerTest, SoundBodiesKeepTheirShape) {
         }
 }
 
-void reverseLoops(FACE* face) {
-    for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
-}
-
 EDGE* sharedLine(BODY* body) {
     for (ENTITY* const entity : edgesOf(body)) {
         auto* const edge = static_cast<EDGE*>(entity);
@@ -107,7 +103,7 @@ TEST_F(StepHealerTest, BrokenPartsAreMendedOrKeepTheirShape) {
         {"closed curves with a gap", [](BODY* body, EDGE*) { openCurves(body, 9e-4); }, true},
         {"reversed loops",
          [](BODY* body, EDGE*) {
-             for (FACE* const face : facesOf(body)) reverseLoops(face);
+             for (FACE* const face : facesOf(body)) reverse_loops(face);
          },
          true},
         {"face without width", [](BODY*, EDGE* line) { make_strip(line); }, false},
@@ -233,7 +229,7 @@ TEST_F(StepHealerTest, SolidsThatTouchAtACornerComeApart) {
     BODY *const body = make_block({0, 0, 0}, {1, 1, 1}), *const other = make_block({1, 1, 1}, {3, 3, 3});
     detail::set_parts(body->lump(), {body->lump()->shell(), other->lump()->shell()});
     other->ENTITY::lose();
-    for (FACE* const face : facesOf(body)) reverseLoops(face);
+    for (FACE* const face : facesOf(body)) reverse_loops(face);
     std::vector<BODY*> const solids = heal(body);
     ASSERT_EQ(solids.size(), 2u);
     EXPECT_EQ(solids[0], body);
