@@ -33,6 +33,15 @@ void ko_contain(std::function<void()> const& work) {
     });
 }
 
+bool ko_attempt(std::function<void()> const& work) {
+    bool isDone = false;
+    ko_contain([&] {
+        all_or_nothing(work);
+        isDone = true;
+    });
+    return isDone;
+}
+
 void ko_contain_each(int count, std::function<void(int i)> const& item) {
     for (int i = 0; i < count; ++i) {
         ko_contain([&] { item(i); });

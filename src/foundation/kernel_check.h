@@ -12,9 +12,10 @@ class outcome;
 //     all_or_nothing  nothing                                          all that it changed and made, whatever the error
 //     ko_contain      all but the user's cancellation and a lack       nothing
 //                     of memory
+//     ko_attempt      the same                                         as all_or_nothing
 //     absorb_all      everything                                       nothing
 //
-// The kernel's own, all but ko_contain, stand in platform/kernel/runtime/blocks.h.
+// The kernel's own, without ko_, stand in platform/kernel/runtime/blocks.h.
 
 // How a failure reaches the host: it is recorded under the caller's source and line. First the user's cancellation, if
 // there is one, passes on as an exception.
@@ -32,6 +33,9 @@ void ko_need_memory(std::function<void()> const& work);
 
 // Runs one item of many. Whatever goes wrong with it costs it alone: kernel errors, and what sources and listeners throw.
 void ko_contain(std::function<void()> const& work);
+
+// The same for work on a model, which is taken back when it fails. True: it went well.
+bool ko_attempt(std::function<void()> const& work);
 
 // Runs the items 0 to count - 1, each contained, until the user cancels: that passes on between two of them as well.
 void ko_contain_each(int count, std::function<void(int i)> const& item);

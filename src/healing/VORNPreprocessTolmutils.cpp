@@ -40,13 +40,9 @@ void placeGeometry(Ko_DocumentTag* document) {
 Bodies successorsOf(Ko_BodyTag* solid, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
     if (!solid) return {}; // removed
     Bodies successors(1, solid);
-    bool isPrepared = false;
-    ko_contain([&] {
-        all_or_nothing([&] {
-            Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
-            successors = body ? prepare(body) : Bodies();
-        });
-        isPrepared = true;
+    bool const isPrepared = ko_attempt([&] {
+        Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
+        successors = body ? prepare(body) : Bodies();
     });
     if (!isPrepared)
         warnOf(solid->getEntity(), "could not be prepared for its target format and goes out as it is");

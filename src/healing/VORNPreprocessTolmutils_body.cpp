@@ -33,7 +33,7 @@ using Step = void (*)(Ko_BodyTag*);
 
 // In turn. One that fails is undone, and the body goes on without it.
 void take(std::initializer_list<Step> steps, Ko_BodyTag* body) {
-    for (Step const step : steps) ko_contain([&] { all_or_nothing([&] { step(body); }); });
+    for (Step const step : steps) ko_attempt([&] { step(body); });
 }
 
 void removeScars(Ko_BodyTag* body) { Utils::removeScarEdges(body); }

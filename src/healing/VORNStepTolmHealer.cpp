@@ -33,8 +33,7 @@ namespace {
 // What goes wrong with one entity costs that one alone.
 template <class Entity>
 void forEachAlone(ENTITY_LIST const& entities, std::function<void(Entity*)> const& work) {
-    for (ENTITY* const entity : entities)
-        ko_contain([&] { all_or_nothing([&] { work(static_cast<Entity*>(entity)); }); });
+    for (ENTITY* const entity : entities) ko_attempt([&] { work(static_cast<Entity*>(entity)); });
 }
 
 // Traces are for spline faces and tolerant edges. Elsewhere a source's own ones can only contradict the edge.

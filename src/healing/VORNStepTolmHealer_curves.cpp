@@ -281,12 +281,8 @@ bool VORNStepTolmHealer::changeGeomIfReqdForDeg1(EDGE* edge) {
 
 bool VORNStepTolmHealer::hasPCurveErrors(COEDGE* coedge, FACE* face) {
     if (!coedge || !coedge->geometry() || !detail::curve_of(coedge->edge()) || !detail::surface_of(face)) return false;
-    auto const isWrong = [](Ko_PCurveSample const& sample) {
-        return dot(sample.alongCurve, sample.alongSurface) < 0.0 ||
-               sample.onCurve.distance_to_point(sample.onSurface) > QEBresabs;
-    };
     bool isFound = false;
-    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, face, 3, false, isWrong); });
+    error_trap([&] { isFound = ko_pcurve_leaves_edge(coedge, face, false); });
     return isFound;
 }
 

@@ -129,10 +129,8 @@ ENTITY_LIST repairLoopsOf(ENTITY_LIST const& faces) {
     ENTITY_LIST faulty;
     for (ENTITY* const face : faces)
         if (!face->dead()) // it may have gone with one before it
-            ko_contain([&] {
-                all_or_nothing([&] {
-                    if (!repairLoops(static_cast<FACE*>(face))) faulty.add(face);
-                });
+            ko_attempt([&] {
+                if (!repairLoops(static_cast<FACE*>(face))) faulty.add(face);
             });
     return faulty;
 }
@@ -167,7 +165,7 @@ void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
         ENTITY_LIST const faulty = repairLoopsOf(faces);
         // On a surface that closes all round, loops that run the wrong way bound the rest of it, which is as sound. Its
         // neighbours tell, and it has misled some of them.
-        ko_contain([&] { all_or_nothing([&] { ko_make_faces_agree(found(api_get_faces, shell)); }); });
+        ko_attempt([&] { ko_make_faces_agree(found(api_get_faces, shell)); });
         repairLoopsOf(faulty);
     }
 }

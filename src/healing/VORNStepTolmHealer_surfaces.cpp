@@ -42,15 +42,13 @@ bool ko_subset_surface(FACE* face, bool renewTraces) {
 void VORNStepTolmHealer::subsetFaces(VORNDynamicArray<FACE*> const& faces) {
     for (FACE* const face : faces) {
         if (!face || !is_spline_face(face)) continue;
-        ko_contain([&] {
-            all_or_nothing([&] {
-                // On a surface that folds back on itself nobody finds a trace again.
-                auto const found =
-                    ko_check_surface(*detail::surface_of(face), {check_irregular, check_self_intersecting}, QEBresfit);
-                bool const isLost =
-                    found && (found->status() == check_irregular || found->status() == check_self_intersecting);
-                ko_subset_surface(face, !isLost);
-            });
+        ko_attempt([&] {
+            // On a surface that folds back on itself nobody finds a trace again.
+            auto const found =
+                ko_check_surface(*detail::surface_of(face), {check_irregular, check_self_intersecting}, QEBresfit);
+            bool const isLost =
+                found && (found->status() == check_irregular || found->status() == check_self_intersecting);
+            ko_subset_surface(face, !isLost);
         });
     }
 }

@@ -26,12 +26,9 @@ void VORNKoRepairUtils::subsetSurfacesIfSingular(Ko_BodyTag* body) {
     for (Ko_FaceTag* const tag : body->getFaces()) {
         FACE* const face = tag->getDef();
         if (!is_spline_face(face)) continue;
-        ko_contain([&] {
-            all_or_nothing([&] {
-                auto const found =
-                    ko_check_surface(*detail::surface_of(face), {check_self_intersecting, check_singular});
-                if (found && found->status() == check_singular) ko_subset_surface(face, false);
-            });
+        ko_attempt([&] {
+            auto const found = ko_check_surface(*detail::surface_of(face), {check_self_intersecting, check_singular});
+            if (found && found->status() == check_singular) ko_subset_surface(face, false);
         });
     }
 }

@@ -74,11 +74,7 @@ void renewPcurves(ENTITY_LIST const& coedges) {
 bool pcurveFollowsEdge(COEDGE* coedge) {
     if (!coedge->geometry()->equation().cur()) return false;
     if (!detail::surface_of(coedge) || !detail::curve_of(coedge->edge())) return true;
-    auto const strays = [](Ko_PCurveSample const& sample) {
-        return dot(sample.alongSurface, sample.alongCurve) < 0.0 ||
-               sample.onCurve.distance_to_point(sample.onSurface) > QEBresabs;
-    };
-    return !ko_pcurve_has_fault(coedge, coedge->loop()->face(), 3, true, strays);
+    return !ko_pcurve_leaves_edge(coedge, coedge->loop()->face(), true);
 }
 
 bool leavesEdge(COEDGE* coedge) { return !pcurveFollowsEdge(coedge); }

@@ -37,3 +37,10 @@ bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveSt
     }
     return false;
 }
+
+bool ko_pcurve_leaves_edge(COEDGE* coedge, FACE* face, bool leaveStandstill) {
+    return ko_pcurve_has_fault(coedge, face, 3, leaveStandstill, [](Ko_PCurveSample const& sample) {
+        return dot(sample.alongSurface, sample.alongCurve) < 0.0 ||
+               sample.onCurve.distance_to_point(sample.onSurface) > QEBresabs;
+    });
+}

@@ -22,3 +22,6 @@ struct Ko_PCurveSample {
 // their curves, and the face its surface. Kernel errors pass to the caller.
 bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveStandstill,
                          std::function<bool(Ko_PCurveSample const&)> const& isFault);
+
+// The pcurve runs against the edge somewhere, or lies farther from it than QEBresabs.
+bool ko_pcurve_leaves_edge(COEDGE* coedge, FACE* face, bool leaveStandstill);
