@@ -122,8 +122,8 @@ struct short_edges {
         }
     }
 
-    // Chains of short edges and the short sides of slivers need more than a collapse: they stay. Ends that lie as near as
-    // one point are one in any case.
+    // Chains of short edges and the short sides of slivers need more than a collapse: they stay. Ends that lie as near
+    // as one point are one in any case.
     bool may_collapse(EDGE* edge) const {
         if (!edge->start() || !edge->end() || edge->start() == edge->end()) return false;
         if (edge->length() <= QEBresabs) return true;

@@ -48,8 +48,8 @@ double widthAlong(bool constantU, VORNBSplineNetDef3D const& net, std::vector<QE
 }
 
 // Borders that are nearly one point become one, so that the kernel knows them for poles. A source may tear them apart
-// by the gap over which it takes points for one; but a surface that is small or narrow may have a border of that length.
-// True: something moved.
+// by the gap over which it takes points for one; but a surface that is small or narrow may have a border of that
+// length. True: something moved.
 bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& points, double gap) {
     constexpr double tornShare = 1e-5; // of the width elsewhere
     auto const reach = [&](bool constantU) {
