@@ -170,6 +170,14 @@ TEST_F(ComponentTest, PlacesWhateverHasAPlace) {
     }
 }
 
+TEST_F(ComponentTest, SystemsKeepTheLengthOfTheirAxes) {
+    define(list_of({new WCS(translate_transf({1, 0, 0}))}));
+    place(source->place({}, m8, "Twice as large", movedBy(5, 0, 0), 2.0), true);
+    QEBtransf const& at = static_cast<WCS*>(placed[0])->to_model();
+    EXPECT_EQ(at.translation().x, 52);
+    EXPECT_EQ((QEBvector(1, 0, 0) * at).len(), 1);
+}
+
 TEST_F(ComponentTest, NamesTellTheWayDown) {
     BODY* const body = make_cube();
     decorate({body}, {.name = "Body"});
