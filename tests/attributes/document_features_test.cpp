@@ -212,7 +212,8 @@ TEST_F(DocumentFeaturesTest, CopiedBodiesAreInNoGroupThatNobodyLists) {
 
 // Formats know no wires: the body of its edges stands for a loose one.
 TEST_F(DocumentFeaturesTest, LooseWiresKeepTheirNamesAndSets) {
-    WIRE* const wire = named(make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}}, {{0, 1}, {1, 2}})->wire(), "path");
+    BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}}, {{0, 1}, {1, 2}});
+    WIRE* const wire = named(body->lump()->shell()->wire(), "path");
     group(Transfer::LayerGroup, "steel", {wire}, 3);
     group(Transfer::SelectionSetGroup, "tools", {wire});
     Document const target = convert(documentOf(model_));
