@@ -18,6 +18,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 // What the source says of one component, asked once for all that it places.
@@ -76,11 +77,29 @@ void VORNFlatTolmAssemblyImporter::Placement::readLooks() {
     if (attributes->GetShow(component, shown) == VORN_S_OK) isShown = shown;
 }
 
+namespace {
+
+// A translated body repeats its colour on its parts, and these would go on showing it. Those of another colour keep
+// theirs.
+void paint(ENTITY* body, rgb_color const& colour) {
+    rgb_color before, own;
+    ENTITY_LIST parts;
+    if (Ko_AttribTransfer::getColor(body, before))
+        for (auto* const find : {api_get_lumps, api_get_faces, api_get_loops, api_get_edges, api_get_vertices})
+            find(body, parts, 0, nullptr);
+    for (ENTITY* const part : parts)
+        if (Ko_AttribTransfer::getColor(part, own) && own == before)
+            Ko_AttribTransfer::setColor(part, colour, true, true);
+    Ko_AttribTransfer::setColor(body, colour, true, true);
+}
+
+} // namespace
+
 void VORNFlatTolmAssemblyImporter::Placement::describe(ENTITY* standIn) const {
     bool const isBody = is_BODY(standIn);
     VORNFlatTolmAssemblyAttribTransfer::SetInstanceName(standIn, isBody ? bodyName : name, isSubAssembly);
     if (!isBody || !attributes) return;
-    if (colour) Ko_AttribTransfer::setColor(standIn, *colour, true, true);
+    if (colour) paint(standIn, *colour);
     if (!isShown) Ko_AttribTransfer::setShow(standIn, false);
     ko_contain([&] {
         AttachAliases(attributes, component, component, standIn);
@@ -114,6 +133,15 @@ void moveMembers(ENTITY* from, QEBGROUP* into) {
     api_ct_return_ents(group, members);
     for (ENTITY* const member : members)
         if (api_ct_add_to_group(member, into).ok()) api_ct_remove_from_group(member, group);
+}
+
+// Of a definition's entities all have been used now, but for these.
+void warnOfGroups(ENTITY_LIST const& entities, char const* component) {
+    int left = 0;
+    for (ENTITY* const entity : entities) left += Ko_AttribTransfer::isQEBCollection(entity) && !isCutFeature(entity);
+    if (left == 0) return;
+    VORNWarningEvent::Fire("%d groups or notes of the component \"%s\" were left out: assemblies keep none", left,
+                           component);
 }
 
 void tellHost(ENTITY_LIST const& placed, VORNIdentifier const& component, VORNAssemblyExporter& source,
@@ -161,6 +189,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::GetComponentEntities(VORNDocumentHandle
     });
     if (optionValue(Ko_OptionDoc::_translateAssemblyFeatures)) NoteBodies(placement);
     ko_contain([&] { tellHost(placed, component, *exporter, isSubAssembly); });
+    if (!copy) ko_contain([&] { warnOfGroups(entities, name); });
     if (missing == 0) return VORN_S_OK;
     ko_contain([&] {
         VORNWarningEvent::Fire("%d entities of the component \"%s\" could not be placed", missing,
