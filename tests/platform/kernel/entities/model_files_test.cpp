@@ -10,6 +10,7 @@
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -285,7 +286,15 @@ void use(ENTITY_LIST const& entities) {
     ENTITY_LIST edges;
     for (ENTITY* entity : entities) get_edges(entity, edges);
     for (ENTITY* edge : edges) error_trap([&] { static_cast<EDGE*>(edge)->middle_position(); }); // no point: an error
+    double area = 0, accuracy = 0;
+    for (ENTITY* entity : entities) api_ent_area(entity, 0.01, area, accuracy);
     for (ENTITY* entity : entities) entity->lose();
+}
+
+TEST_F(ModelFiles, MayTellOfEdgesThatGoRoundForEver) {
+    std::string text = model_text(list_of({make_spun()}));
+    std::string const once = " 0.0 6.283185307179586\n";
+    use(restored_from(text.replace(text.find(once), once.size(), " 0.0 1e6\n")));
 }
 
 TEST_F(ModelFiles, NeverHarmTheProcess) {
