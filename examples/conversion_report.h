@@ -32,9 +32,11 @@ class ConversionReport {
 public:
     explicit ConversionReport(std::ostream& out, ENTITY_LIST const& source = {})
         : out_(out), groups_(groupsOf(source)), attributes_(attributesOf(source)) {
-        for (ENTITY* const entity : source)
-            if (!is_QEBCOLLECTION(entity))
-                told_.push_back({entity, nameOf(entity), partsOf(entity), countsOf(partsOf(entity)), is_BODY(entity) != 0, faultsOf(entity).empty()});
+        for (ENTITY* const entity : source) {
+            if (is_QEBCOLLECTION(entity)) continue;
+            ENTITY_LIST const parts = partsOf(entity);
+            told_.push_back({entity, nameOf(entity), parts, countsOf(parts), is_BODY(entity) != 0, faultsOf(entity).empty()});
+        }
     }
 
     std::ostream& line(char const* title) { return out_ << std::left << std::setw(11) << title; }
@@ -53,7 +55,7 @@ public:
             VORNCallbackShared::IsAborted();                   // throws
             std::vector<std::string> const found = faultsOf(body);
             for (std::string const& fault : found) ++faults[fault];
-            if (!found.empty()) faulty_.insert(body);
+            if (!found.empty()) faulty_[body] = found.front();
             if (++count > most) continue;
             double area = 0.0, accuracy = 0.0;
             api_ent_area(body, 1e-6, area, accuracy);          // all digits that are shown
@@ -109,15 +111,18 @@ public:
                 else others += homesOf(told.entity).empty();
                 continue;
             }
-            bool const isSound = std::ranges::none_of(homes, [&](ENTITY* body) { return faulty_.contains(body); });
             ENTITY_LIST parts;
-            for (ENTITY* const body : homes) parts.add(partsOf(body));
+            std::string fault;
+            for (ENTITY* const body : homes) {
+                parts.add(partsOf(body));
+                if (auto const found = faulty_.find(body); found != faulty_.end()) fault = found->second;
+            }
             std::string const missing = lackOf(told.has, countsOf(parts));
-            unchanged += homes.size() == 1 && missing.empty() && isSound && told.isSound;
+            unchanged += homes.size() == 1 && missing.empty() && fault.empty() && told.isSound;
             if (homes.size() > 1) split.push_back(told.name + " into " + std::to_string(homes.size()));
             if (!missing.empty()) smaller.push_back(told.name + " (" + missing + ')');
-            if (isSound && !told.isSound) repaired.push_back(told.name);
-            if (!isSound) faulty.push_back(told.name + (told.isSound ? ", which was sound" : ""));
+            if (fault.empty() && !told.isSound) repaired.push_back(told.name);
+            if (!fault.empty()) faulty.push_back(told.name + " (" + fault + (told.isSound ? "; it came sound)" : ")"));
         }
         std::ranges::set_difference(groups_, groupsOf(result), std::back_inserter(groups));
         others += static_cast<int>(groups.size());
@@ -286,5 +291,5 @@ private:
     std::multiset<std::string> groups_;
     std::set<std::string>      attributes_;
     std::vector<Told>          told_;
-    std::set<ENTITY*>          faulty_;                        // bodies of the result
+    std::map<ENTITY*, std::string> faulty_;                    // bodies of the result, each with its first fault
 };
