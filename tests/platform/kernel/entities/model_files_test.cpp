@@ -249,6 +249,7 @@ TEST_F(ModelFiles, SayWhereTheyAreDamaged) {
         {"tmx 1\nentities 0\n\n@body:1 #0 #- #-\nend 2\n", "line 4: a reference names an entity of another class"},
         {"tmx 1\nentities 0\n@curve:1 1 77\nend 1\n", "line 3: "},
         {"tmx 1\nentities 0\n@plane:2 @surface:1 1 0\nend 1\n", "line 3: "},
+        {"tmx 1\nentities 0\n@plane:2 @surface:1 1 1 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0\nend 1\n", "line 3: bad data"},
         {"tmx 1\nentities 0\n@curve:1 0\nend 1\n", "without an equation"},
         {"tmx 1\nentities 0\n@plane:2 @surface:1 0\nend 1\n", "without an equation"},
         {"tmx 1\nentities 0\n@coedge:1 #0 #0 #- #- 0 #- #-\nend 1\n", "line 3: a coedge without an edge"},
