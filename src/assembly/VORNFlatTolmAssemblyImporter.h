@@ -103,6 +103,8 @@ private:
     Definition& DefinitionOf(VORNIdentifier const& id);                            // read when it is new
     QEBIResult  ReadComponents(VORNIdentifier const* subAssembly, std::vector<Component>& components);    // null: the roots
     void        CountPlacements(std::vector<Component> const& components);
+    void        ImportInsideOut(Definition& subAssembly);
+    void        ImportPartDefinition(Definition& part);
     QEBIResult  ConvertPart(VORNIdentifier const& part, bool isInBatch, PartConversion& conversion);
     void        TranslateAllParts();                                               // on several threads
     void        ReleaseSource(VORNDocumentHandle& source);                         // of a part or cut feature; throws nothing

@@ -1,5 +1,7 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
+#include <stack>
+
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/product_data.h"
@@ -33,21 +35,48 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportComponentDefinition(VORNIdentifie
                                                                    VORNDocumentHandle& document) {
     if (!_pAssemblyExporter) return VORN_E_FAIL;
     Definition& known = DefinitionOf(definition);
-    if (!known.isTried) {
-        known.isTried = true; // at once: one that contains itself ends here
-        VORNDocumentHandle made = known.document;
-        QEBIResult result = known.result;
-        if (known.isSubAssembly) {
-            result = ImportSubAssembly(definition, made);
-        } else if (!known.isTranslated) {
-            result = ImportPart(definition, made);
-            ko_contain(
-                [&] { VORNStartTranslateEntityEvent::Fire("AssemblyRootPart", "Assembly", _partTranslationCount++); });
-        }
-        Settle(known, result, made);
-    }
+    if (!known.isTried) known.isSubAssembly ? ImportInsideOut(known) : ImportPartDefinition(known);
     document = known.document;
     return known.result;
+}
+
+void VORNFlatTolmAssemblyImporter::ImportPartDefinition(Definition& part) {
+    VORNDocumentHandle made = part.document;
+    QEBIResult result = part.result;
+    if (!part.isTranslated) {
+        result = ImportPart(part.id, made);
+        ko_contain(
+            [&] { VORNStartTranslateEntityEvent::Fire("AssemblyRootPart", "Assembly", _partTranslationCount++); });
+    }
+    Settle(part, result, made);
+}
+
+// Each sub-assembly finds those inside it done, which may be nested deeper than calls could go. One that contains
+// itself ends where it comes round.
+void VORNFlatTolmAssemblyImporter::ImportInsideOut(Definition& subAssembly) {
+    struct Begun {
+        Definition& definition;
+        std::size_t next = 0;
+    };
+    std::stack<Begun> path;
+    auto const enter = [&](Definition& definition) {
+        definition.isTried = true;
+        path.push({definition});
+    };
+    enter(subAssembly);
+    while (!path.empty()) {
+        auto& [definition, next] = path.top();
+        if (next < definition.components.size()) {
+            VORNIdentifier const& id = definition.components[next++].definition;
+            if (!id.IsValid()) continue;
+            if (Definition& inside = DefinitionOf(id); inside.isSubAssembly && !inside.isTried) enter(inside);
+            continue;
+        }
+        VORNDocumentHandle made;
+        QEBIResult const result = ImportSubAssembly(definition.id, made);
+        Settle(definition, result, made);
+        path.pop();
+    }
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportSubAssembly(VORNIdentifier const& subAssembly,

@@ -1,5 +1,7 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
+#include <stack>
+
 #include "foundation/kernel_check.h"
 
 QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation() {
@@ -43,14 +45,25 @@ QEBIResult VORNFlatTolmAssemblyImporter::ReadComponents(VORNIdentifier const* su
 
 // Depth first. A definition is entered when it is met first: its own components are placed once, however often it is.
 void VORNFlatTolmAssemblyImporter::CountPlacements(std::vector<Component> const& components) {
-    for (Component const& component : components) {
+    struct Begun {
+        std::vector<Component> const& components;
+        std::size_t next = 0;
+    };
+    std::stack<Begun> path({{components}});
+    while (!path.empty()) {
+        auto& [row, next] = path.top();
+        if (next == row.size()) {
+            path.pop();
+            continue;
+        }
+        VORNIdentifier const& id = row[next++].definition;
         bool known = false;
-        if (!UpdateDefinitionRefCountMap(component.definition, known).IsSuccess() || known) continue;
-        Definition const& definition = DefinitionOf(component.definition);
+        if (!UpdateDefinitionRefCountMap(id, known).IsSuccess() || known) continue;
+        Definition const& definition = DefinitionOf(id);
         if (definition.isSubAssembly)
-            CountPlacements(definition.components);
+            path.push({definition.components});
         else
-            _uniquePartDefinitions.push_back(component.definition);
+            _uniquePartDefinitions.push_back(id);
     }
 }
 

@@ -51,6 +51,7 @@ void VORNTolmDocFeatureImporter::startAnew() {
     layerFilters_.reset();
     layers_.reset();
     separatedBodies_.clear();
+    wholeMembers_.clear();
     groups_.clear();
     notes_.clear();
     collections_.clear();

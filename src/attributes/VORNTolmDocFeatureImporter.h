@@ -75,6 +75,7 @@ private:
     std::unique_ptr<VORNTolmLayerFilterImporter> layerFilters_;        // null before Prepare, as layers_
     std::unique_ptr<VORNTolmLayerImporter>       layers_;
     ENTITY_LIST                                  separatedBodies_;     // groups of bodies that healing made of one
+    ENTITY_LIST                                  wholeMembers_;        // of sets: those that healing left in one piece
     VORNDynamicArray<QEBCOLLECTION*>             groups_;              // top level only
     VORNDynamicArray<QEBCOLLECTION*>             notes_;
     std::unordered_map<void*, QEBCOLLECTION*>    collections_;         // by source group; null: empty, or being made

@@ -93,7 +93,7 @@ QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
 // Healing may have made several bodies of one, which lie in a group of their own: the set holds all of them.
 void VORNTolmDocFeatureImporter::addToSet(ENTITY* member, QEBGROUP* set) {
     ENTITY_LIST groups;
-    api_ct_return_groups(member, groups);
+    if (wholeMembers_.lookup(member) < 0) api_ct_return_groups(member, groups); // once: it may be in many sets
     bool isSeparated = false;
     for (ENTITY* const group : groups) {
         ATTRIB_GEN_NAME* mark = nullptr;
@@ -104,7 +104,9 @@ void VORNTolmDocFeatureImporter::addToSet(ENTITY* member, QEBGROUP* set) {
         ENTITY_LIST const pieces = static_cast<QEBGROUP*>(group)->members();
         for (ENTITY* const piece : pieces) api_ct_add_to_group(piece, set);
     }
-    if (!isSeparated) api_ct_add_to_group(member, set);
+    if (isSeparated) return;
+    wholeMembers_.add(member);
+    api_ct_add_to_group(member, set);
 }
 
 // Associative groups

@@ -42,6 +42,11 @@ bool isWhole(int type) {
            type == VORNSurfaceSphere || type == VORNSurfaceTorus;
 }
 
+// Surfaces that may go on for ever, or come back on themselves: their face says how much of them is meant.
+bool dependsOnFace(int type) {
+    return type == VORNSurfaceSpun || type == VORNSurfaceSwept || type == VORNSurfaceOffset;
+}
+
 // What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all
 // edges of the face for it.
 struct SourceFace {
@@ -137,7 +142,7 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
     VORNTolmSurfaceImporter importer(geometry, own.surfaceId, own.sameSense,
                                      own.span ? new Gk_Span(*own.span) : nullptr, morph, QEBresfit,
                                      VORNTolmSurfaceImporter::RepairDefault);
-    if (!own.span && own.type == VORNSurfaceSpun)
+    if (!own.span && dependsOnFace(own.type))
         importer.ReachTo(bordersOf(source, own.surfaceId, *exporter, *geometry, morph));
     std::unique_ptr<surface> imported;
     if (importer.CreateSurface() == VORN_S_OK) imported.reset(importer.GetSurface());

@@ -124,6 +124,19 @@ TEST_F(AssembliesTest, ThatContainThemselvesEndThere) {
 }
 
 // The last placement takes what was translated.
+TEST_F(AssembliesTest, MayBeNestedDeeperThanCallsCanGo) {
+    ScriptedAssembly source;
+    Id inside = source->part("cube", [] { return list_of({make_cube()}); });
+    int const depth = 30000;
+    for (int i = 0; i < depth; ++i) {
+        Id const outside = source->AddSubAssembly("");
+        source->place(outside, inside, "", movedBy(0.01, 0, 0));
+        inside = outside;
+    }
+    source->place({}, inside, "");
+    expectBodiesAt(Assembled(source).bodies(), make_cube(), {movedBy(0.01 * depth, 0, 0)});
+}
+
 TEST_F(AssembliesTest, CopyAPartOnceLessThanTheyPlaceIt) {
     ScriptedAssembly source;
     Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });

@@ -75,10 +75,10 @@ public:
         });
     }
 
-    // The profile lies on the ground, and the wall over it is 4 high.
-    void raise(std::function<Id(double height)> const& profile, double from, double to) {
+    // The profile lies on the ground, and the wall over it is 4 high. Its surface counts in steps.
+    void raise(std::function<Id(double height)> const& profile, double from, double to, double step = 2) {
         auto const at = GeometryReader(geometry).curve(profile(0));
-        Id const ground = surfaceOver(VORNSurfaceSwept, {0, 0, 2}, profile(0), from, to, 2);
+        Id const ground = surfaceOver(VORNSurfaceSwept, {0, 0, step}, profile(0), from, to, 4 / step);
         bool const isClosed = (at(to) - at(from)).Length() < 1e-3;
         auto const corner = [&](double t, double height) { return vertex(at(t)[0], at(t)[1], height); };
         Id const a = corner(from, 0), b = isClosed ? a : corner(to, 0);
@@ -253,6 +253,23 @@ TEST_F(ProfiledBodiesTest, RaisedOnesRunOverTheCornerOfAClosedProfile) {
         };
         arrives(raise, true, everything, 1e-3);
     }
+}
+
+// A micrometre may be the step of a surface, and a ship may stand on it.
+TEST_F(ProfiledBodiesTest, EndlessOnesReachAsFarAsTheirFace) {
+    auto const line = [](double z) { return std::vector<double>{3, 0, z, 0.6, 0.8, 0}; };
+    auto const circle = [](double z) { return std::vector<double>{2, 0, 0, z, 1, 0, 0, 0, 0, 1}; };
+    auto const longBoard = [&](ProfiledBody& source) {
+        source.raise([&](double z) { return source.geometry.curve(VORN3DCurveLine, line(z)); }, 0, 50000);
+    };
+    auto const pipeOfSmallSteps = [&](ProfiledBody& source) {
+        source.raise([&](double z) { return source.geometry.curve(VORN3DCurveCircle, circle(z)); }, 0, 2 * pi, 1e-4);
+    };
+    auto const tallCone = [](ProfiledBody& source) {
+        source.turn(source.geometry.curve(VORN3DCurveLine, {0, 0, 0, 0.6, 0, 0.8}), 0, 50000);
+    };
+    for (auto const& shape : std::vector<std::function<void(ProfiledBody&)>>{longBoard, pipeOfSmallSteps, tallCone})
+        arrives(shape, true, {Told::Nothing});
 }
 
 // Where edges have no curves, either, their traces tell which part of a double cone is meant.

@@ -98,15 +98,24 @@ public:
     }
 
 private:
-    // Both coedges of one edge. A single coedge also comes and goes, where the line grazes the top of an arc.
+    // Two sides of one cut. A single coedge also comes and goes, where the line grazes the top of an arc.
     static bool holds_seam(std::vector<crossing> const& crossings) {
         auto const other_side = [](crossing const& a, crossing const& b) {
-            return a.coedge != b.coedge && a.coedge->edge() == b.coedge->edge() && a.sense != b.sense;
+            return a.coedge != b.coedge && a.sense != b.sense && run_together(a.coedge->edge(), b.coedge->edge());
         };
         return std::any_of(crossings.begin(), crossings.end(), [&](crossing const& a) {
             return a.coedge && std::any_of(crossings.begin(), crossings.end(),
                                            [&](crossing const& b) { return b.coedge && other_side(a, b); });
         });
+    }
+
+    // Each side of a cut may have an edge of its own, or several. Those at the tip of a notch only meet.
+    static bool run_together(EDGE const* a, EDGE const* b) {
+        auto const leads_along = [](EDGE const* one, EDGE const* other) {
+            return !detail::is_point(other) &&
+                   detail::nearest_on_edge(one, other->middle_position()).distance <= 10.0 * QEBresabs;
+        };
+        return a == b || leads_along(a, b) || leads_along(b, a);
     }
 
     double along(QEBpar_pos const& uv) const { return m_along_u ? uv.u : uv.v; }

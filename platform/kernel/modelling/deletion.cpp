@@ -2,7 +2,8 @@
 // goes with its last coedge, a vertex with its last edge. Nobody is searched for who may name the entity.
 
 #include <algorithm>
-#include <unordered_set>
+#include <iterator>
+#include <unordered_map>
 
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -40,67 +41,73 @@ public:
         for (COEDGE* coedge : detail::ring(wire)) take(coedge);
     }
     void take(COEDGE* coedge) {
-        if (m_going.insert(coedge).second) m_coedges.push_back(coedge);
+        m_coedges.add(coedge);
         if (coedge->edge()) take(coedge->edge());
     }
     void take(EDGE* edge) {
-        if (!edge->dead() && m_met.insert(edge).second) m_edges.push_back(edge);
+        if (!edge->dead()) m_edges.add(edge);
     }
-
-    // The edges at each vertex, as long as the links lead there: the only way may be an edge that goes.
-    void note_corners() {
-        for (EDGE* edge : m_edges)
-            for (VERTEX* vertex : {edge->start(), edge->end()}) {
-                if (!vertex || vertex->dead() || !m_met.insert(vertex).second) continue;
-                std::vector<EDGE*> edges = detail::edges_at(vertex);
-                if (std::find(edges.begin(), edges.end(), edge) == edges.end()) edges.push_back(edge);
-                m_corners.push_back({vertex, std::move(edges)});
-            }
+    void take_out(COEDGE* coedge) { // of a loop or wire that goes on without it
+        take(coedge);
+        m_unlinked.push_back(coedge);
     }
 
     // With keep_edges the edges and vertices stay, also those that nothing uses any more.
     void finish(bool keep_edges = false) {
-        note_corners();
         std::vector<EDGE*> unused;
-        for (EDGE* edge : m_edges) {
+        std::vector<COEDGE*> leaving; // edges that stay
+        ENTITY_LIST vertices;
+        for (ENTITY* entity : m_edges) {
+            auto* const edge = static_cast<EDGE*>(entity);
             std::vector<COEDGE*> const users = detail::ring(edge);
-            bool const used = std::any_of(users.begin(), users.end(), [&](COEDGE* c) { return !m_going.contains(c); });
-            if (!used && !keep_edges)
+            if (keep_edges || !std::ranges::all_of(users, [&](COEDGE* user) { return is_inside(user); }))
+                note_corners(edge);
+            if (!keep_edges && std::ranges::all_of(users, [&](COEDGE* user) { return goes(user); }))
                 unused.push_back(edge);
             else
-                for (COEDGE* coedge : users)
-                    if (m_going.contains(coedge)) detail::leave_edge(coedge);
+                std::ranges::copy_if(users, std::back_inserter(leaving), [&](COEDGE* user) { return goes(user); });
+            vertices.add(edge->start());
+            vertices.add(edge->end());
         }
+        for (COEDGE* coedge : m_unlinked) detail::unlink(coedge);
+        for (COEDGE* coedge : leaving) detail::leave_edge(coedge);
         // Everything round these goes as well: no need for their own lose(), which would mend the ring each time.
-        for (COEDGE* coedge : m_coedges) coedge->ENTITY::lose();
+        for (ENTITY* coedge : m_coedges) coedge->ENTITY::lose();
         for (EDGE* edge : unused) edge->lose();
-        for (corner const& here : m_corners) {
-            auto const lives = [](EDGE* edge) { return !edge->dead(); };
-            if (std::any_of(here.edges.begin(), here.edges.end(), lives))
-                detail::settle(here.vertex, here.edges);
-            else if (!keep_edges)
-                here.vertex->lose();
+        for (ENTITY* entity : vertices) {
+            auto* const vertex = static_cast<VERTEX*>(entity);
+            detail::settle(vertex, m_corners.empty() ? std::vector<EDGE*>() : m_corners[vertex]);
+            if (!vertex->edge() && !keep_edges) vertex->lose();
         }
         for (ENTITY* owner : m_owners) owner->ENTITY::lose();
     }
 
 private:
-    struct corner {
-        VERTEX* vertex;
-        std::vector<EDGE*> edges;
-    };
-
     template <class Part>
     void take_all(std::vector<Part*> const& parts) {
         for (Part* part : parts) take(part);
     }
 
+    bool goes(COEDGE const* coedge) const { return m_coedges.lookup(coedge) >= 0; }
+    bool is_inside(COEDGE const* coedge) const { // among what goes
+        return goes(coedge) && goes(coedge->next()) && goes(coedge->previous());
+    }
+
+    // The edges at the ends of one where something stays, as long as the links lead there: the only way may be an edge
+    // that goes.
+    void note_corners(EDGE* edge) {
+        for (VERTEX* vertex : {edge->start(), edge->end()}) {
+            if (!vertex) continue;
+            std::vector<EDGE*>& known = m_corners[vertex];
+            if (known.empty()) known = detail::edges_at(vertex);
+            known.push_back(edge);
+        }
+    }
+
     std::vector<ENTITY*> m_owners;
-    std::vector<COEDGE*> m_coedges;
-    std::vector<EDGE*> m_edges;
-    std::vector<corner> m_corners;
-    std::unordered_set<COEDGE*> m_going;
-    std::unordered_set<ENTITY*> m_met;
+    ENTITY_LIST m_coedges, m_edges;
+    std::vector<COEDGE*> m_unlinked;
+    std::unordered_map<VERTEX*, std::vector<EDGE*>> m_corners;
 };
 
 template <class Entity>
@@ -114,9 +121,7 @@ void erase(Entity* entity) {
 void erase_sides(EDGE* edge, std::vector<COEDGE*> const& going) {
     removal parts;
     if (edge) parts.take(edge);
-    for (COEDGE* coedge : going) parts.take(coedge);
-    parts.note_corners();
-    for (COEDGE* coedge : going) detail::unlink(coedge);
+    for (COEDGE* coedge : going) parts.take_out(coedge);
     parts.finish();
 }
 

@@ -59,10 +59,19 @@ QEBinterval rangeOf(Gk_Domain const& domain) {
             domain.isFinite() && hasLength ? QEBinterval::bounded : QEBinterval::boundless};
 }
 
-// For what can't do without ends.
-QEBinterval withEnds(QEBinterval const& range) {
-    constexpr double far = 10000.0;
+// For what can't do without ends, and has to reach so far.
+QEBinterval withEnds(QEBinterval const& range, double reach = 0.0) {
+    double const far = std::max(10000.0, reach);
     return range.is_finite() ? range : QEBinterval(-far, far);
+}
+
+// Whatever lies on a face with these places on its border lies within this distance of its surface's profile.
+double spreadOf(curve const& profile, std::vector<QEBposition> const& places) {
+    if (places.empty()) return 0.0;
+    QEBinterval const range = profile.param_range();
+    QEBbox all = range.is_finite() ? profile.bound(range) : QEBbox(profile.eval_position(0.0));
+    for (QEBposition const& place : places) all |= place;
+    return 2.0 * all.diagonal(); // edges may bend out beyond their places
 }
 
 // The curve that sweeps out a surface.
@@ -214,7 +223,9 @@ QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
         toKernel = {Gk_LinMapExt(true), {{way.len() / line->scale, 0.0}, false}};
         m_surface = made.release();
     } else {
-        QEBinterval const u = withEnds(profile.range()), v = withEnds(rangeOf(span.v()));
+        double const spread = spreadOf(profile.shape(), m_places) / std::sqrt(1.0 - lean * lean);
+        QEBinterval const u = withEnds(profile.range(), line ? spread / std::fabs(line->scale) : 0.0);
+        QEBinterval const v = withEnds(rangeOf(span.v()), spread / way.len());
         m_surface = new spline(sweepAlong(way, profile.shape(), u, v));
     }
     m_map.compose(toKernel, false);
@@ -306,6 +317,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateOffset() {
 
     VORNTolmSurfaceImporter base(m_exporter, baseId, true, nullptr, m_morph, m_tolerance, RepairSupport);
     base.m_above = this;
+    base.m_places = m_places;
     if (m_faceSpan) base.m_faceSpan = std::make_unique<Gk_Span>(spanOnBase(baseId));
     base.CreateSurface();
     std::unique_ptr<surface> const support(base.GetSurface());

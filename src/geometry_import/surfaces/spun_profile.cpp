@@ -95,6 +95,17 @@ std::vector<QEBinterval> sides(curve const& profile, std::vector<double> meeting
     return found;
 }
 
+// An endless profile is a line. Turned about the axis, a place on it keeps its distance from each point there.
+QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& profile, straight const& axis) {
+    QEBinterval const whole = profile.param_range();
+    if (whole.is_finite() || places.empty()) return detail::finite_part(whole);
+    double const start = axis.root.distance_to_point(profile.eval_position(0.0));
+    double farthest = start;
+    for (QEBposition const& place : places) farthest = std::max(farthest, axis.root.distance_to_point(place));
+    double const far = 2.0 * (start + farthest) / profile.eval_deriv(0.0).len();
+    return {-far, far};
+}
+
 } // namespace
 
 QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range) {
@@ -122,7 +133,7 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
 }
 
 QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places) {
-    QEBinterval const whole = detail::finite_part(profile.param_range());
+    QEBinterval const whole = stretchUnder(places, profile, axis);
     Radius const radius(profile, axis, whole);
     std::vector<double> const found = meetings(radius, whole);
     bool const isEndless = !profile.param_range().is_finite();

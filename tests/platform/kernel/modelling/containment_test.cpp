@@ -16,6 +16,7 @@
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/shaping.h"
 
 namespace {
 
@@ -53,6 +54,22 @@ TEST(Containment, PointsOfFaces) {
     for (point_case const& each : cases)
         EXPECT_EQ(point_in_face(each.point, faces_of(sample(each.sample))[each.face]), each.side)
             << each.sample << " at " << each.point.x << ", " << each.point.y << ", " << each.point.z;
+}
+
+// A sheet rolled into a tube, and the tube bent into a ring: sides that meet are edges of their own.
+TEST(Containment, PointsOfFacesThatMeetTheirOwnBorder) {
+    cone const tube({1, 2, 3}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1);
+    torus const ring({1, 2, 3}, {0, 0, 1}, 5, 2, {1, 0, 0});
+    for (surface const* ground : {static_cast<surface const*>(&tube), static_cast<surface const*>(&ring)}) {
+        FACE* const face = make_squares(*ground, {{0.3, 0.3, 2 * pi}, {2, 2, 1, true}});
+        for (double const u : {0.5, 2.5, 4.0, 6.0})
+            for (double const v : {0.4, 2.5, 4.1, 6.5})
+                EXPECT_EQ(point_in_face(ground->eval_position({u, v}), face),
+                          u == 2.5 && v == 2.5 ? point_outside : point_inside)
+                    << u << ", " << v;
+        int counts[5];
+        EXPECT_TRUE(api_check_face_loops(face, counts).ok());
+    }
 }
 
 // A line through such a point only touches the border, and nothing else tells on which side the point lies.
