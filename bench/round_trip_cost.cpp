@@ -1,7 +1,7 @@
 // What it costs a body to go out through the library's exporter and to come in again through its importer.
 //
-// `times_copy` compares with the kernel's own copy of the body, measured in turn with it: 10 is the limit, at a
-// thousand faces as well as at a hundred thousand. `times_source` compares the memory that the whole trip takes at its
+// `times_copy` compares with the kernel's own copy of the body, measured in turn with it: 5 is the limit and 3 the aim, at
+// a thousand faces as well as at a hundred thousand. `times_source` compares the memory that the whole trip takes at its
 // peak with that of the source body: 4 is the limit.
 #include <benchmark/benchmark.h>
 #include <malloc.h>

@@ -17,6 +17,7 @@ public:
     explicit Ko_EntityTransfer(VORNAttributeExporter* attributes);     // the source's; handed on, also when null
 
     bool wants(Kind kind) const { return attributesWanted_ || ((pidKinds_ | pnameKinds_) & kind); }
+    bool wantsLayers() const { return layersWanted_; }
     void transferAttributes(ENTITY* created, VORNIdentifier const& source, bool withLayers = true) const;
     void transferNames(ENTITY* created, VORNIdentifier const& source, Kind kind) const;        // PID, then PName
 

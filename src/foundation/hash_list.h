@@ -72,17 +72,32 @@ inline int vornHashValue(void const* key)
 }
 
 namespace detail {
+// Leaves 17 free slots, in place: destructors empty containers also when memory has run out.
+template <class T>
+void vornFreeSlots(VORNDynamicArray<T>& slots)
+{
+    slots.clear();
+    while (slots.count() < 17) slots.add(T());
+}
+
 // Where a search for a key ends: at its slot, or at the free one at which it belongs.
 struct VORNSlot { int index; bool isTaken; };
 
-// Walks the run of used slots that begins at the hash's own one. At least one slot is free.
+// Where the search for a key begins.
+template <class K>
+int vornStartSlot(K const& key, int (*hash)(K const&), int slots)
+{
+    int const value = hash ? hash(key) : VORNHashList<K>::GetHashValue(key);
+    return static_cast<int>(static_cast<unsigned>(value) % static_cast<unsigned>(slots));
+}
+
+// Walks the run of used slots from the start slot on. At least one slot is free.
 template <class K, class IsKey>
-VORNSlot vornWalkRun(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& used, int hash, IsKey isKey)
+VORNSlot vornWalkRun(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& used, int slot, IsKey isKey)
 {
     K const* const stored = keys.begin();
     bool const* const taken = used.begin();
     int const slots = used.count();
-    int slot = static_cast<int>(static_cast<unsigned>(hash) % static_cast<unsigned>(slots));
     // A free slot holds the default key, so another key tells without the flags. In large containers each array that
     // a search leaves alone saves it a wait for memory.
     auto const isTaken = [&] {
@@ -101,13 +116,11 @@ template <class K>
 VORNSlot vornSlotOf(VORNDynamicArray<K> const& keys, VORNDynamicArray<bool> const& used, K const& key,
                     int (*hash)(K const&), bool (*equal)(K const&, K const&))
 {
-    using Default = VORNHashList<K>;
-    if (hash || equal) [[unlikely]]                            // apart, so that the usual search stays small and quick
-        return vornWalkRun(keys, used, hash ? hash(key) : Default::GetHashValue(key), [&](K const& stored) {
-            return equal ? equal(key, stored) : Default::HashEqualFunction(key, stored);
-        });
-    return vornWalkRun(keys, used, Default::GetHashValue(key),
-                       [&](K const& stored) { return Default::HashEqualFunction(key, stored); });
+    int const start = vornStartSlot(key, hash, used.count());
+    if (equal) [[unlikely]]                                    // apart, so that the usual search stays small and quick
+        return vornWalkRun(keys, used, start, [&](K const& stored) { return equal(key, stored); });
+    return vornWalkRun(keys, used, start,
+                       [&](K const& stored) { return VORNHashList<K>::HashEqualFunction(key, stored); });
 }
 
 // Whether one more entry needs more slots. In single precision: where a container grows decides the order of its walks.
@@ -165,8 +178,8 @@ bool VORNHashList<K>::Contains(K const& key) const { return detail::vornSlotOf(k
 template <class K>
 void VORNHashList<K>::Clear()
 {
-    keys_  = VORNDynamicArray<K>(17, K());
-    used_  = VORNDynamicArray<bool>(17, false);
+    detail::vornFreeSlots(keys_);
+    detail::vornFreeSlots(used_);
     count_ = 0;
 }
 

@@ -98,37 +98,36 @@ bool VORNHashMap<K, V>::Get(K const& key, V& value) const
     return found != nullptr;
 }
 
-// Leaves no marker behind. Every entry of the run of used slots around the removed one is placed anew instead, so
-// that each is still reached from its own start slot.
+// Leaves no marker behind. What comes later in the run of used slots moves up to the free one, unless its own start slot
+// lies behind that, so that each is still reached from there.
 template <class K, class V>
 void VORNHashMap<K, V>::Remove(K const& key)
 {
-    int const slots = used_.count();
     auto const [removed, isTaken] = detail::vornSlotOf(keys_, used_, key, hash_, equal_);
     if (!isTaken) return;
-    keys_[removed] = K();
-    used_[removed] = false;
-    --count_;
-
-    auto const before = [&](int slot) { return slot == 0 ? slots - 1 : slot - 1; };
-    auto const after  = [&](int slot) { return slot == slots - 1 ? 0 : slot + 1; };
-    int first = removed;
-    while (used_[before(first)]) first = before(first);
-    for (int slot = first; used_[slot] || slot == removed; slot = after(slot)) {
-        K const moved      = std::exchange(keys_[slot], K());
-        V const movedValue = std::exchange(values_[slot], V());
-        used_[slot]        = false;
-        if (slot != removed) Add(keys_, values_, used_, moved, movedValue);
+    int const slots = used_.count();
+    auto const after = [&](int slot) { return slot == slots - 1 ? 0 : slot + 1; };
+    auto const steps = [&](int from, int to) { return to < from ? to - from + slots : to - from; };
+    int free = removed;
+    for (int slot = after(free); used_[slot]; slot = after(slot)) {
+        if (steps(detail::vornStartSlot(keys_[slot], hash_, slots), slot) < steps(free, slot)) continue;
+        keys_[free]   = std::move(keys_[slot]);
+        values_[free] = std::move(values_[slot]);
+        free          = slot;
     }
+    keys_[free]   = K();
+    values_[free] = V();
+    used_[free]   = false;
+    --count_;
 }
 
 template <class K, class V>
 void VORNHashMap<K, V>::Clear()
 {
-    keys_   = VORNDynamicArray<K>(17, K());
-    values_ = VORNDynamicArray<V>(17, V());
-    used_   = VORNDynamicArray<bool>(17, false);
-    count_  = 0;
+    detail::vornFreeSlots(keys_);
+    detail::vornFreeSlots(values_);
+    detail::vornFreeSlots(used_);
+    count_ = 0;
 }
 
 template <class K, class V>

@@ -12,58 +12,60 @@
 
 namespace {
 
-// Makes an entry for each address. Completing one asks for what `asks` says.
-class NumberCatalogue : public VORNCatalogue {
-public:
-    struct NumberPair : Pair {
-        NumberPair(KeyHandle const& key, NumberCatalogue* in) : Pair(key, new TolmValue), catalogue(in) {}
-        void initSecond() override {
-            ++catalogue->completed;
-            for (std::size_t const asked : catalogue->asks) catalogue->map(keyOf(asked));
-        }
-        NumberCatalogue* catalogue;
-    };
-    using VORNCatalogue::createPair;
-    void createPair(Pair** made, KeyHandle const& key) override {
-        if (!isRefusing) *made = new NumberPair(key, this);
-    }
-    static KeyHandle keyOf(std::size_t number) {
-        return new VORNIdentifierKey(VORNIdentifier(reinterpret_cast<void*>(number), "", nullptr, "", {}));
-    }
+// Vertices of a source that names everything by a number. Linking one asks for what `asked` says.
+struct NumberPair : VORNTolmPairOf<VERTEX> {
+    using VORNTolmPairOf::VORNTolmPairOf;
+    void initSecond() const;
+};
+VORNIdentifier named(std::size_t number) { return {reinterpret_cast<void*>(number), "", nullptr, "", {}}; }
 
-    std::vector<std::size_t> asks;
-    int completed = 0;
-    bool isRefusing = false;
+struct Numbers {
+    VERTEX* at(std::size_t number, bool create = true) { return catalogue.GetEntity(named(number), create); }
+    VORNTolmCatalogueOf<NumberPair> catalogue{nullptr};
+    std::vector<std::size_t> asked;
+    int linked = 0;
+} * numbers;
+
+void NumberPair::initSecond() const {
+    ++numbers->linked;
+    for (std::size_t const number : numbers->asked) numbers->at(number);
+}
+
+class CatalogueTest : public testing::Test {
+protected:
+    CatalogueTest() { numbers = &own; }
+    ~CatalogueTest() override { own.catalogue.DeleteLooseEntities(); }
+    Numbers own;
 };
 
-TEST(CatalogueTest, AnEqualKeyFindsTheSameItem) {
-    NumberCatalogue catalogue;
-    auto const first = catalogue.insert(catalogue.keyOf(7)), second = catalogue.insert(catalogue.keyOf(7));
-    EXPECT_EQ(&*first->second, &*second->second);
-    EXPECT_EQ(catalogue.GetCount(), 1);
-    EXPECT_EQ(catalogue.completed, 1);
-    EXPECT_FALSE(catalogue.find(catalogue.keyOf(8)).IsValid());
-    catalogue.isRefusing = true;
-    EXPECT_FALSE(catalogue.insert(catalogue.keyOf(8)).IsValid());
-    EXPECT_FALSE(catalogue.map(KeyHandle()).IsValid());
-    EXPECT_EQ(catalogue.GetCount(), 1);
+TEST_F(CatalogueTest, AnEqualIdentifierFindsTheSameEntity) {
+    EXPECT_EQ(own.at(7, false), nullptr);
+    VERTEX* const made = own.at(7);
+    EXPECT_EQ(own.at(7), made);
+    EXPECT_NE(own.at(8), made);
+    EXPECT_EQ(own.at(7, false), made);
+    EXPECT_EQ(own.catalogue.GetCount(), 2);
+    EXPECT_EQ(own.linked, 2);
 }
 
-TEST(CatalogueTest, EntriesThatAskForOneAnotherInACircleAreMadeOnce) {
-    NumberCatalogue catalogue;
-    for (std::size_t i = 1; i <= 60; ++i) catalogue.asks.push_back(i); // the table grows while the first is completed
-    VORNItemHandle const item = catalogue.map(catalogue.keyOf(1));
-    EXPECT_EQ(catalogue.completed, 60);
-    EXPECT_EQ(&*catalogue.find(catalogue.keyOf(1)), &*item);
+TEST_F(CatalogueTest, EntitiesThatAskForOneAnotherInACircleAreMadeOnce) {
+    for (std::size_t i = 1; i <= 60; ++i) own.asked.push_back(i); // the catalogue grows while the first is linked
+    VERTEX* const first = own.at(1);
+    EXPECT_EQ(own.linked, 60);
+    EXPECT_EQ(own.at(1), first);
 
-    std::set<VORNItem*> met;
-    KeyHandle key;
-    VORNItemHandle each;
-    for (catalogue.ResetIterator(); catalogue.Next(key, each);) met.insert(&*each);
-    EXPECT_EQ(met.size(), 60u);
+    std::vector<VORNIdentifier> met;
+    std::set<VERTEX*> made;
+    own.catalogue.forEachPair([&](NumberPair const& pair) {
+        met.push_back(pair.GetSource());
+        made.insert(pair.GetEntity());
+    });
+    ASSERT_EQ(met.size(), 60u);
+    EXPECT_EQ(made.size(), 60u);
+    for (std::size_t i = 0; i < 60; ++i) EXPECT_EQ(met[i], named(i + 1)); // in the order of making
 }
 
-TEST(CatalogueTest, ACreatorMakesEachFaceOnceWithAllThatHangsBelow) {
+TEST_F(CatalogueTest, ACreatorMakesEachFaceOnceWithAllThatHangsBelow) {
     ScriptedBody source;
     std::vector<VORNIdentifier> ids;
     for (int i = 0; i < 30; ++i)

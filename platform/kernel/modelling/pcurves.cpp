@@ -58,6 +58,17 @@ QEBpar_pos place_in(ps_polygon const& polygon, COEDGE const* coedge, double edge
     return corners[i].uv;
 }
 
+// Moves the polygon by whole periods to where the coedge's pcurve lies, if it has one.
+void lay_under_pcurve(ps_polygon& polygon, COEDGE const* coedge) {
+    if (!coedge->geometry() || !coedge->edge() || detail::is_point(coedge->edge())) return;
+    pcurve const own = coedge->geometry()->equation();
+    if (!own.cur()) return;
+    double const middle = detail::coedge_range(coedge).mid_pt();
+    QEBpar_pos const place = place_in(polygon, coedge, coedge->sense() ? -middle : middle);
+    QEBpar_vec const apart = detail::whole_periods(own.eval_position(middle) - place, polygon.periods());
+    if (apart.du != 0.0 || apart.dv != 0.0) polygon.shift(apart);
+}
+
 // The end of the previous coedge's pcurve, where it says on which side of a seam this one goes on. At a pole it does
 // not.
 std::optional<QEBpar_pos> end_of_previous(COEDGE const* coedge, surface const& surf) {
@@ -194,12 +205,18 @@ void sg_add_pcurves_to_entity(ENTITY* entity, int) {
     check_outcome(api_get_loops(entity, loops));
     for (ENTITY* each : loops) {
         LOOP* const loop = static_cast<LOOP*>(each);
-        std::vector<COEDGE*> coedges = detail::ring(loop);
-        std::erase_if(coedges, [](COEDGE* coedge) { return !wants_pcurve(coedge); });
-        if (coedges.empty()) continue;
-        std::optional<ps_polygon> const polygon = polygon_of(loop);
-        for (COEDGE* coedge : coedges)
-            made.emplace_back(coedge, detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
+        std::vector<COEDGE*> ring = detail::ring(loop);
+        if (std::none_of(ring.begin(), ring.end(), wants_pcurve)) continue;
+        std::optional<ps_polygon> polygon = polygon_of(loop);
+        // Each goes on from the pcurves before it, wherever the loop starts.
+        auto const present = std::find_if(ring.begin(), ring.end(), [](COEDGE* coedge) { return coedge->geometry(); });
+        if (present != ring.end()) std::rotate(ring.begin(), present, ring.end());
+        for (COEDGE* coedge : ring) {
+            if (wants_pcurve(coedge))
+                made.emplace_back(coedge, detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
+            else if (polygon)
+                lay_under_pcurve(*polygon, coedge);
+        }
     }
     for (auto& [coedge, own] : made) {
         coedge->set_geometry(own.release());

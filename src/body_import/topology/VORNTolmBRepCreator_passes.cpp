@@ -7,9 +7,10 @@
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
-#include "model/ko_entitytag.h"
 #include "model/ko_vertextag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/links.h"
 
 using Id = VORNIdentifier;
 using Source = VORNBRepExporter;
@@ -25,9 +26,22 @@ struct VORNTolmBRepCreator::Pass {
 
 int VORNTolmBRepCreator::layerOf(Id const& body) const { return ::layerOf(body, attributes_); }
 
+namespace {
+
+// Faces are in no group yet but the layer that they don't share with their body. An edge would seem to lie there, too.
+bool hasFaceOnOwnLayer(ENTITY* created) {
+    if (!is_EDGE(created)) return false;
+    for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(created)))
+        if (side->loop() && find_attrib(side->loop()->face(), ATTRIB_QEBCOLLECTION_TYPE)) return true;
+    return false;
+}
+
+} // namespace
+
 void VORNTolmBRepCreator::placeOnLayer(ENTITY* created, Id const& source, int bodyLayer) const {
-    if (importer_ && created)
-        importer_->TransferLayers(created, source, attributes_, bodyFromEntity(created), bodyLayer);
+    if (!importer_) return;
+    int const inherited = hasFaceOnOwnLayer(created) ? -1 : bodyLayer;
+    importer_->TransferLayers(created, source, attributes_, nullptr, inherited);
 }
 
 template <class Catalogue>
@@ -44,7 +58,7 @@ void VORNTolmBRepCreator::fixAll(Catalogue& entities, Pass const& pass, int body
         ENTITY* const made = pair.GetEntity();
         transfer.transferAttributes(made, id);
         transfer.transferNames(made, id, pass.names);
-        placeOnLayer(made, id, bodyLayer);
+        if (transfer.wantsLayers()) placeOnLayer(made, id, bodyLayer);
         observer.setEntityCallback(id.GetNativeEntity(), made);
         Ko_EntityTransfer::report(id, made, pass.typeTag);
         source_->ReleaseGeometryOfTopology(id, pass.topology);
@@ -89,19 +103,11 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
     Ko_OptionDoc::ImportCurvePhase.setOver();
 }
 
-// First the edges that the source lists, then those that end here though it lists them nowhere.
 void VORNTolmBRepCreator::FixVertices() {
-    auto const enter = [](VERTEX* vertex, EDGE* edge) {
-        if (vertex && edge && (edge->start() == vertex || edge->end() == vertex)) vertex->add_edge(edge);
-    };
-    vertices_.forEachPair([&](VORNTolmVertexPair const& vertex) {
-        forEachPart(*source_, SourceParts::edgesOfVertex, vertex.GetSource(),
-                    [&](Id const& edge) { enter(vertex.GetEntity(), GetEdge(edge, false)); });
-    });
-    edges_.forEachPair([&](VORNTolmEdgePair const& pair) {
+    edges_.forEachPair([](VORNTolmEdgePair const& pair) {
         EDGE* const edge = pair.GetEntity();
-        enter(edge->start(), edge);
-        enter(edge->end(), edge);
+        for (VERTEX* const vertex : {edge->start(), edge->end()})
+            if (vertex) vertex->add_edge(edge);
     });
 }
 
@@ -122,7 +128,7 @@ void VORNTolmBRepCreator::SetAssociationData(Id const& body) {
         transfer.transferAttributes(vertex, id);
         Ko_EntityTransfer::report(id, vertex, Source::VORNBRepTypeVertex);
         transfer.transferNames(vertex, id, Ko_EntityTransfer::Vertices);
-        placeOnLayer(vertex, id, layer);
+        if (transfer.wantsLayers()) placeOnLayer(vertex, id, layer);
         vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);
     });
 

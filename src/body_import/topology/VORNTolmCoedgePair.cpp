@@ -6,10 +6,10 @@
 #include "geometry_import/source_numbers.h"
 #include "platform/framework/documents/geometry_exporter.h"
 
-void VORNTolmCoedgePair::initSecond() {
-    VORNBRepExporter* const source = GetBRep();
+void VORNTolmCoedgePair::initSecond() const {
+    VORNBRepExporter* const source = GetBRepCreator()->GetBRep();
     COEDGE* const coedge = GetEntity();
-    if (!source || !coedge) return;
+    if (!source) return;
     bool withEdge = false;
     source->GetCoedgeEdgeOrientation(GetSource(), withEdge);
     coedge->set_sense(withEdge ? 0 : 1);
@@ -19,10 +19,10 @@ void VORNTolmCoedgePair::initSecond() {
 // whatever the source makes of them.
 void VORNTolmCoedgePair::fixEntity() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     COEDGE* const coedge = GetEntity();
     VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
-    if (!creator || !geometry || !coedge) return;
+    if (!geometry) return;
     FACE* const face = coedge->loop() ? coedge->loop()->face() : nullptr;
     VORNTolmGeometryImporter* const converter = creator->GetConverter();
     VORNIdentifier pcurveId;

@@ -8,7 +8,7 @@
 class VORNTolmCoedgePair : public VORNTolmPairOf<COEDGE> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
-    void initSecond() override;                                // the sense
-    void fixEntity() const override;                           // the parameter curve, by the default geometry importer
+    void initSecond() const;                                   // the sense
+    void fixEntity() const;                                    // the parameter curve, by the default geometry importer
 };
 using VORNTolmCoedgeCatalogue = VORNTolmCatalogueOf<VORNTolmCoedgePair>;

@@ -6,18 +6,19 @@
 #include "geometry_import/curves/settle_edge.h"
 
 void takeVertices(VORNTolmPairOf<EDGE> const& pair) {
+    VORNTolmBRepCreator* const creator = pair.GetBRepCreator();
     VORNIdentifier start, end;
-    pair.GetBRep()->GetEdgeStartVertex(pair.GetSource(), start);
-    pair.GetEntity()->set_start(pair.GetBRepCreator()->GetVertex(start));
-    pair.GetBRep()->GetEdgeEndVertex(pair.GetSource(), end);
-    pair.GetEntity()->set_end(pair.GetBRepCreator()->GetVertex(end));
+    creator->GetBRep()->GetEdgeStartVertex(pair.GetSource(), start);
+    pair.GetEntity()->set_start(creator->GetVertex(start));
+    creator->GetBRep()->GetEdgeEndVertex(pair.GetSource(), end);
+    pair.GetEntity()->set_end(creator->GetVertex(end));
 }
 
-void VORNTolmEdgePair::initSecond() {
+void VORNTolmEdgePair::initSecond() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     EDGE* const edge = GetEntity();
-    if (!creator || !source || !edge) return;
+    if (!source) return;
 
     takeVertices(*this);
 
@@ -39,9 +40,9 @@ void VORNTolmEdgePair::initSecond() {
 
 void VORNTolmEdgePair::fixEntity() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     EDGE* const edge = GetEntity();
-    if (!creator || !source || !edge || !geometryOf(*source)) return;
+    if (!source || !geometryOf(*source)) return;
     QEBinterval const domain =
         giveCurve(edge, GetSource(), *source, creator->GetConverter(), creator->GetMorph(), false);
     settleEdge(edge, domain, creator->GetToldStretches());

@@ -8,8 +8,8 @@
 class VORNTolmEdgePair : public VORNTolmPairOf<EDGE> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
-    void initSecond() override;                                // the vertices, and the coedges as a ring of partners
-    void fixEntity() const override;                           // curve and aliases, when the faces have their surfaces
+    void initSecond() const;                                   // the vertices, and the coedges as a ring of partners
+    void fixEntity() const;                                    // curve and aliases, when the faces have their surfaces
 };
 using VORNTolmEdgeCatalogue = VORNTolmCatalogueOf<VORNTolmEdgePair>;
 

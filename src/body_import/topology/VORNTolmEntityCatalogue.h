@@ -1,113 +1,103 @@
 #pragma once
 
-#include "body_import/VORNCatalogue.h"
+#include <vector>
 
+#include "platform/framework/documents/identifier.h"
+#include "platform/kernel/entities/entity_list.h"
+
+class ENTITY;
 class VORNBRepExporter;
 class VORNTolmBRepCreator;
 
-// The entities of one kind that a creator made of its source body, by source identifier.
-class VORNTolmEntityCatalogue : public VORNCatalogue {
-public:
-    explicit VORNTolmEntityCatalogue(VORNTolmBRepCreator* creator = nullptr);
-
-    void                 SetCreator(VORNTolmBRepCreator* creator);
-    VORNTolmBRepCreator* GetBRepCreator() const { return creator_; }
-    VORNBRepExporter*    GetBRep() const;                      // the creator's source; null without a creator
-
-private:
-    VORNTolmBRepCreator* creator_;
-};
-
-// A source entity and the kernel entity made of it.
+// A source entity and the kernel entity made of it, as long as one of them is worked on.
 //
 // The entity grows in two steps: initSecond links it to its children, which are made where they are new; fixEntity
-// gives it its geometry once the whole body is linked. Both do nothing without a creator or a source.
-class VORNTolmEntityPair : public VORNCatalogue::Pair {
-public:
-    VORNTolmEntityPair(KeyHandle const& key, VORNItemHandle item, VORNTolmEntityCatalogue* catalogue);
-
-    VORNTolmBRepCreator*  GetBRepCreator() const;              // null without a catalogue, and so is the next
-    VORNBRepExporter*     GetBRep() const;
-    VORNIdentifier const& GetSource() const;                   // the key's identifier
-
-private:
-    VORNTolmEntityCatalogue* catalogue_;
-};
-
-// What the pairs of all kinds have in common; KernelEntity is FACE, LOOP and so on.
+// gives it its geometry once the whole body is linked. Both do nothing without a source.
 template <class KernelEntity>
-class VORNTolmPairOf : public VORNTolmEntityPair {
+class VORNTolmPairOf {
 public:
     using Entity = KernelEntity;
 
-    VORNTolmPairOf(KeyHandle const& key, VORNTolmEntityCatalogue* catalogue);                      // makes the entity
-    VORNTolmPairOf(KeyHandle const& key, VORNItemHandle item, VORNTolmEntityCatalogue* catalogue); // over an entry
-    Entity* GetEntity() const;                                 // null only when the item holds none
+    VORNTolmPairOf(VORNIdentifier const& source, Entity* made, VORNTolmBRepCreator* creator)
+        : source_(source), made_(made), creator_(creator) {}
+
+    VORNIdentifier const& GetSource() const { return source_; }
+    Entity*               GetEntity() const { return made_; }          // never null
+    VORNTolmBRepCreator*  GetBRepCreator() const { return creator_; }  // nor this
+
+private:
+    VORNIdentifier const& source_;
+    Entity*               made_;
+    VORNTolmBRepCreator*  creator_;
 };
 
-// The catalogue of one kind of pair.
+// The entities of one kind that a creator made of its source body, by source identifier.
+//
+// The first request for an identifier makes its entity, every later one gets that again. A new one is entered before it
+// is linked, so entities that ask for one another, even in a circle, find each other here.
 template <class PairOfKind>
-class VORNTolmCatalogueOf : public VORNTolmEntityCatalogue {
+class VORNTolmCatalogueOf {
 public:
     using Entity = typename PairOfKind::Entity;
-    using VORNTolmEntityCatalogue::VORNTolmEntityCatalogue;
-    using VORNCatalogue::createPair;
 
-    void    createPair(Pair** made, KeyHandle const& key) override;
-    Entity* GetEntity(VORNIdentifier const& source, bool create);      // create false: null for one not made yet
+    explicit VORNTolmCatalogueOf(VORNTolmBRepCreator* creator) : creator_(creator) {}
 
-    template <class Work> void forEachPair(Work&& work);       // work(PairOfKind const&), which adds nothing here
-    void    DeleteLooseEntities();                             // those that ended up in no body
+    Entity* GetEntity(VORNIdentifier const& source, bool create);      // create false: null for one not made or deleted since
+    int     GetCount() const { return static_cast<int>(entries_.size()); }
+    void    Clear();
+
+    // work(PairOfKind const&), which adds nothing here. In the order of making, so that every process makes the same model.
+    template <class Work> void forEachPair(Work&& work) const;
+    void DeleteLooseEntities();                                // those that ended up in no body
+
+private:
+    struct Entry {
+        VORNIdentifier source;
+        Entity*        made;
+    };
+    // A source's native pointers may be anything. The list only tells them apart.
+    static ENTITY* native(VORNIdentifier const& source) { return static_cast<ENTITY*>(source.GetNativeEntity()); }
+
+    std::vector<Entry>   entries_;
+    ENTITY_LIST          sources_;                             // each at the place of its entry
+    VORNTolmBRepCreator* creator_;
 };
 
-void deleteIfLoose(ENTITY* entity);                            // unless it is in a body, dead or null
-
-template <class KernelEntity>
-VORNTolmPairOf<KernelEntity>::VORNTolmPairOf(KeyHandle const& key, VORNTolmEntityCatalogue* catalogue)
-    : VORNTolmPairOf(key, new TolmValue(new KernelEntity), catalogue) {}
-
-template <class KernelEntity>
-VORNTolmPairOf<KernelEntity>::VORNTolmPairOf(KeyHandle const& key, VORNItemHandle item, VORNTolmEntityCatalogue* catalogue)
-    : VORNTolmEntityPair(key, item, catalogue) {}
-
-template <class KernelEntity>
-KernelEntity* VORNTolmPairOf<KernelEntity>::GetEntity() const
-{
-    return static_cast<KernelEntity*>(static_cast<ENTITY*>(second->Content()));
-}
-
-template <class PairOfKind>
-void VORNTolmCatalogueOf<PairOfKind>::createPair(Pair** made, KeyHandle const& key)
-{
-    if (made && key.IsValid()) *made = new PairOfKind(key, this);
-}
+// Whether it is part of nothing. Of a whole body or of one whose loose entities go from above, it tells what is in no body.
+bool isLoose(ENTITY* entity);
+void deleteIfLoose(ENTITY* entity);                            // unless it is dead
 
 template <class PairOfKind>
 typename PairOfKind::Entity* VORNTolmCatalogueOf<PairOfKind>::GetEntity(VORNIdentifier const& source, bool create)
 {
-    VORNIdentifierKey asked(source);                           // most are known, so a key on the heap would be waste
-    asked.RaiseReference();                                    // no handle deletes it
-    VORNItemHandle item = find(&asked);
-    if (!item.IsValid() && create) item = map(new VORNIdentifierKey(source));
-    auto* const entity = item.IsValid() ? static_cast<Entity*>(static_cast<ENTITY*>(item->Content())) : nullptr;
-    return entity && (create || !entity->dead()) ? entity : nullptr;
+    if (int const place = sources_.lookup(native(source)); place >= 0) {
+        Entity* const known = entries_[static_cast<std::size_t>(place)].made;
+        return create || !known->dead() ? known : nullptr;
+    }
+    if (!create) return nullptr;
+    Entity* const made = new Entity;                           // the model's
+    sources_.add(native(source), 0);
+    entries_.push_back({source, made});
+    PairOfKind(source, made, creator_).initSecond();           // may come back here, for this identifier or for others
+    return made;
+}
+
+template <class PairOfKind>
+void VORNTolmCatalogueOf<PairOfKind>::Clear()
+{
+    entries_.clear();
+    sources_.clear();
 }
 
 template <class PairOfKind>
 template <class Work>
-void VORNTolmCatalogueOf<PairOfKind>::forEachPair(Work&& work)
+void VORNTolmCatalogueOf<PairOfKind>::forEachPair(Work&& work) const
 {
-    KeyHandle      key;
-    VORNItemHandle item;
-    ResetIterator();
-    while (Next(key, item)) {
-        PairOfKind const pair(key, item, this);
-        work(pair);
-    }
+    for (Entry const& entry : entries_) work(PairOfKind(entry.source, entry.made, creator_));
 }
 
 template <class PairOfKind>
 void VORNTolmCatalogueOf<PairOfKind>::DeleteLooseEntities()
 {
-    forEachPair([](PairOfKind const& pair) { deleteIfLoose(pair.GetEntity()); });
+    for (Entry const& entry : entries_) deleteIfLoose(entry.made);
 }

@@ -12,11 +12,11 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 
-void VORNTolmFacePair::initSecond() {
+void VORNTolmFacePair::initSecond() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     FACE* const face = GetEntity();
-    if (!creator || !source || !face) return;
+    if (!source) return;
 
     std::vector<LOOP*> loops;
     forEachPart(*source, SourceParts::loopsOfFace, GetSource(), [&](VORNIdentifier const& id) {
@@ -65,10 +65,10 @@ bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& sour
 
 void VORNTolmFacePair::fixEntity() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     FACE* const face = GetEntity();
     VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
-    if (!creator || !geometry || !face) return;
+    if (!geometry) return;
 
     // The default importer can't serve faces on all kinds of surfaces. The others would be lost, so they take the usual
     // road.
@@ -83,9 +83,9 @@ void VORNTolmFacePair::fixEntity() const {
 
 void VORNTolmFacePair::fixEntity2() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     FACE* const face = GetEntity();
-    if (!creator || !source || !face) return;
+    if (!source) return;
 
     turnLoopsInMirror(face, creator->GetMorph());
     bool withShell = true;

@@ -8,8 +8,8 @@
 class VORNTolmFacePair : public VORNTolmPairOf<FACE> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
-    void initSecond() override;                                // the loops, in the source's order
-    void fixEntity() const override;                           // surface, sense, traces and aliases
-    virtual void fixEntity2() const;                           // last of all: turned round when it lies against its shell
+    void initSecond() const;                                   // the loops, in the source's order
+    void fixEntity() const;                                    // surface, sense, traces and aliases
+    void fixEntity2() const;                                   // last of all: turned round when it lies against its shell
 };
 using VORNTolmFaceCatalogue = VORNTolmCatalogueOf<VORNTolmFacePair>;

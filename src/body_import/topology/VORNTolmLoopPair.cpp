@@ -5,11 +5,11 @@
 #include "body_import/topology/VORNTolmBRepCreator.h"
 #include "platform/kernel/modelling/links.h"
 
-void VORNTolmLoopPair::initSecond() {
+void VORNTolmLoopPair::initSecond() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     LOOP* const loop = GetEntity();
-    if (!creator || !source || !loop) return;
+    if (!source) return;
 
     COEDGE* last = nullptr;
     forEachPart(*source, SourceParts::coedgesOfLoop, GetSource(), [&](VORNIdentifier const& id) {
@@ -32,9 +32,9 @@ void VORNTolmLoopPair::initSecond() {
 
 void VORNTolmLoopPair::fixEntity() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     LOOP* const loop = GetEntity();
-    if (!creator || !source || !loop) return;
+    if (!source) return;
     bool isPoint = false;
     source->IsLoopDegenerate(GetSource(), isPoint);
     if (!isPoint) return;

@@ -8,7 +8,7 @@
 class VORNTolmLoopPair : public VORNTolmPairOf<LOOP> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
-    void initSecond() override;                                // the coedges, as a closed ring
-    void fixEntity() const override;                           // a degenerate loop: an edge without a curve on its vertex
+    void initSecond() const;                                   // the coedges, as a closed ring
+    void fixEntity() const;                                    // a degenerate loop: an edge without a curve on its vertex
 };
 using VORNTolmLoopCatalogue = VORNTolmCatalogueOf<VORNTolmLoopPair>;

@@ -6,16 +6,16 @@
 
 bool placeVertex(VORNTolmPairOf<VERTEX> const& pair) {
     VORNTolmBRepCreator* const creator = pair.GetBRepCreator();
-    VORNBRepExporter* const source = pair.GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     VERTEX* const vertex = pair.GetEntity();
     VORNGeometryExporter* const geometry = source ? geometryOf(*source) : nullptr;
-    if (!creator || !geometry || !vertex) return false;
+    if (!geometry) return false;
     vertex->set_geometry(new APOINT(placeOfVertex(*source, *geometry, pair.GetSource(), creator->GetMorph())));
     return true;
 }
 
-void VORNTolmVertexPair::initSecond() {
+void VORNTolmVertexPair::initSecond() const {
     if (!placeVertex(*this)) return;
     GetBRepCreator()->TransferAliasAttributes(GetSource(), GetEntity());
-    GetBRep()->ReleaseGeometryOfTopology(GetSource(), SourceTopology::Vertex);
+    GetBRepCreator()->GetBRep()->ReleaseGeometryOfTopology(GetSource(), SourceTopology::Vertex);
 }

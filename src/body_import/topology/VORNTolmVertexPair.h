@@ -8,7 +8,7 @@
 class VORNTolmVertexPair : public VORNTolmPairOf<VERTEX> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
-    void initSecond() override;                                // the point, in target units, and the aliases
+    void initSecond() const;                                   // the point, in target units, and the aliases
 };
 using VORNTolmVertexCatalogue = VORNTolmCatalogueOf<VORNTolmVertexPair>;
 

@@ -5,18 +5,18 @@
 #include "body_import/topology/VORNTolmBRepCreator.h"
 #include "geometry_import/curves/settle_edge.h"
 
-void VORNTolmWEdgePair::initSecond() {
+void VORNTolmWEdgePair::initSecond() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    if (!creator || !GetBRep() || !GetEntity()) return;
+    if (!creator->GetBRep()) return;
     takeVertices(*this);
     creator->TransferAliasAttributes(GetSource(), GetEntity());
 }
 
 void VORNTolmWEdgePair::fixEntity() const {
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    VORNBRepExporter* const source = GetBRep();
+    VORNBRepExporter* const source = creator->GetBRep();
     EDGE* const edge = GetEntity();
-    if (!creator || !source || !edge || !geometryOf(*source)) return;
+    if (!source || !geometryOf(*source)) return;
     settleEdge(edge, giveCurve(edge, GetSource(), *source, creator->GetConverter(), creator->GetMorph(), true));
     new COEDGE(edge, 0); // the edge's
 }

@@ -8,7 +8,7 @@
 class VORNTolmWEdgePair : public VORNTolmPairOf<EDGE> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
-    void initSecond() override;                                // vertices and aliases
-    void fixEntity() const override;                           // curve and coedge
+    void initSecond() const;                                   // vertices and aliases
+    void fixEntity() const;                                    // curve and coedge
 };
 using VORNTolmWEdgeCatalogue = VORNTolmCatalogueOf<VORNTolmWEdgePair>;

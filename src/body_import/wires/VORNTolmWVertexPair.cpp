@@ -1,27 +1,14 @@
 #include "body_import/wires/VORNTolmWVertexPair.h"
 
+#include <vector>
+
 #include "body_import/source_walk.h"
 #include "body_import/topology/VORNTolmBRepCreator.h"
 #include "body_import/topology/VORNTolmVertexPair.h"
-#include "foundation/options.h"
-#include "platform/connector/option_doc.h"
 
-void VORNTolmWVertexPair::initSecond() { placeVertex(*this); }
+void VORNTolmWVertexPair::initSecond() const { placeVertex(*this); }
 
 namespace {
-
-// The wire edges that the source lists at a vertex and that do end there.
-template <class Use>
-void forEachEdge(VORNTolmWVertexPair const& pair, Use const& use) {
-    VORNTolmBRepCreator* const creator = pair.GetBRepCreator();
-    VORNBRepExporter* const source = pair.GetBRep();
-    VERTEX* const vertex = pair.GetEntity();
-    if (!creator || !source || !vertex) return;
-    forEachPart(*source, SourceParts::edgesOfVertex, pair.GetSource(), [&](VORNIdentifier const& id) {
-        EDGE* const edge = creator->GetEdge(id, false);
-        if (edge && edge->coedge() && (edge->start() == vertex || edge->end() == vertex)) use(vertex, edge);
-    });
-}
 
 // An edge that closes at the vertex has both links there, and they lead the same way.
 COEDGE* following(COEDGE const* coedge, VERTEX const* vertex) {
@@ -38,43 +25,53 @@ void joinRing(COEDGE* coedge, VERTEX const* vertex, COEDGE* behind) {
     if (behind) lead(behind, vertex, coedge);
 }
 
-void standAlone(COEDGE* coedge) {
-    coedge->set_next(coedge);
-    coedge->set_previous(coedge);
+// Those in the ring, where the order counts: of two, each follows the other whatever the source says.
+std::vector<COEDGE*> crossingAt(VERTEX const* vertex) {
+    COEDGE* const first = vertex->edge() ? vertex->edge()->coedge() : nullptr;
+    if (!first || following(following(first, vertex), vertex) == first) return {};
+    std::vector<COEDGE*> met{first};
+    for (COEDGE* at = first; (at = following(at, vertex)) != first;) met.push_back(at);
+    return met;
 }
 
 } // namespace
 
-void VORNTolmWVertexPair::fixEntity() const {
-    if (optionValue(Ko_OptionDoc::CreateSingleEdgeWires)) {
-        FixForSingleEdgeWires();
-        return;
-    }
-    COEDGE* last = nullptr;
-    forEachEdge(*this, [&](VERTEX* vertex, EDGE* edge) {
-        if (following(edge->coedge(), vertex)) return; // listed twice
-        joinRing(edge->coedge(), vertex, last);
-        last = edge->coedge();
-        if (!vertex->edge()) vertex->set_edge(edge);
-    });
-}
-
-void VORNTolmWVertexPair::FixForSingleEdgeWires() const {
-    forEachEdge(*this, [](VERTEX* vertex, EDGE* edge) {
-        vertex->add_edge(edge);
-        standAlone(edge->coedge());
-    });
-}
-
-void VORNTolmWVertexPair::FixUnlisted(EDGE* edge, bool connect) {
+void VORNTolmWVertexPair::TakeEdge(EDGE* edge) {
     COEDGE* const coedge = edge->coedge();
     if (!coedge) return;
-    if (!connect) standAlone(coedge);
     for (VERTEX* const vertex : {edge->start(), edge->end()}) {
-        if (vertex && !connect) vertex->add_edge(edge);
-        if (following(coedge, vertex)) continue;
+        if (following(coedge, vertex)) continue; // it closes here
         EDGE const* const last = vertex ? vertex->edge() : nullptr;
-        joinRing(coedge, vertex, last && last != edge ? last->coedge() : nullptr);
+        joinRing(coedge, vertex, last ? last->coedge() : nullptr);
         if (vertex) vertex->set_edge(edge); // the next one comes behind it
     }
+}
+
+void VORNTolmWVertexPair::TakeEdgeAlone(EDGE* edge) {
+    COEDGE* const coedge = edge->coedge();
+    if (!coedge) return;
+    coedge->set_next(coedge);
+    coedge->set_previous(coedge);
+    for (VERTEX* const vertex : {edge->start(), edge->end()})
+        if (vertex) vertex->add_edge(edge);
+}
+
+// The source need not list all that meet here.
+void VORNTolmWVertexPair::fixEntity() const {
+    VERTEX* const vertex = GetEntity();
+    std::vector<COEDGE*> const met = crossingAt(vertex);
+    if (met.empty()) return;
+    for (COEDGE* const coedge : met) lead(coedge, vertex, nullptr);
+    COEDGE* last = nullptr;
+    auto const join = [&](COEDGE* coedge) {
+        if (following(coedge, vertex)) return; // listed twice
+        joinRing(coedge, vertex, last);
+        last = coedge;
+    };
+    VORNTolmBRepCreator* const creator = GetBRepCreator();
+    forEachPart(*creator->GetBRep(), SourceParts::edgesOfVertex, GetSource(), [&](VORNIdentifier const& id) {
+        EDGE const* const edge = creator->GetEdge(id, false);
+        if (edge && edge->coedge() && (edge->start() == vertex || edge->end() == vertex)) join(edge->coedge());
+    });
+    for (COEDGE* const coedge : met) join(coedge);
 }

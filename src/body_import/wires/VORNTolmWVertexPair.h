@@ -11,11 +11,10 @@
 class VORNTolmWVertexPair : public VORNTolmPairOf<VERTEX> {
 public:
     using VORNTolmPairOf::VORNTolmPairOf;
-    void initSecond() override;                                // the point, in target units
-    void fixEntity() const override;                           // the ring, when all edges have their coedges
-    void FixForSingleEdgeWires() const;                        // in its place, when every edge is to be a wire of its own
+    void initSecond() const;                                   // the point, in target units
+    void fixEntity() const;                                    // the order of the ring, when all edges are in it
 
-    // Afterwards, for every edge: a source may name an edge's vertices and not list the edge there.
-    static void FixUnlisted(EDGE* edge, bool connect);
+    static void TakeEdge(EDGE* edge);                          // into the rings at its ends, as soon as it has its coedge
+    static void TakeEdgeAlone(EDGE* edge);                     // in place of it, when every edge is to be a wire of its own
 };
 using VORNTolmWVertexCatalogue = VORNTolmCatalogueOf<VORNTolmWVertexPair>;

@@ -8,7 +8,6 @@
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
-#include "model/ko_entitytag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
@@ -38,15 +37,7 @@ void VORNTolmWireCreator::FlushCatalogues() {
 
 Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void()> const& work) {
     int const before = cocoon_->getSolids().count();
-    {
-        scope_exit const tidyUp([&] {
-            absorb_all([&] {
-                wireEdges_.DeleteLooseEntities();
-                wireVertices_.DeleteLooseEntities();
-            });
-        });
-        api_block(work);
-    }
+    api_block(work);
     Ko_CocoonTagHandle const made(new Ko_CocoonTag);
     for (int i = before; i < cocoon_->getSolids().count(); ++i) made->insertSolids(cocoon_->getSolids()[i]);
     return made;
@@ -62,12 +53,16 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportWire(Id const& body) {
     });
     if (edges.count() == 0) return new Ko_CocoonTag;
 
+    scope_exit const tidyUp([&] {
+        absorb_all([&] {
+            wireEdges_.DeleteLooseEntities();
+            wireVertices_.DeleteLooseEntities();
+        });
+    });
     return gather([&] {
         bool const connect = !optionValue(Ko_OptionDoc::CreateSingleEdgeWires);
         for (Id const& edge : edges) GetEdge(edge, true);
-        FixAllWires();
-        for (Id const& edge : edges)
-            if (EDGE* const made = GetEdge(edge, false)) VORNTolmWVertexPair::FixUnlisted(made, connect);
+        FixAllWires(connect);
 
         std::vector<BODY*> bodies;
         all_or_nothing([&] {
@@ -93,17 +88,17 @@ std::vector<BODY*> VORNTolmWireCreator::separateBodies(VORNDynamicArray<Id> cons
     return {made, made + count};
 }
 
-void VORNTolmWireCreator::FixAllWires() {
+void VORNTolmWireCreator::FixAllWires(bool connect) {
     if (!GetBRep()) return;
-    {
-        Ko_StageScope const stage("WireEdge", wireEdges_.GetCount(), 1.0, true);
-        int done = 0;
-        wireEdges_.forEachPair([&](VORNTolmWEdgePair const& edge) {
-            edge.fixEntity();
-            VORNStartTranslateEntityEvent::Fire("WireEdge", "BRep", ++done);
-        });
-    }
-    wireVertices_.forEachPair([](VORNTolmWVertexPair const& vertex) { vertex.fixEntity(); });
+    Ko_StageScope const stage("WireEdge", wireEdges_.GetCount(), 1.0, true);
+    int done = 0;
+    auto const takeEdge = connect ? VORNTolmWVertexPair::TakeEdge : VORNTolmWVertexPair::TakeEdgeAlone;
+    wireEdges_.forEachPair([&](VORNTolmWEdgePair const& edge) {
+        edge.fixEntity();
+        takeEdge(edge.GetEntity());
+        VORNStartTranslateEntityEvent::Fire("WireEdge", "BRep", ++done);
+    });
+    if (connect) wireVertices_.forEachPair([](VORNTolmWVertexPair const& vertex) { vertex.fixEntity(); });
 }
 
 WIRE* VORNTolmWireCreator::ConstructWire(VORNDynamicArray<Id> const& edges, bool connect) {
@@ -163,10 +158,10 @@ void VORNTolmWireCreator::SetEntityCallback(int layer) {
     Gk_ObsWraper edgeObserver = Ko_EntityTransfer::fetchObserver(GetImportContext(), "WireEdge");
     wireEdges_.forEachPair([&](VORNTolmWEdgePair const& pair) {
         Id const& id = pair.GetSource();
-        if (EDGE* const edge = pair.GetEntity(); bodyFromEntity(edge)) {
+        if (EDGE* const edge = pair.GetEntity(); !isLoose(edge)) {
             transfer.transferAttributes(edge, id);
             transfer.transferNames(edge, id, Ko_EntityTransfer::Faces); // the bit that users know for wire edges
-            placeOnLayer(edge, id, layer);
+            if (transfer.wantsLayers()) placeOnLayer(edge, id, layer);
             Ko_EntityTransfer::report(id, edge, Source::VORNBRepTypeEdge);
             edgeObserver.setEntityCallback(id.GetNativeEntity(), edge);
         }
@@ -177,7 +172,7 @@ void VORNTolmWireCreator::SetEntityCallback(int layer) {
     wireVertices_.forEachPair([&](VORNTolmWVertexPair const& pair) {
         Id const& id = pair.GetSource();
         VERTEX* const vertex = pair.GetEntity();
-        bool const isInBody = bodyFromEntity(vertex);
+        bool const isInBody = !isLoose(vertex);
         if (isInBody) {
             transfer.transferAttributes(vertex, id);
             transfer.transferNames(vertex, id, Ko_EntityTransfer::Vertices);
@@ -185,7 +180,7 @@ void VORNTolmWireCreator::SetEntityCallback(int layer) {
         }
         GetBRep()->ReleaseGeometryOfTopology(id, SourceTopology::Vertex);
         if (!isInBody) return;
-        placeOnLayer(vertex, id, layer);
+        if (transfer.wantsLayers()) placeOnLayer(vertex, id, layer);
         vertexObserver.setEntityCallback(id.GetNativeEntity(), vertex);
     });
 }

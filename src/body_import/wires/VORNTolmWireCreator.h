@@ -32,7 +32,7 @@ public:
     EDGE*   GetEdge(VORNIdentifier const& edge, bool create) override;
 
     // The steps of ImportWire.
-    void  FixAllWires();                                       // all edges first, then the links at all vertices
+    void  FixAllWires(bool connect);                           // all edges, and their links at the vertices
     void  ConnectWire(WIRE* wire, COEDGE* seed);               // gives the wire all that hangs together with the seed
     void  SetEntityCallback(int layer);                        // attributes and reports; the body's layer, -1 for none
 

@@ -137,13 +137,14 @@ void turnToVertices(EDGE* edge, QEBinterval const& range) {
 void cutCurve(EDGE* edge, QEBinterval const& range) {
     curve const& present = *detail::curve_of(edge);
     bool const isWhole = present.param_range() == range || (present.periodic() && edge->start() == edge->end());
-    if (isWhole || (is_intcurve(&present) && !present.closed())) return;
-    std::unique_ptr<curve> cut(present.copy_curve());
-    cutToRange(cut, range);
-    if (is_intcurve(cut.get()))
-        static_cast<intcurve&>(*edge->geometry()->change_equation()) = static_cast<intcurve const&>(*cut);
-    else
+    if (isWhole) return;
+    if (!is_intcurve(&present)) {
         edge->geometry()->change_equation()->limit(range);
+    } else if (present.closed()) {
+        std::unique_ptr<curve> cut(present.copy_curve());
+        cutToRange(cut, range);
+        static_cast<intcurve&>(*edge->geometry()->change_equation()) = static_cast<intcurve const&>(*cut);
+    }
 }
 
 bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }

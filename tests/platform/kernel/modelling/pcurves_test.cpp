@@ -57,6 +57,27 @@ TEST(Pcurves, MadeAnewTheyFollowTheirEdgesRoundTheLoop) {
         }
 }
 
+// An importer may have one from its source, which counts its turns from elsewhere.
+TEST(Pcurves, MissingOnesGoOnFromTheOneThatIsThere) {
+    for (char const* name : {"ring", "spun face"})
+        for (std::size_t kept = 0; kept < 4; ++kept) {
+            FACE* const face = faces_of(sample(name)).front();
+            QEBpar_vec const periods = detail::periods_of(*face->geometry()->equation());
+            std::vector<COEDGE*> const ring = detail::ring(face->loop());
+            for (std::size_t i = 0; i < ring.size(); ++i) {
+                if (i != kept) {
+                    ring[i]->set_geometry(nullptr);
+                    continue;
+                }
+                pcurve own = ring[i]->geometry()->equation();
+                own.set_offset(periods);
+                ring[i]->set_geometry(new PCURVE(own));
+            }
+            sg_add_pcurves_to_entity(face);
+            expect_good_pcurves(face, name);
+        }
+}
+
 // Its ends meet in a crease, or nearly.
 spline creased_tube(double gap) {
     std::vector<QEBposition> poles;
