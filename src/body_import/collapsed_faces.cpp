@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/curve.h"
+#include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/geometry/surface.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -65,10 +66,40 @@ private:
     double length_ = 0.0;
 };
 
+// Tolerant edges may stand apart over a face whose traces run back on themselves.
+bool enclosesParameters(FACE const* face) {
+    double area = 0.0;
+    QEBpar_box extent;
+    for (LOOP const* const loop : detail::chain(face->loop())) {
+        QEBpar_pos first, last;
+        bool isFirst = true;
+        for (COEDGE const* const coedge : detail::ring(loop)) {
+            if (!coedge->geometry() || !coedge->edge()) return false;
+            pcurve const trace = coedge->geometry()->equation();
+            QEBinterval const range = coedge->param_range();
+            if (!range.is_finite()) return false;
+            auto const goTo = [&](QEBpar_pos const& uv) {
+                if (isFirst) first = last = uv;
+                isFirst = false;
+                area += 0.5 * ((last.u - first.u) * (uv.v - first.v) - (last.v - first.v) * (uv.u - first.u));
+                extent |= QEBpar_box(uv);
+                last = uv;
+            };
+            goTo(trace.eval_position(range.low()));
+            for (double const share : shares) goTo(trace.eval_position(range.interpolate(share)));
+        }
+        QEBpar_vec const gap = last - first;
+        if (std::abs(gap.du) > 1e-3 * extent.u_range().length() || std::abs(gap.dv) > 1e-3 * extent.v_range().length())
+            return false; // it turns round the surface
+    }
+    return std::abs(area) > 1e-6 * extent.u_range().length() * extent.v_range().length();
+}
+
 bool hasCollapsed(FACE* face) {
-    if (!detail::surface_of(face) || !face->loop()) return false;
+    surface const* const ground = detail::surface_of(face);
+    if (!ground || !face->loop()) return false;
     Outline const outline(face);
-    if (outline.spansMore()) return false;
+    if (outline.spansMore() && (!ground->parametric() || enclosesParameters(face))) return false;
     double area = 0.0, achieved = 0.0;
     constexpr double roughly = 0.01;
     return api_ent_area(face, roughly, area, achieved).ok() && area <= outline.narrowest();
