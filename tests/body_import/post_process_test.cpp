@@ -7,6 +7,7 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
+#include "body_import/collapsed_faces.h"
 #include "foundation/product_data.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
@@ -21,9 +22,11 @@
 #include "platform/kernel/runtime/undo.h"
 #include "tests/body_import/importing.h"
 #include "tests/model/exported.h"
+#include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/scripted_body.h"
+#include "tests/support/stray_geometry.h"
 
 namespace {
 
@@ -193,6 +196,16 @@ TEST_F(PostProcessTest, FacesThatCollapsedAreTold) {
     EXPECT_TRUE(summaryOf(*target.importer).ends_with("Free Points 0\nCollapsed Faces 1\n"));
     std::vector<std::string> const told = heard.GetLines();
     EXPECT_EQ(std::ranges::count(told, "VORNWarningEvent \"1 faces collapsed\""), 1);
+}
+
+// A corner off its edges leaves some room between the tolerant ones, and still nothing to be seen.
+TEST_F(PostProcessTest, AFaceHasCollapsedThoughItsCornersStandApart) {
+    BODY* const body = make_cube();
+    EDGE* const edge = straightEdge(body);
+    move_vertex(edge, {0, 0.001, 0});
+    EXPECT_EQ(countCollapsedFaces(list_of({body})), 0);
+    make_strip(edge);
+    EXPECT_EQ(countCollapsedFaces(list_of({body})), 1);
 }
 
 TEST_F(PostProcessTest, PointsOfASetAreGroupedUnlessTheyAreToBePolylines) {
