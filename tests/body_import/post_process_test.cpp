@@ -16,6 +16,8 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/threads.h"
@@ -198,13 +200,14 @@ TEST_F(PostProcessTest, FacesThatCollapsedAreTold) {
     EXPECT_EQ(std::ranges::count(told, "VORNWarningEvent \"1 faces collapsed\""), 1);
 }
 
-// A corner off its edges leaves some room between the tolerant ones, and still nothing to be seen.
-TEST_F(PostProcessTest, AFaceHasCollapsedThoughItsCornersStandApart) {
+// An edge off its faces leaves some room beside it, and still nothing to be seen.
+TEST_F(PostProcessTest, AFaceHasCollapsedThoughItsEdgesStandApart) {
     BODY* const body = make_cube();
     EDGE* const edge = straightEdge(body);
-    move_vertex(edge, {0, 0.001, 0});
-    EXPECT_EQ(countCollapsedFaces(list_of({body})), 0);
-    make_strip(edge);
+    FACE* const strip = make_strip(edge);
+    convert_to_spline(edge);
+    sg_add_pcurves_to_entity(strip);
+    move_curve(edge, {0.001, 0.001, 0.001});
     EXPECT_EQ(countCollapsedFaces(list_of({body})), 1);
 }
 
