@@ -73,6 +73,7 @@ void assemble(char const* libraryFile, fs::path const& result) {
     VORNHandleOf<VORNTolmDocument> const target(new VORNTolmDocument);
     ConversionListener const listener;
     VORNConverter context;
+    context.UserOptions().AddOption("Healing", true);
     QEBIResult const converted =
         QEBIConverter(&context).Convert(QEBIDocument(sampleAssembly()), QEBIDocument(VORNDocumentHandle(target)));
     if (!converted.IsSuccess()) throw std::runtime_error("the conversion failed");

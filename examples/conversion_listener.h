@@ -11,7 +11,6 @@
 
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
-#include "platform/framework/documents/links.h"
 
 // Hears what the library tells while it works. A terminal shows how far it is; a log stays clean.
 class ConversionListener : public QEBCEventListener {
@@ -33,12 +32,9 @@ public:
             advance(start->kind, start->number);
         else if (auto const* const warning = dynamic_cast<VORNWarningEvent const*>(&event))
             ++warnings_[warning->text];
-        else if (dynamic_cast<VORNEndProcessEntityEvent const*>(&event))
-            ++replaced_;
     }
 
     std::map<std::string, int> const& warnings() const { return warnings_; }       // and how often each came
-    int replaced() const { return replaced_; }                                     // entities that a repair made anew
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -83,5 +79,4 @@ private:
     std::vector<Stage>         stages_;
     double                     done_ = 0.0;
     std::map<std::string, int> warnings_;
-    int                        replaced_ = 0;
 };

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <ostream>
+#include <ranges>
 #include <set>
 #include <string>
 #include <vector>
@@ -32,14 +33,15 @@ public:
     explicit ConversionReport(std::ostream& out, ENTITY_LIST const& source = {})
         : out_(out), groups_(groupsOf(source)), attributes_(attributesOf(source)) {
         for (ENTITY* const entity : source)
-            if (!is_QEBCOLLECTION(entity)) told_.push_back({entity, nameOf(entity), partsOf(entity), faultsOf(entity).empty()});
+            if (!is_QEBCOLLECTION(entity))
+                told_.push_back({entity, nameOf(entity), partsOf(entity), countsOf(partsOf(entity)), is_BODY(entity) != 0, faultsOf(entity).empty()});
     }
 
     std::ostream& line(char const* title) { return out_ << std::left << std::setw(11) << title; }
 
     void bodies(ENTITY_LIST const& entities) {
         constexpr int most = 20;
-        int count = 0, sound = 0;
+        int count = 0;
         std::map<std::string, int> faults;
         for (ENTITY* const body : entities) // as many as will be shown
             if (is_BODY(body) && count++ < most) nameWidth_ = std::max(nameWidth_, static_cast<int>(nameOf(body).size()));
@@ -51,17 +53,17 @@ public:
             VORNCallbackShared::IsAborted();                   // throws
             std::vector<std::string> const found = faultsOf(body);
             for (std::string const& fault : found) ++faults[fault];
-            sound += found.empty();
+            if (!found.empty()) faulty_.insert(body);
             if (++count > most) continue;
             double area = 0.0, accuracy = 0.0;
             api_ent_area(body, 1e-6, area, accuracy);          // all digits that are shown
-            row(nameOf(body), layerOf(body, entities), colourOf(body), countOf(body, api_get_faces),
-                countOf(body, api_get_edges), countOf(body, api_get_vertices), area);
+            Counts const has = countsOf(partsOf(body));
+            row(nameOf(body), layerOf(body, entities), colourOf(body), has.faces, has.edges, has.vertices, area);
             out_ << (found.empty() ? "\n" : "  has faults\n");
         }
         if (count > most) out_ << "and " << count - most << " more\n";
         out_ << '\n';
-        line("checked") << counted(count, "body", "bodies") << ", " << sound << " sound\n";
+        line("checked") << counted(count, "body", "bodies") << ", " << count - faulty_.size() << " sound\n";
         tally("fault", faults);
     }
 
@@ -78,9 +80,8 @@ public:
         line("built") << joined(items) << '\n';
     }
 
-    // What became of each body, and what the result lacks: entities of the source whose counterparts in the conversion's link table
-    // aren't there, or not any more, and attributes. Groups are made anew and not linked: they are known by what they are
-    // called.
+    // What became of each body, and what the result lacks. The conversion's link table tells which bodies one became. Groups are
+    // made anew and not linked: they are known by what they are called. Comes after bodies().
     void changes(VORNTolmDocument& source, ENTITY_LIST const& result) {
         VORNRepLinker* links = nullptr;
         source.GetRepLinker(links, true);
@@ -98,32 +99,25 @@ public:
                     homes.insert(made->second);
             return homes;
         };
-        std::vector<std::string> split, repaired, faulty, smaller, lost, groups, attributes;
-        int unchanged = 0, parts = 0, others = 0;
+        std::vector<std::string> repaired, split, smaller, faulty, lost, groups, attributes;
+        int unchanged = 0, others = 0;
         for (Told const& told : told_) {
             std::set<ENTITY*> homes;
-            int kept = 0;
-            for (ENTITY* const part : told.parts) {
-                std::set<ENTITY*> const found = homesOf(part);
-                kept += !found.empty();
-                homes.insert(found.begin(), found.end());
+            for (ENTITY* const part : told.parts) homes.merge(homesOf(part));
+            if (homes.empty()) {
+                if (told.isBody) lost.push_back(told.name);
+                else others += homesOf(told.entity).empty();
+                continue;
             }
-            if (kept > 0) {
-                parts += told.parts.count() - kept;
-                if (homes.size() > 1)
-                    split.push_back(told.name + " into " + std::to_string(homes.size()));
-                else if (!faultsOf(*homes.begin()).empty())
-                    faulty.push_back(told.name);
-                else if (!told.isSound)
-                    repaired.push_back(told.name);
-                else if (kept < told.parts.count())
-                    smaller.push_back(told.name);
-                else
-                    ++unchanged;
-            } else if (is_BODY(told.entity))
-                lost.push_back(told.name);
-            else
-                others += homesOf(told.entity).empty();
+            bool const isSound = std::ranges::none_of(homes, [&](ENTITY* body) { return faulty_.contains(body); });
+            ENTITY_LIST parts;
+            for (ENTITY* const body : homes) parts.add(partsOf(body));
+            std::string const missing = lackOf(told.has, countsOf(parts));
+            unchanged += homes.size() == 1 && missing.empty() && isSound && told.isSound;
+            if (homes.size() > 1) split.push_back(told.name + " into " + std::to_string(homes.size()));
+            if (!missing.empty()) smaller.push_back(told.name + " (" + missing + ')');
+            if (isSound && !told.isSound) repaired.push_back(told.name);
+            if (!isSound) faulty.push_back(told.name + (told.isSound ? ", which was sound" : ""));
         }
         std::ranges::set_difference(groups_, groupsOf(result), std::back_inserter(groups));
         others += static_cast<int>(groups.size());
@@ -138,14 +132,11 @@ public:
         name("lost parts", smaller);
         name("faulty", faulty);
         name("lost", lost);
-        if (parts > 0) line("lost") << counted(parts, "face, edge or vertex", "faces, edges and vertices") << '\n';
         if (others > 0) line("lost") << counted(others, "entity that is no body", "entities that are no bodies") << '\n';
         if (!attributes.empty()) line("lost") << "all attributes named " << joined(attributes) << '\n';
     }
 
-    // Repairs and warnings.
     void remarks(ConversionListener const& listener) {
-        if (listener.replaced() > 0) line("made anew") << counted(listener.replaced(), "entity", "entities") << '\n';
         tally("warning", listener.warnings());
         if (std::vector<Gk_ErrMgr::Report> const failed = Gk_ErrMgr::GetReports(); !failed.empty())
             line("warning") << counted(Gk_ErrMgr::GetReportCount(), "step", "steps") << " failed in the library, first "
@@ -160,8 +151,10 @@ private:
     }
 
     void tally(char const* title, std::map<std::string, int> const& texts) {
-        for (auto const& [text, count] : texts)
+        constexpr std::size_t most = 20;                       // each body may have its own
+        for (auto const& [text, count] : texts | std::views::take(most))
             line(title) << text << (count > 1 ? ", " + std::to_string(count) + " times" : "") << '\n';
+        if (texts.size() > most) line(title) << "and " << texts.size() - most << " others\n";
     }
 
     static std::string counted(long count, char const* one, char const* many) {
@@ -174,10 +167,24 @@ private:
         return items.size() > most ? text + " and " + std::to_string(items.size() - most) + " more" : text;
     }
 
-    static int countOf(ENTITY* entity, decltype(&api_get_faces) query) {
-        ENTITY_LIST parts;
-        query(entity, parts, 0, nullptr);
-        return parts.count();
+    struct Counts {
+        int faces = 0, edges = 0, vertices = 0;
+    };
+    static Counts countsOf(ENTITY_LIST const& parts) {
+        Counts counts;
+        for (ENTITY* const part : parts) ++(is_FACE(part) ? counts.faces : is_EDGE(part) ? counts.edges : counts.vertices);
+        return counts;
+    }
+
+    static std::string lackOf(Counts const& before, Counts const& after) {
+        std::vector<std::string> lacks;
+        auto const compare = [&](int lack, char const* one, char const* many) {
+            if (lack > 0) lacks.push_back(counted(lack, one, many));
+        };
+        compare(before.faces - after.faces, "face", "faces");
+        compare(before.edges - after.edges, "edge", "edges");
+        compare(before.vertices - after.vertices, "vertex", "vertices");
+        return joined(lacks);
     }
 
     // Faces, edges and vertices. An edge without a curve between its ends is nothing but its vertex.
@@ -208,6 +215,11 @@ private:
         if (!checked.ok()) texts.push_back(message_text(checked.error_number()));
         for (insanity_list const* each = found; each && each->data(); each = each->next())
             texts.push_back(message_text(each->data()->get_insane_id()));
+        ENTITY_LIST faces;
+        api_get_faces(body, faces);
+        for (ENTITY* const face : faces)
+            if (int counts[5]; !api_check_face_loops(static_cast<FACE*>(face), counts).ok())
+                texts.push_back("the loops of a face do not bound one region");
         return texts;
     }
 
@@ -265,7 +277,8 @@ private:
         ENTITY*     entity;
         std::string name;
         ENTITY_LIST parts;
-        bool        isSound;
+        Counts      has;
+        bool        isBody, isSound;
     };
 
     std::ostream&              out_;
@@ -273,4 +286,5 @@ private:
     std::multiset<std::string> groups_;
     std::set<std::string>      attributes_;
     std::vector<Told>          told_;
+    std::set<ENTITY*>          faulty_;                        // bodies of the result
 };

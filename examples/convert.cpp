@@ -144,7 +144,7 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     QEBIResult const converted = QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
                                                                  QEBIDocument(VORNDocumentHandle(target)));
     if (!converted.IsSuccess()) throw std::runtime_error("the conversion failed");
-    if (converted == VORN_S_NO_ENTITIES) throw std::runtime_error("the model has nothing to convert");
+    if (converted == VORN_S_NO_ENTITIES) throw std::runtime_error("the model holds no body that can be converted");
     double const converting = watch.lap();
 
     ENTITY_LIST const& entities = entitiesOf(*target);

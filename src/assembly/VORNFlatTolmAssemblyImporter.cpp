@@ -1,5 +1,6 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "model/ko_doctag.h"
@@ -43,11 +44,13 @@ QEBIResult VORNFlatTolmAssemblyImporter::SetRequiredOptions(VORNOptions const& o
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoImport(VORNExportRepresentation* exporter) {
     if (!exporter || exporter->GetType() != VornAssembly) return VORN_E_INVALID_ARGUMENT;
-    setTolmFileUnit(GetDocument());
-    ENTITY_LIST* present = nullptr;
-    if (_pTargetDocument && _pTargetDocument->GetNativeEntityList(present).IsSuccess()) {
-        _preExistingEntities.add(*present);
-        _sharedGroups.Learn(*present);
-    }
-    return ImportAssemblies(static_cast<VORNAssemblyExporter*>(exporter));
+    return ko_answer([&] {
+        setTolmFileUnit(GetDocument());
+        ENTITY_LIST* present = nullptr;
+        if (_pTargetDocument && _pTargetDocument->GetNativeEntityList(present).IsSuccess()) {
+            _preExistingEntities.add(*present);
+            _sharedGroups.Learn(*present);
+        }
+        return ImportAssemblies(static_cast<VORNAssemblyExporter*>(exporter));
+    });
 }

@@ -18,6 +18,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 // What the source says of one component, asked once for all that it places.
@@ -76,11 +77,29 @@ void VORNFlatTolmAssemblyImporter::Placement::readLooks() {
     if (attributes->GetShow(component, shown) == VORN_S_OK) isShown = shown;
 }
 
+namespace {
+
+// A translated body repeats its colour on its parts, and these would go on showing it. Those of another colour keep
+// theirs.
+void paint(ENTITY* body, rgb_color const& colour) {
+    rgb_color before, own;
+    ENTITY_LIST parts;
+    if (Ko_AttribTransfer::getColor(body, before))
+        for (auto* const find : {api_get_lumps, api_get_faces, api_get_loops, api_get_edges, api_get_vertices})
+            find(body, parts, 0, nullptr);
+    for (ENTITY* const part : parts)
+        if (Ko_AttribTransfer::getColor(part, own) && own == before)
+            Ko_AttribTransfer::setColor(part, colour, true, true);
+    Ko_AttribTransfer::setColor(body, colour, true, true);
+}
+
+} // namespace
+
 void VORNFlatTolmAssemblyImporter::Placement::describe(ENTITY* standIn) const {
     bool const isBody = is_BODY(standIn);
     VORNFlatTolmAssemblyAttribTransfer::SetInstanceName(standIn, isBody ? bodyName : name, isSubAssembly);
     if (!isBody || !attributes) return;
-    if (colour) Ko_AttribTransfer::setColor(standIn, *colour, true, true);
+    if (colour) paint(standIn, *colour);
     if (!isShown) Ko_AttribTransfer::setShow(standIn, false);
     ko_contain([&] {
         AttachAliases(attributes, component, component, standIn);

@@ -90,8 +90,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportSubAssembly(VORNIdentifier const&
         VORNCallbackShared::IsAborted(); // throws
     }
     auto* target = static_cast<VORNTolmDocument*>(document.operator->());
-    QEBIResult ofFeatures = VORN_E_FAIL;
-    ko_contain([&] { ofFeatures = ImportFeaturesOf(subAssembly, target); });
+    QEBIResult const ofFeatures = ko_answer([&] { return ImportFeaturesOf(subAssembly, target); });
     if (!(ofFeatures == VORN_S_OK)) result = bothResults(result, ofFeatures);
     if (target) ko_contain([&] { TellHostOf(subAssembly, *target); });
     return result;

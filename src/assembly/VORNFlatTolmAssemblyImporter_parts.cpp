@@ -101,7 +101,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part,
             if (!_pAssemblyExporter->GetPartName(part, name).IsSuccess()) name = "UNKNOWN";
             VORNStartTranslationTaskEvent::Fire(VORNStringAsciiCharUtil(name), "TOLM", true, nullptr, {}, {});
         });
-        ko_contain([&] { result = conversion.Run(part, isInBatch); });
+        result = ko_answer([&] { return conversion.Run(part, isInBatch); });
         ko_contain([] { VORNEndTranslationTaskEvent::Fire(VORN_S_OK, true); });
     });
     return result;

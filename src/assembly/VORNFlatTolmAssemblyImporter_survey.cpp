@@ -26,10 +26,9 @@ QEBIResult VORNFlatTolmAssemblyImporter::ReadComponents(VORNIdentifier const* su
                                                         std::vector<Component>& components) {
     VORNAssemblyExporter& source = *_pAssemblyExporter;
     int count = 0;
-    QEBIResult result = VORN_E_FAIL;
-    ko_contain([&] {
-        result = subAssembly ? source.GetNumberOfChildComponents(*subAssembly, count)
-                             : source.GetNumberOfRootComponents(count);
+    QEBIResult const result = ko_answer([&] {
+        return subAssembly ? source.GetNumberOfChildComponents(*subAssembly, count)
+                           : source.GetNumberOfRootComponents(count);
     });
     components.clear();
     if (!result.IsSuccess()) return result;

@@ -1,56 +1,51 @@
 #include "assembly/shared_groups.h"
 
-#include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
 
+using Transfer = Ko_AttribTransfer;
+
 bool isShared(ENTITY* entity) {
-    return is_QEBGROUP(entity) && (Ko_AttribTransfer::isSelectionSet(entity) || Ko_AttribTransfer::isLayer(entity));
-}
-
-std::wstring nameOf(ENTITY* group) {
-    VORNString name;
-    return Ko_AttribTransfer::isSelectionSet(group) && Ko_AttribTransfer::getLabel(group, name) ? name.wide()
-                                                                                                : std::wstring();
-}
-
-int numberOf(ENTITY* group) {
-    int number = -1;
-    return Ko_AttribTransfer::isLayer(group) && Ko_AttribTransfer::getID(group, number) ? number : -1;
-}
-
-template <class Map>
-QEBGROUP* find(Map const& groups, typename Map::key_type const& key) {
-    auto const found = groups.find(key);
-    return found == groups.end() || found->second->dead() ? nullptr : found->second;
-}
-
-// The first living one of a number or name stands for all that follow.
-template <class Map>
-void enter(Map& groups, typename Map::key_type const& key, QEBGROUP* group) {
-    if (!find(groups, key)) groups.insert_or_assign(key, group);
+    return is_QEBGROUP(entity) &&
+           (Transfer::isSelectionSet(entity) || Transfer::isLayer(entity) || Transfer::isLayerFilter(entity));
 }
 
 } // namespace
+
+// Filters without a name are one.
+std::vector<SharedGroups::Key> SharedGroups::KeysOf(ENTITY* group) {
+    std::vector<Key> keys;
+    VORNString name;
+    int number = -1;
+    Transfer::getLabel(group, name);
+    if (Transfer::isSelectionSet(group) && !name.isEmpty()) keys.emplace_back(Transfer::SelectionSetGroup, name.wide());
+    if (Transfer::isLayer(group) && Transfer::getID(group, number) && number >= 0)
+        keys.emplace_back(Transfer::LayerGroup, std::to_wstring(number));
+    if (Transfer::isLayerFilter(group)) keys.emplace_back(Transfer::LayerFilterGroup, name.wide());
+    return keys;
+}
 
 void SharedGroups::Learn(ENTITY_LIST const& entities) {
     for (ENTITY* const entity : entities)
         if (isShared(entity)) Add(static_cast<QEBGROUP*>(entity));
 }
 
+// The first living one of a name or number stands for all that follow.
 void SharedGroups::Add(QEBGROUP* group) {
-    if (Ko_AttribTransfer::isSelectionSet(group)) selectionSets_.add(group);
-    if (Ko_AttribTransfer::isLayer(group)) layers_.add(group);
-    if (std::wstring const name = nameOf(group); !name.empty()) enter(byName_, name, group);
-    if (int const number = numberOf(group); number >= 0) enter(byNumber_, number, group);
+    if (Transfer::isSelectionSet(group)) selectionSets_.add(group);
+    if (Transfer::isLayer(group)) layers_.add(group);
+    if (Transfer::isLayerFilter(group)) filters_.add(group);
+    for (Key const& key : KeysOf(group))
+        if (QEBGROUP*& first = byKey_[key]; !first || first->dead()) first = group;
 }
 
 QEBGROUP* SharedGroups::FindMatch(ENTITY* group) const {
-    QEBGROUP* const named = find(byName_, nameOf(group));
-    return named ? named : find(byNumber_, numberOf(group));
+    for (Key const& key : KeysOf(group))
+        if (auto const found = byKey_.find(key); found != byKey_.end() && !found->second->dead()) return found->second;
+    return nullptr;
 }
 
 void SharedGroups::TakeFrom(VORNTolmDocument& part) {
@@ -84,5 +79,16 @@ bool SharedGroups::Merge(QEBGROUP* group, QEBGROUP* into) {
 }
 
 void SharedGroups::HandOverTo(VORNTolmDocument& target) {
-    for (ENTITY_LIST* const groups : {&selectionSets_, &layers_}) target.AppendNativeEntityList(groups);
+    FillFilterOfAllLayers();
+    for (ENTITY_LIST* const groups : {&selectionSets_, &layers_, &filters_}) target.AppendNativeEntityList(groups);
+}
+
+// Each part knew its own layers alone.
+void SharedGroups::FillFilterOfAllLayers() {
+    for (ENTITY* const filter : filters_) {
+        int type = -1;
+        if (filter->dead() || !Transfer::getLayerFilterType(filter, type) || type != 0) continue;
+        for (ENTITY* const layer : layers_) api_ct_add_to_group(layer, static_cast<QEBGROUP*>(filter));
+        return;
+    }
 }

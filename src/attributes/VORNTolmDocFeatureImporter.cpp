@@ -76,9 +76,7 @@ QEBIResult VORNTolmDocFeatureImporter::SetExporterOptions(VORNExportRepresentati
 QEBIResult VORNTolmDocFeatureImporter::DoImport(VORNExportRepresentation* representation) {
     auto* const source = dynamic_cast<VORNDocumentFeatureExporter*>(representation);
     if (!source) return VORN_E_FAIL;
-    bool isEmpty = true;
-    ko_need_memory([&] { isEmpty = !importFrom(source); });
-    return isEmpty ? VORN_S_NO_ENTITIES : VORN_S_OK;
+    return ko_answer([&] { return importFrom(source) ? VORN_S_OK : VORN_S_NO_ENTITIES; });
 }
 
 bool VORNTolmDocFeatureImporter::importFrom(VORNDocumentFeatureExporter* source) {

@@ -131,16 +131,16 @@ QEBIResult VORNTolmBRepImporter::DoImport(VORNExportRepresentation* source) {
 }
 
 QEBIResult VORNTolmBRepImporter::wholeOrGone(std::function<QEBIResult()> const& work) {
-    QEBIResult result;
     isBrokenOff_ = true;
-    try {
+    scope_exit const deleteRest([&] {
+        if (isBrokenOff_) deleteAll();
+    });
+    return ko_answer([&] {
+        QEBIResult result;
         ko_need_memory([&] { result = work(); });
-    } catch (...) {
-        deleteAll();
-        throw;
-    }
-    isBrokenOff_ = false;
-    return result;
+        isBrokenOff_ = false;
+        return result;
+    });
 }
 
 Gk_ImportContext::Gk_ImportContext(VORNDocument* target, VORNDocument* source) : targetDoc(target), sourceDoc(source) {

@@ -62,7 +62,7 @@ ENTITY_LIST goodsOf(Ko_DocumentTag& made, VORNTolmLayerImporter const* layers) {
 
 void tellHost(VORNTolmDocument* target) {
     if (optionValue(Ko_OptionDoc::HealBodyPostProcessPell))
-        VORNKoRepairUtils::MakeVORNTolmProductDataCallback(target, false);
+        ko_contain([&] { VORNKoRepairUtils::MakeVORNTolmProductDataCallback(target, false); });
 }
 
 } // namespace
@@ -87,7 +87,7 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
         QEBIResult ofHealing = VORN_E_FAIL;
         ENTITY_LIST goods;
         ko_need_memory([&] { // or else nothing goes: nobody could tell what is missing
-            ko_contain([&] { api_block([&] { ofHealing = document_->PostProcess(); }); });
+            ko_contain([&] { ofHealing = document_->PostProcess(); });
             goods = goodsOf(*document_, layerImporter_.get());
         });
         if (target) target->AppendNativeEntityList(&goods);
@@ -106,11 +106,11 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
     addLayers(*layerImporter_, layers);
     document_->GetBaseDoc()->AppendNativeEntityList(&layers);
     layersInDocument_ = layerImporter_->getLayerList().count();
-    wholeOrGone([&] {
+    QEBIResult result = wholeOrGone([&] {
         work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
         return VORN_S_OK;
     });
-    return isLast ? finishBatch() : VORN_S_OK;
+    return isLast ? result &= finishBatch() : result;
 }
 
 // Whatever happens to one document, the others arrive. Each came in with options of its own.
@@ -186,6 +186,6 @@ void VORNTolmBRepImporter::UpdateConversionSummary() {
     summary->AddItem("Free Points", counts[FreePoints]);
     if (int const collapsed = countCollapsedFaces(*entities); collapsed > 0) {
         summary->AddItem("Collapsed Faces", collapsed);
-        VORNWarningEvent::Fire("%d faces collapsed", collapsed);
+        ko_contain([&] { VORNWarningEvent::Fire("%d faces collapsed", collapsed); });
     }
 }

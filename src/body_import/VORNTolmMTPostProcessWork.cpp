@@ -34,9 +34,10 @@ void VORNTolmMTPostProcessWork::process(void* queued) {
     scope_exit const putBack([&] { set_default_stream(before); });
 
     bool const isThrough = absorb_all([&] {
-        outcome result;
-        ko_need_memory([&] { result = api_block([&] { item.document->PostProcess(); }); });
-        item.done = result.ok();
+        ko_contain([&] {
+            item.document->PostProcess();
+            item.done = true;
+        });
     });
     if (!isThrough) discardSolids(*item.document);
     VORNRepLinker* links = nullptr;

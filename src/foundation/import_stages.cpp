@@ -7,9 +7,7 @@
 QEBIResult importEach(int count, char const* kind, char const* category, std::function<QEBIResult(int i)> const& item) {
     QEBIResult result;
     for (int i = 0; i < count; ++i) {
-        QEBIResult ofItem = VORN_E_FAIL;
-        ko_contain([&] { ofItem = item(i); });
-        result &= ofItem;
+        result &= ko_answer([&] { return item(i); });
         ko_contain([&] { VORNStartTranslateEntityEvent::Fire(kind, category, i + 1); });
         VORNCallbackShared::IsAborted(); // throws
     }

@@ -33,6 +33,12 @@ void ko_contain(std::function<void()> const& work) {
     });
 }
 
+QEBIResult ko_answer(std::function<QEBIResult()> const& work) {
+    QEBIResult result = VORN_E_FAIL;
+    ko_contain([&] { result = work(); });
+    return result;
+}
+
 bool ko_attempt(std::function<void()> const& work) {
     bool isDone = false;
     ko_contain([&] {

@@ -2,6 +2,8 @@
 
 #include <functional>
 
+#include "platform/framework/base/result.h"
+
 class outcome;
 
 // Where errors end. Work stands in the innermost of these that fits, and nobody else catches anything:
@@ -12,6 +14,7 @@ class outcome;
 //     all_or_nothing  nothing                                          all that it changed and made, whatever the error
 //     ko_contain      all but the user's cancellation and a lack       nothing
 //                     of memory
+//     ko_answer       the same                                         nothing
 //     ko_attempt      the same                                         as all_or_nothing
 //     absorb_all      everything                                       nothing
 //
@@ -33,6 +36,9 @@ void ko_need_memory(std::function<void()> const& work);
 
 // Runs one item of many. Whatever goes wrong with it costs it alone: kernel errors, and what sources and listeners throw.
 void ko_contain(std::function<void()> const& work);
+
+// The same for work that answers: VORN_E_FAIL when it can't. So end the steps of a conversion, which hosts call.
+QEBIResult ko_answer(std::function<QEBIResult()> const& work);
 
 // The same for work on a model, which is taken back when it fails. True: it went well.
 bool ko_attempt(std::function<void()> const& work);

@@ -197,6 +197,6 @@ bool Utils::removeScarEdges(Ko_DocumentTag* document) {
     bool hadScars = false;
     if (document)
         for (Ko_BodyTag* const body : document->GetSolids())
-            if (body && is_BODY(body->getEntity()) && removeScarEdges(body)) hadScars = true;
+            if (body && is_BODY(body->getEntity())) ko_contain([&] { hadScars |= removeScarEdges(body); });
     return hadScars;
 }

@@ -7,6 +7,7 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_lumptag.h"
+#include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
 
@@ -53,7 +54,11 @@ VORNKOBodyEdges::VORNKOBodyEdges(Ko_BodyTag const* body) {
 VORNKOBodyContents::VORNKOBodyContents(Ko_BodyTag const* body) {
     for (Ko_LumpTag const* const view : body->getLumps()) {
         LUMP* const lump = view->getDef();
-        (is_closed_lump(lump) && is_3d_lump(lump) ? solids : sheets).add(lump);
+        if (is_closed_lump(lump) && is_3d_lump(lump))
+            solids.add(lump);
+        else
+            for (Ko_ShellTag* const shell : view->getShells())
+                if (shell->getDef()->face()) sheets.add(shell);
     }
     for (ENTITY* const wire : found(api_get_wires, body->getDef()))
         (hasPoint(wire) ? points : wires).add(static_cast<WIRE*>(wire));

@@ -30,7 +30,7 @@ struct VORNKOBodyContents {
     explicit VORNKOBodyContents(Ko_BodyTag const* body);
 
     VORNDynamicArray<LUMP*> solids;                            // closed and three-dimensional
-    VORNDynamicArray<LUMP*> sheets;                            // the others whose first shell has a face
+    VORNDynamicArray<Ko_ShellTag*> sheets;                     // all shells with faces of the other lumps
     VORNDynamicArray<WIRE*> wires;
     VORNDynamicArray<WIRE*> points;                            // wires that are point bodies
 };

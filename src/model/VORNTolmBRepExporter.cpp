@@ -1,6 +1,7 @@
 #include "model/VORNTolmBRepExporter.h"
 
 #include "attributes/VORNTolmAttributeExporter.h"
+#include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "healing/VORNPreprocessTolmutils.h"
 #include "model/ko_bodytag.h"
@@ -164,16 +165,18 @@ void LinkGroupinGroup(VORNRepLinker* linker, QEBCOLLECTION* collection, VORNTolm
 }
 
 QEBIResult VORNTolmBRepExporter::DoPreProcess() {
-    if (loading_ == Loading::ClearFirst) Clear();
-    if (!document_->IsPreprocessDone()) {
-        if (loading_ == Loading::NotYet) {
-            document_->GetBRepEntities();
-            loading_ = Loading::Done;
+    return ko_answer([&] {
+        if (loading_ == Loading::ClearFirst) Clear();
+        if (!document_->IsPreprocessDone()) {
+            if (loading_ == Loading::NotYet) {
+                document_->GetBRepEntities();
+                loading_ = Loading::Done;
+            }
+            VORNPreprocessTolmUtils::preProcessBodies(document_.get());
         }
-        VORNPreprocessTolmUtils::preProcessBodies(document_.get());
-    }
-    if (GetDocument()) linkGroups(*GetDocument(), this); // each time: every conversion begins with an empty table
-    return document_->GetNumberOfEntities() > 0 ? VORN_S_OK : VORN_S_NO_ENTITIES;
+        if (GetDocument()) linkGroups(*GetDocument(), this); // each time: every conversion begins with an empty table
+        return document_->GetNumberOfEntities() > 0 ? VORN_S_OK : VORN_S_NO_ENTITIES;
+    });
 }
 
 void VORNTolmBRepExporter::Clear() { document_->Clear(); }
@@ -188,8 +191,10 @@ void VORNTolmBRepExporter::followStream() {
 QEBIResult VORNTolmBRepExporter::PreProcessBody(Id const& id) {
     ENTITY* const entity = entityOf(id);
     if (!is_BODY(entity)) return VORN_S_OK;
-    prepare(Ko_BodyTag::ofEntity(entity), true);
-    return VORN_S_OK;
+    return ko_answer([&] {
+        prepare(Ko_BodyTag::ofEntity(entity), true);
+        return VORN_S_OK;
+    });
 }
 
 QEBIResult VORNTolmBRepExporter::PostProcessBody(Id const& id) {

@@ -66,7 +66,7 @@ public:
     QEBIResult GetFreePointAt(int i, Id& point) override;
     QEBIResult GetNumberOfLumpsFromBody(Id const& body, int& n) override;          // closed and three-dimensional ones
     QEBIResult GetLumpFromBodyAt(Id const& body, int i, Id& lump) override;
-    QEBIResult GetNumberOfShellsFromBody(Id const& body, int& n) override;         // the other lumps, each by its first shell
+    QEBIResult GetNumberOfShellsFromBody(Id const& body, int& n) override;         // all those of the other lumps
     QEBIResult GetShellFromBodyAt(Id const& body, int i, Id& shell) override;
     QEBIResult GetNumberOfWiresFromBody(Id const& body, int& n) override;          // without the point bodies
     QEBIResult GetWireFromBodyAt(Id const& body, int i, Id& wire) override;

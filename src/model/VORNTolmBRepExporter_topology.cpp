@@ -174,7 +174,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfShellsFromBody(Id const& body, int& 
 }
 
 QEBIResult VORNTolmBRepExporter::GetShellFromBodyAt(Id const& body, int i, Id& shell) {
-    return getPart(body, &Contents::sheets, i, shell, [](LUMP const* lump) { return Ko_ShellTag::of(lump->shell()); });
+    return getPart(body, &Contents::sheets, i, shell, std::identity());
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfWiresFromBody(Id const& body, int& n) {

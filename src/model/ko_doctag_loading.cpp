@@ -68,6 +68,7 @@ Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
             for (ENTITY* const each : collections) static_cast<QEBCOLLECTION*>(each)->add_member(copy);
             body = Ko_BodyProcessor::getBodyFromEntity(copy);
             detail::need(body);
+            if (is_WIRE(copy)) copy_attrib(copy, body->getEntity()); // formats know no wires, but bodies of edges
             check_outcome(api_apply_transf(body->getDef(), get_owner_transf(piece)));
         });
     });

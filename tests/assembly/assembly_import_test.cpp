@@ -240,7 +240,7 @@ TEST(SharedGroupsTest, TakeThePlaceOfThoseThatMatch) {
     EXPECT_EQ(entries_of(filter->members()), (std::vector<ENTITY*>{other, layer}));
     ENTITY_LIST* left = nullptr;
     two.GetNativeEntityList(left);
-    EXPECT_EQ(entries_of(*left), (std::vector<ENTITY*>{second, filter}));
+    EXPECT_EQ(entries_of(*left), std::vector<ENTITY*>{second});
 }
 
 TEST_F(AssembliesTest, TryEachPartOnce) {

@@ -170,6 +170,14 @@ TEST_F(ComponentTest, PlacesWhateverHasAPlace) {
     }
 }
 
+TEST_F(ComponentTest, SystemsKeepTheLengthOfTheirAxes) {
+    define(list_of({new WCS(translate_transf({1, 0, 0}))}));
+    place(source->place({}, m8, "Twice as large", movedBy(5, 0, 0), 2.0), true);
+    QEBtransf const& at = static_cast<WCS*>(placed[0])->to_model();
+    EXPECT_EQ(at.translation().x, 52);
+    EXPECT_EQ((QEBvector(1, 0, 0) * at).len(), 1);
+}
+
 TEST_F(ComponentTest, NamesTellTheWayDown) {
     BODY* const body = make_cube();
     decorate({body}, {.name = "Body"});
@@ -236,6 +244,26 @@ TEST_F(ComponentTest, BodiesLookAsTheirComponentDoes) {
     place(first, true);
     EXPECT_EQ(aliasesOf(placed[0]), (Names{"first", "second"}));
     EXPECT_EQ(looks.lent, 0);
+}
+
+// A translated body has its colour on each face, too.
+TEST_F(ComponentTest, FacesShowTheComponentsColourUnlessTheyHaveTheirOwn) {
+    Looks looks;
+    source->SetAttributeExporter(&looks);
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    rgb_color const red(1, 0, 0), blue(0, 0, 1), components(1, 0, 0.5);
+    BODY* const body = make_cube();
+    for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(first_face(body))})
+        Ko_AttribTransfer::setColor(each, red, false, false);
+    Ko_AttribTransfer::setColor(first_face(body)->next(), blue, false, false);
+    define(list_of({body}));
+    place(bolt, true);
+    FACE* const face = first_face(static_cast<BODY*>(placed[0]));
+    rgb_color first, second;
+    Ko_AttribTransfer::getColor(face, first);
+    Ko_AttribTransfer::getColor(face->next(), second);
+    EXPECT_TRUE(first == components);
+    EXPECT_TRUE(second == blue);
 }
 
 TEST_F(ComponentTest, CopiesJoinEvenLayersThatNobodyLists) {

@@ -14,13 +14,20 @@ namespace {
 
 using Id = VORNIdentifier;
 
-// A cube on layer 3 and in the set "moving", with a point on layer 4.
-ENTITY_LIST makeSorted() {
+// A cube on layer 3 and in the set "moving", with a point on a layer of its own, and a filter that shows both layers.
+ENTITY_LIST makeSorted(int layerOfPoint) {
     BODY* const body = make_cube();
     ENTITY_LIST vertices, all = list_of({body});
     api_get_vertices(body, vertices);
     for (QEBGROUP* const group : decorate({body}, {.layer = 3, .selection_set = "moving"})) all.add(group);
-    for (QEBGROUP* const group : decorate({vertices[0]}, {.layer = 4})) all.add(group);
+    for (QEBGROUP* const group : decorate({vertices[0]}, {.layer = layerOfPoint})) all.add(group);
+    auto* const filter = new QEBGROUP;
+    Ko_AttribTransfer::setGroupType(filter, Ko_AttribTransfer::LayerFilterGroup);
+    Ko_AttribTransfer::setLayerFilterType(filter, 0);
+    Ko_AttribTransfer::setLabel(filter, "all layers");
+    for (ENTITY* const each : all)
+        if (Ko_AttribTransfer::isLayer(each)) filter->add_member(each);
+    all.add(filter);
     return all;
 }
 
@@ -42,7 +49,8 @@ std::map<std::string, int> sizesOf(ENTITY_LIST const& entities) {
 
 TEST_F(AssembliesTest, CopiesShareTheLayersAndSetsOfTheirOriginal) {
     ScriptedAssembly source;
-    Id const sorted = source->part("sorted", makeSorted), other = source->part("other", makeSorted);
+    Id const sorted = source->part("sorted", [] { return makeSorted(4); }),
+             other = source->part("other", [] { return makeSorted(5); });
     Id const pair = source->AddSubAssembly("pair");
     source->place(pair, sorted, "left");
     source->place(pair, sorted, "right", movedBy(5, 0, 0));
@@ -58,7 +66,8 @@ TEST_F(AssembliesTest, CopiesShareTheLayersAndSetsOfTheirOriginal) {
             Assembled const target(source, {{"TranslateLayersAndFilters", true}, {"TranslateSelectionSets", true}},
                                    onThreads, present);
             ASSERT_EQ(target.bodies().size(), 5u + isPresent);
-            std::map<std::string, int> const want{{"3", 5 + isPresent}, {"4", 5}, {"moving", 5}};
+            std::map<std::string, int> const want{
+                {"3", 5 + isPresent}, {"4", 4}, {"5", 1}, {"moving", 5}, {"all layers", 3}};
             EXPECT_EQ(sizesOf(target.entities()), want);
             for (BODY* const body : target.bodies()) {
                 ENTITY_LIST groups;

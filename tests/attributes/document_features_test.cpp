@@ -210,6 +210,17 @@ TEST_F(DocumentFeaturesTest, CopiedBodiesAreInNoGroupThatNobodyLists) {
     for (ENTITY* const group : groups) EXPECT_GE(made.lookup(group), 0) << labelOf(group);
 }
 
+// Formats know no wires: the body of its edges stands for a loose one.
+TEST_F(DocumentFeaturesTest, LooseWiresKeepTheirNamesAndSets) {
+    BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {2, 1, 0}}, {{0, 1}, {1, 2}});
+    WIRE* const wire = named(body->lump()->shell()->wire(), "path");
+    group(Transfer::LayerGroup, "steel", {wire}, 3);
+    group(Transfer::SelectionSetGroup, "tools", {wire});
+    Document const target = convert(documentOf(model_));
+    EXPECT_EQ(labelOf(entitiesOf(target)[0]), "path");
+    EXPECT_EQ(featuresOf(entitiesOf(target)), "layer 'steel' 3 -1 { path }\nset 'tools' -1 -1 { path }\n");
+}
+
 // A point set is a group of free points.
 TEST_F(DocumentFeaturesTest, PointSetsKeepTheirPoints) {
     Ko_OptionDoc::_exportFreePoints->SetValue(true);

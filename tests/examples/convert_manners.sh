@@ -55,7 +55,7 @@ expect 1 "empty: " "$library" empty result
 expect 1 "other: .*no model file" "$library" other result
 expect 1 "zero: .*no model file" "$library" /dev/zero result
 expect 1 "cut.tmx: " "$library" cut.tmx result
-expect 1 "nothing to convert" "$library" nothing.tmx result
+expect 1 "no body that can be converted" "$library" nothing.tmx result
 expect 1 "exists already" "$library" sample.tmx other
 expect 1 "exists already" "$library" sample.tmx sample.tmx
 expect 1 "exists already" "$library" sample.tmx link

@@ -38,7 +38,7 @@ private:
             if (lump->shell()->is_closed())
                 solids.push_back(lump);
             else
-                sheets.push_back(lump->shell());
+                for (SHELL* const shell : detail::chain(lump->shell())) sheets.push_back(shell);
         }
         expectTags(body, lumps, &Tags::GetNumberOfLumpsFromBody, &Tags::GetLumpFromBodyAt);
         expectTags(body, faces, &Tags::GetNumberOfFacesFromBody, &Tags::GetFaceFromBodyAt);
@@ -222,6 +222,10 @@ private:
 TEST(ExportedTopologyTest, IsTheKernelsDownToTheVerticesAndBack) {
     forEachBody(sample_bodies(), [](BODY* body) { Comparison{body}; });
     forEachBody(furtherBodies, [](BODY* body) { Comparison{body}; });
+
+    BODY* const open = std::ranges::find(furtherBodies, std::string("hollow block"), &sample_body::name)->make();
+    api_remove_face(first_face(open));
+    Comparison{open}; // its cavity goes out with it
 }
 
 } // namespace

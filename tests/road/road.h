@@ -17,10 +17,13 @@
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/runtime/file_info.h"
+#include "platform/kernel/runtime/history.h"
+#include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/options.h"
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
+#include "tests/support/model_texts.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
@@ -108,18 +111,12 @@ struct RoadPart {
 // The library's exporter in the part of a foreign one, which lets the test go first.
 class ForeignSource : private VORNHandleOf<VORNBRepExporter>, public VORNProbeBRepExporter {
 public:
-    ForeignSource(VORNDocument* document, std::function<QEBIResult()> const& first)
+    ForeignSource(VORNDocument* document, std::function<QEBIResult(std::string const& query)> const& first)
         : VORNHandleOf<VORNBRepExporter>(new VORNTolmBRepExporter(document)),
           VORNProbeBRepExporter(static_cast<VORNHandleOf<VORNBRepExporter>&>(*this))
     {
-        beforeEach = first;
+        beforeEach = [this, first] { return first(log().back()); };
     }
-    // Asked by the framework itself, which passes on whatever they throw.
-    QEBIResult GetRequiredOptions(VORNOptions& options) override { return exporter()->GetRequiredOptions(options); }
-    QEBIResult DoPreProcess() override { return exporter()->DoPreProcess(); }
-
-private:
-    VORNBRepExporter* exporter() const { return static_cast<VORNHandleOf<VORNBRepExporter> const&>(*this); }
 };
 
 class RoadsTest : public AssembliesTest {
@@ -130,13 +127,13 @@ protected:
     {
         VORNTranslator elsewhere = *VORNTranslators::Find("Elsewhere");
         elsewhere.exporters["BRep"] = [this](VORNDocument* document) {
-            return new ForeignSource(document, [this] { return beforeEach(); });
+            return new ForeignSource(document, [this](std::string const& query) { return beforeEach(query); });
         };
         VORNTranslators::Register(elsewhere);
     }
 
     // Whatever sources are asked. It may throw; a failure is their answer.
-    std::function<QEBIResult()> beforeEach = [] { return VORN_S_OK; };
+    std::function<QEBIResult(std::string const& query)> beforeEach = [](auto const&) { return VORN_S_OK; };
     bool isWhole = true;                                       // every conversion so far answered that it was
 
     static void choose(Format const& from, Format const& to)
@@ -162,7 +159,7 @@ protected:
     Target arrive(std::vector<RoadPart> const& parts, bool onThreads = false)
     {
         ScriptedAssembly source;
-        source->beforeEach = [this] { return beforeEach(); };
+        source->beforeEach = [this, asked = 0]() mutable { return beforeEach("assembly " + std::to_string(++asked)); };
         VORNIdentifier const group = source->AddSubAssembly("group");
         for (RoadPart const& part : parts) {
             VORNIdentifier const definition = source->part("", [part] { return part.make(); });
@@ -223,45 +220,73 @@ inline std::vector<BODY*> bodiesAmong(ENTITY_LIST const& entities)
     return bodies;
 }
 
-// What a conversion may change for the process, and must put back.
+// What a conversion may change for the process, and must put back. Between two of them the host prunes the history.
 inline auto processState()
 {
+    get_default_stream(true)->prune();
     std::vector<std::optional<option_value>> values;
     for (option_header const& option : detail::all_options()) values.push_back(option.value());
-    return std::tuple(undoable::living(), values, save_info->units(), Ko_DocumentTag::bodyCacheMap.count(),
-                      Ko_DocumentTag::shellCacheMap.count());
+    return std::tuple(undoable::living(), allocated_blocks(), values, save_info->units(), Ko_DocumentTag::bodyCacheMap.count(),
+                      Ko_DocumentTag::shellCacheMap.count(), QEBCEventBus::HasListeners());
 }
 
-class BrokenRoadsTest : public RoadsTest {
-protected:
-    ~BrokenRoadsTest() override { VORNCallbackShared::ClearAbort(); }
+#ifdef __SANITIZE_ADDRESS__
+inline constexpr int thinning = 11;                            // every so many a broken road: each takes as much longer
+#else
+inline constexpr int thinning = 1;
+#endif
 
-    // Two parts there, and back again. Answers whether all of it arrived.
-    bool go(bool onThreads = false)
+// Listeners are called before each event as sources are before each query.
+class BrokenRoadsTest : public RoadsTest, QEBCEventListener {
+protected:
+    BrokenRoadsTest() { QEBCEventBus::AddListener(this); }
+    ~BrokenRoadsTest() override
+    {
+        QEBCEventBus::RemoveListener(this);
+        VORNCallbackShared::ClearAbort();
+    }
+
+    // Two parts there, and back again.
+    Target go(bool onThreads = false)
     {
         choose(sourceFormats[0], targetFormats[0]);
         isWhole = true;
-        Target const here = saveAndRestore(arrive(parts, onThreads));
-        Target const target = goOutAndComeBack(here, onThreads);
-        return isWhole && bodiesAmong(entitiesOf(target)).size() == 9;             // of two lumps each has a body
+        return goOutAndComeBack(saveAndRestore(arrive(parts, onThreads)), onThreads);
+    }
+    // All that arrives when nothing is in the way.
+    std::string arrival(bool onThreads = false)
+    {
+        std::string const text = textWithoutNumbers(entitiesOf(go(onThreads)));
+        EXPECT_TRUE(isWhole);
+        return text;
     }
 
-    void cancelAtEach(long share, bool onThreads)              // so many times in all
+    void cancelAtEach(int step, bool onThreads)                // poll of so many
     {
+        std::string const all = arrival(onThreads);
         VORNCallbackShared::ClearAbort();
-        EXPECT_TRUE(go(onThreads));
+        go(onThreads);
         long const polls = VORNCallbackShared::GetPollCount();
-        for (long i = 0; i < share; ++i) {
-            SCOPED_TRACE(testing::Message() << "cancelled after " << polls * i / share << " of " << polls << " polls");
+        for (long poll = 0; poll < polls; poll += step) {
+            SCOPED_TRACE(testing::Message() << "cancelled after " << poll << " of " << polls << " polls");
             VORNCallbackShared::ClearAbort();
             auto const before = processState();
-            VORNCallbackShared::RequestAbort(polls * i / share);
+            VORNCallbackShared::RequestAbort(poll);
             EXPECT_THROW(go(onThreads), VORNAbortException);
             EXPECT_TRUE(processState() == before);
         }
+        VORNCallbackShared::ClearAbort();
+        EXPECT_TRUE(arrival(onThreads) == all);
     }
 
 private:
+    void Notify(QEBCEvent const& event) override
+    {
+        std::string kind = event.Describe();
+        std::erase_if(kind, [](char letter) { return '0' <= letter && letter <= '9'; });
+        beforeEach(kind);
+    }
+
     // Off their edges, so that tolerant vertices take the place of plain ones.
     std::vector<RoadPart> const all = partsWith(9), parts{all.front(), all.back()};
 };

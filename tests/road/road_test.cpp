@@ -156,25 +156,35 @@ TEST_F(RoadsTest, BringSetsWithWhatHealingMakesOfTheirMembers) {
             }
 }
 
-TEST_F(BrokenRoadsTest, LeaveNothingBehindWhereverTheSourceGivesUp) {
-    int calls = 0;
-    beforeEach = [&] { return ++calls, VORN_S_OK; };
-    EXPECT_TRUE(go(false));
-    int const step = std::max(1, calls / 200); // each way at other queries
-    for (int nth = 1; nth <= calls; nth += step) {
-        GivingUp const& way = waysToGiveUp[nth / step % std::size(waysToGiveUp)];
-        SCOPED_TRACE(testing::Message() << "query " << nth << ' ' << way.name);
-        int left = nth;
-        beforeEach = [&] { return --left ? QEBIResult() : way.act(); };
-        auto const before = processState();
-        if (way.endsAll)
-            EXPECT_THROW(go(false), VORNStopException);
-        else
-            EXPECT_NO_THROW(go(false));
-        EXPECT_TRUE(processState() == before);
-    }
+// Whoever the library calls on the way may give up: a source at a query, a listener at an event. Each kind of call
+// does, the first time in one way, the last time in another, and between in the others.
+TEST_F(BrokenRoadsTest, LeaveNothingBehindWhoeverGivesUp) {
+    std::map<std::string, std::vector<int>> callsOf;
+    int calls = 0, turn = 0;
+    beforeEach = [&](std::string const& kind) {
+        callsOf[kind].push_back(++calls);
+        return VORN_S_OK;
+    };
+    std::string const all = arrival();
+    for (auto const& [kind, numbers] : callsOf)
+        for (std::size_t i = 0; i < std::size(waysToGiveUp); ++i) {
+            if (turn++ % thinning != 0) continue;
+            GivingUp const& way = waysToGiveUp[i];
+            int const nth = numbers[(numbers.size() - 1) * i / (std::size(waysToGiveUp) - 1)];
+            SCOPED_TRACE(testing::Message() << kind << ", call " << nth << ", " << way.name);
+            calls = 0;
+            beforeEach = [&](auto const&) { return ++calls == nth ? way.act() : QEBIResult(); };
+            auto const before = processState();
+            if (way.endsAll)
+                EXPECT_THROW(go(), VORNStopException);
+            else
+                EXPECT_NO_THROW(go());
+            EXPECT_TRUE(processState() == before);
+            calls = nth; // nobody gives up any more
+            EXPECT_TRUE(arrival() == all);
+        }
 }
 
-TEST_F(BrokenRoadsTest, LeaveNothingBehindWheneverTheUserCancels) { cancelAtEach(40, false); }
+TEST_F(BrokenRoadsTest, LeaveNothingBehindWheneverTheUserCancels) { cancelAtEach(thinning, false); }
 
 } // namespace

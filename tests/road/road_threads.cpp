@@ -29,6 +29,6 @@ TEST_F(RoadsThreads, GiveWhatOneThreadGives) {
     }
 }
 
-TEST_F(BrokenRoadsThreads, LeaveNothingBehindWheneverTheUserCancels) { cancelAtEach(20, true); }
+TEST_F(BrokenRoadsThreads, LeaveNothingBehindWheneverTheUserCancels) { cancelAtEach(6 * thinning, true); }
 
 } // namespace

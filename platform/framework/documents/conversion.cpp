@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <memory>
+#include <new>
 #include <utility>
 
 #include "platform/framework/base/errors.h"
@@ -21,6 +22,22 @@ constexpr VORNRepType order[] = {VornAssembly, VornBRep, VornDocumentFeature};
 
 bool comes_with_bodies(VORNRepType const& type) { return type == VornAssembly || type == VornBRep; }
 
+// What a format's code throws is a failure like any other. Cancellation and a lack of memory end all, and pass.
+template <class Work>
+QEBIResult answer_of(Work work) {
+    try {
+        return work();
+    } catch (VORNStopException const&) {
+        throw;
+    } catch (std::bad_array_new_length const&) { // a count that makes no sense
+        return VORN_E_UNEXPECTED;
+    } catch (std::bad_alloc const&) {
+        throw VORNAllocException();
+    } catch (...) {
+        return VORN_E_UNEXPECTED;
+    }
+}
+
 VORNTranslator const* translator_of(VORNDocument* document) {
     return VORNTranslators::Find(VORNDocumentUtils::GetXType(document));
 }
@@ -36,7 +53,8 @@ typename Factories::mapped_type factory_for(VORNTranslator const* translator, Fa
 // The document's own exporter goes before its translator's.
 std::function<VORNExportRepresentation*(VORNDocument*)> exporter_for(VORNDocument* source, VORNRepType const& type) {
     VORNExportRepresentation* own = nullptr;
-    if (source->GetExportRep(type, own).IsSuccess() && own) return [own](VORNDocument*) { return own; };
+    if (answer_of([&] { return source->GetExportRep(type, own); }).IsSuccess() && own)
+        return [own](VORNDocument*) { return own; };
     return factory_for(translator_of(source), &VORNTranslator::exporters, type);
 }
 
@@ -64,8 +82,15 @@ void absorb(Work work) {
 // The time in which the conversion's context is open: as Begin has left it, or once more.
 class conversion::session {
 public:
-    explicit session(VORNConverter& context) : context_(context) {}
-    explicit session(conversion& again) : context_(again.context_) {
+    session(VORNConverter& context, VORNDocument* source, VORNDocument* target) : session(context) {
+        try {
+            context.Begin(source, target);
+        } catch (...) {
+            context.source_ = VORNDocumentHandle(); // it never ran
+            throw;
+        }
+    }
+    explicit session(conversion& again) : session(again.context_) {
         context_.End();
         context_.options_ = again.internal_options_;
         context_.Open(true);
@@ -75,6 +100,8 @@ public:
     session& operator=(session const&) = delete;
 
 private:
+    explicit session(VORNConverter& context) : context_(context) {} // from here on it ends, also when it can't begin
+
     VORNConverter& context_;
 };
 
@@ -126,14 +153,7 @@ public:
         for (auto const& run : runs_) {
             session const open(*run);
             std::size_t const made = run->representations_.size();
-            QEBIResult ofRun = VORN_E_UNEXPECTED;
-            try {
-                ofRun = run->translate_rest();
-            } catch (VORNStopException const&) {
-                throw;
-            } catch (...) { // costs its own features alone
-            }
-            result = together(result, ofRun);
+            result = together(result, run->translate_rest());
             run->release(made);
         }
         return result;
@@ -143,8 +163,15 @@ private:
     std::vector<std::shared_ptr<conversion>> runs_;
 };
 
+QEBIResult conversion::run(VORNConverter& context, VORNDocument* source, VORNDocument* target,
+                           VORNOptions const& options) {
+    return answer_of([&] {
+        session const open(context, source, target);
+        return run(context, options);
+    });
+}
+
 QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
-    session const open(context);
     auto run = std::make_shared<conversion>(context, options);
     if (!context.IsConverterUsingMultiThread()) {
         QEBIResult const bodies = run->translate_bodies();
@@ -156,15 +183,11 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     QEBIResult bodies;
     try {
         bodies = run->translate_bodies();
-    } catch (VORNStopException const&) { // all of it is being given up
+    } catch (...) { // all of it is being given up
         join_batch(run);
         absorb([&] { run->wait_as_last(); }); // the documents of the batch may go now
         run.reset();
         batch();
-        throw;
-    } catch (...) { // this one alone
-        run.reset();
-        if (context.IsLastInstance()) end_batch();
         throw;
     }
     join_batch(run);
@@ -223,33 +246,31 @@ QEBIResult conversion::translate_rest() {
 }
 
 QEBIResult conversion::translate(VORNRepType const& type) {
-    auto const make_exporter = exporter_for(source_, type);
-    auto const make_importer = importer_for(target_, type);
-    if (!make_exporter || !make_importer) return VORN_S_NO_ENTITIES;
+    return answer_of([&]() -> QEBIResult {
+        auto const make_exporter = exporter_for(source_, type);
+        auto const make_importer = importer_for(target_, type);
+        if (!make_exporter || !make_importer) return VORN_S_NO_ENTITIES;
 
-    VORNExportRepresentation* const exporter = keep(make_exporter(source_));
-    VORNImportRepresentation* const importer = exporter ? keep(make_importer(target_)) : nullptr;
-    if (!importer) return VORN_E_FAIL;
-    QEBIResult const result = transfer(*exporter, *importer);
-    if (type == VornBRep) waited_ = true;
-    return result;
+        VORNExportRepresentation* const exporter = keep(make_exporter(source_));
+        VORNImportRepresentation* const importer = exporter ? keep(make_importer(target_)) : nullptr;
+        if (!importer) return VORN_E_FAIL;
+        QEBIResult result = answer_of([&] { return transfer(*exporter, *importer); });
+        result &= answer_of([&] { return importer->DoPostProcess(); });
+        if (type == VornBRep) waited_ = true;
+        return result &= exporter->DoPostProcess();
+    });
 }
 
 QEBIResult conversion::transfer(VORNExportRepresentation& exporter, VORNImportRepresentation& importer) {
     prepare(exporter, importer);
-    QEBIResult result = exporter.DoPreProcess();
-    if (result.IsSuccess()) {
-        QEBIResult const unit = importer.SetUnit(&exporter);
-        QEBIResult imported = importer.DoImport(&exporter);
-        if (!unit.IsSuccess()) imported = unit;
-        if (VORNRepLinker* links = nullptr; source_->GetRepLinker(links, false).IsSuccess()) {
-            imported &= importer.DeclareLinks(&exporter, links);
-        }
-        if (result == VORN_S_OK || !imported.IsSuccess()) result = imported;
-    }
-    result &= importer.DoPostProcess();
-    result &= exporter.DoPostProcess();
-    return result;
+    QEBIResult const prepared = exporter.DoPreProcess();
+    if (!prepared.IsSuccess()) return prepared;
+    QEBIResult const unit = importer.SetUnit(&exporter);
+    QEBIResult imported = importer.DoImport(&exporter);
+    if (!unit.IsSuccess()) imported = unit;
+    VORNRepLinker* links = nullptr;
+    if (source_->GetRepLinker(links, false).IsSuccess()) imported &= importer.DeclareLinks(&exporter, links);
+    return prepared == VORN_S_OK || !imported.IsSuccess() ? imported : prepared;
 }
 
 void conversion::prepare(VORNExportRepresentation& exporter, VORNImportRepresentation& importer) {

@@ -14,7 +14,7 @@ namespace framework_detail {
 // that threads of the pool still repair need them.
 class conversion {
 public:
-    static QEBIResult run(VORNConverter& context, VORNOptions const& options);    // ends what context has begun
+    static QEBIResult run(VORNConverter& context, VORNDocument* source, VORNDocument* target, VORNOptions const& options);
     static VORNRepTypes both_sides(VORNDocument* source, VORNDocument* target);
     // Before a converter goes. One that was to be the last of its batch, and never ran, finishes it; any other waits for
     // its bodies.
@@ -26,6 +26,7 @@ public:
 private:
     class session;
     class batch;
+    static QEBIResult run(VORNConverter& context, VORNOptions const& options);
     QEBIResult translate_bodies();                                   // the assembly, too
     QEBIResult translate_rest();
     QEBIResult translate(VORNRepType const& type);

@@ -94,6 +94,5 @@ void QEBIConverter::AppendOptions(QEBIOptions const& options) {
 
 QEBIResult QEBIConverter::Convert(QEBIDocument const& source, QEBIDocument const& target) {
     if (!context_ || !source.GetDocument() || !target.GetDocument()) return VORN_E_FAIL;
-    context_->Begin(source.GetDocument(), target.GetDocument());
-    return framework_detail::conversion::run(*context_, options_);
+    return framework_detail::conversion::run(*context_, source.GetDocument(), target.GetDocument(), options_);
 }

@@ -89,7 +89,8 @@ public:
 //
 // Assembly, bodies and document features follow in this order, for features look up what the import of bodies linked.
 // The result is the first failure; else 0 when anything was translated; else
-// VORN_S_NO_ENTITIES. An exception (cancellation, memory) passes through once everything is released.
+// VORN_S_NO_ENTITIES. What a format's code throws is a failure of its type; cancellation and a lack of memory pass through
+// (VORNStopException) once everything is released.
 class QEBIConverter {
 public:
     explicit QEBIConverter(VORNConverter* context);                  // not owned

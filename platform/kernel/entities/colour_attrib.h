@@ -17,6 +17,7 @@ public:
     double red() const;
     double green() const;
     double blue() const;
+    friend bool operator==(rgb_color const&, rgb_color const&) = default;
 private:
     double m_red = 0.0, m_green = 0.0, m_blue = 0.0;
 };

@@ -1,6 +1,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 
 #include <atomic>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -272,9 +273,13 @@ WCS::WCS(QEBtransf const& to_model) : m_to_model(to_model) {}
 
 QEBtransf const& WCS::to_model() const { return m_to_model; }
 
+// Its axes say directions: whatever scales the model leaves their length alone.
 int WCS::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
     return detail::transform_once(this, transform, done, [&] {
         before_change();
-        m_to_model *= transform;
+        QEBtransf now = m_to_model;
+        now *= transform;
+        m_to_model = QEBtransf(now.affine(), now.translation(), std::copysign(1.0, now.scaling()), now.rotate(),
+                               now.reflect(), now.shear());
     });
 }

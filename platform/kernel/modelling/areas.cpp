@@ -234,7 +234,8 @@ private:
     double end_of_surface(std::vector<ps_polygon> const& polygons, int turns) const {
         ps_polygon const* ring = &polygons.front();
         for (ps_polygon const& polygon : polygons)
-            if ((polygon.turns_u() + polygon.turns_v()) * turns > 0) ring = &polygon;
+            if (int const own = polygon.turns_u() + polygon.turns_v(); own != 0 && (own > 0) == (turns > 0))
+                ring = &polygon;
         QEBinterval const& range = m_across.range;
         bool const high = detail::material_end(*ring) > 0;
         bool const ends = range.type() == QEBinterval::bounded ||

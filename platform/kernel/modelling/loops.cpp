@@ -329,7 +329,7 @@ bool bound_a_band(std::vector<ps_polygon const*> const& rings, surface const& su
         });
     }
     ps_polygon const& second = *rings.back();
-    if (rings.size() > 2 || first.turns_u() * second.turns_v() != first.turns_v() * second.turns_u() ||
+    if (rings.size() > 2 || long(first.turns_u()) * second.turns_v() != long(first.turns_v()) * second.turns_u() ||
         upwards == (detail::material_end(second) > 0))
         return false;
     double const apart = detail::height(second) - detail::height(first);

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -139,16 +140,22 @@ TEST_F(Conversion, PrefersTheDocumentsOwnExporter) {
 TEST_F(Conversion, ReportsTheFirstFailureAndGoesOn) {
     struct Row {
         char const* step;
-        long result, expected;
+        Step act;
+        long expected;
         bool imports;
     };
-    for (Row const& row : {Row{"BRep DoPreProcess", VORN_E_NO_FILE_OPENED, VORN_E_NO_FILE_OPENED, false},
-                           Row{"BRep DoImport", VORN_E_UNEXPECTED, VORN_E_UNEXPECTED, true},
-                           Row{"BRep DoPostProcess", VORN_E_ERROR, VORN_E_ERROR, true},
-                           Row{"BRep DoPreProcess", VORN_S_NO_ENTITIES, VORN_S_OK, true}}) { // the features gave 0
+    auto const answers = [](long result) { return [result] { return QEBIResult(result); }; };
+    Step const throws = []() -> QEBIResult { throw std::runtime_error("lost"); };
+    for (Row const& row : {Row{"BRep DoPreProcess", answers(VORN_E_NO_FILE_OPENED), VORN_E_NO_FILE_OPENED, false},
+                           Row{"BRep DoPreProcess", throws, VORN_E_UNEXPECTED, false},
+                           Row{"BRep DoImport", answers(VORN_E_ERROR), VORN_E_ERROR, true},
+                           Row{"BRep DoImport", throws, VORN_E_UNEXPECTED, true},
+                           Row{"BRep DoPostProcess", answers(VORN_E_ERROR), VORN_E_ERROR, true},
+                           Row{"BRep DoPostProcess", throws, VORN_E_UNEXPECTED, true},
+                           Row{"BRep DoPreProcess", answers(VORN_S_NO_ENTITIES), VORN_S_OK, true}}) { // features gave 0
         SCOPED_TRACE(row.step);
         VORNConverter context;
-        run.steps = {{row.step, [&] { return QEBIResult(row.result); }}};
+        run.steps = {{row.step, row.act}};
         EXPECT_EQ(convert(context), row.expected);
         Log const log = run.take();
         EXPECT_EQ(std::ranges::count(log, "BRep DoImport"), row.imports ? 1 : 0);
