@@ -4,7 +4,7 @@
 
 #pragma GCC visibility push(default)
 
-// The collections that lose their last member on this thread while it lives, dead or alive.
+// Fills itself, while it lives, with the collections that lose their last member on its thread. Some may be dead by then.
 class emptied_collections : public ENTITY_LIST {
 public:
     emptied_collections();
