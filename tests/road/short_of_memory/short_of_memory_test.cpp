@@ -29,13 +29,12 @@ class RoadsShortOfMemory : public RoadsTest {
 protected:
     RoadsShortOfMemory() { choose(sourceFormats[0], targetFormats[0]); }
 
-    // Which allocations of the way out and back fail. Nobody answers for what arrives then.
+    // Which allocations of the way fail. Nobody answers for what arrives then.
     void goWithout(long first, long last) {
-        Target const here = arrive(parts);
         firstFailing = allocations + first;
         lastFailing = allocations + last;
         try {
-            goOutAndComeBack(here);
+            goOutAndComeBack(arrive(parts));
         } catch (std::exception const&) {
         }
         lastFailing = 0;
