@@ -135,6 +135,15 @@ void moveMembers(ENTITY* from, QEBGROUP* into) {
         if (api_ct_add_to_group(member, into).ok()) api_ct_remove_from_group(member, group);
 }
 
+// Of a definition's entities all have been used now, but for these.
+void warnOfGroups(ENTITY_LIST const& entities, char const* component) {
+    int left = 0;
+    for (ENTITY* const entity : entities) left += Ko_AttribTransfer::isQEBCollection(entity) && !isCutFeature(entity);
+    if (left == 0) return;
+    VORNWarningEvent::Fire("%d groups or notes of the component \"%s\" were left out: assemblies keep none", left,
+                           component);
+}
+
 void tellHost(ENTITY_LIST const& placed, VORNIdentifier const& component, VORNAssemblyExporter& source,
               bool isSubAssembly) {
     VORNString none, name;
@@ -180,6 +189,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::GetComponentEntities(VORNDocumentHandle
     });
     if (optionValue(Ko_OptionDoc::_translateAssemblyFeatures)) NoteBodies(placement);
     ko_contain([&] { tellHost(placed, component, *exporter, isSubAssembly); });
+    if (!copy) ko_contain([&] { warnOfGroups(entities, name); });
     if (missing == 0) return VORN_S_OK;
     ko_contain([&] {
         VORNWarningEvent::Fire("%d entities of the component \"%s\" could not be placed", missing,

@@ -10,6 +10,8 @@ static bool isDefined(VORNOption const* option) {
 }
 
 bool optionValue(VORNOption const* option, bool absent) {
+    bool isOn = false;
+    if (option && option->GetValue(isOn).IsSuccess()) return isOn; // most are switches, and asked for each entity
     return isDefined(option) ? VORNOptionUtils::GetBoolValue(option) : absent;
 }
 int optionValue(VORNOption const* option, int absent) {

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/geometry/handles.h"
 #include "platform/kernel/entities/entity_list.h"
 
 #include "foundation/export.h"
-#include "foundation/hash_map.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/ko_preparedbody.h"
 
@@ -206,7 +206,7 @@ private:
         int entity = -1;
         Id  geometry;
     };
-    using Answers = VORNHashMap<void const*, Kept>;            // by the entity's native pointer
+    using Answers = std::unordered_map<void const*, Kept>;     // by the entity's native pointer
 
     void followStream();                                       // identifiers name the stream of the calling thread
     void prepare(Ko_BodyTag* body, bool keepsTopology);        // what it knows of it, for the questions to come

@@ -45,15 +45,14 @@ QEBIResult VORNTolmBRepExporter::answer(Answers& known, Id const& topology, int 
     ENTITY* const entity = entityOf(topology);
     if (!isKind(entity)) return VORN_E_FAIL;
 
-    Kept const* const kept = known.Find(entity);
-    if (kept && kept->entity == entity->number()) {
-        geometry = kept->geometry;
+    auto const kept = known.find(entity);
+    if (kept != known.end() && kept->second.entity == entity->number()) {
+        geometry = kept->second.geometry;
         return VORN_S_OK;
     }
     Id const made = make(entity);
     if (!made.IsValid()) return VORN_E_FAIL;
-    known.Remove(entity);
-    known.Add(entity, {entity->number(), made});
+    known[entity] = {entity->number(), made};
     geometry = made;
     return VORN_S_OK;
 }
@@ -95,10 +94,10 @@ QEBIResult VORNTolmBRepExporter::GetVertexPoint(Id const& vertex, Id& point) {
 
 QEBIResult VORNTolmBRepExporter::ReleaseGeometryOfTopology(Id const& topology, int kind) {
     switch (kind) {
-    case 0: vertexPoints_.Remove(topology.GetNativeEntity()); break;
-    case 1: edgeCurves_.Remove(topology.GetNativeEntity()); break;
-    case 2: coedgePCurves_.Remove(topology.GetNativeEntity()); break;
-    case 4: faceSurfaces_.Remove(topology.GetNativeEntity()); break;
+    case 0: vertexPoints_.erase(topology.GetNativeEntity()); break;
+    case 1: edgeCurves_.erase(topology.GetNativeEntity()); break;
+    case 2: coedgePCurves_.erase(topology.GetNativeEntity()); break;
+    case 4: faceSurfaces_.erase(topology.GetNativeEntity()); break;
     default: break;
     }
     return VORN_E_FAIL; // nobody reads it

@@ -153,7 +153,9 @@ TEST_F(ComponentTest, PlacesWhateverHasAPlace) {
     std::vector<ENTITY*> const own{make_cube(), vertex_at({0, 0, 0}), new WCS(QEBtransf()), set, group};
     define(list_of({own[0], own[1], own[2], own[3], own[4], associative}));
     for (bool const copy : {true, false}) {
+        VORNEventRecorder const heard;
         EXPECT_EQ(place(bolt, copy), VORN_S_OK);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), copy ? 0u : 1u) << "of the group that is left out";
         std::vector<ENTITY*> const is = entries_of(placed);
         ASSERT_EQ(is.size(), 5u);
         EXPECT_EQ(boxOf(is[0]).first.x, 20) << "in the target's lengths";

@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "attributes/VORNKoWCS.h"
+#include "attributes/VORNTolmAttributeExporter.h"
 #include "attributes/VORNTolmDocFeatureExporter.h"
 #include "attributes/VORNTolmDocFeatureImporter.h"
 #include "body_import/VORNTolmBRepImporter.h"
@@ -23,6 +24,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/queries.h"
 #include "tests/attributes/foreign_features.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
@@ -208,6 +210,22 @@ TEST_F(DocumentFeaturesTest, CopiedBodiesAreInNoGroupThatNobodyLists) {
     for (ENTITY* const entity : made) api_ct_return_groups(entity, groups);
     EXPECT_EQ(groups.count(), 6);
     for (ENTITY* const group : groups) EXPECT_GE(made.lookup(group), 0) << labelOf(group);
+}
+
+// The edge is where its body is, and not where its faces are.
+TEST_F(DocumentFeaturesTest, EdgesStayOnTheLayerOfTheirBody) {
+    auto const edgeOf = [](ENTITY* body) { return first_face(static_cast<BODY*>(body))->loop()->start()->edge(); };
+    BODY* const body = named(make_cube(), "cube");
+    ENTITY_LIST faces;
+    api_get_faces(body, faces);
+    group(Transfer::LayerGroup, "steel", {body, edgeOf(body)}, 3);
+    group(Transfer::LayerGroup, "paint", entries_of(faces), 4);
+    Document const target = convert(documentOf(model_));
+    VORNIdentifier edge;
+    edge.SetNativeEntity(edgeOf(entitiesOf(target)[0]));
+    int layer = -1;
+    VORNTolmAttributeExporter(nullptr).GetLayer(edge, layer);
+    EXPECT_EQ(layer, 3);
 }
 
 // Formats know no wires: the body of its edges stands for a loose one.

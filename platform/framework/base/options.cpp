@@ -46,8 +46,9 @@ thread_local EnteredScopes enteredScopes;
 // Of the calling thread; null: it works with the options of the process. A scope may have ended on another thread.
 option_scope::entered const* innermostScope() {
     if (isThreadOver) return nullptr;
-    while (!enteredScopes.empty() && enteredScopes.back()->isOver) enteredScopes.pop_back();
-    return enteredScopes.empty() ? nullptr : enteredScopes.back().get();
+    EnteredScopes& scopes = enteredScopes; // once: to find what belongs to a thread takes a while
+    while (!scopes.empty() && scopes.back()->isOver) scopes.pop_back();
+    return scopes.empty() ? nullptr : scopes.back().get();
 }
 
 option_set* ownSet() {

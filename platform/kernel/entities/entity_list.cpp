@@ -59,6 +59,7 @@ int ENTITY_LIST::add(ENTITY* entity, int check) {
     } else
         m_repeated = true;
     int const position = count();
+    if (position == 0) m_entries.reserve(8); // most lists stay that short
     m_entries.push_back(entity);
     if (!entity) ++m_gaps;
     if (count() < indexed_from) return position;

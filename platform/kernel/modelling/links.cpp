@@ -1,7 +1,6 @@
 #include "platform/kernel/modelling/links.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
@@ -21,10 +20,13 @@ namespace {
 template <class T, class Next>
 std::vector<T*> walk(T* first, Next next) {
     std::vector<T*> found;
+    if (first) found.reserve(4); // as many as most lists have
+    bool has_dead = false;
     std::size_t landmark = 0;
     for (T* at = first; at; at = next(at)) {
         if (!found.empty() && at == first) break;
         found.push_back(at);
+        has_dead |= at->dead();
         std::size_t const last = found.size() - 1;
         if (last > landmark && at == found[landmark]) {
             std::size_t const round = last - landmark;
@@ -35,7 +37,7 @@ std::vector<T*> walk(T* first, Next next) {
         }
         if (last > 2 * landmark) landmark = last;
     }
-    std::erase_if(found, [](T* element) { return element->dead(); });
+    if (has_dead) std::erase_if(found, [](T* element) { return element->dead(); });
     return found;
 }
 
@@ -48,35 +50,40 @@ bool touches(EDGE const* edge, VERTEX const* vertex) {
     return edge && !edge->dead() && (edge->start() == vertex || edge->end() == vertex);
 }
 
-struct fan {
-    std::vector<EDGE*> edges;
-    std::vector<COEDGE*> coedges; // those that start or end at the vertex
+// What meets at a vertex, fan by fan.
+struct fans_at {
+    ENTITY_LIST edges;
+    std::vector<int> starts;      // where in `edges` each fan begins
+    std::vector<COEDGE*> coedges; // those that start or end there
+
+    EDGE* edge(int i) const { return static_cast<EDGE*>(edges[i]); }
 };
 
-// The fans at a vertex, found from its references and from further edges that may lie there.
-std::vector<fan> find_fans(VERTEX const* vertex, std::vector<EDGE*> const& also = {}) {
-    std::vector<fan> fans;
-    std::unordered_set<EDGE*> seen;
+// Found from the vertex's references and from further edges that may lie there.
+fans_at find_fans(VERTEX const* vertex, std::vector<EDGE*> const& also = {}) {
+    fans_at here;
+    auto const reach = [&](EDGE* edge) {
+        int const known = here.edges.count();
+        return touches(edge, vertex) && here.edges.add(edge) == known;
+    };
+    auto const reach_edge_of = [&](COEDGE* neighbour) {
+        if (neighbour) reach(neighbour->edge());
+    };
     auto const explore = [&](EDGE* seed) {
-        if (!touches(seed, vertex) || !seen.insert(seed).second) return;
-        fan& here = fans.emplace_back();
-        here.edges.push_back(seed);
-        auto const reach = [&](COEDGE* neighbour) {
-            EDGE* const edge = neighbour ? neighbour->edge() : nullptr;
-            if (touches(edge, vertex) && seen.insert(edge).second) here.edges.push_back(edge);
-        };
-        for (std::size_t i = 0; i < here.edges.size(); ++i)
-            for (COEDGE* coedge : ring(here.edges[i])) {
-                if (coedge->edge() != here.edges[i]) continue;
+        if (!reach(seed)) return;
+        here.starts.push_back(here.edges.count() - 1);
+        for (int i = here.starts.back(); i < here.edges.count(); ++i)
+            for (COEDGE* coedge : ring(here.edge(i))) {
+                if (coedge->edge() != here.edge(i)) continue;
                 here.coedges.push_back(coedge);
-                if (coedge->start() == vertex) reach(coedge->previous());
-                if (coedge->end() == vertex) reach(coedge->next());
+                if (coedge->start() == vertex) reach_edge_of(coedge->previous());
+                if (coedge->end() == vertex) reach_edge_of(coedge->next());
             }
     };
-    if (!vertex || vertex->dead()) return fans;
+    if (!vertex || vertex->dead()) return here;
     for (int i = 0; EDGE* edge = vertex->edge(i); ++i) explore(edge);
     for (EDGE* edge : also) explore(edge);
-    return fans;
+    return here;
 }
 
 } // namespace
@@ -90,9 +97,9 @@ std::vector<COEDGE*> ring(EDGE const* edge) {
 
 std::vector<COEDGE*> ring(WIRE const* wire) {
     std::vector<COEDGE*> found;
-    std::unordered_set<COEDGE*> seen;
+    ENTITY_LIST seen;
     auto const follow = [&](COEDGE* coedge) {
-        for (; coedge && !coedge->dead() && seen.insert(coedge).second; coedge = coedge->next())
+        for (; coedge && !coedge->dead() && seen.add(coedge) == static_cast<int>(found.size()); coedge = coedge->next())
             found.push_back(coedge);
     };
     if (wire) follow(wire->coedge());
@@ -100,21 +107,22 @@ std::vector<COEDGE*> ring(WIRE const* wire) {
     return found;
 }
 
-std::vector<COEDGE*> around(VERTEX const* vertex) {
-    std::vector<COEDGE*> found;
-    for (fan const& here : find_fans(vertex)) found.insert(found.end(), here.coedges.begin(), here.coedges.end());
-    return found;
-}
+std::vector<COEDGE*> around(VERTEX const* vertex) { return find_fans(vertex).coedges; }
 
 std::vector<EDGE*> edges_at(VERTEX const* vertex) {
-    std::vector<EDGE*> found;
-    for (fan const& here : find_fans(vertex)) found.insert(found.end(), here.edges.begin(), here.edges.end());
-    return found;
+    fans_at const here = find_fans(vertex);
+    std::vector<EDGE*> edges;
+    for (int i = 0; i < here.edges.count(); ++i) edges.push_back(here.edge(i));
+    return edges;
 }
 
 std::vector<std::vector<EDGE*>> fans(VERTEX const* vertex) {
+    fans_at const here = find_fans(vertex);
     std::vector<std::vector<EDGE*>> found;
-    for (fan& here : find_fans(vertex)) found.push_back(std::move(here.edges));
+    for (int i = 0; i < here.edges.count(); ++i) {
+        if (found.size() < here.starts.size() && here.starts[found.size()] == i) found.emplace_back();
+        found.back().push_back(here.edge(i));
+    }
     return found;
 }
 
@@ -136,7 +144,8 @@ void settle(VERTEX* vertex, std::vector<EDGE*> const& also) {
     if (!vertex || vertex->dead()) return;
     std::vector<EDGE*> referenced, wanted;
     for (int i = 0; EDGE* edge = vertex->edge(i); ++i) referenced.push_back(edge);
-    for (fan const& here : find_fans(vertex, also)) wanted.push_back(here.edges.front());
+    fans_at const here = find_fans(vertex, also);
+    for (int start : here.starts) wanted.push_back(here.edge(start));
     if (referenced != wanted) vertex->set_edges(std::move(wanted));
 }
 

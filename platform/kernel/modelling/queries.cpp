@@ -77,7 +77,7 @@ private:
         case kind::lump: each(detail::chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
         case kind::shell: {
             auto* const shell = static_cast<SHELL*>(entity);
-            each(detail::chain(shell->face()), kind::face);
+            if (m_wanted != kind::wire) each(detail::chain(shell->face()), kind::face);
             each(detail::chain(shell->wire()), kind::wire);
             break;
         }
@@ -103,7 +103,7 @@ private:
 
     template <class Part>
     void each(std::vector<Part*> const& parts, kind here) {
-        if (here > m_wanted || (here == kind::face && m_wanted == kind::wire)) return;
+        if (here > m_wanted) return;
         for (Part* part : parts) down(part, here);
     }
 

@@ -332,9 +332,12 @@ outcome api_manifold_class(BODY* body, ENTITY_LIST*& o1, ENTITY_LIST*& o2, ENTIT
         std::unique_ptr<ENTITY_LIST[]> bad_edges(new ENTITY_LIST[1]), bad_vertices(new ENTITY_LIST[1]);
         ENTITY_LIST edges, vertices;
         get_edges(body, edges);
-        get_vertices(body, vertices);
-        for (ENTITY* edge : edges)
-            if (face_uses(static_cast<EDGE*>(edge)) > 2) bad_edges[0].add(edge);
+        for (ENTITY* entity : edges) {
+            auto* const edge = static_cast<EDGE*>(entity);
+            if (face_uses(edge) > 2) bad_edges[0].add(edge);
+            for (VERTEX* vertex : {edge->start(), edge->end()})
+                if (vertex && vertex->edge(1)) vertices.add(vertex); // one reference leads to one fan
+        }
         for (ENTITY* vertex : vertices) {
             auto const fans = detail::fans(static_cast<VERTEX*>(vertex));
             auto const has_face = [](auto const& fan) { return std::any_of(fan.begin(), fan.end(), face_uses); };

@@ -54,9 +54,10 @@ void grow(std::vector<Record>& records, std::size_t wanted) {
 
 // No list may keep one whose making fails: whatever needs memory comes before it is on any.
 undoable::undoable() {
-    if (innermost) innermost->make_room(&BULLETIN_BOARD::m_bulletins);
+    BULLETIN_BOARD* const board = innermost;
+    if (board) board->make_room(&BULLETIN_BOARD::m_bulletins);
     if (entity_set* const scratch = scratch_entities.load(std::memory_order_acquire)) scratch->add(this);
-    if (innermost) innermost->add({this, nullptr, {}, false});
+    if (board) board->add({this, nullptr, {}, false});
     living_entities.fetch_add(1, std::memory_order_relaxed);
 }
 
@@ -79,8 +80,9 @@ void undoable::set_dead(bool dead) {
 }
 
 void undoable::before_change() {
-    if (!innermost || m_mark.where == innermost || is(saved_bit)) return;
-    innermost->add({this, std::unique_ptr<undoable>(make_copy()), m_mark, dead()});
+    BULLETIN_BOARD* const board = innermost;
+    if (!board || m_mark.where == board || is(saved_bit)) return;
+    board->add({this, std::unique_ptr<undoable>(make_copy()), m_mark, dead()});
 }
 
 void undoable::mark_dead() {

@@ -10,6 +10,8 @@
 #include "model/ko_entitytag.h"
 #include "model/ko_vertextag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/links.h"
 
 using Id = VORNIdentifier;
 using Source = VORNBRepExporter;
@@ -25,9 +27,22 @@ struct VORNTolmBRepCreator::Pass {
 
 int VORNTolmBRepCreator::layerOf(Id const& body) const { return ::layerOf(body, attributes_); }
 
+namespace {
+
+// Faces are in no group yet but the layer that they don't share with their body. An edge would seem to lie there, too.
+bool hasFaceOnOwnLayer(ENTITY* created) {
+    if (!is_EDGE(created)) return false;
+    for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(created)))
+        if (side->loop() && find_attrib(side->loop()->face(), ATTRIB_QEBCOLLECTION_TYPE)) return true;
+    return false;
+}
+
+} // namespace
+
 void VORNTolmBRepCreator::placeOnLayer(ENTITY* created, Id const& source, int bodyLayer) const {
-    if (importer_ && created)
-        importer_->TransferLayers(created, source, attributes_, bodyFromEntity(created), bodyLayer);
+    if (!importer_ || !created) return;
+    int const inherited = hasFaceOnOwnLayer(created) ? -1 : bodyLayer;
+    importer_->TransferLayers(created, source, attributes_, bodyFromEntity(created), inherited);
 }
 
 template <class Catalogue>
