@@ -11,10 +11,13 @@
 
 static std::atomic<long> allocations{0}, firstFailing{0}, lastFailing{0};
 
-void* operator new(std::size_t size) {
+void* operator new(std::size_t size, std::nothrow_t const&) noexcept {
     long const number = ++allocations;
     bool const fails = firstFailing <= number && number <= lastFailing;
-    if (void* const memory = fails ? nullptr : std::malloc(size ? size : 1)) return memory;
+    return fails ? nullptr : std::malloc(size ? size : 1);
+}
+void* operator new(std::size_t size) {
+    if (void* const memory = operator new(size, std::nothrow)) return memory;
     throw std::bad_alloc();
 }
 void* operator new[](std::size_t size) { return operator new(size); }
