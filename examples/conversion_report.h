@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <functional>
 #include <iomanip>
 #include <iterator>
 #include <map>
@@ -32,9 +33,11 @@ class ConversionReport {
 public:
     explicit ConversionReport(std::ostream& out, ENTITY_LIST const& source = {})
         : out_(out), groups_(groupsOf(source)), attributes_(attributesOf(source)) {
-        for (ENTITY* const entity : source)
-            if (!is_QEBCOLLECTION(entity))
-                told_.push_back({entity, nameOf(entity), partsOf(entity), countsOf(partsOf(entity)), is_BODY(entity) != 0, faultsOf(entity).empty()});
+        for (ENTITY* const entity : source) {
+            if (is_QEBCOLLECTION(entity)) continue;
+            ENTITY_LIST const parts = partsOf(entity);
+            told_.push_back({entity, nameOf(entity), parts, countsOf(parts), is_BODY(entity) != 0, faultsOf(entity).empty()});
+        }
     }
 
     std::ostream& line(char const* title) { return out_ << std::left << std::setw(11) << title; }
@@ -53,7 +56,7 @@ public:
             VORNCallbackShared::IsAborted();                   // throws
             std::vector<std::string> const found = faultsOf(body);
             for (std::string const& fault : found) ++faults[fault];
-            if (!found.empty()) faulty_.insert(body);
+            if (!found.empty()) faulty_[body] = found.front();
             if (++count > most) continue;
             double area = 0.0, accuracy = 0.0;
             api_ent_area(body, 1e-6, area, accuracy);          // all digits that are shown
@@ -83,23 +86,9 @@ public:
     // What became of each body, and what the result lacks. The conversion's link table tells which bodies one became. Groups are
     // made anew and not linked: they are known by what they are called. Comes after bodies().
     void changes(VORNTolmDocument& source, ENTITY_LIST const& result) {
-        VORNRepLinker* links = nullptr;
-        source.GetRepLinker(links, true);
-        std::map<ENTITY*, ENTITY*> bodyOf;                     // of all that was made
-        for (ENTITY* const entity : result) {
-            bodyOf[entity] = entity;
-            for (ENTITY* const part : partsOf(entity)) bodyOf[part] = entity;
-        }
-        auto const homesOf = [&](ENTITY* entity) {             // the bodies that its counterparts are in
-            VORNIdentifiers counterparts;
-            links->GetLinkedEntities({entity, "", nullptr, "", {}}, counterparts);
-            std::set<ENTITY*> homes;
-            for (int i = 0; i < counterparts.count(); ++i)
-                if (auto const made = bodyOf.find(static_cast<ENTITY*>(counterparts[i].GetNativeEntity())); made != bodyOf.end())
-                    homes.insert(made->second);
-            return homes;
-        };
+        auto const homesOf = homesIn(source, result);
         std::vector<std::string> repaired, split, smaller, faulty, lost, groups, attributes;
+        std::set<ENTITY*> known;                               // what the source's bodies became
         int unchanged = 0, others = 0;
         for (Told const& told : told_) {
             std::set<ENTITY*> homes;
@@ -109,16 +98,22 @@ public:
                 else others += homesOf(told.entity).empty();
                 continue;
             }
-            bool const isSound = std::ranges::none_of(homes, [&](ENTITY* body) { return faulty_.contains(body); });
             ENTITY_LIST parts;
-            for (ENTITY* const body : homes) parts.add(partsOf(body));
+            std::string fault;
+            for (ENTITY* const body : homes) {
+                known.insert(body);
+                parts.add(partsOf(body));
+                if (auto const found = faulty_.find(body); found != faulty_.end()) fault = found->second;
+            }
             std::string const missing = lackOf(told.has, countsOf(parts));
-            unchanged += homes.size() == 1 && missing.empty() && isSound && told.isSound;
+            unchanged += homes.size() == 1 && missing.empty() && fault.empty() && told.isSound;
             if (homes.size() > 1) split.push_back(told.name + " into " + std::to_string(homes.size()));
             if (!missing.empty()) smaller.push_back(told.name + " (" + missing + ')');
-            if (isSound && !told.isSound) repaired.push_back(told.name);
-            if (!isSound) faulty.push_back(told.name + (told.isSound ? ", which was sound" : ""));
+            if (fault.empty() && missing.empty() && !told.isSound) repaired.push_back(told.name);
+            if (!fault.empty()) faulty.push_back(told.name + " (" + fault + (told.isSound ? "; it came sound)" : ")"));
         }
+        for (ENTITY* const entity : result)                    // faces and edges of no body go out as copies, which have no links
+            if (is_BODY(entity) && !known.contains(entity) && others > 0) --others;
         std::ranges::set_difference(groups_, groupsOf(result), std::back_inserter(groups));
         others += static_cast<int>(groups.size());
         std::ranges::set_difference(attributes_, attributesOf(result), std::back_inserter(attributes));
@@ -144,6 +139,26 @@ public:
     }
 
 private:
+    // Answers in which bodies of the result the counterparts of a source entity are.
+    static std::function<std::set<ENTITY*>(ENTITY*)> homesIn(VORNTolmDocument& source, ENTITY_LIST const& result) {
+        VORNRepLinker* links = nullptr;
+        source.GetRepLinker(links, true);
+        std::map<ENTITY*, ENTITY*> bodyOf;                     // of all that was made
+        for (ENTITY* const entity : result) {
+            bodyOf[entity] = entity;
+            for (ENTITY* const part : partsOf(entity)) bodyOf[part] = entity;
+        }
+        return [links, bodyOf](ENTITY* entity) {
+            VORNIdentifiers counterparts;
+            links->GetLinkedEntities({entity, "", nullptr, "", {}}, counterparts);
+            std::set<ENTITY*> homes;
+            for (int i = 0; i < counterparts.count(); ++i)
+                if (auto const made = bodyOf.find(static_cast<ENTITY*>(counterparts[i].GetNativeEntity())); made != bodyOf.end())
+                    homes.insert(made->second);
+            return homes;
+        };
+    }
+
     template <class... Cells>
     void row(std::string const& name, Cells const&... cells) {
         out_ << std::left << std::setw(nameWidth_) << name << std::right;
@@ -286,5 +301,5 @@ private:
     std::multiset<std::string> groups_;
     std::set<std::string>      attributes_;
     std::vector<Told>          told_;
-    std::set<ENTITY*>          faulty_;                        // bodies of the result
+    std::map<ENTITY*, std::string> faulty_;                    // bodies of the result, each with its first fault
 };

@@ -306,7 +306,10 @@ QEBIResult VORNTolmBRepImporter::importTopology(VORNBRepExporter* source, Id con
 
 // Also a body that broke off behind its assembly is ours: to be delivered, or deleted with a cancelled import.
 void VORNTolmBRepImporter::gatherFrom(VORNTolmBRepCreator& creator) noexcept {
-    absorb_all([&] { cocoon_->appendSolids(creator.DoImport()->getSolids()); });
+    Ko_CocoonTagHandle const made = creator.DoImport();
+    if (absorb_all([&] { cocoon_->appendSolids(made->getSolids()); })) return;
+    for (Ko_BodyTag* const body : made->getSolids()) // no memory for the list
+        if (body) absorb_all([&] { body->getEntity()->lose(); });
 }
 
 // Wires and points

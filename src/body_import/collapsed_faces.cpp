@@ -5,7 +5,6 @@
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/curve.h"
-#include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/geometry/surface.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -17,79 +16,62 @@ namespace {
 
 constexpr double shares[] = {0.25, 0.5, 0.75, 1.0}; // of a coedge's way, after its start
 
-// Where a face has collapsed, its outline comes back the way it went, and all that is summed up along it is 0. So a sum
-// of some size tells at little cost that it hasn't.
-
-bool enclosesParameters(FACE const* face) {
-    double area = 0.0;
-    QEBpar_box extent;
-    for (LOOP const* const loop : detail::chain(face->loop())) {
-        QEBpar_pos first, last;
-        bool isFirst = true;
-        for (COEDGE const* const coedge : detail::ring(loop)) {
-            if (!coedge->geometry() || !coedge->edge()) return false;
-            pcurve const trace = coedge->geometry()->equation();
-            QEBinterval const range = coedge->param_range();
-            if (!range.is_finite()) return false;
-            auto const goTo = [&](QEBpar_pos const& uv) {
-                if (isFirst) first = last = uv;
-                isFirst = false;
-                area += 0.5 * ((last.u - first.u) * (uv.v - first.v) - (last.v - first.v) * (uv.u - first.u));
-                extent |= QEBpar_box(uv);
-                last = uv;
-            };
-            goTo(trace.eval_position(range.low()));
-            for (double const share : shares) goTo(trace.eval_position(range.interpolate(share)));
-        }
-        QEBpar_vec const gap = last - first;
-        if (std::abs(gap.du) > 1e-3 * extent.u_range().length() || std::abs(gap.dv) > 1e-3 * extent.v_range().length())
-            return false; // it turns round the surface
+// What a face's outline spans as seen from outside: the area and, as the wall of a pipe has none, its moments. Where
+// the face has collapsed, the outline comes back the way it went, and all of that is 0. So a sum of some size tells at
+// little cost that it hasn't.
+class Outline {
+public:
+    explicit Outline(FACE const* face) {
+        for (LOOP const* const loop : detail::chain(face->loop()))
+            for (COEDGE const* const coedge : detail::ring(loop))
+                if (coedge->edge() && detail::shape_of(coedge->edge())) follow(coedge);
     }
-    return std::abs(area) > 1e-6 * extent.u_range().length() * extent.v_range().length();
-}
 
-// The area that the outline spans as seen from outside, and, as the wall of a pipe has none, its moments.
-bool enclosesSpace(FACE const* face) {
-    QEBvector area, moments[3];
-    double length = 0.0;
-    QEBposition root;
-    bool isFirst = true;
-    for (LOOP const* const loop : detail::chain(face->loop()))
-        for (COEDGE const* const coedge : detail::ring(loop)) {
-            EDGE const* const edge = coedge->edge();
-            curve const* const shape = edge ? detail::shape_of(edge) : nullptr;
-            if (!shape) continue;
-            QEBposition last = coedge->start_position();
-            if (isFirst) root = last;
-            isFirst = false;
-            QEBinterval const range = edge->param_range();
-            for (double const share : shares) {
-                if (share < 1.0 && is_straight(shape)) continue;
-                QEBposition const next =
-                    share < 1.0 ? edge->position_at(range.interpolate(coedge->sense() ? 1.0 - share : share))
-                                : coedge->end_position();
-                QEBvector const from = last - root, to = next - root, swept = 0.5 * (from * to);
-                area += swept;
-                QEBvector const middle = from + to;
-                moments[0] += middle.x * swept;
-                moments[1] += middle.y * swept;
-                moments[2] += middle.z * swept;
-                length += (to - from).len();
-                last = next;
-            }
+    double narrowest() const {
+        return QEBresabs * length_;
+    } // an area no larger than this lies between sides that touch
+    bool spansMore() const {
+        return area_.len() > narrowest() ||
+               std::ranges::any_of(moments_, [&](QEBvector const& each) { return each.len() > narrowest() * length_; });
+    }
+
+private:
+    void follow(COEDGE const* coedge) {
+        EDGE const* const edge = coedge->edge();
+        bool const isStraight = is_straight(detail::shape_of(edge));
+        QEBinterval const range = edge->param_range();
+        QEBposition last = coedge->start_position();
+        if (length_ == 0.0) root_ = last;
+        for (double const share : shares) {
+            if (share < 1.0 && isStraight) continue;
+            QEBposition const next = share < 1.0
+                                         ? edge->position_at(range.interpolate(coedge->sense() ? 1.0 - share : share))
+                                         : coedge->end_position();
+            add(last - root_, next - root_);
+            last = next;
         }
-    double const least = QEBresabs * length;
-    return area.len() > least ||
-           std::any_of(moments, moments + 3, [&](QEBvector const& each) { return each.len() > least * length; });
-}
+    }
+    void add(QEBvector const& from, QEBvector const& to) {
+        QEBvector const swept = 0.5 * (from * to), middle = from + to;
+        area_ += swept;
+        moments_[0] += middle.x * swept;
+        moments_[1] += middle.y * swept;
+        moments_[2] += middle.z * swept;
+        length_ += (to - from).len();
+    }
+
+    QEBposition root_;
+    QEBvector area_, moments_[3];
+    double length_ = 0.0;
+};
 
 bool hasCollapsed(FACE* face) {
-    surface const* const ground = detail::surface_of(face);
-    if (!ground || !face->loop()) return false;
-    if (ground->parametric() ? enclosesParameters(face) : enclosesSpace(face)) return false;
+    if (!detail::surface_of(face) || !face->loop()) return false;
+    Outline const outline(face);
+    if (outline.spansMore()) return false;
     double area = 0.0, achieved = 0.0;
     constexpr double roughly = 0.01;
-    return api_ent_area(face, roughly, area, achieved).ok() && area <= QEBresabs * QEBresabs;
+    return api_ent_area(face, roughly, area, achieved).ok() && area <= outline.narrowest();
 }
 
 } // namespace

@@ -62,6 +62,14 @@ bool hasNegativeArea(FACE* face) {
     return ground && !detail::is_whole(*ground) && areaOf(face) < 0.0;
 }
 
+} // namespace
+
+void ko_turn_if_negative(FACE* face) {
+    if (hasNegativeArea(face)) face->set_sense(!face->sense());
+}
+
+namespace {
+
 // On how many smooth edges more a face goes on where its neighbour ends than lies folded back over it.
 int continuityOf(FACE const* face) {
     int continuity = 0;
@@ -98,11 +106,12 @@ void turn(FACE* face) {
     if (evidence < 0) reverse_loops(face);
 }
 
-// A part of a ring that agrees with its neighbours and still lies folded back over them shows the rest of the ring: its
-// sense is at fault.
+// A part of a ring that agrees with its neighbours and still lies folded back over them, or beside its own seam, shows
+// the rest of the ring: its sense is at fault.
 void unfold(FACE* face) {
     surface const* const ground = detail::surface_of(face);
-    if (ground && detail::is_whole(*ground) && detail::singular_lines(*ground).empty() && continuityOf(face) < 0)
+    if (!ground || !detail::is_whole(*ground)) return;
+    if (ko_lies_beside_its_seam(face) || (detail::singular_lines(*ground).empty() && continuityOf(face) < 0))
         face->set_sense(!face->sense());
 }
 
@@ -113,6 +122,21 @@ QEBbox boxOf(SHELL const* shell) {
 }
 
 } // namespace
+
+bool ko_lies_beside_its_seam(FACE* face) {
+    surface const* const ground = detail::surface_of(face);
+    if (!ground || !detail::is_whole(*ground)) return false;
+    return std::ranges::any_of(detail::chain(face->loop()), [](LOOP* loop) {
+        std::vector<COEDGE*> const sides = detail::ring(loop);
+        auto const comesBack = [&](COEDGE const* side) { return side->partner() && side->partner()->loop() == loop; };
+        if (std::ranges::none_of(sides, comesBack)) return false;
+        ps_polygon const polygon(loop);
+        QEBpar_vec const periods = polygon.periods();
+        bool const goesRound = detail::covers_turn(polygon.box().u_range(), periods.du) ||
+                               detail::covers_turn(polygon.box().v_range(), periods.dv);
+        return goesRound && polygon.turns_u() == 0 && polygon.turns_v() == 0 && polygon.signed_area() < 0.0;
+    });
+}
 
 bool ko_is_inside_out(SHELL* shell) {
     if (!shell->is_closed()) return false;

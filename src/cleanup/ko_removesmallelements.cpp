@@ -79,7 +79,16 @@ void mergeInto(Sides const& sides) {
     for (EDGE* const edge : taken) {
         TEDGE* tolerant = nullptr;
         check_outcome(api_replace_edge_with_tedge(edge, tolerant));
+        if (tolerant->length() <= QEBresabs) detail::collapse(tolerant); // its ends are one point
     }
+}
+
+// What is left between two edges that run together, a thousand times as long as they are apart.
+void closeTwoSidedSliver(FACE* face, double tolerance) {
+    std::vector<COEDGE*> const sides = face->dead() ? std::vector<COEDGE*>() : detail::ring(face->loop());
+    if (sides.size() != 2) return;
+    double const extent = std::min(lengthOf(sides[0]), lengthOf(sides[1]));
+    api_block([&] { detail::close_strip(face, std::min(tolerance, extent / 1000.0)); });
 }
 
 // A spline face over a single parameter line. Its traces are rounded, so there is always some width.
@@ -98,7 +107,10 @@ void Ko_RemoveSmallElements::removeSliverFaces(double tolerance, bool useKernelT
     double const sliver = determine_sliver_tolerance(body_->getDef());
     if (useKernelTolerance || sliver < tolerance) tolerance = sliver;
     for (Ko_FaceTag* const face : body_->getFaces())
-        if (is4SidedSliver(face, tolerance)) remove4SidedSliverFace(face, tolerance);
+        if (is4SidedSliver(face, tolerance))
+            remove4SidedSliverFace(face, tolerance);
+        else
+            closeTwoSidedSliver(face->getDef(), tolerance);
 }
 
 bool Ko_RemoveSmallElements::is4SidedSliver(Ko_FaceTag* tag, double tolerance) const {

@@ -17,7 +17,7 @@ public:
     explicit Ko_RemoveSmallElements(Ko_BodyTag* body) : body_(body) {}
 
     // A four-sided sliver is a strip between two long straight edges. Its neighbour across one of them takes its place,
-    // and the strip's other three edges become tolerant.
+    // and the strip's other three edges become tolerant. Between two edges alone, it goes, and both become one.
     void removeSliverFaces(double tolerance, bool useKernelTolerance);     // false: the smaller of the two
     bool is4SidedSliver(Ko_FaceTag* face, double tolerance) const;         // null is none
     bool remove4SidedSliverFace(Ko_FaceTag* face, double tolerance);       // false: no neighbour can; nothing changed

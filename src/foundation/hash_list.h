@@ -72,6 +72,14 @@ inline int vornHashValue(void const* key)
 }
 
 namespace detail {
+// Leaves 17 free slots, in place: destructors empty containers also when memory has run out.
+template <class T>
+void vornFreeSlots(VORNDynamicArray<T>& slots)
+{
+    slots.clear();
+    while (slots.count() < 17) slots.add(T());
+}
+
 // Where a search for a key ends: at its slot, or at the free one at which it belongs.
 struct VORNSlot { int index; bool isTaken; };
 
@@ -170,8 +178,8 @@ bool VORNHashList<K>::Contains(K const& key) const { return detail::vornSlotOf(k
 template <class K>
 void VORNHashList<K>::Clear()
 {
-    keys_  = VORNDynamicArray<K>(17, K());
-    used_  = VORNDynamicArray<bool>(17, false);
+    detail::vornFreeSlots(keys_);
+    detail::vornFreeSlots(used_);
     count_ = 0;
 }
 

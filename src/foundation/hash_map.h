@@ -124,10 +124,10 @@ void VORNHashMap<K, V>::Remove(K const& key)
 template <class K, class V>
 void VORNHashMap<K, V>::Clear()
 {
-    keys_   = VORNDynamicArray<K>(17, K());
-    values_ = VORNDynamicArray<V>(17, V());
-    used_   = VORNDynamicArray<bool>(17, false);
-    count_  = 0;
+    detail::vornFreeSlots(keys_);
+    detail::vornFreeSlots(values_);
+    detail::vornFreeSlots(used_);
+    count_ = 0;
 }
 
 template <class K, class V>

@@ -1,7 +1,10 @@
 // Single steps of the repair of a body.
 
+#include <vector>
+
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "cleanup/ko_neighbours.h"
 #include "cleanup/ko_scriberem.h"
 #include "cleanup/ko_vertexutil.h"
 #include "foundation/options.h"
@@ -15,6 +18,7 @@
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -31,8 +35,31 @@ point_containment Ko_BodyTag::CheckContainmentOf() const {
     return answer;
 }
 
+namespace {
+
+// Whether most faces have to turn for all of them to look outwards. What it takes to find out is undone.
+bool isMostlyInsideOut(Ko_BodyTag const* view) {
+    ENTITY_LIST const faces = found(api_get_faces, view->getDef());
+    std::vector<int> senses;
+    for (ENTITY* const face : faces) senses.push_back(static_cast<FACE*>(face)->sense());
+    int turned = 0;
+    error_trap([&] {
+        all_or_nothing([&] {
+            for (ENTITY* const face : faces) ko_turn_if_negative(static_cast<FACE*>(face));
+            ko_make_faces_agree(faces);
+            if (view->CheckContainmentOf() == point_inside) api_reverse_body(view->getDef());
+            for (int i = 0; i < faces.count(); ++i) turned += static_cast<FACE*>(faces[i])->sense() != senses[i];
+            detail::fail();
+        });
+    });
+    return 2 * turned > faces.count();
+}
+
+} // namespace
+
+// One face that looks the wrong way is enough for the point to count as inside. The others don't turn for its sake.
 void Ko_BodyTag::CheckAndFixReverseBody() {
-    if (CheckContainmentOf() == point_inside) api_reverse_body(getDef());
+    if (CheckContainmentOf() == point_inside && isMostlyInsideOut(this)) api_reverse_body(getDef());
 }
 
 void Ko_BodyTag::RemoveSliverFacesAndRedundantVertices() {

@@ -37,7 +37,7 @@ bool Ko_EdgeTag::isForward() const { return getDef()->sense() == 0; }
 
 Gk_Domain Ko_EdgeTag::getDomain() const {
     QEBinterval range; // empty, and stays so when the kernel can't work the range out
-    api_block([&] { range = getDef()->param_range(); });
+    error_trap([&] { range = getDef()->param_range(); });
     return Ko_Domain(range);
 }
 

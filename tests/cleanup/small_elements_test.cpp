@@ -61,7 +61,7 @@ BodyFault const faults[] = {
      [](BODY* body) { make_closed_line(straightEdge(body), tiny); },
      {&smallEdgesOneByOne, &closedLines}},
     {"sliver", [](BODY* body) { make_sliver(rectangle(body), tiny); }, {&smallEdgesOneByOne, &slivers}},
-    {"face without width", [](BODY* body) { make_strip(straightEdge(body)); }, {&facesWithoutExtent}},
+    {"face without width", [](BODY* body) { make_strip(straightEdge(body)); }, {&facesWithoutExtent, &slivers}},
     {"edge that ends inside a face",
      [](BODY* body) {
          COEDGE* const corner = rectangle(body)->loop()->start();

@@ -73,6 +73,8 @@ VORNWeightPoint3D cap(int i, int j) { // ends in a point, nearly
     return {VORNPoint3D(on[0] * reach, on[1] * reach, on[2]), 1.0};
 }
 
+VORNWeightPoint3D sliver(int i, int j) { return {VORNPoint3D(i * (2e-5 + 1e-5 * j), 50.0 * j, 0), 1.0}; }
+
 Gk_Partition const quarters(2, {{0, 3}, {1, 2}, {2, 2}, {3, 2}, {4, 3}});
 Gk_Partition const clampedOnce(3, {{0, 4}, {1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}}); // at its start; five poles
 Gk_Partition const kinked(2, {{0, 3}, {1, 2}, {3, 1}, {4, 3}});                      // six poles, a corner at 1
@@ -108,6 +110,7 @@ TEST_F(SurfaceImporterSplineTest, NetsLieWhereTheSourceSays) {
         {"periodic", net(unclamped(3, 11), clamped(2, 4), tube, true)},
         {"closed", net(clamped(3, 9), clamped(2, 4), tube, true)},
         {"with a pole", net(unclamped(3, 11), clamped(2, 4), cap, true), 3e-6},
+        {"narrow", net(clamped(1, 2), clamped(1, 2), sliver)},
     };
     for (auto const& each : nets)
         for (Gk_BiLinMap const& map : {Gk_BiLinMap(), Gk_BiLinMap(1, -2, 3, 1, 0.5, 1), Gk_BiLinMap(0, 1, 0, 0, 1, 0)})

@@ -149,6 +149,24 @@ TEST_F(SingleStepsTest, SolidsThatAreInsideOutAreTurned) {
     });
 }
 
+TEST_F(SingleStepsTest, ASolidIsNotTurnedForOneWrongFace) {
+    void (*const ways[])(FACE*) = {[](FACE* face) { api_reverse_face(face); },
+                                   [](FACE* face) { face->set_sense(!face->sense()); }, reverse_loops};
+    for (real_part const& part : real_parts())
+        for (int i = 0, count = 1; i < count; ++i)
+            for (auto const& turn : ways) {
+                SCOPED_TRACE(testing::Message() << part.name << ", face " << i);
+                BODY* const body = part.make();
+                ENTITY_LIST faces;
+                api_get_faces(body, faces);
+                count = faces.count();
+                turn(static_cast<FACE*>(faces[i]));
+                std::string const before = text_of(body);
+                Ko_BodyTag::of(body)->CheckAndFixReverseBody();
+                EXPECT_TRUE(text_of(body) == before);
+            }
+}
+
 TEST_F(SingleStepsTest, TheToleranceOfSliversAlsoTurnsPlaneFaces) {
     for (double const tolerance : {0.0, 5e-4}) {
         Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(tolerance);

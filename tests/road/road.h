@@ -184,12 +184,12 @@ protected:
         return same;
     }
 
-    Target goOutAndComeBack(Target const& document, bool onThreads = false)
+    Target goOutAndComeBack(Target const& document, bool onThreads = false, VORNUnit unit = VORNUnitMillimetre)
     {
         document->SetTranslatorName("Elsewhere");              // whose bodies are built anew
-        document->SetUnit(VORNUnitMillimetre);
+        document->SetUnit(unit);
         Target const target(new VORNTolmDocument);
-        target->SetUnit(VORNUnitMillimetre);
+        target->SetUnit(unit);
         VORNConverter context;
         context.EnableUMBMultiThread(onThreads);
         for (auto const& [name, value] : wishes) context.UserOptions().AddOption(name, value);

@@ -75,7 +75,7 @@ void link(VORNIdentifier const& from, VORNIdentifiers const& to) {
 VORNRepLinker::~VORNRepLinker() {
     std::lock_guard const guard(shared().lock);
     std::erase_if(shared().open, [this](auto const& each) { return each.table == this; });
-    Clear();
+    LeaveIndices();
 }
 
 QEBIResult VORNRepLinker::DeclareLink(VORNRepLink const& link) {
@@ -163,7 +163,8 @@ VORNRepLink const& VORNRepLinker::GetLinkAt(int index) const {
 void VORNRepLinker::Open() {
     {
         std::lock_guard const guard(shared().lock);
-        for (auto const& [link, lasting] : Clear()) {
+        LeaveIndices();
+        for (auto const& [link, lasting] : std::exchange(entries_, {})) {
             VORNIdentifiers kept;
             for (int i = 0; i < lasting; ++i) kept.add(link.targets[i]);
             Add(link.source, kept);
@@ -172,7 +173,7 @@ void VORNRepLinker::Open() {
     Reopen();
 }
 
-std::deque<VORNRepLinker::Entry> VORNRepLinker::Clear() {
+void VORNRepLinker::LeaveIndices() {
     auto& byTarget = shared().byTarget;
     for (Entry const& entry : entries_) {
         VORNIdentifiers const& targets = entry.link.targets;
@@ -184,7 +185,6 @@ std::deque<VORNRepLinker::Entry> VORNRepLinker::Clear() {
     }
     bySource_.clear();
     content_.reset();
-    return std::exchange(entries_, {});
 }
 
 void VORNRepLinker::Reopen() {

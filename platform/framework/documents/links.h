@@ -64,7 +64,7 @@ private:
     void Append(std::size_t link, VORNIdentifier const& target);
     void Put(std::size_t link, int target, VORNIdentifier const& by);
     static TakeBack PutBack(VORNIdentifier const& old, VORNRepLinker* table, std::size_t link, int target);
-    std::deque<Entry> Clear();                                       // what there was
+    void LeaveIndices();                                             // with all entries; needs no memory
     bool IsOpen() const;
 
     std::deque<Entry>                            entries_;           // one a source

@@ -204,6 +204,13 @@ QEBpar_vec foot_walker::home_shift(QEBpar_pos const& uv) const {
             shift(uv.v, m_target.range.v_range(), m_target.periods.dv)};
 }
 
+void foot_walker::start(QEBpar_pos const& foot, QEBposition const& point) {
+    m_started = true;
+    m_foot = foot;
+    m_point = point;
+    m_distance = m_target.point(foot + home_shift(foot)).distance_to_point(point);
+}
+
 QEBpar_pos foot_walker::step(QEBposition const& point) {
     QEBpar_pos foot;
     if (!m_started) {
@@ -223,10 +230,7 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
         if (free == 1) foot.u = m_foot.u;
         if (free == 2) foot.v = m_foot.v;
     }
-    m_started = true;
-    m_foot = foot;
-    m_point = point;
-    m_distance = m_target.point(foot + home_shift(foot)).distance_to_point(point);
+    start(foot, point);
     return foot;
 }
 

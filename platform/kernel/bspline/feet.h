@@ -60,6 +60,8 @@ struct foot_target {                      // a surface as the walker sees it
 class foot_walker {
 public:
     explicit foot_walker(foot_target);
+    void       start(QEBpar_pos const& foot, QEBposition const&);    // as if that had been the foot of the point before
+    bool       has_started() const { return m_started; }
     QEBpar_pos step(QEBposition const&);                     // next foot, unwrapped
     QEBpar_vec home_shift(QEBpar_pos const&) const;          // whole periods that bring it into the range
 private:

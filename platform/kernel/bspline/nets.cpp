@@ -158,24 +158,19 @@ bs_curve_data line_at(bs_surface_data const& record, direction const& way, doubl
     return line;
 }
 
-std::vector<double> breaks_in(bs3_surf_def const* surface, direction const& way, int order) {
+// A knot line counts with the lowest order in which it breaks anywhere.
+std::map<double, int> breaks_in(bs3_surf_def const* surface, direction const& way) {
     bs_surface_data const* record = record_of(surface);
     if (!record || (record->*way.form != bs_periodic && !detail::may_break(record->*way.line))) return {};
     detail::knot_line const& across = way.line == along_u.line ? record->v : record->u;
 
-    // A knot line counts with the lowest order in which it breaks anywhere.
-    std::vector<double> found, lower;
-    for (std::size_t i = 1; i < across.runs.size(); ++i) {
-        bs_curve_data line = line_at(*record, way, 0.5 * (across.runs[i - 1].knot + across.runs[i].knot));
-        for (int k = 1; k <= order; ++k) {
-            std::vector<double> breaks = detail::breaks_of(line, k);
-            std::vector<double>& all = k == order ? found : lower;
-            all.insert(all.end(), breaks.begin(), breaks.end());
+    std::map<double, int> found;
+    for (std::size_t i = 1; i < across.runs.size(); ++i)
+        for (auto const& [t, order] :
+             detail::breaks_of(line_at(*record, way, 0.5 * (across.runs[i - 1].knot + across.runs[i].knot)))) {
+            int& lowest = found.try_emplace(t, order).first->second;
+            lowest = std::min(lowest, order);
         }
-    }
-    std::sort(found.begin(), found.end());
-    found.erase(std::unique(found.begin(), found.end()), found.end());
-    std::erase_if(found, [&](double t) { return std::find(lower.begin(), lower.end(), t) != lower.end(); });
     return found;
 }
 
@@ -542,10 +537,6 @@ QEBbox bs3_surface_box(bs3_surf_def const* surface, optional_ref<QEBpar_box cons
     return {low, high};
 }
 
-std::vector<double> bs3_surface_discontinuities_u(bs3_surf_def const* surface, int order) {
-    return breaks_in(surface, along_u, order);
-}
+std::map<double, int> bs3_surface_discontinuities_u(bs3_surf_def const* surface) { return breaks_in(surface, along_u); }
 
-std::vector<double> bs3_surface_discontinuities_v(bs3_surf_def const* surface, int order) {
-    return breaks_in(surface, along_v, order);
-}
+std::map<double, int> bs3_surface_discontinuities_v(bs3_surf_def const* surface) { return breaks_in(surface, along_v); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdio>
+#include <map>
 #include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
@@ -95,7 +96,7 @@ void bs3_surface_reparam_v(double low, double high, bs3_surf_def*);
 void bs3_surface_raise_degree(bs3_surf_def*, int u_degree, int v_degree);
 void bs3_surface_trans(bs3_surf_def*, QEBtransf const&);
 QEBbox bs3_surface_box(bs3_surf_def const*, optional_ref<QEBpar_box const> = NULL_REF);
-std::vector<double> bs3_surface_discontinuities_u(bs3_surf_def const*, int order);
-std::vector<double> bs3_surface_discontinuities_v(bs3_surf_def const*, int order);
+std::map<double, int> bs3_surface_discontinuities_u(bs3_surf_def const*);       // each with its order, 1 to 3
+std::map<double, int> bs3_surface_discontinuities_v(bs3_surf_def const*);
 
 #pragma GCC visibility pop

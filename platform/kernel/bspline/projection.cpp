@@ -108,10 +108,10 @@ QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_r
 }
 
 // Takes a target whose foot is a plain search.
-foot_target with_sure_feet(foot_target plain) {
+foot_target with_sure_feet(foot_target plain, double gap = 0.0) {
     foot_target sure = plain;
     sure.foot = [plain = std::move(plain),
-                 last_gap = std::make_shared<double>(0.0)](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
+                 last_gap = std::make_shared<double>(gap)](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
         return foot_near(plain, p, guess, *last_gap);
     };
     return sure;
@@ -119,7 +119,7 @@ foot_target with_sure_feet(foot_target plain) {
 
 } // namespace
 
-foot_target target_of(surface const& s) {
+foot_target target_of(surface const& s, double gap) {
     foot_target target;
     target.range = s.param_range();
     target.periods = {s.param_period_u(), s.param_period_v()};
@@ -127,7 +127,7 @@ foot_target target_of(surface const& s) {
     target.foot = [&s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) { return s.param(p, guess); };
     target.free_on_pole = free_on_pole_of(
         target, [&s](double u) { return s.singular_at_u(u); }, [&s](double v) { return s.singular_at_v(v); });
-    return with_sure_feet(std::move(target));
+    return with_sure_feet(std::move(target), gap);
 }
 
 foot_target target_of(bs3_surf_def const* s) {
@@ -152,8 +152,9 @@ foot_target target_of(bs3_surf_def const* s) {
 }
 
 bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
-                             foot_target const& target, double tol, double& achieved) {
-    surface_trail trail(curve, range, target, tol);
+                             foot_target const& target, double tol, double& achieved,
+                             optional_ref<QEBpar_pos const> start) {
+    surface_trail trail(curve, range, target, tol, start);
     double off = 0.0, speed = QEBresmch;
     for (auto const& [t, uv] : trail.known()) {
         QEBposition p;
@@ -230,15 +231,16 @@ double clamped(double value, QEBinterval const& range) {
 } // namespace
 
 bs2_curve_def* fit_pcurve_bs2(curve const& c, QEBinterval const& range, surface const& s, double tol, double& space_fit,
-                              double& parameter_fit, QEBpar_vec& shift) {
+                              double& parameter_fit, QEBpar_vec& shift, optional_ref<QEBpar_pos const> start) {
     if (detail::answers_null("fit_pcurve_bs2") || c.undefined()) return nullptr;
     if (!range.is_finite() || !(range.low() < range.high()) || misses(c, range)) return nullptr;
 
-    detail::foot_target const target = detail::target_of(s);
+    double const gap = start ? s.eval_position(*start).distance_to_point(c.eval_position(range.low())) : 0.0;
+    detail::foot_target const target = detail::target_of(s, gap);
     double achieved = 0.0;
     auto fitted = std::make_unique<bs2_curve_def>(
         detail::fit_on_surface(detail::eval_of(c), range, detail::breaks_of(c, range.low(), range.high()), target,
-                               detail::tolerance_or(tol, QEBresabs), achieved));
+                               detail::tolerance_or(tol, QEBresabs), achieved, start));
     if (!(achieved <= QEBresfit)) return nullptr;
 
     QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());

@@ -17,9 +17,11 @@
 
 // The curve in the surface's parameters, with its own parameter: continuous over seams, steady at poles, a straight line
 // wherever one serves. Null when the range misses the curve or the fit stays worse than QEBresfit. `shift` is the whole
-// periods to add to bring its middle into the surface's range. The two fits grow to the error, and never shrink.
+// periods to add to bring its middle into the surface's range. The two fits grow to the error, and never shrink. Where two
+// borders of the surface all but meet, `start` tells on which of them the curve starts.
 bs2_curve_def* fit_pcurve_bs2(curve const&, QEBinterval const& range, surface const&, double tol,
-                              double& space_fit, double& parameter_fit, QEBpar_vec& shift);
+                              double& space_fit, double& parameter_fit, QEBpar_vec& shift,
+                              optional_ref<QEBpar_pos const> start = NULL_REF);
 bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def*, double low, double high, bs3_surf_def*, double tol);
 // The farthest that `measured` lies from `other`.
 double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
@@ -36,11 +38,11 @@ void initialize_fit_arrays(curve const&, surface const&, double& fit_tol, int, i
                            int& count, int& status, double);
 
 namespace detail {
-foot_target target_of(surface const&);
+foot_target target_of(surface const&, double gap = 0.0);       // how far off it the first point may lie
 foot_target target_of(bs3_surf_def const*);
 // The one fit behind all parameter curves: u in x, v in y.
 bs_curve_data fit_on_surface(curve_eval const&, QEBinterval const&, std::vector<double> const& breaks, foot_target const&,
-                             double tol, double& achieved);
+                             double tol, double& achieved, optional_ref<QEBpar_pos const> start = NULL_REF);
 }
 
 #pragma GCC visibility pop

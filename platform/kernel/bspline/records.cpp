@@ -402,20 +402,22 @@ bool may_break(knot_line const& line) {
                        [&](bs_knot_run const& run) { return may_break(line, run); });
 }
 
-std::vector<double> breaks_of(bs_curve_data const& curve, int order) {
-    std::vector<double> breaks;
+std::vector<knot_break> breaks_of(bs_curve_data const& curve) {
+    std::vector<knot_break> breaks;
     bool const goes_round = curve.form == bs_periodic;
     if (!goes_round && !may_break(curve)) return breaks;
     double size = box_of(curve, {curve.low(), curve.high()}).diagonal();
     if (goes_round) {
         arc_shape before = shape_at(curve, curve.high(), -1), behind = shape_at(curve, curve.low(), 1);
         before.point = behind.point; // a plane curve round a tube goes on a whole turn away
-        if (break_order(curve.degree, curve.degree, before, behind, size) == order) breaks.push_back(curve.low());
+        if (int const order = break_order(curve.degree, curve.degree, before, behind, size))
+            breaks.push_back({curve.low(), order});
     }
     for (bs_knot_run const& run : curve.runs) {
         if (!may_break(curve, run)) continue;
         arc_shape before = shape_at(curve, run.knot, -1), behind = shape_at(curve, run.knot, 1);
-        if (break_order(curve.degree, run.multiplicity, before, behind, size) == order) breaks.push_back(run.knot);
+        if (int const order = break_order(curve.degree, run.multiplicity, before, behind, size))
+            breaks.push_back({run.knot, order});
     }
     return breaks;
 }

@@ -55,7 +55,8 @@ QEBbox box_of(bs_curve_data const&, QEBinterval const& range);
 curve_eval eval_of(bs_curve_data const&);                    // keeps a reference to the record
 double nearest(bs_curve_data&, QEBposition const&, double period, optional_ref<double const> guess);
 bool may_break(knot_line const&);                            // a cheap look at the knots before the shape is asked
-std::vector<double> breaks_of(bs_curve_data const&, int order);
+struct knot_break { double t; int order; };                   // the lowest order, 1 to 3
+std::vector<knot_break> breaks_of(bs_curve_data const&);
 
 void reparameterise(bs_curve_data&, double low, double high);
 void set_pole(bs_curve_data&, int index, QEBposition const&, double weight);

@@ -253,7 +253,11 @@ QEBbox bs3_curve_box(bs3_curve_def const* curve, optional_ref<QEBinterval const>
 }
 
 std::vector<double> bs3_curve_discontinuities(bs3_curve_def const* curve, int order) {
-    return record_of(curve) ? detail::breaks_of(*record_of(curve), order) : std::vector<double>();
+    std::vector<double> found;
+    if (bs_curve_data const* record = record_of(curve))
+        for (auto const& [t, lowest] : detail::breaks_of(*record))
+            if (lowest == order) found.push_back(t);
+    return found;
 }
 
 void bs3_curve_reverse(bs3_curve_def* curve) {

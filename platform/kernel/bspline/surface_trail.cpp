@@ -20,8 +20,10 @@ double unwrapped(double value, double period, double beside) {
 
 } // namespace
 
-surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol)
+surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol,
+                             optional_ref<QEBpar_pos const> start)
     : m_curve(curve), m_range(range), m_target(target), m_walker(target), m_poles(poles()) {
+    if (start) m_walker.start(*start, position(range.low()));
     std::vector<station> const stations = path();
     double const clear = clear_of_pole * m_range.length();
     double from = m_range.low();
@@ -140,7 +142,7 @@ std::vector<surface_trail::passage> surface_trail::passages(std::vector<station>
 void surface_trail::walk(std::vector<station> const& stations, double low, double high) {
     // A curve often starts on a seam, where a search finds either side. The way there from its middle tells which one
     // is meant.
-    if (m_known.empty())
+    if (m_known.empty() && !m_walker.has_started())
         for (auto s = stations.rbegin(); s != stations.rend(); ++s)
             if (s->t > low && s->t <= low + (high - low) / 2) m_walker.step(s->p);
     m_known[low] = m_walker.step(position(low));

@@ -16,10 +16,11 @@ namespace detail {
 // is free there is carried on from inside. Where the curve passes one, the trail runs along that line within so short a
 // stretch that the curve moves less than the tolerance meanwhile: a bridge.
 //
-// The curve and the target must outlive the trail.
+// The curve and the target must outlive the trail. Where several feet are about as near, it begins at the one by `start`.
 class surface_trail {
 public:
-    surface_trail(curve_eval const&, QEBinterval const& range, foot_target const&, double tol);
+    surface_trail(curve_eval const&, QEBinterval const& range, foot_target const&, double tol,
+                  optional_ref<QEBpar_pos const> start = NULL_REF);
 
     QEBpar_pos at(double t);                                         // remembers what it found
     std::map<double, QEBpar_pos> const& known() const { return m_known; }

@@ -256,10 +256,8 @@ QEBpar_vec exact_spl_sur::periods() const {
 void exact_spl_sur::transform(QEBtransf const& t) { transform_present(t); }
 
 void exact_spl_sur::add_discontinuities() {
-    for (int order = 1; order <= 3; ++order) {
-        for (double const u : bs3_surface_discontinuities_u(present(), order)) u_disc.add(u, order);
-        for (double const v : bs3_surface_discontinuities_v(present(), order)) v_disc.add(v, order);
-    }
+    for (auto const& [u, order] : bs3_surface_discontinuities_u(present())) u_disc.add(u, order);
+    for (auto const& [v, order] : bs3_surface_discontinuities_v(present())) v_disc.add(v, order);
 }
 
 skin_spl_sur::skin_spl_sur(bs3_surf_def* shape, double fitol) : exact_spl_sur(shape, fitol) {}

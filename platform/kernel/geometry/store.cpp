@@ -71,6 +71,11 @@ QEBposition position(field_source& source) {
     return {v.x, v.y, v.z}; // a sum would turn -0.0 into 0.0
 }
 QEBunit_vector direction(field_source& source) { return normalise(vector(source)); }
+QEBunit_vector axis(field_source& source) { // without one, points have no parameters on a surface
+    QEBunit_vector const found = direction(source);
+    if (found.is_zero(0.0)) bad_data();
+    return found;
+}
 QEBinterval interval(field_source& source) {
     int const type = source.get_int();
     double const low = number(source);
@@ -464,7 +469,7 @@ spl_sur* off_spl_sur::load(field_source& source) {
 spl_sur* rot_spl_sur::load(field_source& source) {
     std::unique_ptr<curve> const profile(load_curve(source));
     QEBposition const root = position(source);
-    auto result = std::make_unique<rot_spl_sur>(*profile, root, direction(source));
+    auto result = std::make_unique<rot_spl_sur>(*profile, root, axis(source));
     result->m_angle.load(source);
     return result.release();
 }
@@ -504,7 +509,7 @@ surface* load_surface(field_source& source) {
     case 1: {
         auto loaded = std::make_unique<plane>();
         loaded->root = position(source);
-        loaded->normal = direction(source);
+        loaded->normal = axis(source);
         loaded->u_vector = vector(source);
         loaded->v_reversed = source.get_int();
         result = std::move(loaded);
@@ -513,7 +518,7 @@ surface* load_surface(field_source& source) {
     case 2: {
         auto loaded = std::make_unique<cone>();
         loaded->base.centre = position(source);
-        loaded->base.normal = direction(source);
+        loaded->base.normal = axis(source);
         loaded->base.major = vector(source);
         loaded->base.ratio = number(source);
         loaded->sine = number(source);
@@ -528,14 +533,14 @@ surface* load_surface(field_source& source) {
         loaded->centre = position(source);
         loaded->radius = number(source);
         loaded->origin = direction(source);
-        loaded->pole = direction(source);
+        loaded->pole = axis(source);
         result = std::move(loaded);
         break;
     }
     case 4: {
         auto loaded = std::make_unique<torus>();
         loaded->centre = position(source);
-        loaded->normal = direction(source);
+        loaded->normal = axis(source);
         loaded->major_radius = number(source);
         loaded->minor_radius = number(source);
         loaded->origin = direction(source);

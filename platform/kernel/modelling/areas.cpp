@@ -216,7 +216,7 @@ private:
         // keeps large ones affordable.
         std::size_t constexpr few = 16;
         std::vector<double> const all = breaks(3, ask);
-        made.spans = std::min<double>(1.0 + all.size(), few);
+        made.spans = std::min<double>(std::max(1.0 + all.size(), waves(of_u)), few);
         std::vector<double> kinks = breaks(1, ask);
         if (kinks.size() > few) return made;
         if (made.period > 0.0) kinks.push_back(made.range.low()); // it may close at an angle
@@ -225,6 +225,14 @@ private:
                 for (double const kink : kinks) made.creases.push_back(kink + copy * made.period);
         std::sort(made.creases.begin(), made.creases.end());
         return made;
+    }
+
+    // Each span of a B-spline may bend another way, however smoothly they join.
+    double waves(bool of_u) const {
+        spline const& shape = static_cast<spline const&>(m_surface);
+        if (!shape.def().exact() || !shape.sur()) return 1.0;
+        detail::knot_line const& line = of_u ? shape.sur()->get_sur()->u : shape.sur()->get_sur()->v;
+        return line.degree > 1 ? double(line.runs.size()) - 1.0 : 1.0;
     }
 
     double across(QEBpar_pos const& uv) const { return m_swapped ? uv.v : uv.u; }

@@ -122,9 +122,11 @@ struct short_edges {
         }
     }
 
-    // Chains of short edges and the short sides of slivers need more than a collapse: they stay.
+    // Chains of short edges and the short sides of slivers need more than a collapse: they stay. Ends that lie as near
+    // as one point are one in any case.
     bool may_collapse(EDGE* edge) const {
         if (!edge->start() || !edge->end() || edge->start() == edge->end()) return false;
+        if (edge->length() <= QEBresabs) return true;
         if (ends.at(edge->start()) > 1 || ends.at(edge->end()) > 1) return false;
         std::vector<COEDGE*> const sides = detail::ring(edge);
         return std::all_of(sides.begin(), sides.end(),

@@ -81,6 +81,7 @@ fans_at find_fans(VERTEX const* vertex, std::vector<EDGE*> const& also = {}) {
             }
     };
     if (!vertex || vertex->dead()) return here;
+    here.coedges.reserve(8); // two for each edge of a usual corner
     for (int i = 0; EDGE* edge = vertex->edge(i); ++i) explore(edge);
     for (EDGE* edge : also) explore(edge);
     return here;

@@ -38,6 +38,12 @@ std::optional<ps_polygon> polygon_of(LOOP* loop) {
     return polygon;
 }
 
+QEBpar_pos start_in(ps_polygon const& polygon, COEDGE const* coedge) {
+    std::size_t const i = polygon.first_of(coedge);
+    if (i == polygon.corners().size()) detail::fail();
+    return polygon.corners()[i].uv;
+}
+
 // A coedge's place in the polygon of its loop.
 QEBpar_pos place_in(ps_polygon const& polygon, COEDGE const* coedge, double edge_param) {
     auto const& corners = polygon.corners();
@@ -103,6 +109,18 @@ QEBpar_vec on_surface(QEBpar_vec const& home, QEBpar_vec const& inside, QEBpar_p
     return {u_off ? inside.du : home.du, v_off ? inside.dv : home.dv};
 }
 
+// A surface that nearly closes is as near on either side of its gap. Whether a curve that goes on from one place of its
+// loop was found to start on the other side.
+bool is_across_gap(QEBpar_pos const& found, QEBpar_pos const& meant, surface const& surf) {
+    auto const is_far = [](double a, double b, QEBinterval const& range, double period) {
+        return period == 0.0 && range.is_finite() && std::abs(a - b) > 0.5 * range.length();
+    };
+    QEBpar_vec const periods = detail::periods_of(surf);
+    return (is_far(found.u, meant.u, surf.param_range_u(), periods.du) ||
+            is_far(found.v, meant.v, surf.param_range_v(), periods.dv)) &&
+           !detail::line_at(detail::singular_lines(surf), meant, surf.eval_position(meant));
+}
+
 // A point at a pole runs along that side; anywhere else it stays where it is.
 PCURVE* point_pcurve(COEDGE* coedge, ps_polygon const* loop, surface const& surf, QEBinterval const& range) {
     if (!loop) {
@@ -125,18 +143,22 @@ PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
     std::unique_ptr<curve> const shape = curve_along(coedge);
     if (!shape || is_point(coedge->edge())) return point_pcurve(coedge, loop, *surf, range);
 
+    std::optional<QEBpar_pos> const meant = loop ? start_in(*loop, coedge) : end_of_previous(coedge, *surf);
     double fit = 0.0, in_parameters = 0.0;
     QEBpar_vec home;
     std::unique_ptr<bs2_curve_def> fitted(fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, home));
+    if (fitted && meant && is_across_gap(bs2_curve_position(range.low(), fitted.get()), *meant, *surf))
+        if (auto* const other = fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, home, *meant))
+            fitted.reset(other); // else nothing leads on from there
     need(fitted.get());
     QEBpar_vec const periods = periods_of(*surf);
     QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
     if (loop) {
         QEBpar_pos const place = place_in(*loop, coedge, coedge->sense() ? -range.mid_pt() : range.mid_pt());
         home = on_surface(whole_periods(place - middle, periods), home, middle, *surf);
-    } else if (auto const end = end_of_previous(coedge, *surf)) {
+    } else if (meant) {
         QEBpar_pos const start = bs2_curve_position(range.low(), fitted.get());
-        home = on_surface(whole_periods(*end - start, periods), home, middle, *surf);
+        home = on_surface(whole_periods(*meant - start, periods), home, middle, *surf);
     } else {
         bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
         home = onto_left_side(fitted.get(), range, *surf, material_side(coedge->loop()->face()));

@@ -185,7 +185,7 @@ outcome api_get_entity_id(ENTITY* entity, int& id, TolmOptions const*) {
 }
 
 BODY* detail::body_above(ENTITY* entity) {
-    while (entity && kind_of(entity) != kind::body) entity = entity->owner();
+    while (entity && (entity->dead() || !is_BODY(entity))) entity = entity->owner();
     return static_cast<BODY*>(entity);
 }
 

@@ -38,17 +38,27 @@ std::vector<double> weightsOf(VORNBSplineNetDef3D const& net) {
     return weights;
 }
 
+// How far the surface reaches along its lines of constant u, or of constant v, where it is widest.
+double widthAlong(bool constantU, VORNBSplineNetDef3D const& net, std::vector<QEBposition> const& points) {
+    std::vector<QEBbox> lines(constantU ? net.uSize() : net.vSize());
+    for (std::size_t i = 0; i < points.size(); ++i) lines[constantU ? i / net.vSize() : i % net.vSize()] |= points[i];
+    double widest = 0.0;
+    for (QEBbox const& line : lines) widest = std::max(widest, line.diagonal());
+    return widest;
+}
+
 // Borders that are nearly one point become one, so that the kernel knows them for poles. A source may tear them apart
-// by the gap over which it takes points for one; but on a small surface that may be a border of its own. True:
-// something moved.
+// by the gap over which it takes points for one; but a surface that is small or narrow may have a border of that
+// length. True: something moved.
 bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& points, double gap) {
-    constexpr double tornShare = 1e-5; // of the surface
-    QEBbox extent;
-    for (QEBposition const& point : points) extent |= point;
-    double const torn = std::min(gap, tornShare * extent.diagonal());
-    int poleInU = 0, poleInV = 0;
-    set_poles(points.data(), net.uSize(), net.vSize(),
-              std::max(std::max(net.uDegree(), net.vDegree()) * QEBresabs, torn), poleInU, poleInV);
+    constexpr double tornShare = 1e-5; // of the width elsewhere
+    auto const reach = [&](bool constantU) {
+        return std::max(std::max(net.uDegree(), net.vDegree()) * QEBresabs,
+                        std::min(gap, tornShare * widthAlong(constantU, net, points)));
+    };
+    int poleInU = 0, poleInV = 0, unread = 0;
+    set_poles(points.data(), net.uSize(), net.vSize(), reach(true), poleInU, unread);
+    set_poles(points.data(), net.uSize(), net.vSize(), reach(false), unread, poleInV);
     VORNPolygonNetWeight3D& poles = net.controlNet();
     // The others join the first, which goes halfway.
     auto const centre = [](int count, auto const& pole) {

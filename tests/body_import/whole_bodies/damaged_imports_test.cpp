@@ -82,7 +82,7 @@ Fault const faults[] = {
      ""},
     {"sliver", [](BODY* body) { make_sliver(faceAt(body, 0, 4.5, 1), tiny); }, ""},
     {"face without width", [](BODY* body) { make_strip(edgeAt(body, 7.5, 9, 2)); },
-     "none ProE Lorn Pell Ug Vda Ps Step Iges Ideas Inventor JT"},
+     "none ProE Lorn Pell Vda Step Iges Ideas Inventor JT"},
     {"band without a seam", [](BODY* body) { make_seamless(faceAt(body, 1.5, 5, 1)); }, ""},
     {"two faces told as one", [](BODY* body) { make_joined(faceAt(body, 7.5, 9, 1), faceAt(body, 1.5, 9, 1)); },
      "none ProE Pell Ug Vda Ps Step Ideas Inventor JT"},

@@ -321,20 +321,25 @@ TEST_F(PipelinesTest, MendFacesThatDisagreeWithTheirNeighbours) {
         }
 }
 
-// Turned, a fillet shows the rest of its ring, folded back over the neighbours. No check finds fault with that.
-TEST_F(PipelinesTest, UnfoldATurnedFillet) {
-    for (VORNOption* const option : {Ko_OptionDoc::HealBodyPostProcessLorn, Ko_OptionDoc::HealBodyPostProcessPs,
-                                     Ko_OptionDoc::HealBodyPostProcessStep, Ko_OptionDoc::HealBodyPostProcessIges}) {
-        askFor(option);
-        real_part const& pin =
-            *std::ranges::find(real_parts(), std::string("pin with a rounded shoulder"), &real_part::name);
-        BODY* const body = pin.make();
-        for (FACE* const face : facesOf(body))
-            if (is_torus(detail::surface_of(face))) face->set_sense(!face->sense());
-        EXPECT_EQ(flawsOf(body), "");
-        EXPECT_LT(volumeOf(body), 0.9 * pin.volume);
-        expectSound(heal({body}), pin.area, pin.volume, 1e-4);
-    }
+// Turned, a fillet or a bend shows the rest of its ring. The loops are as good for that, but the one is folded back
+// over its neighbours then, and the other lies beside its own seam. The rest of the part is not turned for it.
+TEST_F(PipelinesTest, TurnedPartsOfRingsShowTheirOwnPartAgain) {
+    for (char const* const name : {"Lorn", "Ps", "Step", "Iges"})
+        for (char const* const partName : {"pin with a rounded shoulder", "pipe elbow"}) {
+            real_part const& part = *std::ranges::find(real_parts(), std::string(partName), &real_part::name);
+            for (std::size_t i = 0, count = facesOf(part.make()).size(); i < count; ++i) {
+                BODY* const body = part.make();
+                FACE* const face = facesOf(body)[i];
+                if (!is_torus(detail::surface_of(face))) continue;
+                SCOPED_TRACE(testing::Message() << name << ", " << part.name << ", face " << i);
+                askFor(std::ranges::find(pipelines, std::string(name), &Pipeline::name)->option);
+                Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
+                face->set_sense(!face->sense());
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_GT(std::abs(volumeOf(body) - part.volume), 0.1 * part.volume);
+                expectSound(heal({body}), part.area, part.volume, 1e-4);
+            }
+        }
 }
 
 TEST_F(PipelinesTest, AnInterruptionEndsTheHealing) {

@@ -220,8 +220,7 @@ TEST(Nets, CreasesAreFoundAcrossTheWholeSurface) {
     int u_pole = 0, v_pole = 0;
     Surface surface(
         bs3_surface_from_ctrlpts(1, 0, 0, u_pole, 3, 1, 0, 0, v_pole, 3, points, nullptr, 0, 5, u, 5, v, 0));
-    EXPECT_EQ(bs3_surface_discontinuities_u(surface.get(), 1), std::vector<double>{1});
-    EXPECT_EQ(bs3_surface_discontinuities_u(surface.get(), 2), std::vector<double>{});
+    EXPECT_EQ(bs3_surface_discontinuities_u(surface.get()), (std::map<double, int>{{1, 1}}));
     Surface smooth = tube(bs_periodic, 0);
-    EXPECT_EQ(bs3_surface_discontinuities_u(smooth.get(), 1), std::vector<double>{});
+    EXPECT_TRUE(bs3_surface_discontinuities_u(smooth.get()).empty());
 }

@@ -10,6 +10,7 @@
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -248,6 +249,7 @@ TEST_F(ModelFiles, SayWhereTheyAreDamaged) {
         {"tmx 1\nentities 0\n\n@body:1 #0 #- #-\nend 2\n", "line 4: a reference names an entity of another class"},
         {"tmx 1\nentities 0\n@curve:1 1 77\nend 1\n", "line 3: "},
         {"tmx 1\nentities 0\n@plane:2 @surface:1 1 0\nend 1\n", "line 3: "},
+        {"tmx 1\nentities 0\n@plane:2 @surface:1 1 1 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0\nend 1\n", "line 3: bad data"},
         {"tmx 1\nentities 0\n@curve:1 0\nend 1\n", "without an equation"},
         {"tmx 1\nentities 0\n@plane:2 @surface:1 0\nend 1\n", "without an equation"},
         {"tmx 1\nentities 0\n@coedge:1 #0 #0 #- #- 0 #- #-\nend 1\n", "line 3: a coedge without an edge"},
@@ -285,7 +287,15 @@ void use(ENTITY_LIST const& entities) {
     ENTITY_LIST edges;
     for (ENTITY* entity : entities) get_edges(entity, edges);
     for (ENTITY* edge : edges) error_trap([&] { static_cast<EDGE*>(edge)->middle_position(); }); // no point: an error
+    double area = 0, accuracy = 0;
+    for (ENTITY* entity : entities) api_ent_area(entity, 0.01, area, accuracy);
     for (ENTITY* entity : entities) entity->lose();
+}
+
+TEST_F(ModelFiles, MayTellOfEdgesThatGoRoundForEver) {
+    std::string text = model_text(list_of({make_spun()}));
+    std::string const once = " 0.0 6.283185307179586\n";
+    use(restored_from(text.replace(text.find(once), once.size(), " 0.0 1e6\n")));
 }
 
 TEST_F(ModelFiles, NeverHarmTheProcess) {

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <map>
+#include <memory>
 #include <numbers>
 
 #include "platform/kernel/bspline/nets.h"
@@ -96,6 +97,28 @@ TEST(Areas, TellTheAccuracyThatTheyReached) {
             EXPECT_GE(achieved, 0.0) << what;
             EXPECT_NEAR(area, expected, (achieved + 1e-12) * expected) << what << ", " << wanted;
         }
+}
+
+// Halves of a border may confirm each other though both are wrong. Of so many parts of a wavy wall some would do so.
+TEST(Areas, AreNotRightByChance) {
+    std::vector<QEBposition> poles;
+    std::vector<double> knots{0, 0, 0};
+    for (double const height : {0.0, 1.0})
+        for (int i = 0; i < 12; ++i) poles.emplace_back(i, i * i % 5, height);
+    for (int i = 0; i < 10; ++i) knots.push_back(i);
+    knots.insert(knots.end(), 3, 9.0);
+    double const up[] = {0, 0, 1, 1};
+    int none = 0;
+    spline const wall(bs3_surface_from_ctrlpts(1, 0, bs_open, none, 2, 3, 0, bs_open, none, 12, poles.data(), nullptr,
+                                               QEBresabs, 4, up, int(knots.size()), knots.data(), QEBresnor));
+    std::unique_ptr<curve> const foot(wall.v_param_line(0.0));
+    for (double to = 1.0; to < 9.0; to += 0.01) {
+        double const length = foot->length(0.0, to);
+        BODY* const part = make_sheet(wall, QEBpar_box(QEBinterval(0.0, 1.0), QEBinterval(0.0, to)));
+        double area = 0.0, achieved = 0.0;
+        EXPECT_TRUE(api_ent_area(part, 1e-5, area, achieved).ok());
+        EXPECT_NEAR(area, length, 1e-4 * length) << to;
+    }
 }
 
 TEST(Areas, SoDoVolumes) {

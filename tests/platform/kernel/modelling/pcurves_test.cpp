@@ -78,15 +78,47 @@ TEST(Pcurves, MissingOnesGoOnFromTheOneThatIsThere) {
         }
 }
 
-// A tube with a crease where it closes ends there. A loop across that goes on at the other end.
-TEST(Pcurves, BehindTheSeamOfASurfaceWithoutPeriodThereIsNothing) {
+// Its ends meet in a crease, or nearly.
+spline creased_tube(double gap) {
     std::vector<QEBposition> poles;
-    for (auto const& [x, y] : {std::pair(0, 0), {4, 0}, {8, 4}, {4, 8}, {0, 4}, {0, 0}})
+    for (auto const& [x, y] : {std::pair(0.0, 0.0), {4, 0}, {8, 4}, {4, 8}, {0, 4}, {0, gap}})
         for (double const z : {0.0, 10.0}) poles.emplace_back(x, y, z);
     double const u[] = {0, 0, 0, 0, 1, 2, 3, 3, 3, 3}, v[] = {0, 0, 1, 1};
     int none = 0;
-    spline const tube(bs3_surface_from_ctrlpts(3, 0, bs_closed, none, 6, 1, 0, bs_open, none, 2, poles.data(), nullptr,
-                                               QEBresabs, 10, u, 4, v, QEBresnor));
+    return spline(bs3_surface_from_ctrlpts(3, 0, gap > 0 ? bs_open : bs_closed, none, 6, 1, 0, bs_open, none, 2,
+                                           poles.data(), nullptr, QEBresabs, 10, u, 4, v, QEBresnor));
+}
+
+// The edge over the gap lies on one border, and is as near to it on its way along the other.
+TEST(Pcurves, WhereASurfaceNearlyClosesTheLoopKnowsOnWhichSideItIs) {
+    spline const tube = creased_tube(1e-3);
+    VERTEX *const low = vertex_at({0, 0, 0}), *const high = vertex_at({0, 0, 10});
+    auto const ring = [&](VERTEX* at, double v) {
+        std::unique_ptr<curve> const along(tube.u_param_line(v));
+        return new EDGE(at, at, make_curve(*along), 0, 9, QEBinterval(0, 3));
+    };
+    EDGE *const foot = ring(low, 0), *const lid = ring(high, 1), *const seam = line_between(low, high);
+    FACE* const face =
+        new FACE(detail::make_loop({{foot, 0}, {seam, 0}, {lid, 1}, {seam, 1}}), nullptr, make_surface(tube), 0);
+    TEDGE* tolerant = nullptr;
+    ASSERT_TRUE(api_replace_edge_with_tedge(seam, tolerant).ok());
+    tolerant->set_tolerance(1e-3);
+    for (bool const one_by_one : {true, false}) {
+        sg_rm_pcurves_from_entity(face);
+        if (one_by_one)
+            for (COEDGE* coedge : detail::ring(face->loop())) sg_add_pcurve_to_coedge(coedge);
+        else
+            sg_add_pcurves_to_entity(face);
+        for (COEDGE const* side : detail::ring(tolerant))
+            EXPECT_NEAR(side->geometry()->equation().eval_position(side->param_range().mid_pt()).u,
+                        side->sense() ? 0 : 3, 1e-3)
+                << one_by_one;
+    }
+}
+
+// A tube with a crease where it closes ends there. A loop across that goes on at the other end.
+TEST(Pcurves, BehindTheSeamOfASurfaceWithoutPeriodThereIsNothing) {
+    spline const tube = creased_tube(0);
     QEBpar_pos const corners[] = {{2.8, 0.4}, {3, 0.4}, {0.2, 0.4}, {0.2, 0.6}, {3, 0.6}, {2.8, 0.6}};
     std::vector<VERTEX*> vertices;
     for (QEBpar_pos const& corner : corners) vertices.push_back(vertex_at(tube.eval_position(corner)));
