@@ -1,66 +1,63 @@
 #include "platform/connector/tolm_document.h"
 
-#include <algorithm>
 #include <mutex>
 #include <string_view>
 #include <unordered_map>
 
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
-#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/entities/emptied_collections.h"
+#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
 
-// What all documents share. Never destroyed: static documents may go after it would.
-struct Shared {
-    std::mutex lock;
-    std::unordered_set<VORNTolmDocument const*> documents;
-    std::unordered_map<int, VORNTolmDocument const*> lastGivenTo; // by entity number; compared, never followed
+// Which document has an entity: the one that was last given it, or else the first that was seeded with it.
+class Holders {
+public:
+    VORNTolmDocument const* of(ENTITY const* entity) { // null: none
+        std::lock_guard const guard(lock_);
+        auto const known = holders_.find(entity->number());
+        return known == holders_.end() ? nullptr : known->second;
+    }
+    void give(ENTITY const* entity, VORNTolmDocument const* holder) {
+        std::lock_guard const guard(lock_);
+        holders_[entity->number()] = holder;
+    }
+    void take(ENTITY const* entity, VORNTolmDocument const* holder) { // if it is the one
+        std::lock_guard const guard(lock_);
+        auto const known = holders_.find(entity->number());
+        if (known != holders_.end() && known->second == holder) holders_.erase(known);
+    }
+
+private:
+    std::mutex lock_;
+    std::unordered_map<int, VORNTolmDocument const*> holders_; // by entity number; compared, never followed
 };
 
-Shared& shared() {
-    static Shared& all = *new Shared;
+Holders& holders() { // never destroyed: static documents may go after it would
+    static Holders& all = *new Holders;
     return all;
-}
-
-// Adds the collections that an entity itself is in.
-void add_collections_of(ENTITY const* entity, ENTITY_LIST& collections) {
-    for (ATTRIB* found = find_attrib(entity, ATTRIB_QEBCOLLECTION_TYPE); found;
-         found = find_next_attrib(found, ATTRIB_QEBCOLLECTION_TYPE)) {
-        collections.add(static_cast<ATTRIB_QEBCOLLECTION*>(found)->collection());
-    }
-}
-
-// And those of everything below it.
-void add_collections_below(ENTITY* entity, ENTITY_LIST& collections) {
-    ENTITY_LIST parts;
-    parts.add(entity);
-    get_faces(entity, parts);
-    get_edges(entity, parts);
-    get_vertices(entity, parts);
-    for (ENTITY const* part : parts) add_collections_of(part, collections);
 }
 
 } // namespace
 
 VORNTolmDocument::VORNTolmDocument() : VORNTolmDocument(ENTITY_LIST()) {}
 
-// Registered last: from then on others ask it, on any thread.
-VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& entities) {
+VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& seeds) {
     SetTranslatorName("XTolm");
-    list_.add(entities);
-    for (ENTITY const* entity : list_) seeds_.insert(entity->number());
-    std::lock_guard const guard(shared().lock);
-    shared().documents.insert(this);
+    list_.add(seeds);
+    for (ENTITY* const seed : list_) {
+        seeds_.insert(seed->number());
+        if (!holders().of(seed)) holders().give(seed, this);
+    }
 }
 
 VORNTolmDocument::~VORNTolmDocument() {
     ReleaseExportReps();
     // No kernel error may leave a destructor; what it kept from being deleted lives on.
     if (owns_) absorb_all([this] { DeleteEntities(); });
-    std::lock_guard const guard(shared().lock);
-    shared().documents.erase(this);
+    for (ENTITY const* const entity : list_) holders().take(entity, this);
 }
 
 QEBIResult VORNTolmDocument::GetNativeData(ENTITY_LIST*& list, VORNString const& kind) {
@@ -78,11 +75,10 @@ QEBIResult VORNTolmDocument::GetNativeEntityList(ENTITY_LIST*& list) {
 QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
     if (!list) return VORN_E_INVALID_ARGUMENT;
     if (!hasList_) return VORN_E_ERROR;
-    std::lock_guard const guard(shared().lock);
-    for (ENTITY* entity : *list) {
+    for (ENTITY* const entity : *list) {
         if (entity->dead()) continue; // a layer may have gone with its last member
         list_.add(entity);
-        shared().lastGivenTo[entity->number()] = this;
+        if (!seeds_.contains(entity->number())) holders().give(entity, this);
     }
     return VORN_S_OK;
 }
@@ -92,18 +88,14 @@ QEBIResult VORNTolmDocument::AppendPieces(std::vector<Piece> const& pieces) {
     std::unordered_map<ENTITY const*, std::vector<ENTITY*>> byWhole;
     for (Piece const& each : pieces) byWhole[each.whole].push_back(each.piece);
     ENTITY_LIST list;
-    std::lock_guard const guard(shared().lock);
-    for (ENTITY* entity : list_) {
-        list.add(entity);
-        auto const found = byWhole.find(entity);
+    for (ENTITY* const whole : list_) {
+        list.add(whole);
+        auto const found = byWhole.find(whole);
         if (found == byWhole.end()) continue;
-        bool const isSeed = seeds_.contains(entity->number());
-        auto const given = shared().lastGivenTo.find(entity->number());
-        auto const* const owner = given == shared().lastGivenTo.end() ? nullptr : given->second;
-        for (ENTITY* piece : found->second) {
+        for (ENTITY* const piece : found->second) {
             list.add(piece);
-            if (isSeed) seeds_.insert(piece->number());
-            if (owner) shared().lastGivenTo[piece->number()] = owner;
+            holders().give(piece, holders().of(whole));
+            if (seeds_.contains(whole->number())) seeds_.insert(piece->number());
         }
     }
     list_ = list;
@@ -111,8 +103,8 @@ QEBIResult VORNTolmDocument::AppendPieces(std::vector<Piece> const& pieces) {
 }
 
 QEBIResult VORNTolmDocument::RemoveEntity(ENTITY* entity) {
-    std::lock_guard const guard(shared().lock); // threads repair one document while another one goes and asks it
     list_.remove(entity);
+    if (entity) holders().take(entity, this);
     return VORN_S_OK;
 }
 
@@ -120,72 +112,36 @@ void VORNTolmDocument::SetLoadStatus(int status) { loadStatus_ = status; }
 int VORNTolmDocument::GetLoadStatus() const { return loadStatus_; }
 void VORNTolmDocument::DropNativeEntityList() { hasList_ = false; }
 
-bool VORNTolmDocument::Knows(ENTITY const& entity) const {
-    return list_.lookup(&entity) >= 0 || seeds_.contains(entity.number());
-}
-
-bool VORNTolmDocument::Owns(ENTITY const& entity) const {
-    if (entity.dead() || seeds_.contains(entity.number())) return false;
-    std::lock_guard const guard(shared().lock);
-    auto const last = shared().lastGivenTo.find(entity.number());
-    return last == shared().lastGivenTo.end() || last->second == this;
-}
-
-bool VORNTolmDocument::IsListedElsewhere(ENTITY const& entity) const {
-    std::lock_guard const guard(shared().lock);
-    return std::ranges::any_of(shared().documents,
-                               [&](auto const* document) { return document != this && document->Knows(entity); });
-}
-
-bool VORNTolmDocument::IsOthers(ENTITY const& entity) const {
-    return (Knows(entity) && !Owns(entity)) || IsListedElsewhere(entity);
-}
-
-bool VORNTolmDocument::IsOwnedByOthers(ENTITY const& member) const {
+// What nobody was given is whose the collection is that owns it.
+bool VORNTolmDocument::IsOthers(ENTITY* entity) const {
+    if (seeds_.contains(entity->number())) return true;
+    if (auto const* const holder = holders().of(entity)) return holder != this;
     ENTITY_LIST collections;
-    add_collections_of(&member, collections);
-    for (ENTITY const* collection : collections)
-        if (static_cast<QEBCOLLECTION const*>(collection)->owns(&member) && IsOthers(*collection)) return true;
+    api_return_collections(entity, collections);
+    for (ENTITY* const each : collections) {
+        auto const* const holder = holders().of(each);
+        if (holder && holder != this && static_cast<QEBCOLLECTION*>(each)->owns(entity)) return true;
+    }
     return false;
 }
 
 void VORNTolmDocument::DeleteEntities() {
-    ENTITY_LIST collections, others;
-    for (ENTITY* entity : list_)
-        if (Owns(*entity)) (is_QEBCOLLECTION(entity) ? collections : others).add(entity);
+    ENTITY_LIST going;
+    for (ENTITY* const entity : list_)
+        if (!entity->dead() && !IsOthers(entity)) going.add(entity);
 
-    // The walk meets the collections that it adds, too.
-    for (ENTITY* each : collections) {
+    emptied_collections emptied;
+    for (ENTITY* const each : going) { // and whoever comes in here
+        if (!is_QEBCOLLECTION(each)) continue;
         auto const* const collection = static_cast<QEBCOLLECTION*>(each);
-        for (ENTITY* member : collection->members())
-            if (collection->owns(member) && !IsOthers(*member) && !IsOwnedByOthers(*member))
-                (is_QEBCOLLECTION(member) ? collections : others).add(member);
+        if (collection->members().iteration_count() == 0) emptied.add(each);
+        for (ENTITY* const member : collection->members())
+            if (collection->owns(member) && !IsOthers(member)) going.add(member);
     }
-    for (ENTITY* entity : others) {
-        add_collections_below(entity, collections);
-        absorb_all([entity] { entity->lose(); });
-    }
-    DeleteEmpty(collections);
-
-    // A collection that stays belongs to the other documents that list it.
-    std::lock_guard const guard(shared().lock);
-    for (ENTITY const* entity : list_) {
-        auto const given = shared().lastGivenTo.find(entity->number());
-        if (given != shared().lastGivenTo.end() && given->second == this) shared().lastGivenTo.erase(given);
-    }
-}
-
-// The row grows by what a deleted one was in. A collection may come again: it is only now that its last member has
-// gone.
-void VORNTolmDocument::DeleteEmpty(ENTITY_LIST collections) {
-    for (ENTITY* collection : collections) {
-        if (collection->dead() || static_cast<QEBCOLLECTION*>(collection)->members().iteration_count()) continue;
-        if (IsOthers(*collection)) continue;
-        ENTITY_LIST holders;
-        add_collections_of(collection, holders);
-        absorb_all([collection] { collection->lose(); });
-        collections.add(holders, 0);
-    }
+    for (ENTITY* const each : going)
+        if (!is_QEBCOLLECTION(each)) absorb_all([each] { each->lose(); });
+    for (ENTITY* const each : emptied) // and those that they leave empty
+        if (!IsOthers(each)) absorb_all([each] { each->lose(); });
 }
 
 QEBITolmDocument::QEBITolmDocument() : QEBIDocument(VORNDocumentHandle(new VORNTolmDocument)) {}

@@ -17,23 +17,17 @@
 
 // A document of kernel entities. Translator name "XTolm", document type "TOLM".
 //
-// It has one live list, which callers may change in place or replace as a whole; where documents go on other threads
-// meanwhile, by AppendNativeEntityList and RemoveEntity. When the document goes, it deletes the living entities of its list,
-// but for
-// - all of them after SetOwnsNativeData(false),
-// - those that ever came in as a seed: they stay the caller's,
-// - those that another document has been given since.
-// With a listed collection goes what it owns (QEBCOLLECTION::owns), unless another document has that too: the points of a
-// set, the tools of a cut feature, the parameters of a note. Groups and collections themselves go last, and only when nothing
-// lives in them any more; those that the deletion leaves empty go although no document lists them. History is never pruned
-// here: the host does that between conversions, when nobody keeps addresses of dead entities.
+// It has one live list, which callers may change in place or replace as a whole.
+//
+// An entity belongs to the document that was last given it; seeds stay the host's. A document that goes deletes what it
+// lists and what its collections own, unless that belongs to others, and groups in which nothing lives any more.
 class VORNTolmDocument : public VORNDocument {
 public:
     VORNTolmDocument();
-    explicit VORNTolmDocument(ENTITY_LIST const& entities);          // a seed
+    explicit VORNTolmDocument(ENTITY_LIST const& seeds);
     ~VORNTolmDocument() override;
     QEBIResult GetNativeData(ENTITY_LIST*& list, VORNString const& kind) override;    // kinds "ENTITY_LIST" and ""
-    void       SetOwnsNativeData(bool owns) override;
+    void       SetOwnsNativeData(bool owns) override;                // false: it deletes nothing
     QEBIResult GetNativeEntityList(ENTITY_LIST*& list);
     QEBIResult AppendNativeEntityList(ENTITY_LIST* list);            // the living, in order, each once, whatever the list's cursor
     struct Piece { ENTITY* whole; ENTITY* piece; };
@@ -43,16 +37,11 @@ public:
     void DropNativeEntityList();                                     // tests: both list queries then answer none
 
 private:
-    bool Knows(ENTITY const& entity) const;                          // lists it, or was seeded with it
-    bool Owns(ENTITY const& entity) const;
-    bool IsListedElsewhere(ENTITY const& entity) const;
-    bool IsOthers(ENTITY const& entity) const;                       // a seed, or listed elsewhere
-    bool IsOwnedByOthers(ENTITY const& member) const;                // in a collection that is others'
+    bool IsOthers(ENTITY* entity) const;
     void DeleteEntities();
-    void DeleteEmpty(ENTITY_LIST collections);                       // and then what these were in
 
     ENTITY_LIST             list_;
-    std::unordered_set<int> seeds_;                                  // by entity number
+    std::unordered_set<int> seeds_;                                  // by entity number: one may leave the list and come again
     bool                    owns_ = true, hasList_ = true;
     int                     loadStatus_ = 0;
 };

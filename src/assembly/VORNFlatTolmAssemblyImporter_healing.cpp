@@ -38,15 +38,6 @@ void HealBody(BODY* body, ENTITY_LIST& healed) {
     healed.add(bodies);
 }
 
-// By the document's own calls: others may go on other threads meanwhile, and ask it.
-void relist(VORNTolmDocument& document, ENTITY_LIST const& before, ENTITY_LIST& now) {
-    int same = 0;
-    while (same < now.count() && before[same] == now[same]) ++same;
-    if (same == before.count() && same == now.count()) return;
-    for (int i = before.count(); i-- > 0;) document.RemoveEntity(before[i]); // the last one first leaves no gaps
-    document.AppendNativeEntityList(&now);
-}
-
 } // namespace
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
@@ -63,7 +54,8 @@ QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
     scope_exit const keepAll([&] { // also those that were not reached
         absorb_all([&] {
             for (; next < before.count(); ++next) healed.add(before[next]);
-            relist(*_pTargetDocument, before, healed);
+            entities->clear();
+            _pTargetDocument->AppendNativeEntityList(&healed);
             VORNDynamicArray<Ko_AssemblyTag*> assemblies;
             for (ENTITY* const entity : healed)
                 if (is_KO_ASSEMBLY(entity)) assemblies.add(Ko_AssemblyTag::of(static_cast<KO_ASSEMBLY*>(entity)));

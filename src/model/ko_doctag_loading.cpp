@@ -94,7 +94,7 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
         if (is_KO_ASSEMBLY(entity)) AddAssembly(entity);
         if (isPartOfListed(entity, bodies)) continue;
         if (is_BODY(entity)) {
-            appendSolid(Ko_BodyTag::ofEntity(entity), true);
+            appendSolid(Ko_BodyTag::ofEntity(entity), false);
         } else if (is_VERTEX(entity)) { // itself, on loan: the sets that it is in know it by its address
             lentPoints_.add(entity);
             appendSolid(Ko_BodyProcessor::getBodyFromEntity(entity), false);

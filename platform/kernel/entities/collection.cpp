@@ -1,9 +1,12 @@
 #include "platform/kernel/entities/collection.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
+#include "platform/kernel/entities/emptied_collections.h"
 #include "platform/kernel/entities/transform_pass.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/memory.h"
 #include "platform/kernel/runtime/scope.h"
 
@@ -70,6 +73,11 @@ void add_owned_members(ENTITY_LIST& entities) {
     }
 }
 
+static thread_local emptied_collections* noted = nullptr;
+
+emptied_collections::emptied_collections() : m_outer(std::exchange(noted, this)) {}
+emptied_collections::~emptied_collections() { noted = m_outer; }
+
 int QEBCOLLECTION::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int first, int second) {
     return detail::transform_once(this, transform, done, [&] {
         for (ENTITY* member : ENTITY_LIST(*m_members))
@@ -89,6 +97,8 @@ void QEBCOLLECTION::leave(ENTITY* entity, bool entity_goes) {
     if (place < 0) return;
     if (!entity_goes) record_step([members = m_members, place, entity] { members->put_back(place, entity); });
     m_members->remove(entity); // only now: there may have been no memory for the way back
+    if (m_members->iteration_count() != 0) return;
+    if (noted) absorb_all([this] { noted->add(this); }); // without memory for this it stays, empty
     lose_if_emptied();
 }
 
@@ -96,7 +106,7 @@ void QEBCOLLECTION::leave(ENTITY* entity, bool entity_goes) {
 // too deep for the stack.
 void QEBCOLLECTION::lose_if_emptied() {
     static thread_local std::vector<QEBCOLLECTION*>* waiting = nullptr;
-    if (m_empty_behavior != 1 || m_members->iteration_count() != 0 || dead()) return;
+    if (m_empty_behavior != 1 || dead()) return;
     if (waiting) {
         waiting->push_back(this);
         return;

@@ -66,6 +66,70 @@ TEST(KernelDocuments, DeleteWhatIsTheirs) {
     EXPECT_TRUE(released->dead() && seeded->dead());
 }
 
+// Who has a cube while the first of two documents goes, and then the second.
+TEST(KernelDocuments, DeleteWhatIsLeftInNoOtherHands) {
+    struct Hands {
+        BODY* const cube = make_cube();
+        ENTITY_LIST list = list_of({cube});
+        Document first{new VORNTolmDocument}, second{new VORNTolmDocument};
+
+        void seed(Document& document) const { document = Document(new VORNTolmDocument(list)); }
+        void give(Document const& document) { document->AppendNativeEntityList(&list); }
+        void giveInSet(Document const& document) const {
+            auto* const set = new QEBCOLLECTION;
+            set->add_member(cube);
+            ENTITY_LIST sets = list_of({set});
+            document->AppendNativeEntityList(&sets);
+        }
+        void explode(Document const& document) { // into another cube, whose fate then counts
+            BODY* const piece = make_cube();
+            document->AppendPieces({{cube, piece}});
+            list = list_of({piece});
+        }
+    };
+    struct {
+        char const* situation;
+        void (*arrange)(Hands&);
+        bool outlivesFirst, outlivesSecond;
+    } const cases[] = {
+        {"nobody", [](Hands&) {}, true, true},
+        {"the first", [](Hands& its) { its.give(its.first); }, false, false},
+        {"the first, which took it from the second", [](Hands& its) { its.give(its.second), its.give(its.first); },
+         false, false},
+        {"the second, which took it from the first", [](Hands& its) { its.give(its.first), its.give(its.second); },
+         true, false},
+        {"the host, who took it off the list",
+         [](Hands& its) { its.give(its.first), its.first->RemoveEntity(its.cube); }, true, true},
+        {"the host, who told the first to delete nothing",
+         [](Hands& its) { its.give(its.first), its.first->SetOwnsNativeData(false); }, true, true},
+        {"the host, who seeded both with it", [](Hands& its) { its.seed(its.first), its.seed(its.second); }, true,
+         true},
+        {"the host, though his seed came off the list and on again",
+         [](Hands& its) { its.seed(its.first), its.first->RemoveEntity(its.cube), its.give(its.first); }, true, true},
+        {"the second, which was given a seed of the first",
+         [](Hands& its) { its.seed(its.first), its.give(its.second), its.give(its.first); }, true, false},
+        {"the second, whose body the first was seeded with",
+         [](Hands& its) { its.give(its.second), its.seed(its.first), its.give(its.first); }, true, false},
+        {"a set of the first", [](Hands& its) { its.giveInSet(its.first); }, false, false},
+        {"a set of the first, though it is a seed of the second",
+         [](Hands& its) { its.seed(its.second), its.giveInSet(its.first); }, true, true},
+        {"sets of both", [](Hands& its) { its.giveInSet(its.first), its.giveInSet(its.second); }, true, false},
+        {"the first, as a piece of its body", [](Hands& its) { its.give(its.first), its.explode(its.first); }, false,
+         false},
+        {"the host, as a piece of his seed",
+         [](Hands& its) { its.seed(its.first), its.explode(its.first), its.give(its.first); }, true, true},
+    };
+    for (auto const& [situation, arrange, outlivesFirst, outlivesSecond] : cases) {
+        SCOPED_TRACE(situation);
+        Hands its;
+        arrange(its);
+        its.first = Document();
+        EXPECT_EQ(!its.list[0]->dead(), outlivesFirst);
+        its.second = Document();
+        EXPECT_EQ(!its.list[0]->dead(), outlivesSecond);
+    }
+}
+
 TEST(KernelDocuments, DeleteLayersWithTheLastThatLivesThere) {
     auto *const shared = new QEBGROUP, *const unlisted = new QEBGROUP, *const targets = new QEBGROUP;
     BODY *const kept = make_cube(), *const cancelled = make_cube();

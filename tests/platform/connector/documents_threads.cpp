@@ -7,7 +7,7 @@
 #include "platform/kernel/entities/collection.h"
 #include "tests/support/sample_bodies.h"
 
-// A document that goes asks all others who has its groups, also those that are just being opened.
+// All documents of the process share the record of who has which entity.
 TEST(DocumentThreads, ComeAndGoAtOnce) {
     std::vector<std::jthread> hosts;
     for (int i = 0; i < 4; ++i)
