@@ -22,17 +22,29 @@ public:
     }
     void give(ENTITY const* entity, VORNTolmDocument const* holder) {
         std::lock_guard const guard(lock_);
+        held_[holder].insert(entity->number()); // first: memory may end here, and one too many does no harm
         holders_[entity->number()] = holder;
     }
     void take(ENTITY const* entity, VORNTolmDocument const* holder) { // if it is the one
         std::lock_guard const guard(lock_);
-        auto const known = holders_.find(entity->number());
-        if (known != holders_.end() && known->second == holder) holders_.erase(known);
+        drop(entity->number(), holder);
+    }
+    void forget(VORNTolmDocument const* holder) { // the next document may stand at its address
+        std::lock_guard const guard(lock_);
+        auto const held = held_.extract(holder);
+        if (held.empty()) return;
+        for (int const number : held.mapped()) drop(number, holder);
     }
 
 private:
+    void drop(int number, VORNTolmDocument const* holder) {
+        auto const known = holders_.find(number);
+        if (known != holders_.end() && known->second == holder) holders_.erase(known);
+    }
+
     std::mutex lock_;
     std::unordered_map<int, VORNTolmDocument const*> holders_; // by entity number; compared, never followed
+    std::unordered_map<VORNTolmDocument const*, std::unordered_set<int>> held_; // all that each was ever given
 };
 
 Holders& holders() { // never destroyed: static documents may go after it would
@@ -42,14 +54,14 @@ Holders& holders() { // never destroyed: static documents may go after it would
 
 } // namespace
 
-VORNTolmDocument::VORNTolmDocument() : VORNTolmDocument(ENTITY_LIST()) {}
+VORNTolmDocument::VORNTolmDocument() { SetTranslatorName("XTolm"); }
 
-VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& seeds) {
-    SetTranslatorName("XTolm");
-    list_.add(seeds);
-    for (ENTITY* const seed : list_) {
+// When memory ends on the way, the destructor runs: by then it must know a seed from what is the document's.
+VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& seeds) : VORNTolmDocument() {
+    for (ENTITY* const seed : seeds) {
         seeds_.insert(seed->number());
         if (!holders().of(seed)) holders().give(seed, this);
+        list_.add(seed);
     }
 }
 
@@ -57,7 +69,7 @@ VORNTolmDocument::~VORNTolmDocument() {
     ReleaseExportReps();
     // No kernel error may leave a destructor; what it kept from being deleted lives on.
     if (owns_) absorb_all([this] { DeleteEntities(); });
-    for (ENTITY const* const entity : list_) holders().take(entity, this);
+    holders().forget(this);
 }
 
 QEBIResult VORNTolmDocument::GetNativeData(ENTITY_LIST*& list, VORNString const& kind) {
@@ -94,7 +106,7 @@ QEBIResult VORNTolmDocument::AppendPieces(std::vector<Piece> const& pieces) {
         if (found == byWhole.end()) continue;
         for (ENTITY* const piece : found->second) {
             list.add(piece);
-            holders().give(piece, holders().of(whole));
+            if (auto const* const holder = holders().of(whole)) holders().give(piece, holder);
             if (seeds_.contains(whole->number())) seeds_.insert(piece->number());
         }
     }
@@ -117,7 +129,7 @@ bool VORNTolmDocument::IsOthers(ENTITY* entity) const {
     if (seeds_.contains(entity->number())) return true;
     if (auto const* const holder = holders().of(entity)) return holder != this;
     ENTITY_LIST collections;
-    api_return_collections(entity, collections);
+    if (!api_return_collections(entity, collections).ok()) return true; // nobody knows: rather leave it than lose it
     for (ENTITY* const each : collections) {
         auto const* const holder = holders().of(each);
         if (holder && holder != this && static_cast<QEBCOLLECTION*>(each)->owns(entity)) return true;

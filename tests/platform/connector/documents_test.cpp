@@ -47,6 +47,12 @@ TEST(KernelDocuments, DeleteWhatIsTheirs) {
 
     document({released})->SetOwnsNativeData(false);
     EXPECT_FALSE(released->dead());
+    {
+        auto* const freed = new QEBGROUP;
+        Document const hollow = document({freed});
+        hollow->SetOwnsNativeData(false);
+        delete freed; // the document must not ask it any more
+    }
 
     Document source = document({taken}), target = document({taken});
     source = Document();
@@ -81,6 +87,13 @@ TEST(KernelDocuments, DeleteWhatIsLeftInNoOtherHands) {
             ENTITY_LIST sets = list_of({set});
             document->AppendNativeEntityList(&sets);
         }
+        void takeOffInPlace(Document& document) const { // as hosts do, and then another document stands at its address
+            ENTITY_LIST* live = nullptr;
+            document->GetNativeEntityList(live);
+            live->remove(cube);
+            document = Document();
+            document = Document(new VORNTolmDocument);
+        }
         void explode(Document const& document) { // into another cube, whose fate then counts
             BODY* const piece = make_cube();
             document->AppendPieces({{cube, piece}});
@@ -113,6 +126,12 @@ TEST(KernelDocuments, DeleteWhatIsLeftInNoOtherHands) {
         {"a set of the first", [](Hands& its) { its.giveInSet(its.first); }, false, false},
         {"a set of the first, though it is a seed of the second",
          [](Hands& its) { its.seed(its.second), its.giveInSet(its.first); }, true, true},
+        {"a set of the first, though it is a seed of the second and was once in a document that is gone",
+         [](Hands& its) {
+             its.give(its.first), its.takeOffInPlace(its.first);
+             its.seed(its.second), its.giveInSet(its.first);
+         },
+         true, true},
         {"sets of both", [](Hands& its) { its.giveInSet(its.first), its.giveInSet(its.second); }, true, false},
         {"the first, as a piece of its body", [](Hands& its) { its.give(its.first), its.explode(its.first); }, false,
          false},
