@@ -11,8 +11,10 @@
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -40,6 +42,11 @@ TEST(TrimGeometryTest, TheCurveRunsAsItsParameterCurve) {
     sphere const ball({1, 2, 3}, 10);
     cone const tube({0, 0, 0}, {0, 0, 1}, {10, 0, 0}, 1, 0, 1, 1);
     spline const fold = net({{0, 0, 0}, {0, 4, 1}, {2, 0, 3}, {2, 4, 3}, {4, 0, 0}, {4, 4, -1}});
+    QEBposition const wave[] = {{0, 0, 0}, {10, 50, 0}, {30, -40, 0}, {50, 60, 0}, {70, 0, 0}, {90, 30, 0}};
+    double const knots[] = {0, 0, 0, 0, 1, 2, 3, 3, 3, 3};
+    intcurve const profile(bs3_curve_from_ctrlpts(3, 0, 0, 0, 6, wave, nullptr, 0, 10, knots, 0), 0);
+    spline const wall(new sum_spl_sur(profile, straight({0, 0, 0}, {0, 0.6, 0.8}), {0, 3}, {0, 9}));
+    wall.sur(QEBresfit); // others may have asked for an approximation
     std::vector<double> const line{2, 2, 5, 5}, corner{2, 2, 3, 5, 5}, arc{2, 2, 2, 5, 5, 5};
     struct {
         char const* name;
@@ -54,6 +61,7 @@ TEST(TrimGeometryTest, TheCurveRunsAsItsParameterCurve) {
         {"whole parallel", ball, 1, {{0.5, -pi, 0}, {0.5, pi, 0}}, line, 1e-5},
         {"meridian, unevenly", ball, 2, {{-1, 0.5, 0}, {0.8, 0.5, 0}, {1, 0.5, 0}}, arc, 1e-3},
         {"line up a tube", tube, 1, {{-5, 1, 0}, {9, 1, 0}}, line, 1e-5},
+        {"profile of a wall", wall, 1, {{0, 4, 0}, {3, 4, 0}}, line, 1e-6},
         {"helix", tube, 1, {{0, 0, 0}, {1, 6, 0}}, line, 1e-3},
         {"bend", tube, 2, {{0, 0, 0}, {1, 2, 0}, {2, 0, 0}}, arc, 1e-3},
         {"corner", tube, 1, {{0, 0, 0}, {1, 2, 0}, {2, 0, 0}}, corner, 1e-3},

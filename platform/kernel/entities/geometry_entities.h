@@ -49,6 +49,12 @@ public:
         m_version = other.m_version;
         return *this;
     }
+    held& operator=(held&& other) noexcept                  // given back after a failure: there may be no memory for copies
+    {
+        if (m_version != other.m_version) m_shape = std::move(other.m_shape);
+        m_version = other.m_version;
+        return *this;
+    }
     Shape const* get() const { return m_shape.get(); }
     Shape*       open()                                     // with a definition that nobody shares; null: none
     {

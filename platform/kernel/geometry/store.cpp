@@ -459,8 +459,16 @@ spl_sur* load_definition(field_source& source) {
 }
 } // namespace
 
+// How many offsets stand on one another here.
+static int offsets_in(surface const* top) {
+    auto const* const shape = dynamic_cast<spline const*>(top);
+    auto const* const offset = shape ? dynamic_cast<off_spl_sur const*>(&shape->def()) : nullptr;
+    return offset ? 1 + offsets_in(offset->base()) : 0;
+}
+
 spl_sur* off_spl_sur::load(field_source& source) {
     std::shared_ptr<surface const> base(load_surface(source));
+    if (offsets_in(base.get()) > 2) bad_data(); // each asks its base at many places: some more would take for ever
     auto result = std::make_unique<off_spl_sur>(NULL_REF, number(source));
     result->m_base = std::move(base);
     return result.release();

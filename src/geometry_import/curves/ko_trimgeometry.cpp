@@ -122,8 +122,6 @@ int_cur* Ko_ParIntCurve::make_int_cur() {
 
 bool Ko_ParIntCurve::createIsoParam() {
     surface const& base = *equation_.surf();
-    // The lines of a fitted surface are no better than its fit.
-    if (is_spline(&base) && static_cast<spline const&>(base).fitol() > QEBresabs) return false;
     bool constantU = true;
     if (!isIsoParam(constantU)) return false;
 
@@ -135,6 +133,8 @@ bool Ko_ParIntCurve::createIsoParam() {
     std::unique_ptr<curve> const line(constantU ? base.v_param_line(value) : base.u_param_line(value));
     double low = constantU ? start.v : start.u, high = constantU ? end.v : end.u;
     if (!line) return false;
+    // Some surfaces have fitted lines. That of a profile moved or turned is the profile itself.
+    if (is_intcurve(line.get()) && static_cast<intcurve const&>(*line).fitol() > QEBresabs) return false;
     if (high < low) {
         line->negate();
         low = -low;

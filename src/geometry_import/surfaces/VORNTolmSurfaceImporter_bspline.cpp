@@ -89,10 +89,14 @@ void closeSeams(bs3_surf_def* shape, VORNBSplineNetDef3D& net, double gap) {
     constexpr int asItRuns = -1;
     constexpr double seamTolerance = 0.0032845; // of the angle
     Gk_BSplNetDiscUtil const seams(&net, seamTolerance);
-    bool const goesOnInU = !net.isUClampedEnds() || seams.isG1AtUSeam();
-    bool const goesOnInV = !net.isVClampedEnds() || seams.isG1AtVSeam();
-    if (net.isUPeriodic()) bs3_surface_close_u(shape, gap, goesOnInU ? bs_periodic : asItRuns);
-    if (net.isVPeriodic()) bs3_surface_close_v(shape, gap, goesOnInV ? bs_periodic : asItRuns);
+    if (net.isUPeriodic()) {
+        bool const goesOn = !net.isUClampedEnds() || seams.isG1AtUSeam();
+        bs3_surface_close_u(shape, gap, goesOn ? bs_periodic : asItRuns);
+    }
+    if (net.isVPeriodic()) {
+        bool const goesOn = !net.isVClampedEnds() || seams.isG1AtVSeam();
+        bs3_surface_close_v(shape, gap, goesOn ? bs_periodic : asItRuns);
+    }
 }
 
 std::unique_ptr<bs3_surf_def> makeKernelNet(VORNBSplineNetDef3D& net, double gap) {

@@ -298,6 +298,18 @@ TEST_F(ModelFiles, MayTellOfEdgesThatGoRoundForEver) {
     use(restored_from(text.replace(text.find(once), once.size(), " 0.0 1e6\n")));
 }
 
+// For each further one multiplies what a point costs.
+TEST_F(ModelFiles, HoldFewOffsetsOnOneAnother) {
+    std::string const boundless = " 0 0 0 0 0 0 0 0";
+    std::string shape = "1 0 0 0 0 0 1 0 0 0 0" + boundless; // a plane
+    for (int offsets = 1; offsets < 6; ++offsets) {
+        shape = "10 5 " + shape + " 0.5 0" + boundless;
+        ENTITY_LIST entities;
+        std::string const text = "tmx 1\nentities 1\n@spline:2 @surface:1 1 " + shape + "\nend 1\n";
+        EXPECT_EQ(restore_model_text(text, entities).ok(), offsets <= 3) << offsets;
+    }
+}
+
 TEST_F(ModelFiles, NeverHarmTheProcess) {
     try_damaged_models({model_text(furnished_model()), model_text(list_of({make_tolerant_block()})),
                         model_text(list_of({make_patch()})), model_text(list_of({make_spun()}))},

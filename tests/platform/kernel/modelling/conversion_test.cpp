@@ -7,6 +7,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/body_variants.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -88,6 +89,20 @@ TEST(Conversion, SimpleShapesAreRecognisedAgain) {
     ENTITY* entity = wave;
     ASSERT_TRUE(api_simplify_entity(entity, nullptr).ok());
     EXPECT_TRUE(is_spline(&shape(model_parts(wave).faces[0])));
+}
+
+// The hole seems to be all that there is of it, until somebody turns it back.
+TEST(Conversion, ATurnedRingKeepsTheSurfaceThatItNeeds) {
+    BODY* const washer = make_turned({{45, 0}, {50, 0}, {50, 5}, {45, 5}});
+    for (FACE* const face : model_parts(washer).faces) {
+        if (!is_planar_face(face)) continue;
+        double const area = areaOf(face);
+        convert_to_spline(face);
+        face->set_sense(!face->sense());
+        trim_face(face);
+        face->set_sense(!face->sense());
+        EXPECT_NEAR(areaOf(face), area, 1e-5 * area);
+    }
 }
 
 TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
