@@ -23,6 +23,7 @@ namespace {
 using detail::settled;
 
 double constexpr infinite = std::numeric_limits<double>::infinity();
+double constexpr roughest = 1e-3; // callers who ask for less get this
 
 // Five-point Gauss rule over `pieces` equal parts.
 template <class Function>
@@ -142,8 +143,9 @@ settled plane_area(FACE* face, surface const& surf, double accuracy) {
 template <class Density>
 class contour {
 public:
-    contour(std::vector<ps_polygon> const& polygons, surface const& surf, Density const& density)
-        : m_surface(surf), m_density(density), m_range(surf.param_range()), m_periods(detail::periods_of(surf)) {
+    contour(std::vector<ps_polygon> const& polygons, surface const& surf, Density const& density, double accuracy)
+        : m_surface(surf), m_density(density), m_range(surf.param_range()), m_periods(detail::periods_of(surf)),
+          m_is_rough(accuracy >= roughest) {
         int turns = 0;
         for (ps_polygon const& polygon : polygons) {
             m_swapped |= polygon.turns_u() && !polygon.turns_v();
@@ -227,8 +229,10 @@ private:
         return made;
     }
 
-    // Each span of a B-spline may bend another way, however smoothly they join.
+    // Each span of a B-spline may bend another way, however smoothly they join. That makes some thousandths at the
+    // most, and to look into each costs many times as much.
     double waves(bool of_u) const {
+        if (m_is_rough) return 1.0;
         spline const& shape = static_cast<spline const&>(m_surface);
         if (!shape.def().exact() || !shape.sur()) return 1.0;
         detail::knot_line const& line = of_u ? shape.sur()->get_sur()->u : shape.sur()->get_sur()->v;
@@ -432,6 +436,7 @@ private:
     Density const& m_density;
     QEBpar_box m_range;
     QEBpar_vec m_periods;
+    bool m_is_rough;
     direction_data m_across, m_along;
     std::vector<detail::coedge_track> m_tracks;
     std::vector<arc> m_arcs;
@@ -443,7 +448,7 @@ private:
 template <class Density>
 settled over_curved_face(FACE* face, surface const& surf, double accuracy, double least, Density const& density) {
     std::vector<ps_polygon> const polygons = detail::polygons_of(face);
-    contour<Density> round(polygons, surf, density);
+    contour<Density> round(polygons, surf, density, accuracy);
     auto const hole = [](ps_polygon const& polygon) { return polygon.get_type() == 2; };
     bool const only_holes = std::all_of(polygons.begin(), polygons.end(), hole);
     if (polygons.empty() || (only_holes && detail::is_whole(surf))) round.add_surface();
@@ -485,7 +490,7 @@ settled over_faces(ENTITY* entity, double accuracy, Measure const& measure) {
     if (is_BODY(entity) || is_LUMP(entity) || is_SHELL(entity) || is_FACE(entity)) get_faces(entity, faces);
     settled all{0.0, 0.0};
     for (ENTITY* face : faces) {
-        settled const own = measure(static_cast<FACE*>(face), std::clamp(accuracy, 1e-9, 1e-3));
+        settled const own = measure(static_cast<FACE*>(face), std::clamp(accuracy, 1e-9, roughest));
         all.sum += own.sum;
         all.error += own.error;
     }
