@@ -51,8 +51,8 @@ void VORNFlatTolmAssemblyImporter::ImportPartDefinition(Definition& part) {
     Settle(part, result, made);
 }
 
-// Each sub-assembly finds those inside it done, which may be nested deeper than calls could go. One that contains
-// itself ends where it comes round.
+// Each sub-assembly finds all inside it done, in the order of its components: the first layer of a number stands for
+// all others. They may be nested deeper than calls could go. One that contains itself ends where it comes round.
 void VORNFlatTolmAssemblyImporter::ImportInsideOut(Definition& subAssembly) {
     struct Begun {
         Definition& definition;
@@ -69,7 +69,9 @@ void VORNFlatTolmAssemblyImporter::ImportInsideOut(Definition& subAssembly) {
         if (next < definition.components.size()) {
             VORNIdentifier const& id = definition.components[next++].definition;
             if (!id.IsValid()) continue;
-            if (Definition& inside = DefinitionOf(id); inside.isSubAssembly && !inside.isTried) enter(inside);
+            Definition& inside = DefinitionOf(id);
+            if (!inside.isTried) inside.isSubAssembly ? enter(inside) : ImportPartDefinition(inside);
+            VORNCallbackShared::IsAborted(); // throws
             continue;
         }
         VORNDocumentHandle made;

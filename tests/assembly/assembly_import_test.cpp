@@ -123,7 +123,6 @@ TEST_F(AssembliesTest, ThatContainThemselvesEndThere) {
     expectBodiesAt(target.bodies(), makeWedge(), {unmoved});
 }
 
-// The last placement takes what was translated.
 TEST_F(AssembliesTest, MayBeNestedDeeperThanCallsCanGo) {
     ScriptedAssembly source;
     Id inside = source->part("cube", [] { return list_of({make_cube()}); });
@@ -137,6 +136,24 @@ TEST_F(AssembliesTest, MayBeNestedDeeperThanCallsCanGo) {
     expectBodiesAt(Assembled(source).bodies(), make_cube(), {movedBy(0.01 * depth, 0, 0)});
 }
 
+// Of two layers with one number, the first part's stays.
+TEST_F(AssembliesTest, TranslatePartsInTheOrderOfTheirComponents) {
+    ScriptedAssembly source;
+    std::string order;
+    Id const outer = source->AddSubAssembly("outer"), inner = source->AddSubAssembly("inner");
+    auto const place = [&](Id const& into, char const* name) {
+        source->place(into, source->part(name, [&order, name] { return order += name, list_of({make_cube()}); }), name);
+    };
+    place(outer, "a");
+    source->place(outer, inner, "inner");
+    place(inner, "b");
+    place(outer, "c");
+    source->place({}, outer, "outer");
+    EXPECT_EQ(Assembled(source).bodies().size(), 3u);
+    EXPECT_EQ(order, "abc");
+}
+
+// The last placement takes what was translated.
 TEST_F(AssembliesTest, CopyAPartOnceLessThanTheyPlaceIt) {
     ScriptedAssembly source;
     Id const wedge = source->part("wedge", [] { return list_of({makeWedge()}); });

@@ -44,8 +44,9 @@ TEST_F(CatalogueTest, AnEqualIdentifierFindsTheSameEntity) {
     EXPECT_EQ(own.at(7), made);
     EXPECT_NE(own.at(8), made);
     EXPECT_EQ(own.at(7, false), made);
-    EXPECT_EQ(own.catalogue.GetCount(), 2);
-    EXPECT_EQ(own.linked, 2);
+    EXPECT_EQ(own.at(0), own.at(0)); // also one that names nothing
+    EXPECT_EQ(own.catalogue.GetCount(), 3);
+    EXPECT_EQ(own.linked, 3);
 }
 
 TEST_F(CatalogueTest, EntitiesThatAskForOneAnotherInACircleAreMadeOnce) {

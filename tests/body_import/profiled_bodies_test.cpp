@@ -75,6 +75,9 @@ public:
         });
     }
 
+    // A turned wall that begins with a rim is left with this alone.
+    void forgetSeam() { (*this)[(*this)[wall_].loops[0]].coedges.resize(1); }
+
     // The profile lies on the ground, and the wall over it is 4 high. Its surface counts in steps.
     void raise(std::function<Id(double height)> const& profile, double from, double to, double step = 2) {
         auto const at = GeometryReader(geometry).curve(profile(0));
@@ -268,7 +271,12 @@ TEST_F(ProfiledBodiesTest, EndlessOnesReachAsFarAsTheirFace) {
     auto const tallCone = [](ProfiledBody& source) {
         source.turn(source.geometry.curve(VORN3DCurveLine, {0, 0, 0, 0.6, 0, 0.8}), 0, 50000);
     };
-    for (auto const& shape : std::vector<std::function<void(ProfiledBody&)>>{longBoard, pipeOfSmallSteps, tallCone})
+    auto const hatOfOneRim = [](ProfiledBody& source) {
+        source.turn(source.geometry.curve(VORN3DCurveLine, {9, 0, 0, -9 / 41.0, 0, 40 / 41.0}), 0, 41);
+        source.forgetSeam();
+    };
+    for (auto const& shape :
+         std::vector<std::function<void(ProfiledBody&)>>{longBoard, pipeOfSmallSteps, tallCone, hatOfOneRim})
         arrives(shape, true, {Told::Nothing});
 }
 

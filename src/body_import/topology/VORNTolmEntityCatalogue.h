@@ -55,8 +55,13 @@ private:
         VORNIdentifier source;
         Entity*        made;
     };
-    // A source's native pointers may be anything. The list only tells them apart.
-    static ENTITY* native(VORNIdentifier const& source) { return static_cast<ENTITY*>(source.GetNativeEntity()); }
+    // A source's native pointers may be anything: the list only tells them apart. It finds no null, so the catalogue's
+    // own address stands for that.
+    ENTITY* native(VORNIdentifier const& source)
+    {
+        void* const named = source.GetNativeEntity();
+        return static_cast<ENTITY*>(named ? named : this);
+    }
 
     std::vector<Entry>   entries_;
     ENTITY_LIST          sources_;                             // each at the place of its entry
@@ -76,8 +81,8 @@ typename PairOfKind::Entity* VORNTolmCatalogueOf<PairOfKind>::GetEntity(VORNIden
     }
     if (!create) return nullptr;
     Entity* const made = new Entity;                           // the model's
+    entries_.push_back({source, made});                        // first: no place may lead past the end
     sources_.add(native(source), 0);
-    entries_.push_back({source, made});
     PairOfKind(source, made, creator_).initSecond();           // may come back here, for this identifier or for others
     return made;
 }

@@ -95,14 +95,15 @@ std::vector<QEBinterval> sides(curve const& profile, std::vector<double> meeting
     return found;
 }
 
-// An endless profile is a line. Turned about the axis, a place on it keeps its distance from each point there.
+// An endless profile is a line. Turned about the axis, a place on it keeps its distance from each point there. The apex
+// of a cone may lie farther away than any place on its rim.
 QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& profile, straight const& axis) {
-    QEBinterval const whole = profile.param_range();
-    if (whole.is_finite() || places.empty()) return detail::finite_part(whole);
+    QEBinterval const whole = profile.param_range(), usual = detail::finite_part(whole);
+    if (whole.is_finite() || places.empty()) return usual;
     double const start = axis.root.distance_to_point(profile.eval_position(0.0));
     double farthest = start;
     for (QEBposition const& place : places) farthest = std::max(farthest, axis.root.distance_to_point(place));
-    double const far = 2.0 * (start + farthest) / profile.eval_deriv(0.0).len();
+    double const far = std::max(usual.high(), 2.0 * (start + farthest) / profile.eval_deriv(0.0).len());
     return {-far, far};
 }
 

@@ -4,6 +4,7 @@
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/undo.h"
 #include "tests/support/sample_bodies.h"
 
@@ -205,6 +206,25 @@ TEST(KernelDocuments, DeletePointsWithTheirSet) {
     for (int i = 0; i < 1000; ++i) large->add_member(vertex_at({0, 0, double(i)}));
     document({large});
     EXPECT_EQ(undoable::living(), before);
+}
+
+// Without memory a document can't find out whose a point is.
+TEST(KernelDocuments, DeleteNothingThatMayBeOthers) {
+    VERTEX* const point = vertex_at({1, 0, 0});
+    Document sets[2];
+    for (Document& each : sets) {
+        auto* const set = new QEBCOLLECTION;
+        set->add_member(point);
+        each = document({set});
+    }
+    {
+        kernel_test_plan plan;
+        plan.fail("api_return_collections", 1, 0);
+        sets[0] = Document();
+    }
+    EXPECT_FALSE(point->dead());
+    sets[1] = Document();
+    EXPECT_TRUE(point->dead());
 }
 
 // Exporters of kernel documents put bodies back into the list when they go.
