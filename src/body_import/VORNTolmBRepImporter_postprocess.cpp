@@ -77,11 +77,11 @@ QEBIResult VORNTolmBRepImporter::SetEntitiesToBaseDocFrom(Ko_DocumentTag*& tag) 
 // The two roads
 
 QEBIResult VORNTolmBRepImporter::DoPostProcess() {
-    if (isBrokenOff_) return VORN_E_FAIL;
     VORNTolmDocument* const target = document_->GetBaseDoc();
     VORNConverter const* const context = target ? target->GetTranslationContext() : nullptr;
     if (context && context->IsUMBMultiThreadEnabled() && context->IsConverterUsingMultiThread())
         return postProcessInBatch(context->IsLastInstance());
+    if (isBrokenOff_) return VORN_E_FAIL;
 
     QEBIResult const result = wholeOrGone([&] {
         QEBIResult ofHealing = VORN_E_FAIL;
@@ -99,17 +99,21 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
     return result;
 }
 
+// The last one finishes the batch also when its own import broke off.
 QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
     VORNTolmMTPostProcessWork& work = _multiThreadPostProcessWork;
     work.InitializeThreadWorkBase();
-    ENTITY_LIST layers; // go before a thread of the pool repairs their members
-    addLayers(*layerImporter_, layers);
-    document_->GetBaseDoc()->AppendNativeEntityList(&layers);
-    layersInDocument_ = layerImporter_->getLayerList().count();
-    QEBIResult result = wholeOrGone([&] {
-        work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
-        return VORN_S_OK;
-    });
+    QEBIResult result = VORN_E_FAIL;
+    if (!isBrokenOff_) {
+        ENTITY_LIST layers; // go before a thread of the pool repairs their members
+        addLayers(*layerImporter_, layers);
+        document_->GetBaseDoc()->AppendNativeEntityList(&layers);
+        layersInDocument_ = layerImporter_->getLayerList().count();
+        result = wholeOrGone([&] {
+            work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
+            return VORN_S_OK;
+        });
+    }
     return isLast ? result &= finishBatch() : result;
 }
 

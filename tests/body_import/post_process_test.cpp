@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <stdexcept>
 #include <string>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
@@ -16,6 +17,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -149,6 +151,22 @@ TEST_F(PostProcessTest, AnInterruptedHandOverCostsNoOtherDocument) {
         EXPECT_EQ(whole.arrived(), 1);
     }
     EXPECT_EQ(undoable::living(), before);
+}
+
+TEST_F(PostProcessTest, TheLastOfABatchFinishesItAlsoWhenItsImportBrokeOff) {
+    struct Thrower : Gk_Observer {
+        void setMax(int) override { throw std::runtime_error("lost"); }
+    };
+    Delivery const whole(make_cube(), true, false), broken(make_cube(), true, true);
+    EXPECT_EQ(whole.importer->DoPostProcess(), VORN_S_OK);
+    ScriptedBody source; // of kernel bodies: their copying is watched
+    source.GetDocument()->SetTranslatorName("XTolm");
+    Gk_ObserverUtil::CoreTplgyBodyTransPhase.observer = std::make_shared<Thrower>();
+    EXPECT_EQ(broken.importer->DoImport(&source), VORN_E_FAIL);
+    Gk_ObserverUtil::CoreTplgyBodyTransPhase.observer.reset();
+    EXPECT_EQ(broken.importer->DoPostProcess(), VORN_E_FAIL);
+    EXPECT_EQ(broken.arrived(), 0);
+    EXPECT_EQ(whole.arrived(), 1);
 }
 
 TEST_F(PostProcessTest, AnImporterThatLeavesItsBatchTakesItsBodiesAlong) {

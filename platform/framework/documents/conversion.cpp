@@ -255,8 +255,11 @@ QEBIResult conversion::translate(VORNRepType const& type) {
         VORNImportRepresentation* const importer = exporter ? keep(make_importer(target_)) : nullptr;
         if (!importer) return VORN_E_FAIL;
         QEBIResult result = answer_of([&] { return transfer(*exporter, *importer); });
-        result &= answer_of([&] { return importer->DoPostProcess(); });
-        if (type == VornBRep) waited_ = true;
+        result &= answer_of([&] {
+            QEBIResult const finished = importer->DoPostProcess();
+            if (type == VornBRep) waited_ = true;
+            return finished;
+        });
         return result &= exporter->DoPostProcess();
     });
 }

@@ -292,6 +292,19 @@ TEST_F(Conversion, OfABatchEndsWithoutItsLast) {
     EXPECT_EQ(std::ranges::count(log, "DocumentFeature DoImport"), 2);
 }
 
+TEST_F(Conversion, OfABatchWaitsOnceMoreWhenItsLastBreaksOffThere) {
+    VORNConverter last;
+    last.SetMultiThreadFlag(true);
+    last.SetLastInstanceFlag(true);
+    int times = 0;
+    run.steps["BRep DoPostProcess"] = [&] {
+        if (++times == 1) throw std::runtime_error("lost");
+        return QEBIResult();
+    };
+    EXPECT_EQ(convert(last), VORN_E_UNEXPECTED);
+    EXPECT_EQ(times, 2);
+}
+
 // Threads still repair the first one's bodies when the second is cancelled, and both documents are about to go.
 TEST_F(Conversion, OfACancelledBatchWaitsForTheOthers) {
     VORNConverter first, second;
