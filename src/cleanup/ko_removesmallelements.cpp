@@ -83,12 +83,22 @@ void mergeInto(Sides const& sides) {
     }
 }
 
-// What is left between two edges that run together, a thousand times as long as they are apart.
+// From the middle of a side into the face beyond it. Zero: there is none.
+QEBvector wayOnAcross(COEDGE const* side) {
+    double const middle = side->edge()->param_range().mid_pt();
+    return into_face(side->partner(), middle, side->edge()->position_at(middle));
+}
+
+// What is left between two edges that run together, a thousand times as long as they are apart. Where the faces beyond
+// lie over each other, it is the end of a thin plate, and with none it is a sheet of its own: both stay.
 void closeTwoSidedSliver(FACE* face, double tolerance) {
     std::vector<COEDGE*> const sides = face->dead() ? std::vector<COEDGE*>() : detail::ring(face->loop());
-    if (sides.size() != 2) return;
+    if (sides.size() != 2 || (!sides[0]->partner() && !sides[1]->partner())) return;
     double const extent = std::min(lengthOf(sides[0]), lengthOf(sides[1]));
-    api_block([&] { detail::close_strip(face, std::min(tolerance, extent / 1000.0)); });
+    api_block([&] {
+        if (dot(wayOnAcross(sides[0]), wayOnAcross(sides[1])) < 0.999)
+            detail::close_strip(face, std::min(tolerance, extent / 1000.0));
+    });
 }
 
 // A spline face over a single parameter line. Its traces are rounded, so there is always some width.

@@ -37,6 +37,12 @@ point_containment Ko_BodyTag::CheckContainmentOf() const {
 
 namespace {
 
+// A cavity's faces may be as wrong as those round it, though they agree.
+void turnOutwards(SHELL* shell) {
+    if (!ko_is_inside_out(shell)) return;
+    for (FACE* const face : detail::chain(shell->face())) api_reverse_face(face);
+}
+
 // Whether most faces have to turn for all of them to look outwards. What it takes to find out is undone.
 bool isMostlyInsideOut(Ko_BodyTag const* view) {
     ENTITY_LIST const faces = found(api_get_faces, view->getDef());
@@ -48,6 +54,7 @@ bool isMostlyInsideOut(Ko_BodyTag const* view) {
             for (ENTITY* const face : faces) ko_turn_if_negative(static_cast<FACE*>(face));
             ko_make_faces_agree(faces);
             if (view->CheckContainmentOf() == point_inside) api_reverse_body(view->getDef());
+            for (ENTITY* const shell : found(api_get_shells, view->getDef())) turnOutwards(static_cast<SHELL*>(shell));
             for (int i = 0; i < faces.count(); ++i) turned += static_cast<FACE*>(faces[i])->sense() != senses[i];
             detail::fail();
         });

@@ -148,6 +148,20 @@ TEST(SmallElements, AFinelyDividedCurveKeepsItsShape) {
     EXPECT_EQ(text_of(body), before);
 }
 
+// Each end of a blade lies between two arcs, which are as far apart as the blade is thick.
+TEST(SmallElements, ThinBladesAndSheetsKeepTheirFaces) {
+    BODY *const blade = make_plate({{0, 0, 1e-4}, {20, 0, 1e-4}}, 8), *sheet = nullptr;
+    BODY* const other = make_plate({{0, 0, 1e-4}, {20, 0, 1e-4}}, 8);
+    ENTITY_LIST faces;
+    api_get_faces(other, faces);
+    ASSERT_TRUE(api_unhook_face(static_cast<FACE*>(faces[2]), sheet).ok()); // the lower end
+    for (BODY* const body : {blade, sheet}) {
+        std::string const before = text_of(body);
+        slivers.run(body);
+        EXPECT_EQ(text_of(body), before);
+    }
+}
+
 // Both ends of the edge, and all of its middle, must lie close together: a curve that crosses itself there is no point.
 TEST(SmallElements, AnEdgeThatReturnsIsNotSmall) {
     BODY* const body = make_cube();

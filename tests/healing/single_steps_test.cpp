@@ -167,6 +167,22 @@ TEST_F(SingleStepsTest, ASolidIsNotTurnedForOneWrongFace) {
             }
 }
 
+TEST_F(SingleStepsTest, ASolidInsideOutIsTurnedThoughOneFaceIsRight) {
+    for (real_part const& part : real_parts())
+        for (int i = 0, count = 1; i < count; ++i) {
+            SCOPED_TRACE(testing::Message() << part.name << ", face " << i);
+            BODY* const body = part.make();
+            api_reverse_body(body);
+            ENTITY_LIST faces;
+            api_get_faces(body, faces);
+            count = faces.count();
+            api_reverse_face(static_cast<FACE*>(faces[i]));
+            Ko_BodyTag* const view = Ko_BodyTag::of(body);
+            view->CheckAndFixReverseBody();
+            EXPECT_NE(view->CheckContainmentOf(), point_inside);
+        }
+}
+
 TEST_F(SingleStepsTest, TheToleranceOfSliversAlsoTurnsPlaneFaces) {
     for (double const tolerance : {0.0, 5e-4}) {
         Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(tolerance);
