@@ -1,8 +1,8 @@
 // What it costs a body to go out through the library's exporter and to come in again through its importer.
 //
-// `times_copy` compares with the kernel's own copy of the body, measured in turn with it: 5 is the limit and 3 the aim, at
-// a thousand faces as well as at a hundred thousand. `times_source` compares the memory that the whole trip takes at its
-// peak with that of the source body: 4 is the limit.
+// `times_copy` compares with the kernel's own copy of the body, measured in turn with it: 5 is the limit and 3 the aim,
+// at a thousand faces as well as at a hundred thousand. `times_source` compares the memory that the whole trip takes at
+// its peak with that of the source body: 4 is the limit.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
@@ -48,6 +48,7 @@ void roundTrip(benchmark::State& state, BODY* (*make)(int faces)) {
     for (auto _ : state) {
         HISTORY_STREAM history;
         set_default_stream(&history);
+        forgetPeak(); // both begin with a heap that has to grow
         copying = std::min(copying, secondsOf([&] {
                                BODY* copy = nullptr;
                                api_copy_body(body, copy);
