@@ -28,9 +28,8 @@ public:
                 if (coedge->edge() && detail::shape_of(coedge->edge())) follow(coedge);
     }
 
-    double narrowest() const {
-        return QEBresabs * length_;
-    } // an area no larger than this lies between sides that touch
+    // An area no larger than this lies between sides that touch.
+    double narrowest() const { return QEBresabs * length_; }
     bool spansMore() const {
         return area_.len() > narrowest() ||
                std::ranges::any_of(moments_, [&](QEBvector const& each) { return each.len() > narrowest() * length_; });

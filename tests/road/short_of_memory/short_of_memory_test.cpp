@@ -1,30 +1,8 @@
 // The road when memory runs out on the way, and stays short while everybody cleans up.
 #include <gtest/gtest.h>
 
-#include <atomic>
-#include <cstdlib>
-#include <new>
-
 #include "tests/road/road.h"
-
-#pragma GCC diagnostic ignored "-Wmismatched-new-delete" // all of them come from malloc
-
-static std::atomic<long> allocations{0}, firstFailing{0}, lastFailing{0};
-
-void* operator new(std::size_t size, std::nothrow_t const&) noexcept {
-    long const number = ++allocations;
-    bool const fails = firstFailing <= number && number <= lastFailing;
-    return fails ? nullptr : std::malloc(size ? size : 1);
-}
-void* operator new(std::size_t size) {
-    if (void* const memory = operator new(size, std::nothrow)) return memory;
-    throw std::bad_alloc();
-}
-void* operator new[](std::size_t size) { return operator new(size); }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete[](void* memory) noexcept { operator delete(memory); }
-void operator delete(void* memory, std::size_t) noexcept { operator delete(memory); }
-void operator delete[](void* memory, std::size_t) noexcept { operator delete(memory); }
+#include "tests/support/scarce_memory.h"
 
 namespace {
 

@@ -42,16 +42,20 @@ void expect_good_pcurves(FACE* face, std::string const& name) {
         }
 }
 
+void add_pcurves(FACE* face, bool one_by_one) {
+    if (one_by_one)
+        for (COEDGE* coedge : detail::ring(face->loop())) sg_add_pcurve_to_coedge(coedge);
+    else
+        sg_add_pcurves_to_entity(face);
+}
+
 TEST(Pcurves, MadeAnewTheyFollowTheirEdgesRoundTheLoop) {
     for (char const* name : {"patch", "ring", "swept face", "spun face", "offset face"})
         for (bool const one_by_one : {false, true}) {
             FACE* const face = faces_of(sample(name)).front();
             sg_rm_pcurves_from_entity(face);
             for (COEDGE* coedge : detail::ring(face->loop())) ASSERT_FALSE(coedge->geometry()) << name;
-            if (one_by_one)
-                for (COEDGE* coedge : detail::ring(face->loop())) sg_add_pcurve_to_coedge(coedge);
-            else
-                sg_add_pcurves_to_entity(face);
+            add_pcurves(face, one_by_one);
             expect_good_pcurves(face, name);
             EXPECT_EQ(get_loop_type(face->loop()), 1) << name;
         }
@@ -105,10 +109,7 @@ TEST(Pcurves, WhereASurfaceNearlyClosesTheLoopKnowsOnWhichSideItIs) {
     tolerant->set_tolerance(1e-3);
     for (bool const one_by_one : {true, false}) {
         sg_rm_pcurves_from_entity(face);
-        if (one_by_one)
-            for (COEDGE* coedge : detail::ring(face->loop())) sg_add_pcurve_to_coedge(coedge);
-        else
-            sg_add_pcurves_to_entity(face);
+        add_pcurves(face, one_by_one);
         for (COEDGE const* side : detail::ring(tolerant))
             EXPECT_NEAR(side->geometry()->equation().eval_position(side->param_range().mid_pt()).u,
                         side->sense() ? 0 : 3, 1e-3)
@@ -137,10 +138,7 @@ TEST(Pcurves, BehindTheSeamOfASurfaceWithoutPeriodThereIsNothing) {
     FACE* const face = new FACE(detail::make_loop(sides), nullptr, make_surface(tube), 0);
     for (bool const one_by_one : {true, false}) {
         sg_rm_pcurves_from_entity(face);
-        if (one_by_one)
-            for (COEDGE* coedge : detail::ring(face->loop())) sg_add_pcurve_to_coedge(coedge);
-        else
-            sg_add_pcurves_to_entity(face);
+        add_pcurves(face, one_by_one);
         for (COEDGE* coedge : detail::ring(face->loop())) {
             pcurve const track = coedge->geometry()->equation();
             for (double const share : {0.0, 0.5, 1.0}) {

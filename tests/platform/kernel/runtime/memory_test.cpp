@@ -1,30 +1,14 @@
 // Blocks close without memory: whatever can't be had is an error of the work, and the model stays whole.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <new>
+#include <climits>
 
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "tests/support/scarce_memory.h"
 #include "tests/support/scratch_models.h"
-
-#pragma GCC diagnostic ignored "-Wmismatched-new-delete" // all of them come from malloc
-
-static thread_local long allocations_left = -1; // negative: without end
-
-void* operator new(std::size_t size) {
-    if (allocations_left == 0) throw std::bad_alloc();
-    if (allocations_left > 0) --allocations_left;
-    if (void* const memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void* operator new[](std::size_t size) { return operator new(size); }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete[](void* memory) noexcept { operator delete(memory); }
-void operator delete(void* memory, std::size_t) noexcept { operator delete(memory); }
-void operator delete[](void* memory, std::size_t) noexcept { operator delete(memory); }
 
 namespace {
 
@@ -34,14 +18,15 @@ class BlocksWithoutMemory : public testing::Test {
 
 TEST_F(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
     int failures = 0;
-    for (long allocations = 0;; ++allocations) {
-        SCOPED_TRACE(allocations);
+    for (long granted = 0;; ++granted) {
+        SCOPED_TRACE(granted);
         auto* const group = new QEBGROUP;
         std::vector<VERTEX*> members(20);
         for (VERTEX*& member : members) group->add_member(member = new VERTEX);
 
         outcome inner, outer;
-        allocations_left = allocations;
+        firstFailing = allocations + granted + 1;
+        lastFailing = LONG_MAX;
         try {
             outer = api_block([&] {
                 inner = api_block([&] {
@@ -56,7 +41,7 @@ TEST_F(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
         } catch (std::bad_alloc const&) { // the block could not even open
             outer = outcome(1);
         }
-        allocations_left = -1;
+        lastFailing = 0;
 
         ASSERT_EQ(BULLETIN_BOARD::current(), nullptr);
         bool const succeeded = outer.ok();
