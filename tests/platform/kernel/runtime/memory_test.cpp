@@ -8,15 +8,10 @@
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "tests/support/scarce_memory.h"
-#include "tests/support/scratch_models.h"
 
 namespace {
 
-class BlocksWithoutMemory : public testing::Test {
-    inline static bool const deleted = delete_models_after_each_test();
-};
-
-TEST_F(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
+TEST(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
     int failures = 0;
     for (long granted = 0;; ++granted) {
         SCOPED_TRACE(granted);
