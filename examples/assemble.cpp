@@ -97,6 +97,7 @@ int main(int argumentCount, char** arguments) {
     }
     try {
         assemble(arguments[1], arguments[2]);
+        forgetTheDead(); // another one could follow
         return 0;
     } catch (std::exception const& error) {
         std::cerr << "assemble: " << error.what() << '\n';
