@@ -97,6 +97,8 @@ int main(int argumentCount, char** arguments) {
         return 2;
     }
     return runProgram("assemble", [&] {
-        return assemble(arguments[1], arguments[2]) ? 0 : 3;
+        bool const isWhole = assemble(arguments[1], arguments[2]);
+        forgetTheDead(); // another one could follow
+        return isWhole ? 0 : 3;
     });
 }

@@ -93,16 +93,15 @@ Document readModel(fs::path const& path) {
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::fopen(path.c_str(), "r"), std::fclose);
     if (!file) fail(path, std::strerror(errno));
     ENTITY_LIST entities;
-    outcome const read = restore_model(file.get(), entities);
+    FileInfo origin;
+    outcome const read = restore_model(file.get(), entities, &origin);
     Document const document = documentOf(entities);
     if (!read.ok()) fail(path, read.info() ? read.info()->text : message_text(read.error_number()));
     if (std::getc(file.get()) != EOF) fail(path, "something follows the model");
 
     // Of a unit that the framework doesn't know, neither document is told: lengths and unit stay as they are.
-    FileInfo origin;
     VORNUnit unit = VORNUnitNone;
-    if (api_get_file_info(origin).ok() && GetVORNUnit(0.001 * origin.units(), unit).IsSuccess())
-        document->SetUnit(unit);
+    if (GetVORNUnit(0.001 * origin.units(), unit).IsSuccess()) document->SetUnit(unit);
     return document;
 }
 
@@ -178,6 +177,7 @@ int main(int argumentCount, char** arguments) {
         Stopwatch whole;
         auto const [report, isWhole] =
             convert(arguments[1], argumentCount == 4 ? arguments[2] : nullptr, arguments[argumentCount - 1]);
+        forgetTheDead(); // another one could follow
         std::cout << report << ", in all " << std::fixed << std::setprecision(2) << whole.lap() << '\n';
         return isWhole ? 0 : 3;
     });

@@ -17,6 +17,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/runtime/history.h"
 #include "platform/kernel/runtime/scope.h"
 
 // What every host does: it finds the library's factories, and saves what came of a conversion.
@@ -39,6 +40,10 @@ std::function<Base*(VORNDocument*)> factoryIn(void* library, char const* name) {
     if (!function) throw std::runtime_error(dlerror());
     return vornFactory<Base>(reinterpret_cast<long (*)(VORNDocument*, Side**)>(function));
 }
+
+// The kernel keeps what a conversion deletes, a multiple of the model. A host that goes on converting frees it after each
+// one, when nobody names its entities any more: once converter, documents and representations are gone.
+inline void forgetTheDead() { get_default_stream(true)->prune(); }
 
 // Asked first, so that nobody waits in vain. What changes until the end costs no file either: save() sees it.
 inline void expectRoomFor(fs::path const& result) {
