@@ -55,7 +55,7 @@ TEST(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
 }
 
 // An importer that ran out of memory deletes what it made.
-TEST_F(BlocksWithoutMemory, BodiesGoAllTheSame) {
+TEST(BlocksWithoutMemory, BodiesGoAllTheSame) {
     long const before = undoable::living();
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
