@@ -218,7 +218,9 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
     } else {
         QEBpar_pos guess = m_foot + home_shift(m_foot);
         foot = m_target.foot(point, guess);
-        double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + 1e-12;
+        // Far from the origin the last bits alone are more than a fixed slack.
+        double const rounding = 1e-12 + 1e-14 * (point - QEBposition()).len();
+        double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + rounding;
         if (m_target.point(foot).distance_to_point(point) > allowed) foot = m_target.foot(point, NULL_REF);
 
         auto unwrap = [](double& t, double last, double period) {
@@ -226,9 +228,8 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
         };
         unwrap(foot.u, m_foot.u, m_target.periods.du);
         unwrap(foot.v, m_foot.v, m_target.periods.dv);
-        int free = m_target.free_on_pole ? m_target.free_on_pole(foot + home_shift(foot)) : 0;
-        if (free == 1) foot.u = m_foot.u;
-        if (free == 2) foot.v = m_foot.v;
+        if (singular_line const* pole = m_target.pole_at(foot + home_shift(foot)))
+            pole->free_of(foot) = pole->free_of(m_foot);
     }
     start(foot, point);
     return foot;

@@ -163,12 +163,8 @@ private:
         } else {
             made.corners = sampler(track, m_periods).corners(near);
         }
-        if (m_poles.empty()) return made;
-        COEDGE const* coedge = track.coedge();
-        made.from = detail::line_at(m_poles, made.corners.front().uv,
-                                    detail::corner_point(coedge->start(), track.position(low)));
-        made.to =
-            detail::line_at(m_poles, made.corners.back().uv, detail::corner_point(coedge->end(), track.position(high)));
+        made.from = detail::line_at_end(m_poles, track, false, made.corners.front().uv);
+        made.to = detail::line_at_end(m_poles, track, true, made.corners.back().uv);
         return made;
     }
 
