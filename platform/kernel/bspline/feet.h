@@ -42,7 +42,8 @@ using surface_point = std::function<QEBposition(QEBpar_pos const&)>;
 std::vector<singular_line> singular_lines(QEBpar_box const& range, surface_point const&,
                                           std::function<bool(bool of_u, double value)> const& is_singular);
 singular_line const* line_at(std::vector<singular_line> const&, QEBpar_pos const&, QEBposition const&, double tolerance = 0.0); // or null
-// From a place of a curve at the pole, the part of the way after which the free parameter can be read off: a quarter at most.
+// From a place of a curve at or beside the pole, the part of the way after which the free parameter can be read off: a
+// quarter at most.
 double     way_clear_of(singular_line const&, std::function<QEBposition(double)> const& curve, double from, double way);
 
 // The nearest point of the range, good to 1e-9 of it. Of several feet equally near the one by the guess counts, else the

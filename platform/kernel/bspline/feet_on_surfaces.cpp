@@ -66,9 +66,12 @@ singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos
 
 double way_clear_of(singular_line const& pole, std::function<QEBposition(double)> const& curve, double from,
                     double way) {
-    // So much of a small surface may be as good as the pole that the usual little step would not lead out of it.
+    // So much of a small surface may be as good as the pole that the usual little step would not lead out of it. A
+    // curve that passes beside the pole runs in its own direction again only some way off.
+    double const off = pole.point.distance_to_point(curve(from));
+    double const clear = off <= pole.reach ? 3.0 * pole.reach : 30.0 * off;
     double share = 1e-4;
-    while (share < 0.25 && pole.holds(curve(from + share * way), 3.0 * pole.reach)) share *= 2.0;
+    while (share < 0.25 && pole.holds(curve(from + share * way), clear)) share *= 2.0;
     return std::min(share, 0.25) * way;
 }
 

@@ -34,16 +34,6 @@ double nearest_between(curve const& shape, QEBinterval const& range, QEBposition
     return nearest_on_curve(eval, range, 0.0, starts, point);
 }
 
-// Whether an edge at the vertex runs through the pole itself. Then the loop has been there before it gets to the
-// vertex.
-bool leads_over(singular_line const& pole, VERTEX const* vertex) {
-    std::vector<EDGE*> const edges = edges_at(vertex);
-    return std::any_of(edges.begin(), edges.end(), [&](EDGE const* edge) {
-        if (!shape_of(edge) || nearest_on_edge(edge, pole.point).distance > pole.reach) return false;
-        return !pole.holds(edge->start_position()) && !pole.holds(edge->end_position());
-    });
-}
-
 QEBpar_pos copy_near(QEBpar_pos const& uv, QEBpar_pos const& near, QEBpar_vec const& periods) {
     return uv + whole_periods(near - uv, periods);
 }
@@ -213,16 +203,23 @@ int coedge_track::pieces() const {
     return std::clamp(2 * spans, 16, winds ? 256 : 64);
 }
 
-// The curve tells, and where it ends beside a pole the vertex, which stands for all that ends there.
 singular_line const* line_at_end(std::vector<singular_line> const& lines, coedge_track const& track, bool at_end,
                                  QEBpar_pos const& uv) {
     if (lines.empty()) return nullptr;
-    QEBposition const place = track.position(at_end ? track.range().high() : track.range().low());
-    if (singular_line const* line = line_at(lines, uv, place)) return line;
-    VERTEX const* vertex = at_end ? track.coedge()->end() : track.coedge()->start();
+    COEDGE const *own = track.coedge(), *other = at_end ? own->next() : own->previous();
+    std::vector<QEBposition> ends{track.position(at_end ? track.range().high() : track.range().low())};
+    if (other && shape_of(other->edge())) ends.push_back(at_end ? other->start_position() : other->end_position());
+    for (QEBposition const& end : ends)
+        if (singular_line const* line = line_at(lines, uv, end)) return line;
+
+    // Beside a pole the vertex stands for all that ends there. As far as the curves miss it, nobody can tell on which
+    // side of the pole they meet.
+    VERTEX const* vertex = at_end ? own->end() : own->start();
     if (!vertex || !vertex->geometry()) return nullptr;
-    singular_line const* line = line_at(lines, uv, vertex->geometry()->coords(), vertex->tolerance());
-    return line && !leads_over(*line, vertex) ? line : nullptr;
+    QEBposition const corner = vertex->geometry()->coords();
+    double gap = vertex->tolerance();
+    for (QEBposition const& end : ends) gap = std::max(gap, corner.distance_to_point(end));
+    return line_at(lines, uv, corner, gap);
 }
 
 } // namespace detail

@@ -69,7 +69,7 @@ private:
     pcurve                     m_pcurve;
     QEBinterval                m_range;
 };
-// The one at which the coedge starts or ends, at these parameters; null: it does so elsewhere.
+// The one at which the coedge starts or ends and the next one goes on, at these parameters; null: that is elsewhere.
 singular_line const* line_at_end(std::vector<singular_line> const&, coedge_track const&, bool at_end, QEBpar_pos const&);
 }
 
