@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
@@ -88,13 +89,17 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     return size;
 }
 
+// How far from a pole an edge of this size may end and is still meant to end there. Sources round all lengths alike,
+// and so a short edge may miss it by more of its own.
+double reachOfPoles(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
+
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
         if (surface const* const ground = detail::surface_of(side))
             for (detail::singular_line const& pole : detail::singular_lines(*ground))
-                if (pole.holds(place, cornerShare * size)) return pole.point;
+                if (pole.holds(place, reachOfPoles(size))) return pole.point;
     return place;
 }
 
@@ -241,7 +246,7 @@ bool runsAlongPole(COEDGE const* coedge) {
     return std::any_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
         auto const isThere = [&](double share) {
             QEBpar_pos const uv = trace.eval_position(trace.param_range().interpolate(share));
-            return pole.holds(trace.surf()->eval_position(uv), cornerShare * size);
+            return pole.holds(trace.surf()->eval_position(uv), reachOfPoles(size));
         };
         return isThere(0.0) && isThere(0.5) && isThere(1.0);
     });
