@@ -147,12 +147,12 @@ std::vector<detail::singular_line> poles_of(FACE const* face) {
 std::vector<EDGE*> part_at(EDGE* edge, detail::singular_line const& pole) {
     if (!detail::shape_of(edge)) return {};
     auto const [distance, param] = detail::nearest_on_edge(edge, pole.point);
-    auto const ends_there = [&](QEBposition const& end, VERTEX const* vertex) {
-        return pole.holds(end) ||
+    auto const ends_there = [&](double end, VERTEX const* vertex) {
+        return pole.holds(edge->position_at(end)) ||
                (vertex && vertex->geometry() && pole.holds(vertex->geometry()->coords(), vertex->tolerance()));
     };
-    if (distance > pole.reach || !is_inside(edge, param) || ends_there(edge->start_position(), edge->start()) ||
-        ends_there(edge->end_position(), edge->end()))
+    if (distance > pole.reach || !is_inside(edge, param) || ends_there(edge->start_param(), edge->start()) ||
+        ends_there(edge->end_param(), edge->end()))
         return {};
     return {edge, split_edge(edge, detail::vertex_for(edge, param), param, nullptr)};
 }

@@ -208,7 +208,8 @@ singular_line const* line_at_end(std::vector<singular_line> const& lines, coedge
     if (lines.empty()) return nullptr;
     COEDGE const *own = track.coedge(), *other = at_end ? own->next() : own->previous();
     std::vector<QEBposition> ends{track.position(at_end ? track.range().high() : track.range().low())};
-    if (other && shape_of(other->edge())) ends.push_back(at_end ? other->start_position() : other->end_position());
+    if (EDGE const* next = other ? other->edge() : nullptr; shape_of(next))
+        ends.push_back(next->position_at(at_end == !other->sense() ? next->start_param() : next->end_param()));
     for (QEBposition const& end : ends)
         if (singular_line const* line = line_at(lines, uv, end)) return line;
 
