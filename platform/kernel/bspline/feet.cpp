@@ -180,8 +180,12 @@ double arc_length(curve_eval const& eval, std::vector<double> const& breaks, dou
         if (!(end > from)) return;
         int halvings = 10000;
         double whole = gauss_length(eval, from, end);
-        // Relative to all of the stretch: where a huge curve slows down, its speed is mostly rounding.
-        length += settled_length(eval, from, end, whole, std::max(1e-10, 1e-14 * whole), 20, halvings);
+        // Where a huge curve slows down, or one far from the origin runs, its speed is mostly rounding.
+        QEBposition start;
+        QEBvector d1, d2;
+        eval(from, start, d1, d2);
+        double rounding = 1e-14 * (whole + (start - QEBposition()).len());
+        length += settled_length(eval, from, end, whole, std::max(1e-10, rounding), 20, halvings);
         from = end;
     };
     for (double t : breaks) {
@@ -218,9 +222,7 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
     } else {
         QEBpar_pos guess = m_foot + home_shift(m_foot);
         foot = m_target.foot(point, guess);
-        // Far from the origin the last bits alone are more than a fixed slack.
-        double const rounding = 1e-12 + 1e-14 * (point - QEBposition()).len();
-        double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + rounding;
+        double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + 1e-12;
         if (m_target.point(foot).distance_to_point(point) > allowed) foot = m_target.foot(point, NULL_REF);
 
         auto unwrap = [](double& t, double last, double period) {
