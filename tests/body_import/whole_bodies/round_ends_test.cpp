@@ -114,7 +114,8 @@ protected:
         double const scale = unit == VORNUnitMetre ? 1e-3 : 1;
         double const area = shape.size.area * scale * scale, volume = shape.size.volume * scale * scale * scale;
         EXPECT_NEAR(areaOf(target.bodies()[0]), area, 0.02 * area);
-        if (volume > 0) EXPECT_NEAR(volumeOf(target.bodies()[0]), volume, 0.03 * volume);
+        if (volume == 0) return; // a sheet
+        EXPECT_NEAR(volumeOf(target.bodies()[0]), volume, 0.03 * volume);
     }
 };
 
