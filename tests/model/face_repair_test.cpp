@@ -74,7 +74,7 @@ TEST(FaceRepairTest, AnEdgeThatEndsBesideTheApexIsEnough) {
         if (seam->start() == seam->end()) continue;
         QEBinterval const range = seam->param_range();
         seam->set_param_range(QEBinterval(range.low(), range.high() - 0.005));
-        seam->end()->geometry()->set_coords(seam->end_position());
+        seam->end()->geometry()->set_coords(seam->position_at(seam->end_param()));
         break;
     }
     side->AddLoopAtConicalFaceApex();
