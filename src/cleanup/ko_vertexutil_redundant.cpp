@@ -189,8 +189,7 @@ bool Ko_VertexUtil::getPole(EDGE* edge, VERTEX* vertex) const {
     return std::ranges::any_of(sides, [&](COEDGE const* side) {
         if (!side->loop()) return true;
         surface const* const ground = detail::surface_of(side);
-        return ground && std::ranges::any_of(detail::singular_lines(*ground), [&](detail::singular_line const& line) {
-                   return line.point.distance_to_point(point) <= line.reach;
-               });
+        return ground && std::ranges::any_of(detail::singular_lines(*ground),
+                                             [&](detail::singular_line const& line) { return line.holds(point); });
     });
 }

@@ -4,6 +4,7 @@
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "model/ko_looptag.h"
 #include "model/ko_surfacetag.h"
 #include "model/walks.h"
@@ -27,10 +28,10 @@ bool isSeparation(LOOP* loop) {
 }
 
 // Also where the edge to it has strayed and the face's box, which goes by the edges, leaves the apex out.
-bool hasVertexAt(QEBposition const& apex, FACE* face) {
+bool hasVertexAt(QEBposition const& apex, FACE* face, double reach = QEBresabs) {
     for (VERTEX* const vertex : found<VERTEX>(face)) {
         APOINT const* const point = vertex->geometry();
-        if (point && point->coords().distance_to_point(apex) <= QEBresabs) return true;
+        if (point && point->coords().distance_to_point(apex) <= reach) return true;
     }
     return false;
 }
@@ -103,6 +104,8 @@ void Ko_FaceTag::AddLoopAtConicalFaceApex() {
         moveStartTo(apex, start, getDef());
         if (!NeedsLoopAtConicalFaceApex()) return;
     }
+    // An edge that leads there but for a hair: with a loop at the apex as well, the face would have no end.
+    if (hasVertexAt(apex, getDef(), 0.01 * ko_millimetre())) return;
     api_block([&] {
         LOOP* const loop = loopAt(apex);
         loop->set_face(getDef());

@@ -12,6 +12,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/structure.h"
 
 namespace {
 
@@ -63,6 +64,22 @@ TEST(FaceRepairTest, ALoopThatBeginsBesideTheApexIsMovedThere) {
     COEDGE const* const start = side->getDef()->loop()->start();
     EXPECT_EQ(start->start()->geometry()->coords().distance_to_point({0, 0, 6}), 0.0);
     EXPECT_TRUE(is_TEDGE(start->edge()));
+}
+
+TEST(FaceRepairTest, AnEdgeThatEndsBesideTheApexIsEnough) {
+    Ko_FaceTag* const side = Ko_BodyTag::of(make_frustum({0, 0, 0}, {0, 0, 6}, 2, 0))->getFaces()[0];
+    double const area = areaOf(side->getDef());
+    for (COEDGE* const coedge : detail::ring(side->getDef()->loop())) {
+        EDGE* const seam = coedge->edge();
+        if (seam->start() == seam->end()) continue;
+        QEBinterval const range = seam->param_range();
+        seam->set_param_range(QEBinterval(range.low(), range.high() - 0.005));
+        seam->end()->geometry()->set_coords(seam->position_at(seam->end_param()));
+        break;
+    }
+    side->AddLoopAtConicalFaceApex();
+    EXPECT_EQ(side->getNumberOfLoops(), 1);
+    EXPECT_NEAR(areaOf(side->getDef()), area, 1e-6 * area);
 }
 
 TEST(FaceRepairTest, OtherFacesNeedNoApex) {

@@ -136,7 +136,7 @@ private:
             if (!coedge->geometry() || !next->geometry()) return;
             QEBpar_pos const end = coedge->geometry()->equation().eval_position(detail::coedge_range(coedge).high());
             QEBpar_pos const start = next->geometry()->equation().eval_position(detail::coedge_range(next).low());
-            if (detail::line_at(poles, end, pointOf(coedge->end()))) continue; // any way along it is as short
+            if (detail::line_at_end(poles, {coedge, surf, poles}, true, end)) continue; // any way along it is as short
             QEBpar_vec const jump = detail::whole_periods(start - end, periods);
             turns = {turns.du + jump.du, turns.dv + jump.dv};
             jumps = {jumps.du + std::abs(jump.du), jumps.dv + std::abs(jump.dv)};

@@ -180,8 +180,12 @@ double arc_length(curve_eval const& eval, std::vector<double> const& breaks, dou
         if (!(end > from)) return;
         int halvings = 10000;
         double whole = gauss_length(eval, from, end);
-        // Relative to all of the stretch: where a huge curve slows down, its speed is mostly rounding.
-        length += settled_length(eval, from, end, whole, std::max(1e-10, 1e-14 * whole), 20, halvings);
+        // Where a huge curve slows down, or one far from the origin runs, its speed is mostly rounding.
+        QEBposition start;
+        QEBvector d1, d2;
+        eval(from, start, d1, d2);
+        double rounding = 1e-14 * (whole + (start - QEBposition()).len());
+        length += settled_length(eval, from, end, whole, std::max(1e-10, rounding), 20, halvings);
         from = end;
     };
     for (double t : breaks) {
@@ -226,9 +230,8 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
         };
         unwrap(foot.u, m_foot.u, m_target.periods.du);
         unwrap(foot.v, m_foot.v, m_target.periods.dv);
-        int free = m_target.free_on_pole ? m_target.free_on_pole(foot + home_shift(foot)) : 0;
-        if (free == 1) foot.u = m_foot.u;
-        if (free == 2) foot.v = m_foot.v;
+        if (singular_line const* pole = m_target.pole_at(foot + home_shift(foot)))
+            pole->free_of(foot) = pole->free_of(m_foot);
     }
     start(foot, point);
     return foot;

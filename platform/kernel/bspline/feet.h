@@ -17,10 +17,34 @@ namespace detail {
 using curve_eval   = std::function<void(double t, QEBposition&, QEBvector& d1, QEBvector& d2)>;
 using surface_eval = std::function<void(QEBpar_pos const&, QEBposition&, QEBvector* first, QEBvector* second, int quadrant)>;
 
-// The one measure of poles. A border is one point when no place on it is farther than this from another: a profile may end
-// QEBresabs beside the axis that it is spun about. A point this near to a pole lies on it, and rounding decides about the
-// parameter that is free there.
+// A border is one point when no place on it is farther than this from another: a profile may end QEBresabs beside the axis
+// that it is spun about.
 double     pole_size();
+
+// A parameter line that is one point in space: an apex, a pole, a collapsed side.
+//
+// Whether something lies there is asked of `holds` alone. Near a pole rounding decides about the parameter that is free on it.
+struct singular_line {
+    bool        of_u;                     // u is fixed on it and v is free; else the other way round
+    bool        high;                     // the high end of the range
+    double      value;
+    QEBposition point;
+    double      reach;                    // what lies this near lies on it: a share of what the surface measures
+    double      side;                     // in parameters: farther off the surface may touch the pole once more
+
+    bool    holds(QEBposition const&, double tolerance = 0.0) const;
+    double& free_of(QEBpar_pos& uv) const { return of_u ? uv.v : uv.u; }
+    double  free_of(QEBpar_pos const& uv) const { return of_u ? uv.v : uv.u; }
+    double& fixed_of(QEBpar_pos& uv) const { return of_u ? uv.u : uv.v; }
+    double  fixed_of(QEBpar_pos const& uv) const { return of_u ? uv.u : uv.v; }
+};
+using surface_point = std::function<QEBposition(QEBpar_pos const&)>;
+std::vector<singular_line> singular_lines(QEBpar_box const& range, surface_point const&,
+                                          std::function<bool(bool of_u, double value)> const& is_singular);
+singular_line const* line_at(std::vector<singular_line> const&, QEBpar_pos const&, QEBposition const&, double tolerance = 0.0); // or null
+// From a place of a curve at or beside the pole, the part of the way after which the free parameter can be read off: a
+// quarter at most.
+double     way_clear_of(singular_line const&, std::function<QEBposition(double)> const& curve, double from, double way);
 
 // The nearest point of the range, good to 1e-9 of it. Of several feet equally near the one by the guess counts, else the
 // one with the lowest parameter. `starts`, ascending, should have one on each kink; where the curve bends much between
@@ -49,10 +73,12 @@ double     arc_length(curve_eval const&, std::vector<double> const& breaks, doub
 
 struct foot_target {                      // a surface as the walker sees it
     std::function<QEBpar_pos(QEBposition const&, optional_ref<QEBpar_pos const> guess)> foot;
-    std::function<QEBposition(QEBpar_pos const&)> point;
-    std::function<int(QEBpar_pos const&)> free_on_pole;    // on a pole 1 = u is free, 2 = v is free; else 0
-    QEBpar_box range;
-    QEBpar_vec periods;                   // 0: not periodic
+    surface_point              point;
+    QEBpar_box                 range;
+    QEBpar_vec                 periods;   // 0: not periodic
+    std::vector<singular_line> poles;
+
+    singular_line const* pole_at(QEBpar_pos const& uv) const { return poles.empty() ? nullptr : line_at(poles, uv, point(uv)); }
 };
 
 // Follows a curve over a surface, point by point, and gives parameters without a jump: across a seam they go on beyond

@@ -12,6 +12,69 @@ namespace detail {
 
 double pole_size() { return 2.0 * QEBresabs; }
 
+bool singular_line::holds(QEBposition const& place, double tolerance) const {
+    return point.distance_to_point(place) <= std::max(reach, tolerance);
+}
+
+namespace {
+
+// Vertices at a pole are placed less well than others, and so near to it the free coordinate means nothing. On a small
+// surface, as in a model that counts in metres, that would be too much of it.
+double pole_reach(double size) { return std::clamp(0.01 * size, pole_size(), 5.0 * pole_size()); }
+
+} // namespace
+
+std::vector<singular_line> singular_lines(QEBpar_box const& range, surface_point const& point,
+                                          std::function<bool(bool of_u, double value)> const& is_singular) {
+    std::vector<singular_line> lines;
+    auto const place = [](QEBinterval const& along) { return along.is_finite() ? along.mid_pt() : 0.0; };
+    for (bool const of_u : {true, false}) {
+        QEBinterval const fixed = of_u ? range.u_range() : range.v_range();
+        QEBinterval const free = of_u ? range.v_range() : range.u_range();
+        auto const at = [&](double t, double other) {
+            return point(of_u ? QEBpar_pos{t, other} : QEBpar_pos{other, t});
+        };
+        for (bool const high : {false, true}) {
+            int const boundless_side = high ? QEBinterval::low_only : QEBinterval::high_only;
+            if (fixed.type() == QEBinterval::boundless || fixed.type() == boundless_side) continue;
+            double const value = high ? fixed.high() : fixed.low();
+            if (!is_singular(of_u, value)) continue;
+            // The line may be a tiny circle: then the pole is its middle.
+            QEBposition const here = at(value, place(free));
+            QEBposition const middle = here + 0.5 * (at(value, free.is_finite() ? free.low() : 0.0) - here);
+            double const size = here.distance_to_point(at(place(fixed), place(free)));
+            double const side = fixed.is_finite() ? 0.25 * fixed.length() : INFINITY;
+            lines.push_back({of_u, high, value, middle, pole_reach(size), side});
+        }
+    }
+    return lines;
+}
+
+singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos const& uv, QEBposition const& place,
+                             double tolerance) {
+    // Both ends of a torus that touches itself in one point lie there: the nearer parameter decides.
+    singular_line const* found = nullptr;
+    double nearest = INFINITY;
+    for (singular_line const& line : lines) {
+        double const away = std::abs(line.fixed_of(uv) - line.value);
+        if (away > line.side || away >= nearest || !line.holds(place, tolerance)) continue;
+        found = &line;
+        nearest = away;
+    }
+    return found;
+}
+
+double way_clear_of(singular_line const& pole, std::function<QEBposition(double)> const& curve, double from,
+                    double way) {
+    // So much of a small surface may be as good as the pole that the usual little step would not lead out of it. A
+    // curve that passes beside the pole runs in its own direction again only some way off.
+    double const off = pole.point.distance_to_point(curve(from));
+    double const clear = off <= pole.reach ? 3.0 * pole.reach : 30.0 * off;
+    double share = 1e-4;
+    while (share < 0.25 && pole.holds(curve(from + share * way), clear)) share *= 2.0;
+    return std::min(share, 0.25) * way;
+}
+
 namespace {
 
 using surface_foot = foot_of<QEBpar_pos>;

@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -35,17 +34,17 @@ void sg_surface_v_param_line(surface const& s, double u, QEBbox const& box, surf
     line = record_of(s.v_param_line(u), s.param_range_v(box));
 }
 
-// A pole is an end of the range whose whole parameter line is one point. Both ends may share one.
+std::vector<detail::singular_line> detail::singular_lines(surface const& s) {
+    if (is_plane(&s) || is_cylinder(&s)) return {};
+    return singular_lines(
+        s.param_range(), [&s](QEBpar_pos const& uv) { return s.eval_position(uv); },
+        [&s](bool of_u, double value) { return of_u ? s.singular_at_u(value) : s.singular_at_v(value); });
+}
+
+// Both ends of a surface may share one.
 void sg_surface_get_poles(surface const& s, int& count, QEBposition* poles) {
     TOLMExceptionCheck("sg_surface_get_poles");
     count = 0;
-    auto const add = [&](QEBpar_pos const& uv) {
-        QEBposition const at = s.eval_position(uv);
-        if (count == 0 || (count == 1 && at.distance_to_point(poles[0]) > QEBresabs)) poles[count++] = at;
-    };
-    QEBinterval const in_u = s.param_range_u(), in_v = s.param_range_v();
-    for (double const u : detail::finite_ends(in_u))
-        if (s.singular_at_u(u)) add({u, detail::inner_value(in_v)});
-    for (double const v : detail::finite_ends(in_v))
-        if (s.singular_at_v(v)) add({detail::inner_value(in_u), v});
+    for (detail::singular_line const& line : detail::singular_lines(s))
+        if (count == 0 || (count == 1 && !line.holds(poles[0]))) poles[count++] = line.point;
 }

@@ -10,6 +10,7 @@
 #include "platform/kernel/bspline/greatest_value.h"
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/sampling.h"
@@ -22,35 +23,6 @@
 namespace detail {
 
 namespace {
-
-struct collapsed_border { // a parameter line that is one point
-    int free_on_pole;
-    double parameter;
-    double reach; // in parameters: what lies farther off belongs to another part of the surface
-    QEBposition point;
-};
-
-double reach_of(QEBinterval const& range) { return range.is_finite() ? 0.01 * range.length() : 1.0; }
-
-// `at_u(u)`: the whole line of this u is one point; `at_v` likewise.
-template <class AtU, class AtV>
-std::function<int(QEBpar_pos const&)> free_on_pole_of(foot_target const& target, AtU at_u, AtV at_v) {
-    std::vector<collapsed_border> borders;
-    QEBinterval const u = target.range.u_range(), v = target.range.v_range();
-    for (double end : finite_ends(u))
-        if (at_u(end)) borders.push_back({2, end, reach_of(u), target.point({end, inner_value(v)})});
-    for (double end : finite_ends(v))
-        if (at_v(end)) borders.push_back({1, end, reach_of(v), target.point({inner_value(u), end})});
-
-    return [borders = std::move(borders), point = target.point](QEBpar_pos const& uv) {
-        for (collapsed_border const& b : borders) {
-            double const fixed = b.free_on_pole == 1 ? uv.v : uv.u;
-            if (std::abs(fixed - b.parameter) < b.reach && point(uv).distance_to_point(b.point) < pole_size())
-                return b.free_on_pole;
-        }
-        return 0;
-    };
-}
 
 bs_curve_data straight_line(QEBinterval const& range, QEBpar_pos const& from, QEBpar_pos const& to) {
     bs_curve_data line;
@@ -125,8 +97,7 @@ foot_target target_of(surface const& s, double gap) {
     target.periods = {s.param_period_u(), s.param_period_v()};
     target.point = [&s](QEBpar_pos const& uv) { return s.eval_position(uv); };
     target.foot = [&s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) { return s.param(p, guess); };
-    target.free_on_pole = free_on_pole_of(
-        target, [&s](double u) { return s.singular_at_u(u); }, [&s](double v) { return s.singular_at_v(v); });
+    target.poles = singular_lines(s);
     return with_sure_feet(std::move(target), gap);
 }
 
@@ -143,11 +114,11 @@ foot_target target_of(bs3_surf_def const* s) {
     target.foot = [s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
         return bs3_surface_invert(p, s, guess);
     };
-    auto const collapsed = [](QEBinterval const& range, int code) {
-        return [=](double end) { return (code & (end == range.low() ? 1 : 2)) != 0; };
-    };
-    target.free_on_pole = free_on_pole_of(target, collapsed(target.range.u_range(), bs3_surface_poles_u(s)),
-                                          collapsed(target.range.v_range(), bs3_surface_poles_v(s)));
+    int const collapsed_u = bs3_surface_poles_u(s), collapsed_v = bs3_surface_poles_v(s);
+    target.poles = singular_lines(target.range, target.point, [&](bool of_u, double value) {
+        double const low = of_u ? target.range.low().u : target.range.low().v;
+        return ((of_u ? collapsed_u : collapsed_v) & (value == low ? 1 : 2)) != 0;
+    });
     return with_sure_feet(std::move(target));
 }
 
@@ -453,7 +424,7 @@ void initialize_fit_arrays(curve const& c, surface const& s, double&, int, int, 
         on_surface[i] = s.eval_position(uv[i]);
         distances[i] = on_curve[i].distance_to_point(on_surface[i]);
         directions[i] = direction_on(s, uv[i], tangents[i]);
-        ignore[i] = target.free_on_pole(uv[i]) != 0;
+        ignore[i] = target.pole_at(uv[i]) != nullptr;
     }
     count = places;
 }

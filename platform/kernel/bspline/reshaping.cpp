@@ -53,9 +53,8 @@ spline_row strip(spline_row const& row, double from, double to) {
 // One parameter direction of a surface on its way to a wider range.
 class widening {
 public:
-    widening(spline_row row, int& form, int& poles, extension_info& report)
-        : m_row(std::move(row)), m_near(0.25 * (m_row.high() - m_row.low())), m_form(form), m_poles(poles),
-          m_report(report) {}
+    widening(spline_row row, int& form, extension_info& report)
+        : m_row(std::move(row)), m_near(0.25 * (m_row.high() - m_row.low())), m_form(form), m_report(report) {}
 
     spline_row to(QEBinterval const& wanted) {
         if (wanted.low() < m_row.low() - QEBresnor) grow(m_row.low(), wanted.low());
@@ -68,7 +67,6 @@ private:
     void grow(double from, double to) {
         bool const below = to < from;
         m_form = bs_open;
-        m_poles &= below ? ~1 : ~2;
         if (std::abs(to - from) <= m_near) {
             spline_row longer = m_row;
             detail::extend(longer, std::min(to, m_row.low()), std::max(to, m_row.high()));
@@ -86,16 +84,17 @@ private:
 
     spline_row m_row;
     double m_near;
-    int &m_form, &m_poles;
+    int& m_form;
     extension_info& m_report;
 };
 
-// A direction that closes has no end to move: beyond it the surface would lie on itself. None can be made boundless.
-QEBinterval grown(QEBinterval const& now, QEBinterval const& wanted, spline_row const& row, int form) {
-    QEBinterval result = now;
+// A direction that closes has no end to move: beyond it the surface would lie on itself. So it would beyond a pole, as
+// the bits of `poles` tell them: 1 the low end, 2 the high one. None can be made boundless.
+QEBinterval grown(QEBinterval const& now, QEBinterval const& wanted, spline_row const& row, int form, int poles) {
     bool const closes = form != bs_open || detail::ends_meet(row, QEBresabs);
-    if (!closes && wanted.is_finite() && std::isfinite(wanted.length())) result |= wanted;
-    return result;
+    if (closes || !wanted.is_finite() || !std::isfinite(wanted.length())) return now;
+    return {poles & 1 ? now.low() : std::min(now.low(), wanted.low()),
+            poles & 2 ? now.high() : std::max(now.high(), wanted.high())};
 }
 
 } // namespace
@@ -110,14 +109,14 @@ QEBpar_box extend_surface(surface& s, QEBpar_box const& wanted, int, extension_i
 
     // All on a copy: an error up to here leaves the surface as it was.
     bs_surface_data net = *present->get_sur();
-    QEBpar_box const target(grown(now.u_range(), wanted.u_range(), net.row_u(), net.form_u),
-                            grown(now.v_range(), wanted.v_range(), net.row_v(), net.form_v));
+    QEBpar_box const target(grown(now.u_range(), wanted.u_range(), net.row_u(), net.form_u, net.pole_u),
+                            grown(now.v_range(), wanted.v_range(), net.row_v(), net.form_v, net.pole_v));
     if (now >> target) return now;
     extension_info in_u, in_v;
     if (!(now.u_range() >> target.u_range()))
-        net.set_row_u(widening(net.row_u(), net.form_u, net.pole_u, in_u).to(target.u_range()));
+        net.set_row_u(widening(net.row_u(), net.form_u, in_u).to(target.u_range()));
     if (!(now.v_range() >> target.v_range()))
-        net.set_row_v(widening(net.row_v(), net.form_v, net.pole_v, in_v).to(target.v_range()));
+        net.set_row_v(widening(net.row_v(), net.form_v, in_v).to(target.v_range()));
     net.changed();
 
     bool const limited = s.subsetted();

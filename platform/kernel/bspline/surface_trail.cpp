@@ -11,7 +11,7 @@ namespace detail {
 
 namespace {
 
-// How far from a pole, as a share of the curve's range, the free parameter is read off again.
+// As a share of the curve's range: what lies that near to a pole belongs to it.
 constexpr double clear_of_pole = 1e-4;
 
 double unwrapped(double value, double period, double beside) {
@@ -22,7 +22,7 @@ double unwrapped(double value, double period, double beside) {
 
 surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol,
                              optional_ref<QEBpar_pos const> start)
-    : m_curve(curve), m_range(range), m_target(target), m_walker(target), m_poles(poles()) {
+    : m_curve(curve), m_range(range), m_target(target), m_walker(target) {
     if (start) m_walker.start(*start, position(range.low()));
     std::vector<station> const stations = path();
     double const clear = clear_of_pole * m_range.length();
@@ -30,14 +30,21 @@ surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, 
     passage const* behind = nullptr;
     std::vector<passage> const on_the_way = passages(stations);
 
+    auto const way_off = [&](passage const* at, double t, double way) {
+        return at ? way_clear_of(
+                        *at->where, [&](double place) { return position(place); }, t, way)
+                  : 0.0;
+    };
     auto const cover = [&](double to, passage const* ahead) {
-        if (to - from < 4 * clear) { // too short to read anything off: a curve that stays at the pole
+        double const way = to - from, after = way_off(behind, from, way), before = way_off(ahead, to, -way);
+        if (way < 4 * clear ||
+            after - before >= 0.25 * way) { // too short to read anything off, or it stays at the pole
             walk(stations, from, to);
             return;
         }
-        walk(stations, behind ? from + clear : from, ahead ? to - clear : to);
-        if (behind) settle_end(from, clear, *behind);
-        if (ahead) settle_end(to, -clear, *ahead);
+        walk(stations, from + after, to + before);
+        if (behind) settle_end(from, after, *behind);
+        if (ahead) settle_end(to, before, *ahead);
     };
     for (passage const& p : on_the_way) {
         if (p.t <= m_range.low()) {
@@ -74,7 +81,7 @@ bool surface_trail::short_enough(station const& a, station const& b) const {
     QEBvector const chord = b.p - a.p;
     QEBvector const bow = position(a.t + probe * (b.t - a.t)) - (a.p + chord * probe);
     if (bow.len() > 0.25 * chord.len() + QEBresabs) return false;
-    return std::all_of(m_poles.begin(), m_poles.end(), [&](pole const& where) {
+    return std::all_of(m_target.poles.begin(), m_target.poles.end(), [&](singular_line const& where) {
         double const share = std::clamp(dot(where.point - a.p, chord) / std::max(chord.len_sq(), 1e-300), 0.0, 1.0);
         return chord.len() <= (a.p + chord * share).distance_to_point(where.point) + QEBresabs;
     });
@@ -99,40 +106,26 @@ std::vector<surface_trail::station> surface_trail::path() const {
     return result;
 }
 
-std::vector<surface_trail::pole> surface_trail::poles() const {
-    std::vector<pole> result;
-    QEBinterval const u = m_target.range.u_range(), v = m_target.range.v_range();
-    for (double end : finite_ends(u)) {
-        QEBpar_pos const uv{end, inner_value(v)};
-        if (m_target.free_on_pole(uv) == 2) result.push_back({2, end, m_target.point(uv)});
-    }
-    for (double end : finite_ends(v)) {
-        QEBpar_pos const uv{inner_value(u), end};
-        if (m_target.free_on_pole(uv) == 1) result.push_back({1, end, m_target.point(uv)});
-    }
-    return result;
-}
-
 // Where the curve runs through a pole, ascending.
 std::vector<surface_trail::passage> surface_trail::passages(std::vector<station> const& stations) const {
     std::vector<passage> result;
-    for (pole const& where : m_poles) {
-        auto const meets = [&](double t) { return position(t).distance_to_point(where.point) < pole_size(); };
+    for (singular_line const& where : m_target.poles) {
+        auto const meets = [&](double t) { return where.holds(position(t)); };
         bool const at_low = meets(m_range.low()), at_high = meets(m_range.high());
-        if (at_low) result.push_back({m_range.low(), where});
-        if (at_high) result.push_back({m_range.high(), where});
+        if (at_low) result.push_back({m_range.low(), &where});
+        if (at_high) result.push_back({m_range.high(), &where});
         for (std::size_t i = 1; i < stations.size(); ++i) {
             station const &a = stations[i - 1], &b = stations[i];
             double const to_a = a.p.distance_to_point(where.point), to_b = b.p.distance_to_point(where.point);
             if (to_a + to_b > 2 * a.p.distance_to_point(b.p) + QEBresabs) continue;
-            if (std::max(to_a, to_b) < pole_size()) continue; // it stays there
+            if (where.holds(a.p) && where.holds(b.p)) continue; // it stays there
             double const t =
                 nearest_on_curve(m_curve, QEBinterval(a.t, b.t), 0.0, {a.t, (a.t + b.t) / 2, b.t}, where.point);
             // What lies beside an end of the curve or beside the last passage is the same meeting.
             double const apart = clear_of_pole * m_range.length();
             bool const known = std::any_of(result.begin(), result.end(),
                                            [&](passage const& p) { return std::abs(p.t - t) < 4 * apart; });
-            if (!known && meets(t)) result.push_back({t, where});
+            if (!known && meets(t)) result.push_back({t, &where});
         }
     }
     std::sort(result.begin(), result.end(), [](passage const& a, passage const& b) { return a.t < b.t; });
@@ -157,16 +150,16 @@ void surface_trail::settle_end(double t, double inwards, passage const& at) {
     QEBpar_pos const near = m_known.at(t + inwards);
     QEBpar_pos const far = continued(t + 2 * inwards, near);
     QEBpar_pos uv = continued(t, near);
-    (at.where.free_on_pole == 1 ? uv.u : uv.v) = at.where.free_on_pole == 1 ? 2 * near.u - far.u : 2 * near.v - far.v;
-    if (t == at.t) (at.where.free_on_pole == 1 ? uv.v : uv.u) = at.where.parameter;
+    at.where->free_of(uv) = 2 * at.where->free_of(near) - at.where->free_of(far);
+    if (t == at.t) at.where->fixed_of(uv) = at.where->value;
     m_known[t] = uv;
 }
 
 QEBpar_pos surface_trail::continued(double t, QEBpar_pos const& beside) const {
     QEBpar_pos uv = m_target.foot(position(t), beside);
-    int const free = m_target.free_on_pole(uv);
-    uv.u = free == 1 ? beside.u : unwrapped(uv.u, m_target.periods.du, beside.u);
-    uv.v = free == 2 ? beside.v : unwrapped(uv.v, m_target.periods.dv, beside.v);
+    singular_line const* const pole = m_target.pole_at(uv);
+    uv.u = pole && !pole->of_u ? beside.u : unwrapped(uv.u, m_target.periods.du, beside.u);
+    uv.v = pole && pole->of_u ? beside.v : unwrapped(uv.v, m_target.periods.dv, beside.v);
     return uv;
 }
 

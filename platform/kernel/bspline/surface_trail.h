@@ -28,12 +28,10 @@ public:
 
 private:
     struct station { double t; QEBposition p; };
-    struct pole { int free_on_pole; double parameter; QEBposition point; };
-    struct passage { double t; pole where; };
+    struct passage { double t; singular_line const* where; };
     struct bridge { double from, to; };
 
     QEBposition position(double t) const;
-    std::vector<pole> poles() const;
     bool short_enough(station const&, station const&) const;
     std::vector<station> path() const;
     std::vector<passage> passages(std::vector<station> const&) const;
@@ -45,7 +43,6 @@ private:
     QEBinterval m_range;
     foot_target const& m_target;
     foot_walker m_walker;
-    std::vector<pole> m_poles;
     std::map<double, QEBpar_pos> m_known;
     std::vector<bridge> m_bridges;
 };

@@ -95,13 +95,34 @@ struct stretch {
     std::vector<corner> corners;
     singular_line const* from = nullptr; // the pole where it starts, and where it ends
     singular_line const* to = nullptr;
-    bool point = false;  // no length in space
-    bool placed = false; // its pcurve says where it lies, also along a pole
+    QEBpar_pos leaves, arrives; // where it does so, as it runs clear of the pole
+    bool point = false;         // no length in space
+    bool placed = false;        // its pcurve says where it lies, also along a pole
 
     void move(QEBpar_vec const& by) {
         for (corner& each : corners) each.uv = each.uv + by;
+        leaves = leaves + by;
+        arrives = arrives + by;
     }
 };
+
+// An end of a coedge's corners, as the coedge runs clear of the pole at which it ends: right beside that the curve may
+// have turned to any side.
+QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::vector<corner> const& corners,
+                     bool at_end) {
+    QEBpar_pos end = at_end ? corners.back().uv : corners.front().uv;
+    double const from = at_end ? track.range().high() : track.range().low();
+    if (!pole || track.is_point() || pole->holds(track.position(from))) return end; // carried on to there
+    double const way = (at_end ? track.range().low() : track.range().high()) - from;
+    double const clear = from + way_clear_of(
+                                    *pole, [&](double t) { return track.position(t); }, from, way);
+    // In the turn in which the corners lie.
+    auto const is_there = [&](corner const& each) { return (track.edge_param(each.edge_param) - clear) * way >= 0.0; };
+    QEBpar_pos const beside = at_end ? std::find_if(corners.rbegin(), corners.rend(), is_there)->uv
+                                     : std::find_if(corners.begin(), corners.end(), is_there)->uv;
+    pole->free_of(end) = pole->free_of(track.at(clear, beside));
+    return end;
+}
 
 // Puts the stretches one behind the other.
 //
@@ -136,15 +157,16 @@ public:
             stretch& each = stretches[i];
             if (i > 0) {
                 singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
-                each.move(shift(m_corners.back().uv, each.corners.front().uv, pole,
-                                comes_back(m_corners.back(), each.corners.front())));
-                note_choice(m_corners.back().uv, each.corners.front().uv, pole, m_corners.size());
+                each.move(shift(m_arrived, each.leaves, pole, comes_back(m_corners.back(), each.corners.front())));
+                note_choice(m_arrived, each.leaves, pole, m_corners.size());
             }
             if (each.point && each.from && !each.placed) go_round(each, stretches[(i + 1) % stretches.size()]);
             m_round_done = each.point && each.from;
             m_corners.insert(m_corners.end(), each.corners.begin(), each.corners.end());
+            m_arrived = m_round_done ? each.corners.back().uv : each.arrives;
         }
-        if (!stretches.empty()) close(m_round_done || stretches.front().point ? nullptr : stretches.front().from);
+        if (!stretches.empty())
+            close(stretches.front().leaves, m_round_done || stretches.front().point ? nullptr : stretches.front().from);
     }
 
     std::vector<corner>& corners() { return m_corners; }
@@ -163,25 +185,22 @@ private:
         } else {
             made.corners = sampler(track, m_periods).corners(near);
         }
-        if (m_poles.empty()) return made;
-        COEDGE const* coedge = track.coedge();
-        made.from = detail::line_at(m_poles, made.corners.front().uv,
-                                    detail::corner_point(coedge->start(), track.position(low)));
-        made.to =
-            detail::line_at(m_poles, made.corners.back().uv, detail::corner_point(coedge->end(), track.position(high)));
+        made.from = detail::line_at_end(m_poles, track, false, made.corners.front().uv);
+        made.to = detail::line_at_end(m_poles, track, true, made.corners.back().uv);
+        made.leaves = clear_end(made.from, track, made.corners, false);
+        made.arrives = clear_end(made.to, track, made.corners, true);
         return made;
     }
 
     // A point edge is the way along the pole, up to where the next coedge leaves it.
     void go_round(stretch& point, stretch const& next) {
         QEBpar_pos &start = point.corners.front().uv, &end = point.corners.back().uv;
-        if (!m_corners.empty()) start = m_corners.back().uv;
+        if (!m_corners.empty()) start = m_arrived;
         if (m_round_done) {
             end = start;
             return;
         }
-        end = next.point ? end_of_round(start, *point.from)
-                         : next.corners.front().uv + shift(start, next.corners.front().uv, point.from);
+        end = next.point ? end_of_round(start, *point.from) : next.leaves + shift(start, next.leaves, point.from);
         note_choice(start, end, point.from, m_corners.size() + 1);
     }
 
@@ -224,10 +243,9 @@ private:
         m_behind = behind;
     }
 
-    void close(singular_line const* pole) {
-        QEBpar_pos const first = m_corners.front().uv, last = m_corners.back().uv;
-        QEBpar_vec const closing = shift(last, first, pole, comes_back(m_corners.back(), m_corners.front()));
-        note_choice(last, first + closing, pole, m_corners.size());
+    void close(QEBpar_pos const& first, singular_line const* pole) {
+        QEBpar_vec const closing = shift(m_arrived, first, pole, comes_back(m_corners.back(), m_corners.front()));
+        note_choice(m_arrived, first + closing, pole, m_corners.size());
         if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
         if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));
 
@@ -248,6 +266,7 @@ private:
     QEBpar_vec m_periods;
     int m_left;
     std::vector<corner> m_corners;
+    QEBpar_pos m_arrived;      // at the end of the last of them, clear of a pole
     bool m_round_done = false; // the way along the pole where the walk stands now
     int m_saved = 0;
     std::size_t m_behind = 0;

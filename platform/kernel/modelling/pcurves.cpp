@@ -77,8 +77,7 @@ std::optional<QEBpar_pos> end_of_previous(COEDGE const* coedge, surface const& s
     pcurve const before = previous->geometry()->equation();
     if (!before.cur()) return {};
     QEBpar_pos const end = before.eval_position(detail::coedge_range(previous).high());
-    QEBposition const corner = detail::corner_point(previous->end(), surf.eval_position(end));
-    if (detail::line_at(detail::singular_lines(surf), end, corner)) return {};
+    if (detail::line_at_end(detail::singular_lines(surf), {previous, surf}, true, end)) return {};
     return end;
 }
 

@@ -5,7 +5,6 @@
 #include <span>
 #include <vector>
 
-#include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/solid.h"
@@ -139,25 +138,21 @@ void split_at(EDGE* edge, std::span<double const> breaks, ENTITY_LIST& made) {
     split_at(behind, breaks.subspan(middle + 1), made);
 }
 
-// The places on a face's edges that the surface shows as a whole side.
-std::vector<QEBposition> poles_of(FACE const* face) {
+std::vector<detail::singular_line> poles_of(FACE const* face) {
     surface const* surf = detail::surface_of(face);
-    if (!surf) return {};
-    int count = 0;
-    QEBposition poles[2];
-    sg_surface_get_poles(*surf, count, poles);
-    return {poles, poles + count};
+    return surf ? detail::singular_lines(*surf) : std::vector<detail::singular_line>();
 }
 
 // The parts of the edge when the pole lies inside it.
-std::vector<EDGE*> part_at(EDGE* edge, QEBposition const& pole) {
+std::vector<EDGE*> part_at(EDGE* edge, detail::singular_line const& pole) {
     if (!detail::shape_of(edge)) return {};
-    auto const [distance, param] = detail::nearest_on_edge(edge, pole);
-    auto const ends_there = [&](VERTEX const* vertex) {
-        return vertex && vertex->geometry() &&
-               vertex->geometry()->coords().distance_to_point(pole) <= vertex->tolerance() + QEBresabs;
+    auto const [distance, param] = detail::nearest_on_edge(edge, pole.point);
+    auto const ends_there = [&](double end, VERTEX const* vertex) {
+        return pole.holds(edge->position_at(end)) ||
+               (vertex && vertex->geometry() && pole.holds(vertex->geometry()->coords(), vertex->tolerance()));
     };
-    if (distance > QEBresabs || !is_inside(edge, param) || ends_there(edge->start()) || ends_there(edge->end()))
+    if (distance > pole.reach || !is_inside(edge, param) || ends_there(edge->start_param(), edge->start()) ||
+        ends_there(edge->end_param(), edge->end()))
         return {};
     return {edge, split_edge(edge, detail::vertex_for(edge, param), param, nullptr)};
 }
@@ -166,7 +161,7 @@ void split_at_poles(ENTITY* entity) {
     ENTITY_LIST faces, parts, changed;
     get_faces(entity, faces);
     for (ENTITY* face : faces)
-        for (QEBposition const& pole : poles_of(static_cast<FACE*>(face))) {
+        for (detail::singular_line const& pole : poles_of(static_cast<FACE*>(face))) {
             ENTITY_LIST edges;
             get_edges(face, edges);
             for (ENTITY* edge : edges)

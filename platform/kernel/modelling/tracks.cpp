@@ -13,10 +13,6 @@
 namespace detail {
 namespace {
 
-// Vertices at a pole are placed less well than others, and so near to it the free coordinate means nothing. On a small
-// surface, as in a model that counts in metres, that would be too much of it.
-double pole_reach(double size) { return std::clamp(0.01 * size, pole_size(), 5.0 * pole_size()); }
-
 QEBposition vertex_point(EDGE const* edge) {
     VERTEX const* vertex = edge->start() ? edge->start() : edge->end();
     return vertex && vertex->geometry() ? vertex->geometry()->coords() : QEBposition();
@@ -131,54 +127,10 @@ double bend_of(QEBpar_pos const& a, QEBpar_pos const& middle, QEBpar_pos const& 
     return QEBpar_vec{middle.u - 0.5 * (a.u + b.u), middle.v - 0.5 * (a.v + b.v)}.len();
 }
 
-std::vector<singular_line> singular_lines(surface const& surf) {
-    std::vector<singular_line> lines;
-    if (is_plane(&surf) || is_cylinder(&surf)) return lines;
-
-    QEBpar_box const range = surf.param_range();
-    auto const place = [](QEBinterval const& along) { return along.is_finite() ? along.mid_pt() : 0.0; };
-    for (bool const of_u : {true, false}) {
-        QEBinterval const fixed = of_u ? range.u_range() : range.v_range();
-        QEBinterval const free = of_u ? range.v_range() : range.u_range();
-        auto const at = [&](double t, double other) {
-            return surf.eval_position(of_u ? QEBpar_pos{t, other} : QEBpar_pos{other, t});
-        };
-        for (bool const high : {false, true}) {
-            int const boundless_side = high ? QEBinterval::low_only : QEBinterval::high_only;
-            if (fixed.type() == QEBinterval::boundless || fixed.type() == boundless_side) continue;
-            double const value = high ? fixed.high() : fixed.low();
-            if (!(of_u ? surf.singular_at_u(value) : surf.singular_at_v(value))) continue;
-            // The line may be a tiny circle: then the pole is its middle.
-            QEBposition const here = at(value, place(free));
-            QEBposition const point = here + 0.5 * (at(value, free.is_finite() ? free.low() : 0.0) - here);
-            lines.push_back(
-                {of_u, high, value, point, pole_reach(here.distance_to_point(at(place(fixed), place(free))))});
-        }
-    }
-    return lines;
-}
-
 bool is_whole(surface const& surf) {
     int u_ends = surf.closed_u() ? 2 : 0, v_ends = surf.closed_v() ? 2 : 0;
     for (singular_line const& pole : singular_lines(surf)) ++(pole.of_u ? u_ends : v_ends);
     return u_ends >= 2 && v_ends >= 2;
-}
-
-singular_line const* line_at(std::vector<singular_line> const& lines, QEBpar_pos const& uv, QEBposition const& point) {
-    // Both ends of a torus that touches itself in one point lie there: the nearer parameter decides.
-    singular_line const* found = nullptr;
-    double nearest = INFINITY;
-    for (singular_line const& line : lines) {
-        double const away = std::abs((line.of_u ? uv.u : uv.v) - line.value);
-        if (line.point.distance_to_point(point) > line.reach || away >= nearest) continue;
-        found = &line;
-        nearest = away;
-    }
-    return found;
-}
-
-QEBposition corner_point(VERTEX const* vertex, QEBposition const& curve_end) {
-    return is_TVERTEX(vertex) && vertex->geometry() ? vertex->geometry()->coords() : curve_end;
 }
 
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf) : coedge_track(coedge, surf, singular_lines(surf)) {}
@@ -227,10 +179,12 @@ QEBpar_pos coedge_track::at(double t, optional_ref<QEBpar_pos const> near) const
     if (!pole) return uv;
 
     // Two places a little further inside, carried on straight.
-    double const step = (t < m_range.mid_pt() ? 1e-4 : -1e-4) * m_range.length();
+    double const way = (t < m_range.mid_pt() ? m_range.high() : m_range.low()) - t;
+    double const step = way_clear_of(
+        *pole, [&](double at) { return position(at); }, t, way);
     QEBpar_pos const first = foot(t + step, near);
     QEBpar_pos const second = foot(t + 2.0 * step, first);
-    (pole->of_u ? uv.v : uv.u) = pole->of_u ? 2.0 * first.v - second.v : 2.0 * first.u - second.u;
+    pole->free_of(uv) = 2.0 * pole->free_of(first) - pole->free_of(second);
     return uv;
 }
 
@@ -247,6 +201,26 @@ int coedge_track::pieces() const {
     // The edge of a thread goes round many times, and samples half a turn apart lose count.
     bool const winds = m_periods.du > 0.0 || m_periods.dv > 0.0;
     return std::clamp(2 * spans, 16, winds ? 256 : 64);
+}
+
+singular_line const* line_at_end(std::vector<singular_line> const& lines, coedge_track const& track, bool at_end,
+                                 QEBpar_pos const& uv) {
+    if (lines.empty()) return nullptr;
+    COEDGE const *own = track.coedge(), *other = at_end ? own->next() : own->previous();
+    std::vector<QEBposition> ends{track.position(at_end ? track.range().high() : track.range().low())};
+    if (EDGE const* next = other ? other->edge() : nullptr; shape_of(next))
+        ends.push_back(next->position_at(at_end == !other->sense() ? next->start_param() : next->end_param()));
+    for (QEBposition const& end : ends)
+        if (singular_line const* line = line_at(lines, uv, end)) return line;
+
+    // Beside a pole the vertex stands for all that ends there. As far as the curves miss it, nobody can tell on which
+    // side of the pole they meet.
+    VERTEX const* vertex = at_end ? own->end() : own->start();
+    if (!vertex || !vertex->geometry()) return nullptr;
+    QEBposition const corner = vertex->geometry()->coords();
+    double gap = vertex->tolerance();
+    for (QEBposition const& end : ends) gap = std::max(gap, corner.distance_to_point(end));
+    return line_at(lines, uv, corner, gap);
 }
 
 } // namespace detail

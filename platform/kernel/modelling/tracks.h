@@ -10,6 +10,7 @@
 #include "platform/kernel/geometry/curve.h"
 #include "platform/kernel/geometry/surface.h"
 #include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 
@@ -38,17 +39,7 @@ int        material_side(FACE const*);               // 1: material lies left of
 double distance_from_chord(QEBpar_pos const&, QEBpar_pos const& a, QEBpar_pos const& b, QEBpar_vec const& scale = {1.0, 1.0});
 double bend_of(QEBpar_pos const& a, QEBpar_pos const& middle, QEBpar_pos const& b);     // from halfway between a and b to the middle
 
-struct singular_line {                               // a parameter line that is one point: apex, pole, collapsed side
-    bool        of_u;                                // u is fixed on it and v is free; else the other way round
-    bool        high;                                // the high end of the range
-    double      value;
-    QEBposition point;
-    double      reach;                               // a vertex this near lies on it: a share of what the surface measures
-};
-std::vector<singular_line> singular_lines(surface const&);
 bool is_whole(surface const&);                       // without a border of its own: each end closes or is a point
-singular_line const* line_at(std::vector<singular_line> const&, QEBpar_pos const&, QEBposition const&);     // null: none there
-QEBposition corner_point(VERTEX const*, QEBposition const& curve_end);     // a tolerant vertex stands for the curve ends round it
 
 // A coedge as it runs over a surface: by its pcurve when it has one, else by the feet of its curve.
 //
@@ -78,6 +69,8 @@ private:
     pcurve                     m_pcurve;
     QEBinterval                m_range;
 };
+// The one at which the coedge starts or ends and the next one goes on, at these parameters; null: that is elsewhere.
+singular_line const* line_at_end(std::vector<singular_line> const&, coedge_track const&, bool at_end, QEBpar_pos const&);
 }
 
 #pragma GCC visibility pop

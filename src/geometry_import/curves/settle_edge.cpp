@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
@@ -40,7 +41,6 @@ namespace {
 
 // Of an edge. Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double cornerShare = 1e-3;
-constexpr double poleShare = 1e-5; // what the few digits of a domain may leave open, or add
 
 // An end of an edge. In the loops of its faces, others end there as well.
 struct Corner {
@@ -89,13 +89,17 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     return size;
 }
 
-// Where the edge ends: a pole that it misses by rounding only, or the place itself. Past the pole its traces would run
-// on the far side of the face.
+// How far from a pole an edge of this size may end and is still meant to end there. Sources round all lengths alike,
+// and so a short edge may miss it by more of its own.
+double reachOfPoles(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
+
+// Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
+// side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
         if (surface const* const ground = detail::surface_of(side))
             for (detail::singular_line const& pole : detail::singular_lines(*ground))
-                if (pole.point.distance_to_point(place) <= poleShare * size) return pole.point;
+                if (pole.holds(place, reachOfPoles(size))) return pole.point;
     return place;
 }
 
@@ -110,6 +114,25 @@ void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, 
         if (!vertex && opposite && isNear(opposite, place, QEBresabs)) vertex = opposite;
         corner.give(vertex ? vertex : new VERTEX(new APOINT(place)));
     }
+}
+
+// The range again, if a vertex misses a pole: then the edge ends there, and not at the vertex's own place on the curve.
+QEBinterval endedAtPoles(EDGE const* edge, QEBinterval const& range, QEBinterval const& domain) {
+    StretchEnds ends = endsOf(edge);
+    curve const& shape = *detail::curve_of(edge);
+    auto const meets = [&](std::optional<QEBposition> const& end, double t) {
+        return !end || end->distance_to_point(shape.eval_position(t)) <= QEBresabs;
+    };
+    if (range == domain && meets(ends.low, range.low()) && meets(ends.high, range.high())) return range;
+    double const size = sizeOf(edge, range);
+    bool isMoved = false;
+    for (std::optional<QEBposition>* const end : {&ends.low, &ends.high})
+        if (*end) {
+            QEBposition const pole = endAtPole(edge, **end, size);
+            isMoved |= pole.distance_to_point(**end) > 0.0;
+            *end = pole;
+        }
+    return isMoved ? rangeBetween(shape, domain, ends) : range;
 }
 
 // The vertex of a closed edge may lie a little beside the curve that closes there.
@@ -186,6 +209,7 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
         giveVertices(edge, placeOn(edge, settled, 0.0), placeOn(edge, settled, 1.0), sizeOf(edge, settled));
         settled = range(); // a neighbour's vertex may lie a little further on
     }
+    settled = endedAtPoles(edge, settled, domain);
     turnToVertices(edge, settled);
     moveOntoCurve(edge, settled);
     cutCurve(edge, settled);
@@ -201,8 +225,36 @@ bool hasStraightTrace(COEDGE const* coedge) {
     return trace.cur() && trace.cur()->get_cur()->degree == 1 && trace.cur()->get_cur()->count() == 2;
 }
 
+double sizeOf(pcurve const& trace) {
+    auto const placeOn = [&](double share) {
+        return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
+    };
+    QEBposition const middle = placeOn(0.5);
+    return middle.distance_to_point(placeOn(0.0)) + middle.distance_to_point(placeOn(1.0));
+}
+
+// The way along a pole, from which few digits may keep it off by a little. How much that is, the edge before it shows.
+bool runsAlongPole(COEDGE const* coedge) {
+    pcurve const trace = coedge->geometry()->equation();
+    COEDGE const* const before = coedge->previous();
+    if (!trace.cur() || !trace.surf() || !before || before == coedge || !before->edge()) return false;
+    EDGE const* const edge = before->edge();
+    double const size = edge->geometry()     ? sizeOf(edge, rangeOnCurve(edge))
+                        : before->geometry() ? sizeOf(before->geometry()->equation())
+                                             : 0.0;
+    std::vector<detail::singular_line> const poles = detail::singular_lines(*trace.surf());
+    return std::any_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
+        auto const isThere = [&](double share) {
+            QEBpar_pos const uv = trace.eval_position(trace.param_range().interpolate(share));
+            return pole.holds(trace.surf()->eval_position(uv), reachOfPoles(size));
+        };
+        return isThere(0.0) && isThere(0.5) && isThere(1.0);
+    });
+}
+
 // To an edge whose source gives no curve, from its trace. False: that is a point in space.
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
+    if (runsAlongPole(coedge)) return false;
     pcurve const trace = coedge->geometry()->equation();
     std::unique_ptr<intcurve> made;
     api_block([&] { made = curveInSpace(trace, trace.param_range()); });

@@ -95,7 +95,9 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     double const way = isAsTold ? high - low : high - low - turn * std::floor((high - low) / turn);
     bool const mayClose = isLoop || !ends.low || !ends.high;
     double const slack = mayClose ? roundedShare * turn : 0.0;
-    bool const isWhole = way >= turn - slack || (!isAsTold && way <= slack);
+    // One place at both ends: where few digits have moved them apart, a domain over half a turn means the whole one.
+    bool const isRounded = isLoop && isTold && told.length() > 0.5 * turn;
+    bool const isWhole = way >= turn - slack || (!isAsTold && (way <= slack || isRounded));
     if (!isWhole) return {low, low + way};
     double const start = onSeam(track, low, ends.low ? ends.low : ends.high);
     return {start, start + turn};

@@ -33,9 +33,9 @@ foot_target round_target(bool sphere) {
         double radius = sphere ? std::cos(at.v) : 1;
         return QEBposition(radius * std::cos(at.u), radius * std::sin(at.u), sphere ? std::sin(at.v) : at.v);
     };
-    auto free = [sphere](QEBpar_pos const& at) { return sphere && std::abs(at.v) > pi / 2 - 1e-9 ? 1 : 0; };
-    QEBinterval v = sphere ? QEBinterval(-pi / 2, pi / 2) : QEBinterval(-10, 10);
-    return {foot, point, free, {{0, 2 * pi}, v}, {2 * pi, 0}};
+    QEBpar_box const range({0, 2 * pi}, sphere ? QEBinterval(-pi / 2, pi / 2) : QEBinterval(-10, 10));
+    auto const is_singular = [sphere](bool of_u, double) { return sphere && !of_u; };
+    return {foot, point, range, {2 * pi, 0}, singular_lines(range, point, is_singular)};
 }
 
 } // namespace

@@ -97,6 +97,19 @@ TEST(Extension, ATubeGrowsAlongItsAxisOnly) {
     }
 }
 
+TEST(Extension, AConeGrowsAwayFromItsApexOnly) {
+    cone const side(ellipse({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(3, 0, 0), 1.0), -0.6, 0.8); // its apex at z = 4
+    spline shape(bs3_surface_make_sur(side, room, 1e-4));
+    QEBpar_box const before = shape.param_range();
+    extension_info u, v;
+    QEBpar_box const wanted = over(before.low().u - 1, before.low().v, before.high().u + 1, before.high().v);
+    QEBpar_box const now = extend_surface(shape, wanted, 1, u, v);
+    EXPECT_EQ(now.u_range().length(), before.u_range().length() + 1);
+    for (double const end : {now.low().u, now.high().u})
+        EXPECT_EQ(shape.singular_at_u(end), shape.eval_position({end, 1}).distance_to_point({0, 0, 4}) < 1e-6);
+    EXPECT_TRUE(shape.singular_at_u(now.low().u) || shape.singular_at_u(now.high().u));
+}
+
 TEST(Extension, SharersKeepTheirShapeAndPeriodsTheirLength) {
     spline shape = bowl(false);
     spline const sharer = shape;

@@ -5,12 +5,14 @@
 
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
 
 namespace {
 
@@ -119,6 +121,25 @@ TEST(Areas, AreNotRightByChance) {
         EXPECT_TRUE(api_ent_area(part, 1e-5, area, achieved).ok());
         EXPECT_NEAR(area, length, 1e-4 * length) << to;
     }
+}
+
+// Half balls between two arcs that pass beside the poles. Their vertices lie on the arcs or on the poles.
+TEST(Areas, LoopsGoRoundThePolesThatTheirEdgesMiss) {
+    sphere const ball({0, 0, 0}, 2.0);
+    for (double const off : {0.0, 3e-6, 1e-5, 1e-4, 1e-2})
+        for (bool const meet : {true, false}) {
+            QEBvector const by(0.3 * off, off, 0.0);
+            ellipse const rim(QEBposition() + by, QEBunit_vector(0, 1, 0), QEBvector(0, 0, 2), 1.0);
+            VERTEX *const top = vertex_at(meet ? rim.eval_position(0) : QEBposition(0, 0, 2)),
+                          *const foot = vertex_at(meet ? rim.eval_position(pi) : QEBposition(0, 0, -2));
+            EDGE* const down = new EDGE(top, foot, make_curve(rim), 0, 9, QEBinterval(0.0, pi));
+            EDGE* const up = new EDGE(foot, top, make_curve(rim), 0, 9, QEBinterval(pi, 2 * pi));
+            FACE *const half = make_face(ball, {{{down, 0}, {up, 0}}}), *const rest =
+                                                                            make_face(ball, {{{up, 1}, {down, 1}}});
+            settle_ends({down, up});
+            EXPECT_NEAR(area_of(half), 8 * pi, 16 * pi * off + 1e-6) << off << ' ' << meet;
+            EXPECT_NEAR(area_of(rest), 8 * pi, 16 * pi * off + 1e-6) << off << ' ' << meet;
+        }
 }
 
 TEST(Areas, SoDoVolumes) {
