@@ -39,6 +39,7 @@ public:
     static spl_sur* load(field_source&);
     bool starts_reversed() const override;             // over a left-handed base: the normal is the base's
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;
+    spl_sur* part(QEBpar_box const&) const override;
 protected:
     void add_discontinuities() override;
 private:
@@ -60,6 +61,7 @@ public:
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;
+    spl_sur* part(QEBpar_box const&) const override;
     curve* u_line(double v) const override;            // the profile itself, turned
     curve* v_line(double u) const override;            // an ellipse round the axis, also with radius 0
 protected:
@@ -87,6 +89,7 @@ public:
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;    // known along a straight path
+    spl_sur* part(QEBpar_box const&) const override;
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
@@ -95,6 +98,8 @@ protected:
     void add_discontinuities() override;
     curve const& path() const;
     curve const& profile_at_start() const;
+    struct lines { std::unique_ptr<curve> profile, path; };
+    lines lines_over(QEBpar_box const&) const;         // the stretches of both that make up this box
 private:
     std::shared_ptr<curve const> m_profile, m_path;    // limited to u and to v
     mutable std::map<double, std::unique_ptr<curve>> m_moved;      // what `profile` handed out
@@ -119,11 +124,13 @@ public:
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;
+    spl_sur* part(QEBpar_box const&) const override;
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
     sweep_spl_sur(sweep_spl_sur const&);
 private:
+    sweep_spl_sur(lines const&, sweep_spl_sur const& like);
     bool        plain() const;                         // neither twisted nor scaled: a sum
     QEBposition point(QEBpar_pos const&) const;
     law const* m_laws[3];
@@ -143,10 +150,12 @@ public:
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
+    spl_sur* part(QEBpar_box const&) const override;
     ~law_spl_sur() override;
 protected:
     law_spl_sur(law_spl_sur const&);
 private:
+    law_spl_sur(law_spl_sur const& like, QEBpar_box const&);
     law const*  m_law;
     law const*  m_first[2];                            // derivatives; null: by differences
     QEBinterval m_u, m_v;

@@ -304,18 +304,17 @@ double slack_of(surface const& surf, QEBpar_box const& box, bool is_u) {
     return std::clamp(50.0 * QEBresabs / std::max(speed, QEBresmch), 1e-9 * length, 1e-2 * length);
 }
 
-// Leaves the values that run through a face; the border is none of them, unless the face goes round without a seam.
-void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
+// Where the face does not reach, nobody need look for a cut.
+void keep_reached(std::vector<double>& values, FACE* face, bool is_u) {
     QEBpar_box box;
     if (values.empty() || !sg_get_face_par_box(face, box)) return;
     QEBinterval const range = is_u ? box.u_range() : box.v_range();
     QEBpar_vec const periods = detail::periods_of(ground_of(face));
-    double const period = is_u ? periods.du : periods.dv;
+    double const period = is_u ? periods.du : periods.dv, rounding = 1e-9 * range.length();
     if (detail::covers_turn(range, period)) return;
-    double const slack = slack_of(ground_of(face), box, is_u);
     std::erase_if(values, [&](double value) {
-        if (period > 0.0) value += period * std::ceil((range.low() + slack - value) / period);
-        return value <= range.low() + slack || value >= range.high() - slack;
+        if (period > 0.0) value += period * std::ceil((range.low() + rounding - value) / period);
+        return value <= range.low() + rounding || value >= range.high() - rounding;
     });
 }
 
@@ -399,7 +398,7 @@ void keep_own_stretch(FACE* face, int order) {
 
 // By halves, so that a face has few edges and little surface left when its turn comes. The parts are listed in order.
 void split_at(FACE* face, bool is_u, int order, std::vector<double> values, std::vector<FACE*>& parts) {
-    keep_inside(values, face, is_u);
+    keep_reached(values, face, is_u);
     if (values.empty()) return parts.push_back(face);
     auto const middle = values.begin() + values.size() / 2;
     std::vector<FACE*> halves = split_along(face, is_u, *middle);
@@ -412,6 +411,13 @@ void split_at(FACE* face, bool is_u, int order, std::vector<double> values, std:
         for (double& value : its) value = homed(value, range_of(ground_of(half), is_u), period);
         split_at(half, is_u, order, std::move(its), parts);
     }
+}
+
+// A surface that closes without a period ends where it closes, and so must its faces before they are parted further.
+void open_at_closure(std::vector<FACE*>& parts, bool is_u) {
+    surface const& surf = ground_of(parts.front());
+    bool const is_closed = is_u ? surf.closed_u() : surf.closed_v();
+    if (is_closed && period_of(surf, is_u) == 0.0) split_all(parts, is_u, range_of(surf, is_u).low());
 }
 
 void split_periodic(ENTITY* entity) {
@@ -465,7 +471,12 @@ outcome api_split_face_at_disc(FACE* face, ENTITY_LIST& pieces, int order, TolmO
         std::vector<FACE*> parts{face};
         for (bool const is_u : {true, false}) {
             std::vector<FACE*> made;
-            for (FACE* part : parts) split_at(part, is_u, order, breaks_of(ground_of(part), is_u, order), made);
+            for (FACE* part : parts) {
+                std::vector<double> const breaks = breaks_of(ground_of(part), is_u, order);
+                std::vector<FACE*> opened{part};
+                if (!breaks.empty()) open_at_closure(opened, is_u);
+                for (FACE* each : opened) split_at(each, is_u, order, breaks, made);
+            }
             parts = std::move(made);
         }
         for (FACE* part : parts) pieces.add(part);
