@@ -39,9 +39,9 @@ public:
     static spl_sur* load(field_source&);
     bool starts_reversed() const override;             // over a left-handed base: the normal is the base's
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;
-    spl_sur* part(QEBpar_box const&) const override;
 protected:
     void add_discontinuities() override;
+    spl_sur* part(QEBpar_box const&) const override;
 private:
     std::shared_ptr<surface const> m_base;             // has the parameters of this one, also after a mirror
     double m_distance;
@@ -61,11 +61,11 @@ public:
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;
-    spl_sur* part(QEBpar_box const&) const override;
     curve* u_line(double v) const override;            // the profile itself, turned
     curve* v_line(double u) const override;            // an ellipse round the axis, also with radius 0
 protected:
     void add_discontinuities() override;
+    spl_sur* part(QEBpar_box const&) const override;
 private:
     std::shared_ptr<curve const> m_profile;            // limited to u
     QEBposition    m_root;
@@ -89,13 +89,13 @@ public:
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;    // known along a straight path
-    spl_sur* part(QEBpar_box const&) const override;
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
     sum_spl_sur(sum_spl_sur const&);
     sum_spl_sur(curve const& profile, curve const& path);      // with the limits that they have
     void add_discontinuities() override;
+    spl_sur* part(QEBpar_box const&) const override;
     curve const& path() const;
     curve const& profile_at_start() const;
     struct lines { std::unique_ptr<curve> profile, path; };
@@ -124,10 +124,10 @@ public:
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;
-    spl_sur* part(QEBpar_box const&) const override;
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
+    spl_sur* part(QEBpar_box const&) const override;
     sweep_spl_sur(sweep_spl_sur const&);
 private:
     sweep_spl_sur(lines const&, sweep_spl_sur const& like);
@@ -150,9 +150,9 @@ public:
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
-    spl_sur* part(QEBpar_box const&) const override;
     ~law_spl_sur() override;
 protected:
+    spl_sur* part(QEBpar_box const&) const override;
     law_spl_sur(law_spl_sur const&);
 private:
     law_spl_sur(law_spl_sur const& like, QEBpar_box const&);

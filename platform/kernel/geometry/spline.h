@@ -42,7 +42,6 @@ public:
     virtual bool exact() const;                        // the B-spline is the shape; default: false
     virtual bool starts_reversed() const;              // a new spline over it is reversed; default: false
     virtual bool near_foot(QEBposition const&, QEBpar_pos&) const;     // where to look for a foot; default: unknown
-    virtual spl_sur* part(QEBpar_box const&) const;    // one that follows no more than this box asks for; null: it has none
     double fitol() const;
     bs3_surf_def* sur(double fit);                     // the definition's own; null when it has no shape
     void set_sur(bs3_surf_def*, double fit);           // takes it over
@@ -57,6 +56,7 @@ protected:
     spl_sur(bs3_surf_def*, double fitol);
     bs3_surf_def* present() const;                     // null before the first approximation
     virtual void add_discontinuities();                // to u_disc and v_disc; default: none
+    virtual spl_sur* part(QEBpar_box const&) const;    // follows no more than this box asks for; default: null, there is none
     void transform_present(QEBtransf const&);
     void store_shape(field_sink&) const;               // the B-spline in place of the formula
     // Where a profile, laid flat so that the other parameter drops out, comes nearest to a point laid flat alike.
