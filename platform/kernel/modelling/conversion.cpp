@@ -12,6 +12,7 @@
 #include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/shape_recognition.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -89,6 +90,16 @@ std::unique_ptr<curve> quintic_curve(detail::curve_use const& use, double tol) {
     return curve_with(shape, achieved);
 }
 
+// Up to rounding, which leaves no rest worth a cut.
+bool ends_with(surface const& whole, QEBpar_box const& box) {
+    auto const reaches = [](QEBinterval const& part, QEBinterval const& all) {
+        double const rounding = 1e-6 * all.length();
+        return part.low() <= all.low() + rounding && part.high() >= all.high() - rounding;
+    };
+    return !whole.subsetted() && reaches(box.u_range(), whole.param_range_u()) &&
+           reaches(box.v_range(), whole.param_range_v());
+}
+
 // A trace that runs astray shows a part of the surface on which the face does not lie.
 bool lies_on(FACE* face, surface const& part) {
     surface const& whole = *face->geometry()->equation();
@@ -139,7 +150,7 @@ void trim_face(FACE* face, char const*) {
     if (!face) return;
     QEBpar_box const box = box_of(face);
     surface const& whole = surface_of(face);
-    if (!is_spline(&whole)) return;
+    if (!is_spline(&whole) || ends_with(whole, box)) return;
     int counts[5]; // a face whose loops are still to be mended reaches farther then
     if (!api_check_face_loops(face, counts).ok()) return;
     auto const keep = [](QEBinterval const& part, QEBinterval const& all, double period) {
@@ -150,7 +161,9 @@ void trim_face(FACE* face, char const*) {
     std::unique_ptr<surface> const part(whole.subset(over));
     if (!part) detail::fail();
     detail::mark_closures(*part, [&]() -> spline& { return static_cast<spline&>(*part); });
-    if (lies_on(face, *part)) detail::exchange_surface(face, *part);
+    if (!lies_on(face, *part)) return;
+    detail::keep_part(face, *part);
+    sg_add_pcurves_to_entity(face);
 }
 
 void trim_body_faces(BODY* body, char const* how) {

@@ -10,6 +10,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
@@ -337,20 +338,6 @@ QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretc
     return !std::isfinite(high - low) || detail::covers_turn(found, period) ? whole : found;
 }
 
-// Onto a piece of its surface. A periodic one had room for it in every turn, the piece has it in one.
-PCURVE* laid_on(surface const& piece, QEBpar_vec const& periods, PCURVE* own, QEBinterval const& range) {
-    pcurve const trace = own->equation();
-    if (!trace.cur()) return own;
-    QEBpar_pos const middle = trace.eval_position(range.mid_pt()), home = piece.param_range().mid();
-    QEBpar_vec const turns = detail::whole_periods(home - middle, periods);
-    QEBpar_vec const offset{trace.offset().du + turns.du, trace.offset().dv + turns.dv};
-    if (own->index() != 0) return new PCURVE(own->reference(), own->index(), 0, offset);
-    pcurve laid(bs2_curve_copy(trace.cur()), trace.fitol(), piece);
-    laid.set_offset(offset);
-    if (trace.reversed()) laid.negate();
-    return new PCURVE(laid);
-}
-
 // What reached a little over a line lies beside the piece that ends there.
 void tolerate_beside(FACE* face) {
     ENTITY_LIST edges;
@@ -386,13 +373,7 @@ void keep_own_stretch(FACE* face, int order) {
                       v = stretch(false, all_v, whole.param_period_v());
     std::unique_ptr<surface> const piece(whole.subset({u, v}));
     if (!piece) return;
-    // In a direction that stays whole the traces stay where they are.
-    QEBpar_vec const periods{u == all_u ? 0.0 : whole.param_period_u(), v == all_v ? 0.0 : whole.param_period_v()};
-    for (LOOP* loop : detail::chain(face->loop()))
-        for (COEDGE* coedge : detail::ring(loop))
-            if (PCURVE* own = coedge->geometry())
-                coedge->set_geometry(laid_on(*piece, periods, own, detail::coedge_range(coedge)));
-    face->set_geometry(make_surface(*piece));
+    detail::keep_part(face, *piece);
     if (reaches_over) tolerate_beside(face);
 }
 
