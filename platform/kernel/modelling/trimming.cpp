@@ -37,6 +37,7 @@ public:
     struct side {
         COEDGE* coedge; // the first one of its edge
         QEBbox box;     // no line that stays outside meets the edge or its vertices
+        double most;    // farther from its face lies no edge
         double reach;   // a line that comes nearer meets the edge; below 0 until the first one is near
     };
 
@@ -57,7 +58,7 @@ public:
         std::vector<side> near;
         for (side& each : m_sides) {
             if (!detail::overlap(each.box, line)) continue;
-            near.push_back({each.coedge, each.box, reach_of(each)});
+            near.push_back({each.coedge, each.box, each.most, reach_of(each)});
         }
         return near;
     }
@@ -90,7 +91,7 @@ private:
                     return 0.0;
             if (!has_length(edge)) continue;
             double const distance = detail::nearest_on_edge(edge, point).distance;
-            if (!is_clear_of(distance, each.box >> point ? reach_of(each) : 0.0)) return 0.0;
+            if (!is_clear_of(distance, distance > each.most ? 0.0 : reach_of(each))) return 0.0;
         }
         return clear;
     }
@@ -111,11 +112,11 @@ private:
 
     static side side_of(COEDGE* coedge) {
         EDGE* const edge = coedge->edge();
-        side made{coedge, {}, -1.0};
+        side made{coedge, {}, 0.0, -1.0};
         if (has_length(edge)) {
             made.box = detail::shape_of(edge)->bound(detail::curve_range(edge));
-            // More than any edge lies off its face.
-            made.box = enlarge_box(made.box, 0.1 * made.box.diagonal() + 10.0 * QEBresfit + 2.0 * edge->tolerance());
+            made.most = 0.1 * made.box.diagonal() + 10.0 * QEBresfit + 2.0 * edge->tolerance();
+            made.box = enlarge_box(made.box, made.most);
         }
         for (VERTEX* vertex : {edge->start(), edge->end()})
             if (vertex && vertex->geometry())
