@@ -66,6 +66,7 @@ public:
     // A point_containment value for a place on a line that may miss by so much. Unknown: an edge or a vertex is too
     // near to tell on which side of it the place lies.
     int side_at(QEBposition const& point, double miss) const {
+        if (m_sides.empty()) return point_inside; // all of the surface
         double const clear = clearance(point, miss);
         if (!(clear > 0.0)) return point_unknown;
         // The place itself is a bad one to ask at: borders run along parameter lines, and often along this one. What is
