@@ -13,6 +13,7 @@
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/reshaping.h"
 #include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -57,6 +58,7 @@ void extendTo(FACE* face, QEBpar_box const& box) {
     spline wider(*splineOf(face));
     extension_info u, v;
     error_trap([&] { extend_surface(wider, box, 1, u, v); });
+    detail::mark_closures(wider, [&]() -> spline& { return wider; });
     face->set_geometry(make_surface(wider));
     sg_rm_pcurves_from_entity(face);
     sg_add_pcurves_to_entity(face);

@@ -48,14 +48,14 @@ int formOf(bs3_curve_def const* shape) {
 }
 
 // Beyond the ends of a curve or surface only a closed one leads back to its other side.
-bool reachesBeyond(QEBinterval const& whole, QEBinterval const& covered) {
-    double const slack = 1e-6 * whole.length();
+bool reachesBeyond(QEBinterval const& whole, QEBinterval const& covered, double share) {
+    double const slack = share * whole.length();
     return covered.low() < whole.low() - slack || covered.high() > whole.high() + slack;
 }
 
 bool runsAcrossTheSeam(EDGE const* edge, intcurve const& shape) {
     QEBinterval const range = detail::curve_range(edge);
-    return reachesBeyond(bs3_curve_range(shape.cur()), shape.reversed() ? -range : range);
+    return reachesBeyond(bs3_curve_range(shape.cur()), shape.reversed() ? -range : range, 1e-6);
 }
 
 } // namespace
@@ -134,11 +134,12 @@ spline const* exactSplineOf(FACE const* face) {
 bool runsAcrossTheSeam(FACE const* face, spline const& shape) {
     if (!shape.closed_u() && !shape.closed_v()) return false;
     QEBpar_box const whole = bs3_surface_range(shape.sur());
+    double const fitted = 1e-2; // traces end a little beside the seam, the more so on small faces
     for (LOOP* const loop : detail::chain(face->loop()))
         for (COEDGE* const coedge : detail::ring(loop)) {
             QEBpar_box covered;
-            if (get_coedge_uv_box(coedge, covered, 0.0) && (reachesBeyond(whole.u_range(), covered.u_range()) ||
-                                                            reachesBeyond(whole.v_range(), covered.v_range())))
+            if (get_coedge_uv_box(coedge, covered, 0.0) && (reachesBeyond(whole.u_range(), covered.u_range(), fitted) ||
+                                                            reachesBeyond(whole.v_range(), covered.v_range(), fitted)))
                 return true;
         }
     return false;

@@ -9,9 +9,13 @@
 #include "model/ko_edgetag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/cleaning.h"
+#include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/cleanup/repair_steps.h"
@@ -46,6 +50,17 @@ Step const allSteps[] = {facesWithoutExtent, smallEdges, smallEdgesOneByOne, sli
 
 TEST(SmallElements, SoundBodiesStayAsTheyAre) { expectSoundBodiesUnchangedBy(allSteps); }
 
+// Cut at the wrong place, the tube would show a part with a real area.
+void makeStripOnTube(BODY* body) {
+    EDGE* const edge = straightEdge(body);
+    QEBposition const from = edge->start_position(), to = edge->end_position();
+    QEBunit_vector const along = normalise(to - from);
+    QEBvector const radius = along * normalise(QEBvector(1, 2, 3));
+    cone const tube(ellipse(from - radius, along, radius, 1.0), 0.0, 1.0);
+    QEBbox const around = enlarge_box(QEBbox(from) | QEBbox(to), 3.0);
+    detail::exchange_surface(make_strip(edge), spline(bs3_surface_make_sur(tube, around, QEBresabs)));
+}
+
 BodyFault const faults[] = {
     {"short edge",
      [](BODY* body) { make_short_start(straightEdge(body), tiny); },
@@ -62,6 +77,7 @@ BodyFault const faults[] = {
      {&smallEdgesOneByOne, &closedLines}},
     {"sliver", [](BODY* body) { make_sliver(rectangle(body), tiny); }, {&smallEdgesOneByOne, &slivers}},
     {"face without width", [](BODY* body) { make_strip(straightEdge(body)); }, {&facesWithoutExtent, &slivers}},
+    {"face without width on a closed surface", makeStripOnTube, {&facesWithoutExtent, &slivers}},
     {"edge that ends inside a face",
      [](BODY* body) {
          COEDGE* const corner = rectangle(body)->loop()->start();

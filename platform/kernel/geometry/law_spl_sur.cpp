@@ -29,6 +29,13 @@ law_spl_sur::law_spl_sur(law_spl_sur const& other)
     for (law const* const first : m_first)
         if (first) first->add();
 }
+law_spl_sur::law_spl_sur(law_spl_sur const& like, QEBpar_box const& over)
+    : m_law(like.m_law), m_first{like.m_first[0], like.m_first[1]}, m_u(over.u_range()), m_v(over.v_range()),
+      m_placed(like.m_placed) {
+    m_law->add();
+    for (law const* const first : m_first)
+        if (first) first->add();
+}
 law_spl_sur::~law_spl_sur() {
     m_law->remove();
     for (law const* const first : m_first)
@@ -69,6 +76,8 @@ QEBpar_vec law_spl_sur::periods() const {
     };
     return {kept(on->param_period_u(), m_u), kept(on->param_period_v(), m_v)};
 }
+
+spl_sur* law_spl_sur::part(QEBpar_box const& over) const { return new law_spl_sur(*this, over); }
 
 void law_spl_sur::transform(QEBtransf const& t) {
     m_placed *= t;

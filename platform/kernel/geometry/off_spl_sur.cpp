@@ -96,6 +96,11 @@ QEBpar_vec off_spl_sur::periods() const {
     return {m_base->param_period_u(), m_base->param_period_v()};
 }
 
+spl_sur* off_spl_sur::part(QEBpar_box const& over) const {
+    std::unique_ptr<surface> const base(m_base ? m_base->subset(over) : nullptr);
+    return base ? new off_spl_sur(*base, m_distance) : nullptr;
+}
+
 void off_spl_sur::transform(QEBtransf const& t) {
     if (m_base) m_base = moved_with_parameters(*m_base, t);
     m_distance *= t.factor();

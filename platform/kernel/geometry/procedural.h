@@ -41,6 +41,7 @@ public:
     bool near_foot(QEBposition const&, QEBpar_pos&) const override;
 protected:
     void add_discontinuities() override;
+    spl_sur* part(QEBpar_box const&) const override;
 private:
     std::shared_ptr<surface const> m_base;             // has the parameters of this one, also after a mirror
     double m_distance;
@@ -64,6 +65,7 @@ public:
     curve* v_line(double u) const override;            // an ellipse round the axis, also with radius 0
 protected:
     void add_discontinuities() override;
+    spl_sur* part(QEBpar_box const&) const override;
 private:
     std::shared_ptr<curve const> m_profile;            // limited to u
     QEBposition    m_root;
@@ -93,8 +95,11 @@ protected:
     sum_spl_sur(sum_spl_sur const&);
     sum_spl_sur(curve const& profile, curve const& path);      // with the limits that they have
     void add_discontinuities() override;
+    spl_sur* part(QEBpar_box const&) const override;
     curve const& path() const;
     curve const& profile_at_start() const;
+    struct lines { std::unique_ptr<curve> profile, path; };
+    lines lines_over(QEBpar_box const&) const;         // the stretches of both that make up this box
 private:
     std::shared_ptr<curve const> m_profile, m_path;    // limited to u and to v
     mutable std::map<double, std::unique_ptr<curve>> m_moved;      // what `profile` handed out
@@ -122,8 +127,10 @@ public:
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
+    spl_sur* part(QEBpar_box const&) const override;
     sweep_spl_sur(sweep_spl_sur const&);
 private:
+    sweep_spl_sur(lines const&, sweep_spl_sur const& like);
     bool        plain() const;                         // neither twisted nor scaled: a sum
     QEBposition point(QEBpar_pos const&) const;
     law const* m_laws[3];
@@ -145,8 +152,10 @@ public:
     static spl_sur* load(field_source&);
     ~law_spl_sur() override;
 protected:
+    spl_sur* part(QEBpar_box const&) const override;
     law_spl_sur(law_spl_sur const&);
 private:
+    law_spl_sur(law_spl_sur const& like, QEBpar_box const&);
     law const*  m_law;
     law const*  m_first[2];                            // derivatives; null: by differences
     QEBinterval m_u, m_v;

@@ -4,6 +4,7 @@
 #include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadrants.h"
+#include "platform/kernel/runtime/numbers.h"
 
 namespace {
 QEBinterval const& whole_turn() {
@@ -84,6 +85,16 @@ bool rot_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
     QEBinterval const angles = m_angle.range(whole_turn());
     uv.v = detail::home_copy(std::atan2(dot(m_axis, from * to), dot(from, to)), angles, detail::full_turn);
     return angles >> uv.v; // beside a part of a turn another place may be nearer
+}
+
+spl_sur* rot_spl_sur::part(QEBpar_box const& over) const {
+    std::unique_ptr<curve> const profile = stretch_of(*m_profile, over.u_range());
+    if (!profile) return nullptr;
+    auto piece = std::make_unique<rot_spl_sur>(*profile, m_root, m_axis);
+    piece->m_angle = m_angle;
+    if (over.v_range().length() < detail::full_turn - QEBresnor)
+        piece->m_angle.put(over.v_range(), whole_turn(), detail::full_turn);
+    return piece.release();
 }
 
 void rot_spl_sur::transform(QEBtransf const& t) {

@@ -133,7 +133,12 @@ void spline::reparam(double low, double high, bool along_u) {
 
 surface* spline::subset(QEBpar_box const& wanted) const {
     TOLMExceptionCheck("spline::subset");
-    if (!m_def || !m_def->exact()) return m_def ? surface::subset(wanted) : nullptr;
+    if (!m_def) return nullptr;
+    if (!m_def->exact()) {
+        std::unique_ptr<surface> piece(surface::subset(wanted));
+        if (piece) static_cast<spline&>(*piece).keep_own_part();
+        return piece.release();
+    }
     QEBpar_box const range = param_range();
     QEBpar_box const part(periodic_u() ? wanted.u_range() : detail::common_part(wanted.u_range(), range.u_range()),
                           periodic_v() ? wanted.v_range() : detail::common_part(wanted.v_range(), range.v_range()));
@@ -243,6 +248,20 @@ QEBbox spline::bound(optional_ref<QEBpar_box const> over, optional_ref<QEBtransf
                         : subsetted() ? bs3_surface_box(shape, param_range())
                                       : bs3_surface_box(shape);
     return m_def->exact() ? hull : enlarge_box(hull, m_def->fitol() * (t ? t->factor() : 1.0));
+}
+
+// The B-spline of a formula is as large as all that it follows: many pieces that each had one of the whole would cost
+// the square of their number.
+void spline::keep_own_part() {
+    QEBpar_box const own = param_range(), whole = whole_range();
+    if (own.u_range() == whole.u_range() && own.v_range() == whole.v_range()) return;
+    spl_sur* const part = m_def->part(own);
+    if (!part) return;
+    part->m_fitol = m_def->fitol();
+    std::exchange(m_def, part)->remove();
+    unlimit();
+    if (!(own.u_range() == whole_range().u_range())) limit_u(own.u_range());
+    if (!(own.v_range() == whole_range().v_range())) limit_v(own.v_range());
 }
 
 void spline::become_exact() {

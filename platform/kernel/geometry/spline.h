@@ -56,11 +56,13 @@ protected:
     spl_sur(bs3_surf_def*, double fitol);
     bs3_surf_def* present() const;                     // null before the first approximation
     virtual void add_discontinuities();                // to u_disc and v_disc; default: none
+    virtual spl_sur* part(QEBpar_box const&) const;    // follows no more than this box asks for; default: null, there is none
     void transform_present(QEBtransf const&);
     void store_shape(field_sink&) const;               // the B-spline in place of the formula
     // Where a profile, laid flat so that the other parameter drops out, comes nearest to a point laid flat alike.
     using flattening = std::function<void(QEBposition&, QEBvector& d1, QEBvector& d2)>;
     static double flat_foot(curve const& profile, flattening const&, QEBposition const&);
+    static std::unique_ptr<curve> stretch_of(curve const& profile, QEBinterval const&);    // all of it for a whole turn
     using point_formula = std::function<QEBvector(QEBpar_pos const&)>;
     QEBvector first_by_differences(point_formula const&, QEBpar_pos const& uv, int direction) const;    // 0: u, 1: v
     void second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const;
@@ -174,6 +176,7 @@ private:
     spl_sur& live() const;                             // the definition; raises when there is none
     void     reparam(double low, double high, bool along_u);
     void     become_exact();                           // gives up the formula for its B-spline
+    void     keep_own_part();                          // gives up what its formula follows beyond the limits
     friend surface* load_surface(field_source&);
     spl_sur* m_def = nullptr;
     bool     m_reversed = false;

@@ -108,6 +108,7 @@ spl_sur::~spl_sur() = default;
 bool spl_sur::exact() const { return false; }
 bool spl_sur::starts_reversed() const { return false; }
 bool spl_sur::near_foot(QEBposition const&, QEBpar_pos&) const { return false; }
+spl_sur* spl_sur::part(QEBpar_box const&) const { return nullptr; }
 double spl_sur::fitol() const { return m_fitol; }
 bs3_surf_def* spl_sur::present() const { return m_sur.get(); }
 
@@ -212,6 +213,12 @@ double spl_sur::flat_foot(curve const& profile, flattening const& lay_flat, QEBp
     QEBvector unused[2];
     lay_flat(target, unused[0], unused[1]);
     return detail::nearest_on_curve(flat, range, profile.param_period(), starts, target);
+}
+
+std::unique_ptr<curve> spl_sur::stretch_of(curve const& profile, QEBinterval const& range) {
+    double const period = profile.param_period();
+    bool const is_whole = period > 0.0 && range.length() >= period - QEBresnor * std::max(1.0, period);
+    return std::unique_ptr<curve>(is_whole ? profile.copy_curve() : profile.subset(range));
 }
 
 QEBvector spl_sur::first_by_differences(point_formula const& point, QEBpar_pos const& uv, int direction) const {

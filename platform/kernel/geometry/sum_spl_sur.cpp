@@ -92,6 +92,18 @@ bool sum_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
     return m_path->param_range() >> uv.v; // beyond the ends another place may be nearer
 }
 
+sum_spl_sur::lines sum_spl_sur::lines_over(QEBpar_box const& over) const {
+    lines found{stretch_of(*m_profile, over.u_range()), stretch_of(*m_path, over.v_range())};
+    // The path starts elsewhere, and the profile with it.
+    if (found.profile && found.path) *found.profile *= translate_transf(start_of(*found.path) - start_of(*m_path));
+    return found;
+}
+
+spl_sur* sum_spl_sur::part(QEBpar_box const& over) const {
+    lines const found = lines_over(over);
+    return found.profile && found.path ? new sum_spl_sur(*found.profile, *found.path) : nullptr;
+}
+
 void sum_spl_sur::transform(QEBtransf const& t) {
     m_profile.reset(m_profile->copy_curve(t));
     m_path.reset(m_path->copy_curve(t));

@@ -39,6 +39,12 @@ sweep_spl_sur::sweep_spl_sur(sweep_spl_sur const& other)
     for (law const* const one : m_laws)
         if (one) one->add();
 }
+sweep_spl_sur::sweep_spl_sur(lines const& of, sweep_spl_sur const& like)
+    : sum_spl_sur(*of.profile, *of.path), m_laws{like.m_laws[rail], like.m_laws[twist], like.m_laws[scale]},
+      m_frame(like.m_frame) {
+    for (law const* const one : m_laws)
+        if (one) one->add();
+}
 sweep_spl_sur::~sweep_spl_sur() {
     for (law const* const one : m_laws)
         if (one) one->remove();
@@ -109,6 +115,12 @@ void sweep_spl_sur::transform(QEBtransf const& t) {
 
 bool sweep_spl_sur::near_foot(QEBposition const& p, QEBpar_pos& uv) const {
     return plain() && sum_spl_sur::near_foot(p, uv);
+}
+
+spl_sur* sweep_spl_sur::part(QEBpar_box const& over) const {
+    // Laws turn and scale from the start of the path on, so that stays.
+    lines const found = lines_over(plain() ? over : QEBpar_box(over.u_range(), path().param_range()));
+    return found.profile && found.path ? new sweep_spl_sur(found, *this) : nullptr;
 }
 
 curve* sweep_spl_sur::u_line(double v) const { return plain() ? sum_spl_sur::u_line(v) : spl_sur::u_line(v); }

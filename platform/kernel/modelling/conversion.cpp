@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <vector>
 
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/conversion.h"
@@ -12,6 +13,7 @@
 #include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/shape_recognition.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -89,6 +91,36 @@ std::unique_ptr<curve> quintic_curve(detail::curve_use const& use, double tol) {
     return curve_with(shape, achieved);
 }
 
+// Up to rounding, which leaves no rest worth a cut.
+bool ends_with(surface const& whole, QEBpar_box const& box) {
+    auto const reaches = [](QEBinterval const& part, QEBinterval const& all) {
+        double const rounding = 1e-6 * all.length();
+        return part.low() <= all.low() + rounding && part.high() >= all.high() - rounding;
+    };
+    return !whole.subsetted() && reaches(box.u_range(), whole.param_range_u()) &&
+           reaches(box.v_range(), whole.param_range_v());
+}
+
+// Traces told with few digits run beside their edges.
+bool have_traces_along_them(FACE* face) {
+    surface const& surf = *face->geometry()->equation();
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop)) {
+            if (!coedge->geometry()) return false;
+            if (!detail::shape_of(coedge->edge())) continue;
+            pcurve const trace = coedge->geometry()->equation();
+            if (!trace.cur()) return false;
+            QEBinterval const range = detail::coedge_range(coedge);
+            for (double const place : {0.1, 0.4, 0.8}) {
+                double const t = range.interpolate(place);
+                QEBposition const point = surf.eval_position(detail::home_of(trace.eval_position(t), surf));
+                double const off = point.distance_to_point(coedge->edge()->position_at(coedge->sense() ? -t : t));
+                if (off > std::max(coedge->edge()->tolerance(), 10.0 * QEBresabs)) return false;
+            }
+        }
+    return true;
+}
+
 // A trace that runs astray shows a part of the surface on which the face does not lie.
 bool lies_on(FACE* face, surface const& part) {
     surface const& whole = *face->geometry()->equation();
@@ -106,6 +138,17 @@ bool lies_on(FACE* face, surface const& part) {
             }
         }
     return true;
+}
+
+// Nobody finds out again on which border which side of a seam ran.
+void renew_all_but_seams(FACE* face) {
+    auto const is_here = [face](COEDGE const* side) { return side->loop() && side->loop()->face() == face; };
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop)) {
+            std::vector<COEDGE*> const sides = detail::ring(coedge->edge());
+            if (std::count_if(sides.begin(), sides.end(), is_here) < 2) coedge->set_geometry(nullptr);
+        }
+    sg_add_pcurves_to_entity(face);
 }
 
 bool is_point(curve const& shape) { return !is_straight(&shape) && !is_ellipse(&shape) && !is_intcurve(&shape); }
@@ -139,7 +182,7 @@ void trim_face(FACE* face, char const*) {
     if (!face) return;
     QEBpar_box const box = box_of(face);
     surface const& whole = surface_of(face);
-    if (!is_spline(&whole)) return;
+    if (!is_spline(&whole) || (ends_with(whole, box) && have_traces_along_them(face))) return;
     int counts[5]; // a face whose loops are still to be mended reaches farther then
     if (!api_check_face_loops(face, counts).ok()) return;
     auto const keep = [](QEBinterval const& part, QEBinterval const& all, double period) {
@@ -150,7 +193,9 @@ void trim_face(FACE* face, char const*) {
     std::unique_ptr<surface> const part(whole.subset(over));
     if (!part) detail::fail();
     detail::mark_closures(*part, [&]() -> spline& { return static_cast<spline&>(*part); });
-    if (lies_on(face, *part)) detail::exchange_surface(face, *part);
+    if (!lies_on(face, *part)) return;
+    detail::keep_part(face, *part);
+    renew_all_but_seams(face);
 }
 
 void trim_body_faces(BODY* body, char const* how) {

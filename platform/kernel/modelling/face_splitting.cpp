@@ -10,6 +10,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
@@ -304,18 +305,17 @@ double slack_of(surface const& surf, QEBpar_box const& box, bool is_u) {
     return std::clamp(50.0 * QEBresabs / std::max(speed, QEBresmch), 1e-9 * length, 1e-2 * length);
 }
 
-// Leaves the values that run through a face; the border is none of them, unless the face goes round without a seam.
-void keep_inside(std::vector<double>& values, FACE* face, bool is_u) {
+// Where the face does not reach, nobody need look for a cut.
+void keep_reached(std::vector<double>& values, FACE* face, bool is_u) {
     QEBpar_box box;
     if (values.empty() || !sg_get_face_par_box(face, box)) return;
     QEBinterval const range = is_u ? box.u_range() : box.v_range();
     QEBpar_vec const periods = detail::periods_of(ground_of(face));
-    double const period = is_u ? periods.du : periods.dv;
+    double const period = is_u ? periods.du : periods.dv, rounding = 1e-9 * range.length();
     if (detail::covers_turn(range, period)) return;
-    double const slack = slack_of(ground_of(face), box, is_u);
     std::erase_if(values, [&](double value) {
-        if (period > 0.0) value += period * std::ceil((range.low() + slack - value) / period);
-        return value <= range.low() + slack || value >= range.high() - slack;
+        if (period > 0.0) value += period * std::ceil((range.low() + rounding - value) / period);
+        return value <= range.low() + rounding || value >= range.high() - rounding;
     });
 }
 
@@ -336,20 +336,6 @@ QEBinterval between(std::vector<double> const& breaks, QEBinterval const& stretc
     }
     QEBinterval const found(low, high);
     return !std::isfinite(high - low) || detail::covers_turn(found, period) ? whole : found;
-}
-
-// Onto a piece of its surface. A periodic one had room for it in every turn, the piece has it in one.
-PCURVE* laid_on(surface const& piece, QEBpar_vec const& periods, PCURVE* own, QEBinterval const& range) {
-    pcurve const trace = own->equation();
-    if (!trace.cur()) return own;
-    QEBpar_pos const middle = trace.eval_position(range.mid_pt()), home = piece.param_range().mid();
-    QEBpar_vec const turns = detail::whole_periods(home - middle, periods);
-    QEBpar_vec const offset{trace.offset().du + turns.du, trace.offset().dv + turns.dv};
-    if (own->index() != 0) return new PCURVE(own->reference(), own->index(), 0, offset);
-    pcurve laid(bs2_curve_copy(trace.cur()), trace.fitol(), piece);
-    laid.set_offset(offset);
-    if (trace.reversed()) laid.negate();
-    return new PCURVE(laid);
 }
 
 // What reached a little over a line lies beside the piece that ends there.
@@ -387,19 +373,13 @@ void keep_own_stretch(FACE* face, int order) {
                       v = stretch(false, all_v, whole.param_period_v());
     std::unique_ptr<surface> const piece(whole.subset({u, v}));
     if (!piece) return;
-    // In a direction that stays whole the traces stay where they are.
-    QEBpar_vec const periods{u == all_u ? 0.0 : whole.param_period_u(), v == all_v ? 0.0 : whole.param_period_v()};
-    for (LOOP* loop : detail::chain(face->loop()))
-        for (COEDGE* coedge : detail::ring(loop))
-            if (PCURVE* own = coedge->geometry())
-                coedge->set_geometry(laid_on(*piece, periods, own, detail::coedge_range(coedge)));
-    face->set_geometry(make_surface(*piece));
+    detail::keep_part(face, *piece);
     if (reaches_over) tolerate_beside(face);
 }
 
 // By halves, so that a face has few edges and little surface left when its turn comes. The parts are listed in order.
 void split_at(FACE* face, bool is_u, int order, std::vector<double> values, std::vector<FACE*>& parts) {
-    keep_inside(values, face, is_u);
+    keep_reached(values, face, is_u);
     if (values.empty()) return parts.push_back(face);
     auto const middle = values.begin() + values.size() / 2;
     std::vector<FACE*> halves = split_along(face, is_u, *middle);
@@ -412,6 +392,13 @@ void split_at(FACE* face, bool is_u, int order, std::vector<double> values, std:
         for (double& value : its) value = homed(value, range_of(ground_of(half), is_u), period);
         split_at(half, is_u, order, std::move(its), parts);
     }
+}
+
+// A surface that closes without a period ends where it closes, and so must its faces before they are parted further.
+void open_at_closure(std::vector<FACE*>& parts, bool is_u) {
+    surface const& surf = ground_of(parts.front());
+    bool const is_closed = is_u ? surf.closed_u() : surf.closed_v();
+    if (is_closed && period_of(surf, is_u) == 0.0) split_all(parts, is_u, range_of(surf, is_u).low());
 }
 
 void split_periodic(ENTITY* entity) {
@@ -465,7 +452,12 @@ outcome api_split_face_at_disc(FACE* face, ENTITY_LIST& pieces, int order, TolmO
         std::vector<FACE*> parts{face};
         for (bool const is_u : {true, false}) {
             std::vector<FACE*> made;
-            for (FACE* part : parts) split_at(part, is_u, order, breaks_of(ground_of(part), is_u, order), made);
+            for (FACE* part : parts) {
+                std::vector<double> const breaks = breaks_of(ground_of(part), is_u, order);
+                std::vector<FACE*> opened{part};
+                if (!breaks.empty()) open_at_closure(opened, is_u);
+                for (FACE* each : opened) split_at(each, is_u, order, breaks, made);
+            }
             parts = std::move(made);
         }
         for (FACE* part : parts) pieces.add(part);

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/boxes.h"
@@ -11,6 +12,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
 
 namespace detail {
 namespace {
@@ -49,6 +51,20 @@ void exchange_track(TCOEDGE* coedge, curve_maker const& make) {
     if (auto const now = make({*track->equation(), coedge->param_range()})) coedge->set_3D_curve(make_curve(*now));
 }
 
+// A periodic surface had room for the trace in every turn, its part has it in one.
+PCURVE* laid_on(surface const& part, QEBpar_vec const& periods, PCURVE* own, QEBinterval const& range) {
+    pcurve const trace = own->equation();
+    if (!trace.cur()) return own;
+    QEBpar_pos const middle = trace.eval_position(range.mid_pt()), home = part.param_range().mid();
+    QEBpar_vec const turns = whole_periods(home - middle, periods);
+    QEBpar_vec const offset{trace.offset().du + turns.du, trace.offset().dv + turns.dv};
+    if (own->index() != 0) return new PCURVE(own->reference(), own->index(), 0, offset);
+    pcurve laid(bs2_curve_copy(trace.cur()), trace.fitol(), part);
+    laid.set_offset(offset);
+    if (trace.reversed()) laid.negate();
+    return new PCURVE(laid);
+}
+
 } // namespace
 
 void renew_pcurves(FACE* face) {
@@ -59,6 +75,18 @@ void renew_pcurves(FACE* face) {
 void exchange_surface(FACE* face, surface const& now) {
     face->set_geometry(make_surface(now));
     renew_pcurves(face);
+    touch(face);
+}
+
+void keep_part(FACE* face, surface const& part) {
+    // In a direction that still goes all round the traces stay where they are.
+    QEBpar_vec const before = periods_of(*surface_of(face)), left = periods_of(part);
+    QEBpar_vec const opened{left.du > 0.0 ? 0.0 : before.du, left.dv > 0.0 ? 0.0 : before.dv};
+    for (LOOP* loop : chain(face->loop()))
+        for (COEDGE* coedge : ring(loop))
+            if (PCURVE* own = coedge->geometry())
+                coedge->set_geometry(laid_on(part, opened, own, coedge_range(coedge)));
+    face->set_geometry(make_surface(part));
     touch(face);
 }
 

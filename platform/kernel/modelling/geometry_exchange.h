@@ -30,5 +30,7 @@ void exchange_surfaces(ENTITY* below, surface_maker const&);
 void exchange_curves  (ENTITY* below, curve_maker const&);
 void exchange_surface (FACE*, surface const& now);               // of this face alone
 void renew_pcurves    (FACE*);
+// A part of its own surface is enough for the face. Parameters stay, and so do its pcurves, in the turn that the part has.
+void keep_part        (FACE*, surface const& part);
 
 }

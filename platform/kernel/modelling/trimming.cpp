@@ -37,6 +37,7 @@ public:
     struct side {
         COEDGE* coedge; // the first one of its edge
         QEBbox box;     // no line that stays outside meets the edge or its vertices
+        double most;    // farther from its face lies no edge
         double reach;   // a line that comes nearer meets the edge; below 0 until the first one is near
     };
 
@@ -57,23 +58,66 @@ public:
         std::vector<side> near;
         for (side& each : m_sides) {
             if (!detail::overlap(each.box, line)) continue;
-            if (each.reach < 0.0) each.reach = reach_of(each.coedge->edge());
-            near.push_back(each);
+            near.push_back({each.coedge, each.box, each.most, reach_of(each)});
         }
         return near;
     }
-    bool is_inside(QEBposition const& point) const {
-        return detail::side_of(m_chords, point, m_surface.param(point)) == point_inside;
+
+    // A point_containment value for a place on a line that may miss by so much. Unknown: an edge or a vertex is too
+    // near to tell on which side of it the place lies.
+    int side_at(QEBposition const& point, double miss) const {
+        if (m_sides.empty()) return point_inside; // all of the surface
+        double const clear = clearance(point, miss);
+        if (!(clear > 0.0)) return point_unknown;
+        // The place itself is a bad one to ask at: borders run along parameter lines, and often along this one. What is
+        // as near as the border isn't lies on the same side.
+        QEBpar_pos const uv = beside(m_surface.param(point), 0.1 * clear);
+        return detail::side_of(m_chords, m_surface.eval_position(uv), uv);
     }
 
 private:
+    // How far away the border is; 0 where it is so near that the sides can't be told apart.
+    double clearance(QEBposition const& point, double miss) const {
+        double clear = HUGE_VAL;
+        auto const is_clear_of = [&](double distance, double reach) {
+            clear = std::min(clear, distance);
+            return distance > std::max(reach, miss) + QEBresabs;
+        };
+        for (side& each : m_sides) {
+            EDGE const* const edge = each.coedge->edge();
+            if (std::isfinite(clear) && !(enlarge_box(each.box, clear) >> point)) continue;
+            for (VERTEX const* vertex : {edge->start(), edge->end()})
+                if (vertex && vertex->geometry() &&
+                    !is_clear_of(vertex->geometry()->coords().distance_to_point(point), vertex->tolerance()))
+                    return 0.0;
+            if (!has_length(edge)) continue;
+            double const distance = detail::nearest_on_edge(edge, point).distance;
+            if (!is_clear_of(distance, distance > each.most ? 0.0 : reach_of(each))) return 0.0;
+        }
+        return clear;
+    }
+
+    // About so far from a place, towards the middle of the surface.
+    QEBpar_pos beside(QEBpar_pos const& uv, double distance) const {
+        QEBposition point;
+        QEBvector first[2];
+        m_surface.eval(uv, point, first);
+        auto const moved = [&](double at, QEBinterval const& range, double speed) {
+            double const longest = range.is_finite() ? 1e-2 * range.length() : HUGE_VAL;
+            double const step = std::min(distance / std::max(speed, QEBresmch), longest);
+            return range.is_finite() && at > range.mid_pt() ? at - step : at + step;
+        };
+        return {moved(uv.u, m_surface.param_range_u(), first[0].len()),
+                moved(uv.v, m_surface.param_range_v(), first[1].len())};
+    }
+
     static side side_of(COEDGE* coedge) {
         EDGE* const edge = coedge->edge();
-        side made{coedge, {}, -1.0};
+        side made{coedge, {}, 0.0, -1.0};
         if (has_length(edge)) {
             made.box = detail::shape_of(edge)->bound(detail::curve_range(edge));
-            // More than any edge lies off its face.
-            made.box = enlarge_box(made.box, 0.1 * made.box.diagonal() + 10.0 * QEBresfit + 2.0 * edge->tolerance());
+            made.most = 0.1 * made.box.diagonal() + 10.0 * QEBresfit + 2.0 * edge->tolerance();
+            made.box = enlarge_box(made.box, made.most);
         }
         for (VERTEX* vertex : {edge->start(), edge->end()})
             if (vertex && vertex->geometry())
@@ -82,10 +126,14 @@ private:
     }
 
     // An imported edge lies beside its surface, and so beside the line.
-    double reach_of(EDGE const* edge) const {
-        if (!has_length(edge)) return 0.0;
-        double const gap = curve_surface_gap(*detail::shape_of(edge), detail::curve_range(edge), m_surface);
-        return std::max({QEBresabs, edge->tolerance(), 2.0 * gap});
+    double reach_of(side& each) const {
+        EDGE const* const edge = each.coedge->edge();
+        if (each.reach < 0.0 && !has_length(edge)) each.reach = 0.0;
+        if (each.reach < 0.0) {
+            double const gap = curve_surface_gap(*detail::shape_of(edge), detail::curve_range(edge), m_surface);
+            each.reach = std::max({QEBresabs, edge->tolerance(), 2.0 * gap});
+        }
+        return each.reach;
     }
 
     FACE* m_face;
@@ -93,183 +141,6 @@ private:
     std::vector<ps_polygon> m_polygons;
     detail::chord_map m_chords;
     mutable std::vector<side> m_sides;
-};
-
-class line_trimmer {
-public:
-    line_trimmer(face_border const& border, curve const& line) : m_border(border), m_line(line) {
-        m_range = line.param_range();
-        if (!m_range.is_finite()) m_range = line.param_range(enlarge_box(get_face_box(border.face()), 1.0));
-        if (!m_range.is_finite()) detail::fail();
-        m_period = line.periodic() ? line.param_period() : 0.0;
-        if (m_period == 0.0 && line.closed()) m_period = m_range.length();
-    }
-
-    std::vector<line_piece> pieces() {
-        find_stops();
-        std::vector<line_piece> inside;
-        if (m_stops.empty()) {
-            line_end const whole{m_range.low(), nullptr, 0.0, nullptr};
-            if (runs_inside(m_range.low(), m_range.high())) inside.push_back({whole, whole});
-            if (!inside.empty()) inside.back().to.param = m_range.high();
-            return inside;
-        }
-        std::size_t const count = m_stops.size();
-        for (std::size_t i = 0; i < count; ++i) {
-            if (i + 1 == count && m_period == 0.0) break;
-            line_piece next{m_stops[i], m_stops[(i + 1) % count]};
-            if (i + 1 == count) next.to.param += m_period;
-            if (!runs_inside(next.from.param, next.to.param) || runs_beside_edge(next)) continue;
-            find_corner(next.from, next.to.param);
-            find_corner(next.to, next.from.param);
-            inside.push_back(next);
-        }
-        return inside;
-    }
-
-private:
-    void find_stops() {
-        if (m_period == 0.0)
-            for (double const end : {m_range.low(), m_range.high()}) add({end, nullptr, 0.0, nullptr});
-        for (face_border::side const& side : m_border.sides_near(m_line.bound(m_range))) meet(side);
-        sort_stops();
-    }
-
-    void meet(face_border::side const& side) {
-        COEDGE* const coedge = side.coedge;
-        EDGE* const edge = coedge->edge();
-        curve const* shape = detail::shape_of(edge);
-        if (!shape || detail::is_point(edge)) {
-            if (VERTEX* vertex = edge->start()) meet(coedge, vertex);
-            return;
-        }
-        // A tolerant edge is near the line for a while, and a line that closes there meets it at its ends as well: the
-        // nearest place counts.
-        std::vector<curve_curve_int> places;
-        auto const gap = [&](curve_curve_int const& hit) {
-            return m_line.eval_position(hit.param1).distance_to_point(shape->eval_position(hit.param2));
-        };
-        QEBinterval const range = detail::curve_range(edge);
-        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
-            if (vertex_at(edge, hit.point)) continue;
-            auto const known = std::find_if(places.begin(), places.end(), [&](curve_curve_int const& place) {
-                return place.point.distance_to_point(hit.point) <= 2.0 * side.reach;
-            });
-            if (known == places.end())
-                places.push_back(hit);
-            else if (gap(hit) < gap(*known))
-                *known = hit;
-        }
-        for (curve_curve_int const& hit : places)
-            add({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
-        for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex) meet(coedge, vertex);
-    }
-
-    // Vertices stand on their own: the line may pass one that two edges only nearly reach.
-    void meet(COEDGE* coedge, VERTEX* vertex) {
-        if (!vertex->geometry()) return;
-        QEBposition const point = vertex->geometry()->coords();
-        double t = 0.0;
-        if (!m_line.test_point_tol(point, snap(vertex), NULL_REF, t)) return;
-        if (m_period == 0.0 && !(m_range >> t)) {
-            double const end = t < m_range.low() ? m_range.low() : m_range.high();
-            if (m_line.eval_position(end).distance_to_point(point) > 10.0 * QEBresabs) return;
-            t = end;
-        }
-        add({t, coedge, 0.0, vertex});
-    }
-
-    static VERTEX* vertex_at(EDGE const* edge, QEBposition const& point) {
-        for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex && vertex->geometry() && vertex->geometry()->coords().distance_to_point(point) <= snap(vertex))
-                return vertex;
-        return nullptr;
-    }
-
-    void add(line_end stop) {
-        if (m_period > 0.0) {
-            stop.param -= m_period * std::floor((stop.param - m_range.low()) / m_period);
-            if (m_range.high() - stop.param < 1e-9 * m_period) stop.param = m_range.low();
-        }
-        m_stops.push_back(stop);
-    }
-
-    // Along the line. Each place once, and a vertex before an edge before a bare end of the line, else the first found.
-    void sort_stops() {
-        std::vector<line_end*> places;
-        for (line_end& stop : m_stops) places.push_back(&stop);
-        std::stable_sort(places.begin(), places.end(), [](auto a, auto b) { return a->param < b->param; });
-        auto const rank = [](line_end const* end) { return std::pair(end->vertex ? 0 : end->coedge ? 1 : 2, end); };
-        auto const better = [&](line_end* a, line_end* b) {
-            line_end* const found = rank(a) < rank(b) ? a : b;
-            if (VERTEX* const corner = corner_between(*a, *b)) {
-                found->vertex = corner;
-                found->param = m_line.param(corner->geometry()->coords(), found->param);
-            }
-            return found;
-        };
-        std::vector<line_end*> kept;
-        for (line_end* stop : places)
-            if (!kept.empty() && is_same_place(*kept.back(), *stop))
-                kept.back() = better(kept.back(), stop);
-            else
-                kept.push_back(stop);
-        if (kept.size() > 1 && is_same_place(*kept.front(), *kept.back())) // on both sides of a closed line's start
-            kept.erase(better(kept.front(), kept.back()) == kept.front() ? kept.end() - 1 : kept.begin());
-        std::vector<line_end> sorted;
-        for (line_end* stop : kept) sorted.push_back(*stop);
-        m_stops = std::move(sorted);
-    }
-
-    // A line that meets two neighbouring edges in one place passes the tip of their corner, and so runs through it.
-    static VERTEX* corner_between(line_end const& a, line_end const& b) {
-        if (!a.coedge || !b.coedge || a.vertex || b.vertex || a.coedge->edge() == b.coedge->edge()) return nullptr;
-        EDGE const *const one = a.coedge->edge(), *const other = b.coedge->edge();
-        for (VERTEX* vertex : {one->start(), one->end()})
-            if (vertex && vertex->geometry() && (vertex == other->start() || vertex == other->end()) &&
-                vertex->geometry()->coords().distance_to_point(one->position_at(a.edge_param)) <= 10.0 * snap(vertex))
-                return vertex;
-        return nullptr;
-    }
-
-    bool is_same_place(line_end const& a, line_end const& b) const {
-        double const away = std::abs(a.param - b.param);
-        return std::min(away, std::abs(m_period - away)) < 1e-2 * m_range.length() &&
-               m_line.eval_position(a.param).distance_to_point(m_line.eval_position(b.param)) < 10.0 * QEBresabs;
-    }
-
-    bool runs_inside(double from, double to) const {
-        return m_border.is_inside(m_line.eval_position(0.5 * (from + to)));
-    }
-
-    // Between both vertices of an edge, as near to it as to them: it would part off a face without area.
-    bool runs_beside_edge(line_piece const& piece) const {
-        if (!piece.from.vertex || !piece.to.vertex) return false;
-        QEBposition const middle = m_line.eval_position(0.5 * (piece.from.param + piece.to.param));
-        double const near = std::max(snap(piece.from.vertex), snap(piece.to.vertex));
-        for (EDGE* edge : detail::edges_at(piece.from.vertex)) {
-            bool const leads_there = (edge->start() == piece.from.vertex && edge->end() == piece.to.vertex) ||
-                                     (edge->end() == piece.from.vertex && edge->start() == piece.to.vertex);
-            if (leads_there && has_length(edge) &&
-                detail::nearest_on_edge(edge, middle).distance <= std::max(near, 2.0 * edge->tolerance()))
-                return true;
-        }
-        return false;
-    }
-
-    // A piece may be short: its own first stretch shows the way.
-    void find_corner(line_end& end, double other) const {
-        if (!end.vertex) return;
-        end.coedge = detail::corner_at(m_border.face(), end.vertex,
-                                       m_line.eval_position(end.param + 1e-2 * (other - end.param)));
-    }
-
-    face_border const& m_border;
-    curve const& m_line;
-    QEBinterval m_range;
-    double m_period = 0.0; // of a line that closes
-    std::vector<line_end> m_stops;
 };
 
 // The sum of the normals closely round a place: all the same, unless the surface has a crease there. One that passes
@@ -312,15 +183,11 @@ QEBvector view_of(surface const& surf, QEBposition const& point) {
     return sum;
 }
 
-// Where the coedge has gone from the point at its start, or comes from towards the one at its end, at about this
-// distance from it.
-QEBvector way_at(COEDGE* coedge, bool at_end, QEBposition const& point, double distance) {
+// Where a coedge has gone from the point at one of its parameters, on its way to another one, at about this distance.
+QEBvector way_along(COEDGE* coedge, double from, double to, QEBposition const& point, double distance) {
     std::unique_ptr<curve> const shape = detail::curve_along(coedge);
     detail::need(shape.get());
-    QEBinterval const range = detail::coedge_range(coedge);
-    auto const way = [&](double share) {
-        return shape->eval_position(range.interpolate(at_end ? 1.0 - share : share)) - point;
-    };
+    auto const way = [&](double share) { return shape->eval_position(std::lerp(from, to, share)) - point; };
     double const near = way(0.01).len();
     return way(near > 0.0 ? std::clamp(0.01 * distance / near, 1e-4, 0.3) : 0.01);
 }
@@ -332,41 +199,292 @@ double turn_about(QEBunit_vector const& axis, QEBvector const& from, QEBvector c
     return turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
 }
 
+// Where a face's border comes in along one coedge and goes out along another, or passes along a single one.
+struct border_corner {
+    COEDGE* coedge; // which stands for it
+    COEDGE* in;
+    double in_at;
+    COEDGE* out;
+    double out_at;
+};
+
+std::vector<border_corner> corners_at(FACE const* face, VERTEX const* vertex) {
+    std::vector<border_corner> corners;
+    for (COEDGE* const coedge : detail::around(vertex)) {
+        if (coedge->start() != vertex || !coedge->loop() || coedge->loop()->face() != face) continue;
+        if (std::any_of(corners.begin(), corners.end(), [&](auto const& each) { return each.coedge == coedge; }))
+            continue;
+        // A point edge lies in the corner of its neighbours.
+        COEDGE *out = coedge, *const in = coedge->previous();
+        while (detail::is_point(out->edge()) && out->next() != coedge) out = out->next();
+        corners.push_back(
+            {coedge, in, in ? detail::coedge_range(in).high() : 0.0, out, detail::coedge_range(out).low()});
+    }
+    return corners;
+}
+
+std::vector<border_corner> corners_at(FACE const* face, EDGE const* edge, double edge_param) {
+    std::vector<border_corner> corners;
+    for (COEDGE* const coedge : detail::ring(edge)) {
+        double const at = coedge->sense() ? -edge_param : edge_param;
+        if (coedge->loop() && coedge->loop()->face() == face) corners.push_back({coedge, coedge, at, coedge, at});
+    }
+    return corners;
+}
+
+struct corner_depth {
+    COEDGE* coedge;
+    double depth; // from the nearer side of the corner to the way, as an angle; below 0 outside
+};
+
+// The one into which the way from the point leads.
+corner_depth deepest_of(std::vector<border_corner> const& corners, FACE const* face, QEBposition const& point,
+                        QEBposition const& towards) {
+    corner_depth best{corners.empty() ? nullptr : corners.front().coedge, -HUGE_VAL};
+    if (corners.empty()) return best;
+    surface const& surf = *face->geometry()->equation();
+    QEBunit_vector const normal = normalise(view_of(surf, point) * (face->sense() ? -1.0 : 1.0));
+    // As far from the vertex as the given point: where curves touch, only equal distances tell which one is inside.
+    double const reach = towards.distance_to_point(point);
+    for (border_corner const& each : corners) {
+        if (!each.in || detail::is_point(each.in->edge()) || detail::is_point(each.out->edge())) continue;
+        QEBvector const leaving = way_along(each.out, each.out_at, detail::coedge_range(each.out).high(), point, reach);
+        QEBvector const arriving = way_along(each.in, each.in_at, detail::coedge_range(each.in).low(), point, reach);
+        double opening = turn_about(normal, leaving, arriving);
+        if (opening < 1e-6) opening = 2.0 * std::numbers::pi; // a single edge: all round it
+        double const turn = turn_about(normal, leaving, towards - point);
+        double const depth = std::min(turn, opening - turn);
+        if (depth > best.depth) best = {each.coedge, depth};
+    }
+    return best;
+}
+
+// Alone where there is nothing to compare it with.
+corner_depth deepest_corner(FACE* face, line_end const& end, QEBposition const& towards, bool is_compared) {
+    if (!end.coedge) return {nullptr, -HUGE_VAL};
+    if (!is_compared) return {detail::corner_at(face, end.vertex, towards), 0.0};
+    EDGE const* const edge = end.coedge->edge();
+    return end.vertex
+               ? deepest_of(corners_at(face, end.vertex), face, end.vertex->geometry()->coords(), towards)
+               : deepest_of(corners_at(face, edge, end.edge_param), face, edge->position_at(end.edge_param), towards);
+}
+
+class line_trimmer {
+public:
+    line_trimmer(face_border const& border, curve const& line) : m_border(border), m_line(line) {
+        m_range = line.param_range();
+        if (!m_range.is_finite()) m_range = line.param_range(enlarge_box(get_face_box(border.face()), 1.0));
+        if (!m_range.is_finite()) detail::fail();
+        m_period = line.periodic() ? line.param_period() : 0.0;
+        if (m_period == 0.0 && line.closed()) m_period = m_range.length();
+    }
+
+    std::vector<line_piece> pieces() {
+        find_stops();
+        std::vector<line_piece> inside;
+        if (m_stops.empty()) {
+            line_piece const whole{{m_range.low(), nullptr, 0.0, nullptr}, {m_range.high(), nullptr, 0.0, nullptr}};
+            if (is_cut(whole)) inside.push_back(whole);
+            return inside;
+        }
+        std::size_t const count = m_stops.size();
+        for (std::size_t i = 0; i < count; ++i) {
+            if (i + 1 == count && m_period == 0.0) break;
+            stop const &first = m_stops[i], &last = m_stops[(i + 1) % count];
+            line_piece next{first.front(), last.front()};
+            if (i + 1 == count) next.to.param += m_period;
+            if (!is_cut(next)) continue;
+            inside.push_back(
+                {end_at(first, next.from.param, next.to.param), end_at(last, next.to.param, next.from.param)});
+        }
+        return inside;
+    }
+
+private:
+    // All that the line meets in one place, the surest first: a vertex, then an edge, then a bare end of the line.
+    // Edges and corners may lie on each other: a seam may be told as two edges, and loops may touch.
+    using stop = std::vector<line_end>;
+
+    void find_stops() {
+        std::vector<line_end> found;
+        if (m_period == 0.0)
+            for (double const end : {m_range.low(), m_range.high()}) found.push_back({end, nullptr, 0.0, nullptr});
+        for (face_border::side const& side : m_border.sides_near(m_line.bound(m_range))) meet(side, found);
+        for (line_end& end : found) take_home(end);
+        std::stable_sort(found.begin(), found.end(), [](auto const& a, auto const& b) { return a.param < b.param; });
+        for (line_end const& end : found)
+            if (!m_stops.empty() && is_same_place(m_stops.back().front(), end))
+                m_stops.back().push_back(end);
+            else
+                m_stops.push_back({end});
+        if (m_stops.size() > 1 && is_same_place(m_stops.front().front(), m_stops.back().front())) {
+            for (line_end end : m_stops.back()) { // on the other side of a closed line's start
+                end.param = std::max(end.param - m_period, m_line.periodic() ? -HUGE_VAL : m_range.low());
+                m_stops.front().push_back(end);
+            }
+            m_stops.pop_back();
+        }
+        for (stop& each : m_stops) settle(each);
+        // A line that closes without a period has to end there.
+        if (m_period > 0.0 && !m_line.periodic() && !m_stops.empty() && m_stops.front().front().param > m_range.low())
+            m_stops.insert(m_stops.begin(), {{m_range.low(), nullptr, 0.0, nullptr}});
+    }
+
+    void meet(face_border::side const& side, std::vector<line_end>& found) const {
+        COEDGE* const coedge = side.coedge;
+        EDGE* const edge = coedge->edge();
+        curve const* shape = detail::shape_of(edge);
+        if (!shape || detail::is_point(edge)) {
+            if (VERTEX* vertex = edge->start()) meet(coedge, vertex, found);
+            return;
+        }
+        // A tolerant edge is near the line for a while, and a line that closes there meets it at its ends as well: the
+        // nearest place counts.
+        std::vector<curve_curve_int> places;
+        auto const gap = [&](curve_curve_int const& hit) {
+            return m_line.eval_position(hit.param1).distance_to_point(shape->eval_position(hit.param2));
+        };
+        QEBinterval const range = detail::curve_range(edge);
+        for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
+            if (vertex_at(edge, hit.point)) continue;
+            auto const known = std::find_if(places.begin(), places.end(), [&](curve_curve_int const& place) {
+                return place.point.distance_to_point(hit.point) <= 2.0 * side.reach;
+            });
+            if (known == places.end())
+                places.push_back(hit);
+            else if (gap(hit) < gap(*known))
+                *known = hit;
+        }
+        for (curve_curve_int const& hit : places)
+            found.push_back({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex) meet(coedge, vertex, found);
+    }
+
+    // Vertices stand on their own: the line may pass one that two edges only nearly reach.
+    void meet(COEDGE* coedge, VERTEX* vertex, std::vector<line_end>& found) const {
+        if (!vertex->geometry()) return;
+        QEBposition const point = vertex->geometry()->coords();
+        double t = 0.0;
+        if (!m_line.test_point_tol(point, snap(vertex), NULL_REF, t)) return;
+        if (m_period == 0.0 && !(m_range >> t)) {
+            double const end = t < m_range.low() ? m_range.low() : m_range.high();
+            if (m_line.eval_position(end).distance_to_point(point) > 10.0 * QEBresabs) return;
+            t = end;
+        }
+        found.push_back({t, coedge, 0.0, vertex});
+    }
+
+    static VERTEX* vertex_at(EDGE const* edge, QEBposition const& point) {
+        for (VERTEX* vertex : {edge->start(), edge->end()})
+            if (vertex && vertex->geometry() && vertex->geometry()->coords().distance_to_point(point) <= snap(vertex))
+                return vertex;
+        return nullptr;
+    }
+
+    void take_home(line_end& end) const {
+        if (m_period == 0.0) return;
+        end.param -= m_period * std::floor((end.param - m_range.low()) / m_period);
+        if (m_range.high() - end.param < 1e-9 * m_period) end.param = m_range.low();
+    }
+
+    bool is_same_place(line_end const& a, line_end const& b) const {
+        double const away = std::abs(a.param - b.param);
+        return std::min(away, std::abs(m_period - away)) < 1e-2 * m_range.length() &&
+               m_line.eval_position(a.param).distance_to_point(m_line.eval_position(b.param)) < 10.0 * QEBresabs;
+    }
+
+    void settle(stop& ends) const {
+        for (auto a = ends.begin(); a != ends.end(); ++a)
+            for (auto b = ends.begin(); b != a; ++b)
+                if (VERTEX* const corner = corner_between(*a, *b)) {
+                    a->vertex = corner;
+                    a->param = m_line.param(corner->geometry()->coords(), a->param);
+                }
+        auto const rank = [](line_end const& end) { return end.vertex ? 0 : end.coedge ? 1 : 2; };
+        std::stable_sort(ends.begin(), ends.end(), [&](auto const& a, auto const& b) { return rank(a) < rank(b); });
+        stop kept;
+        for (line_end const& end : ends)
+            if (std::none_of(kept.begin(), kept.end(), [&](line_end const& known) { return holds(known, end); }))
+                kept.push_back(end);
+        ends = std::move(kept);
+    }
+
+    // A vertex stands for the edges that end there.
+    static bool holds(line_end const& known, line_end const& other) {
+        if (!other.coedge) return true;
+        if (other.vertex) return known.vertex == other.vertex;
+        EDGE const* const edge = other.coedge->edge();
+        return known.vertex ? known.vertex == edge->start() || known.vertex == edge->end()
+                            : known.coedge && known.coedge->edge() == edge;
+    }
+
+    // A line that meets two neighbouring edges in one place passes the tip of their corner, and so runs through it.
+    static VERTEX* corner_between(line_end const& a, line_end const& b) {
+        if (!a.coedge || !b.coedge || a.vertex || b.vertex || a.coedge->edge() == b.coedge->edge()) return nullptr;
+        EDGE const *const one = a.coedge->edge(), *const other = b.coedge->edge();
+        for (VERTEX* vertex : {one->start(), one->end()})
+            if (vertex && vertex->geometry() && (vertex == other->start() || vertex == other->end()) &&
+                vertex->geometry()->coords().distance_to_point(one->position_at(a.edge_param)) <= 10.0 * snap(vertex))
+                return vertex;
+        return nullptr;
+    }
+
+    // Between two meetings with the border the line is a cut when some place on it is inside, and clear of the border:
+    // else it runs along that, and would part off a face without width. Where it runs through a vertex it may miss as
+    // much as that, but never so much that a short stretch could not be judged.
+    bool is_cut(line_piece const& piece) const {
+        double const from = piece.from.param, to = piece.to.param;
+        double length = 0.0, miss = 10.0 * QEBresabs;
+        int constexpr places = 16;
+        for (int i = 0; i < 4; ++i)
+            length += m_line.eval_position(std::lerp(from, to, 0.25 * i))
+                          .distance_to_point(m_line.eval_position(std::lerp(from, to, 0.25 * (i + 1))));
+        for (line_end const& end : {piece.from, piece.to})
+            if (end.vertex) miss = std::max(miss, end.vertex->tolerance());
+        miss = std::min(miss, 0.25 * length);
+        for (int step = places / 2; step > 0; step /= 2)
+            for (int i = step; i < places; i += 2 * step) {
+                QEBposition const point = m_line.eval_position(std::lerp(from, to, double(i) / places));
+                int const side = m_border.side_at(point, miss);
+                if (side == point_inside || side == point_outside) return side == point_inside;
+            }
+        return false;
+    }
+
+    // Of what lies there the one in whose corner the piece runs. It may be short: its own first stretch shows the way.
+    line_end end_at(stop const& ends, double param, double other) const {
+        QEBposition const ahead = m_line.eval_position(std::lerp(param, other, 0.01));
+        line_end const* best = &ends.front();
+        COEDGE* coedge = best->coedge;
+        if (ends.size() > 1 || best->vertex) {
+            double deepest = -HUGE_VAL;
+            for (line_end const& end : ends) {
+                auto const [corner, depth] = deepest_corner(m_border.face(), end, ahead, ends.size() > 1);
+                if (depth <= deepest) continue;
+                deepest = depth;
+                best = &end;
+                coedge = corner;
+            }
+        }
+        return {param, coedge, best->edge_param, best->vertex};
+    }
+
+    face_border const& m_border;
+    curve const& m_line;
+    QEBinterval m_range;
+    double m_period = 0.0; // of a line that closes
+    std::vector<stop> m_stops;
+};
+
 } // namespace
 
 namespace detail {
 
 COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
-    std::vector<COEDGE*> corners;
-    for (COEDGE* coedge : around(vertex))
-        if (coedge->start() == vertex && coedge->loop() && coedge->loop()->face() == face &&
-            std::find(corners.begin(), corners.end(), coedge) == corners.end())
-            corners.push_back(coedge);
-    if (corners.size() < 2) return corners.empty() ? nullptr : corners.front();
-
-    surface const& surf = *face->geometry()->equation();
-    QEBposition const point = vertex->geometry()->coords();
-    QEBunit_vector const normal = normalise(view_of(surf, point) * (face->sense() ? -1.0 : 1.0));
-    // As far from the vertex as the given point: where curves touch, only equal distances tell which one is inside.
-    double const reach = towards.distance_to_point(point);
-    COEDGE* best = corners.front();
-    double deepest = -std::numeric_limits<double>::infinity();
-    for (COEDGE* corner : corners) {
-        // A point edge lies in the corner of its neighbours.
-        COEDGE* out = corner;
-        COEDGE* const in = corner->previous();
-        while (is_point(out->edge()) && out->next() != corner) out = out->next();
-        if (!in || is_point(in->edge()) || is_point(out->edge())) continue;
-        QEBvector const leaving = way_at(out, false, point, reach);
-        double opening = turn_about(normal, leaving, way_at(in, true, point, reach));
-        if (opening < 1e-6) opening = 2.0 * std::numbers::pi; // a single edge: all round it
-        double const turn = turn_about(normal, leaving, towards - point);
-        double const depth = std::min(turn, opening - turn);
-        if (depth <= deepest) continue;
-        deepest = depth;
-        best = corner;
-    }
-    return best;
+    std::vector<border_corner> const corners = corners_at(face, vertex);
+    if (corners.size() < 2) return corners.empty() ? nullptr : corners.front().coedge;
+    return deepest_of(corners, face, vertex->geometry()->coords(), towards).coedge;
 }
 
 std::vector<line_piece> inside_pieces(FACE* face, curve const& line) {

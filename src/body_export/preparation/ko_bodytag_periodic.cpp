@@ -20,26 +20,20 @@
 
 namespace {
 
-// False where the cut would leave a tiny edge beside a vertex, or where an edge runs already.
-bool mayCut(FACE* face, bool alongU, double value) {
-    if (!optionValue(Ko_OptionDoc::ChkForSmallEdges)) return true;
+// A cut close beside a vertex, not through it.
+bool leavesTinyEdge(FACE* face, bool alongU, double value) {
     surface const& shape = *detail::surface_of(face);
     std::unique_ptr<curve const> const line(alongU ? shape.v_param_line(value) : shape.u_param_line(value));
-    if (!line) return true;
+    if (!line) return false;
     double const onLine = QEBresabs, nearLine = 100.0 * QEBresabs;
-    auto const distanceTo = [&](QEBposition const& point) {
+    for (VERTEX const* const vertex : found<VERTEX>(face)) {
+        QEBposition const point = vertex->geometry()->coords();
         QEBposition foot;
         line->point_perp(point, foot);
-        return point.distance_to_point(foot);
-    };
-    for (EDGE* const edge : found<EDGE>(face)) {
-        double const start = distanceTo(edge->start_position()), end = distanceTo(edge->end_position());
-        for (double const distance : {start, end})
-            if (distance > onLine && distance < nearLine) return false;
-        bool const leadsAlong = start <= onLine && end <= onLine && detail::shape_of(edge);
-        if (leadsAlong && distanceTo(edge->middle_position()) <= onLine) return false;
+        double const distance = point.distance_to_point(foot);
+        if (distance > onLine && distance < nearLine) return true;
     }
-    return true;
+    return false;
 }
 
 } // namespace
@@ -50,9 +44,10 @@ void ko_split_periodic_spline(FACE* face, int direction) {
     bool const inU = direction != 0;
     if (!(inU ? shape->closed_u() : shape->closed_v())) return;
     QEBinterval const range = inU ? shape->param_range_u() : shape->param_range_v(); // the cut may change the surface
+    bool const isCareful = optionValue(Ko_OptionDoc::ChkForSmallEdges);
     for (double const value : {range.mid_pt(), range.high()})
         api_block([&] {
-            if (mayCut(face, inU, value)) sg_split_face_at_parameter(face, inU, value);
+            if (!isCareful || !leavesTinyEdge(face, inU, value)) sg_split_face_at_parameter(face, inU, value);
         });
 }
 

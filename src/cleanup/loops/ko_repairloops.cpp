@@ -1,6 +1,7 @@
 #include "cleanup/loops/ko_repairloops.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <numbers>
 
@@ -56,8 +57,20 @@ bool canBeJudged(Ko_FaceRegion* region) {
     return !api_check_face_loops(region->getFace(), counts).ok();
 }
 
-// Where its surface begins anew. Loops that run the wrong way bound the rest of the sphere, so only a face that is
-// surely meant as it is gets divided.
+// Of a face and those behind it, up to the given one.
+double areaUpTo(FACE* face, FACE const* end) {
+    double sum = 0.0;
+    for (; face && face != end; face = face->next_face()) {
+        double area = 0.0, accuracy = 0.0;
+        check_outcome(api_ent_area(face, 1e-4, area, accuracy));
+        sum += area;
+    }
+    return sum;
+}
+
+// Where its surface begins anew, unless the parts are the rest of the sphere: a seam beside the edges, as rounded ones
+// have it, may show that. Loops that run the wrong way bound the rest of the sphere, so only a face that is surely
+// meant as it is gets divided.
 void splitSphericalFaces(Ko_BodyTag* body) {
     for (Ko_FaceTag* const tag : body->getFaces()) {
         FACE* const face = tag->getDef();
@@ -68,7 +81,12 @@ void splitSphericalFaces(Ko_BodyTag* body) {
         if (!atLow && !(box.v_range() >> pi)) continue;
         Ko_FaceRegionHandle const region = createRegion(face);
         if (!region->classifyLoops() || region->isBadFace()) continue;
-        error_trap([&] { check_outcome(api_split_face(face, 0, 0, atLow ? -pi : pi)); });
+        api_block([&] {
+            FACE const* const behind = face->next_face();
+            double const area = areaUpTo(face, behind);
+            check_outcome(api_split_face(face, 0, 0, atLow ? -pi : pi));
+            if (std::abs(areaUpTo(face, behind) - area) > 1e-3 * std::abs(area)) detail::fail();
+        });
     }
 }
 

@@ -30,11 +30,9 @@ bool ko_subset_surface(FACE* face, bool renewTraces) {
     QEBinterval const v = detail::covers_turn(box.v_range(), periods.dv) ? whole.param_range_v() : box.v_range();
     std::unique_ptr<surface> const part(whole.subset({u, v}));
     if (!part) return false;
-    bool const isBehindSeam = !(whole.param_range_u() >> u) || !(whole.param_range_v() >> v);
     all_or_nothing([&] {
-        face->set_geometry(make_surface(*part));
-        if (renewTraces || isBehindSeam) detail::renew_pcurves(face);
-        detail::touch(face);
+        detail::keep_part(face, *part);
+        if (renewTraces) detail::renew_pcurves(face);
     });
     return true;
 }

@@ -1,14 +1,20 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
 #include "cleanup/loops/ko_facerepairinput.h"
 #include "cleanup/loops/ko_repairloops.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -16,6 +22,7 @@
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -264,6 +271,44 @@ TEST(LoopAgents, SphericalFacesAreDividedWhereTheyLieAcrossTheSeam) {
         EXPECT_NEAR(areaOf(body), area, 1e-6);
         expectUnchangedBy(allSteps, body);
     }
+}
+
+// The corner of a rounded block, an eighth of a sphere that ends at its seam. Its edges lie beside it, as in files.
+TEST(LoopAgents, ACornerPatchIsNotTakenForTheRestOfItsSphere) {
+    double const radius = 2, area = std::numbers::pi / 2 * radius * radius;
+    for (double const above : {1.0, -1.0})
+        for (double const beside : {1.0, -1.0})
+            for (int trial = 0; trial < 8; ++trial) {
+                SCOPED_TRACE(testing::Message() << above << ", " << beside << ", trial " << trial);
+                QEBvector const corners[] = {{-radius, 0, 0}, {0, beside * radius, 0}, {0, 0, above * radius}};
+                VERTEX* vertices[3];
+                for (int i : {0, 1, 2}) vertices[i] = vertex_at(QEBposition() + corners[i]);
+                std::vector<detail::loop_side> ring;
+                for (int i : {0, 1, 2}) {
+                    QEBvector const &from = corners[i], &to = corners[(i + 1) % 3];
+                    ellipse const arc({0, 0, 0}, normalise(from * to), from, 1.0);
+                    EDGE* const edge = new EDGE(vertices[i], vertices[(i + 1) % 3], make_curve(arc), 0, 9,
+                                                QEBinterval(0.0, std::numbers::pi / 2));
+                    ring.push_back({edge, 0});
+                }
+                if (above * beside > 0) { // seen from outside it runs clockwise
+                    std::reverse(ring.begin(), ring.end());
+                    for (detail::loop_side& side : ring) side.sense = 1;
+                }
+                FACE* const face = make_face(sphere({0, 0, 0}, radius), {ring});
+                face->set_sides(1);
+                BODY* const body = make_body({face});
+                ASSERT_NEAR(areaOf(body), area, 1e-6);
+                double turn = 3 * trial;
+                for (ENTITY* const edge : edgesOf(body)) {
+                    ++turn;
+                    move_curve(static_cast<EDGE*>(edge),
+                               QEBvector(std::sin(turn), std::cos(2 * turn), std::sin(3 * turn)) * 0.002);
+                    ASSERT_TRUE(api_replace_edge_with_tedge(static_cast<EDGE*>(edge)).ok());
+                }
+                ASSERT_TRUE(repairLoops(body));
+                EXPECT_NEAR(areaOf(body), area, 0.02);
+            }
 }
 
 // There loops side by side may bound patches or the rest of the surface.

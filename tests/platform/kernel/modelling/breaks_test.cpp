@@ -338,4 +338,38 @@ TEST(Breaks, APieceKeepsItsOwnPartOfTheGeometry) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
+// Such surfaces show their B-spline at need: that of a piece is as small as the piece.
+TEST(Breaks, APieceOfADrawnOrSpunFaceFollowsItsOwnPartAlone) {
+    int constexpr corners = 400;
+    std::vector<QEBposition> zigzag;
+    for (int i = 0; i <= corners; ++i) zigzag.emplace_back(50 + i % 2, 0, i);
+    intcurve const profile = polyline(zigzag);
+    QEBunit_vector const up(0, 0, 1), aside(0, 1, 0);
+    QEBinterval const all(0.0, corners), part(0.5, 2.0);
+    struct {
+        char const* name;
+        spline shape;
+        double area;
+    } const cases[] = {
+        {"drawn", spline(new sum_spl_sur(profile, straight({0, 0, 0}, aside), all, part)), 1.5 * std::sqrt(2.0)},
+        {"spun", spline(new rot_spl_sur(profile, {0, 0, 0}, up, all, part)), 1.5 * 50.5 * std::sqrt(2.0)},
+        {"beside a drawn one",
+         spline(new off_spl_sur(spline(new sum_spl_sur(profile, straight({0, 0, 0}, aside), all, part)), 0.0)),
+         1.5 * std::sqrt(2.0)},
+    };
+    for (auto const& [name, shape, area] : cases) {
+        SCOPED_TRACE(name);
+        BODY* const body = make_sheet(shape, shape.param_range());
+        ENTITY_LIST faces;
+        ASSERT_TRUE(api_split_face_at_disc(faces_of(body).front(), faces, 1).ok());
+        ASSERT_EQ(faces.count(), corners);
+        for (ENTITY* face : faces) {
+            ASSERT_NEAR(area_of(face), area, 1e-5 * area);
+            surface const& own = *static_cast<FACE*>(face)->geometry()->equation();
+            ASSERT_LT(static_cast<spline const&>(own).sur()->get_sur()->poles.size(), 1000u);
+        }
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
 } // namespace
