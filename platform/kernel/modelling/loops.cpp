@@ -263,43 +263,139 @@ bool lie_apart(std::vector<ps_polygon const*> const& holes) {
 
 } // namespace
 
-detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons) {
-    struct fence {
-        ps_polygon const* polygon;
-        double size;
-        std::size_t outer = nesting::none; // the smallest fence round it
-        std::vector<ps_polygon> border{};  // and its map, made when somebody first asks what is inside
-        std::unique_ptr<chord_map const> map{};
+namespace {
+
+// A loop, whichever way it runs, and the map of its chords, made when somebody first asks what is inside.
+class fence {
+public:
+    explicit fence(ps_polygon const& polygon) : m_polygon(&polygon), m_size(std::abs(polygon.signed_area())) {}
+
+    ps_polygon const& polygon() const { return *m_polygon; }
+    double size() const { return m_size; }
+
+    int side_of(QEBpar_pos const& uv) const {
+        return turned(detail::side_of(map(), m_polygon->surf().eval_position(uv), uv));
+    }
+    int side_of(fence const& other) const { return turned(detail::side_of_loop(map(), *other.m_polygon)); }
+
+    // Whether they cross, or come as near to each other as their curves leave the chords.
+    bool meets(fence const& other) const {
+        for (std::size_t i = 0; i < m_polygon->corners().size(); ++i) {
+            way const own(*m_polygon, i);
+            QEBpar_vec const half{0.5 * std::abs(own.to.u - own.from.u) + own.bend,
+                                  0.5 * std::abs(own.to.v - own.from.v) + own.bend};
+            for (detail::chord_map::chord const& each : other.map().near(own.middle(), half))
+                if (own.meets({*each.polygon, each.corner})) return true;
+        }
+        return false;
+    }
+
+    std::size_t outer = detail::nesting::none; // the smallest fence round it
+    bool is_undecided = false;
+
+private:
+    // From one corner to the next.
+    struct way {
+        QEBpar_pos from, to;
+        double bend;
+
+        way(ps_polygon const& polygon, std::size_t corner)
+            : from(polygon.corners()[corner].uv), to(polygon.after(corner).uv),
+              bend(polygon.is_curved(corner) ? 2.0 * polygon.corners()[corner].bend : 0.0), periods(polygon.periods()) {
+        }
+        QEBpar_pos middle() const { return {0.5 * (from.u + to.u), 0.5 * (from.v + to.v)}; }
+
+        bool meets(way other) const {
+            QEBpar_vec const by = detail::whole_periods(middle() - other.middle(), periods);
+            other.from = other.from + by;
+            other.to = other.to + by;
+            double const gap = bend + other.bend;
+            return (parts(other.from, other.to) && other.parts(from, to)) ||
+                   detail::distance_from_chord(from, other.from, other.to) <= gap ||
+                   detail::distance_from_chord(to, other.from, other.to) <= gap ||
+                   detail::distance_from_chord(other.from, from, to) <= gap ||
+                   detail::distance_from_chord(other.to, from, to) <= gap;
+        }
+
+    private:
+        bool parts(QEBpar_pos const& a, QEBpar_pos const& b) const { return (turn(a) > 0.0) != (turn(b) > 0.0); }
+        double turn(QEBpar_pos const& uv) const {
+            return (to.u - from.u) * (uv.v - from.v) - (to.v - from.v) * (uv.u - from.u);
+        }
+        QEBpar_vec periods;
     };
+
+    detail::chord_map const& map() const {
+        if (!m_map) {
+            m_border = {*m_polygon};
+            m_map = std::make_unique<detail::chord_map const>(m_border);
+        }
+        return *m_map;
+    }
+    int turned(int side) const {
+        if (m_polygon->signed_area() >= 0.0) return side;
+        return side == point_inside ? point_outside : side == point_outside ? point_inside : side;
+    }
+
+    ps_polygon const* m_polygon;
+    double m_size;
+    mutable std::vector<ps_polygon> m_border;
+    mutable std::unique_ptr<detail::chord_map const> m_map;
+};
+
+// Where the corners of the smaller of two loops that meet lie; unknown when they lie on both sides, or the larger one
+// has a corner inside the smaller one.
+int side_of_corners(fence const& outer, fence const& inner) {
+    bool inside = false, outside = false;
+    for (ps_polygon::corner const& each : inner.polygon().corners()) {
+        int const side = outer.side_of(each.uv);
+        inside |= side == point_inside;
+        outside |= side == point_outside;
+        if (inside && outside) return point_unknown;
+    }
+    if (!inside) return point_outside;
+    auto const pokes_in = [&](ps_polygon::corner const& each) { return inner.side_of(each.uv) == point_inside; };
+    return std::ranges::any_of(outer.polygon().corners(), pokes_in) ? point_unknown : point_inside;
+}
+
+} // namespace
+
+detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meeting const& ask) {
     std::vector<fence> fences;
     for (ps_polygon const& polygon : polygons)
-        if (!turns(polygon) && !polygon.corners().empty())
-            fences.push_back({&polygon, std::abs(polygon.signed_area())});
+        if (!turns(polygon) && !polygon.corners().empty()) fences.emplace_back(polygon);
     // Each comes behind all that it may lie in.
-    std::stable_sort(fences.begin(), fences.end(), [](fence const& a, fence const& b) { return a.size > b.size; });
+    std::ranges::stable_sort(fences, std::greater(), &fence::size);
     std::vector<ps_polygon const*> closed;
     std::unordered_map<ps_polygon const*, std::size_t> rank;
     for (fence const& each : fences) {
-        rank.emplace(each.polygon, closed.size());
-        closed.push_back(each.polygon);
+        rank.emplace(&each.polygon(), closed.size());
+        closed.push_back(&each.polygon());
     }
-    auto const holds = [](fence& outer, ps_polygon const& inner) {
-        if (!outer.map) {
-            outer.border = {*outer.polygon};
-            outer.map = std::make_unique<chord_map const>(outer.border);
-        }
-        return side_of_loop(*outer.map, inner) == (outer.polygon->signed_area() < 0.0 ? point_outside : point_inside);
+    auto const side = [&](fence const& outer, fence const& inner) -> int {
+        if (!inner.meets(outer)) return outer.side_of(inner);
+        int const found = side_of_corners(outer, inner);
+        return found == point_inside ? found : ask(outer.polygon(), inner.polygon(), found);
     };
     neighbours(closed, [&](ps_polygon const& a, ps_polygon const& b) {
-        auto const [outer, inner] = std::minmax(rank[&a], rank[&b]);
-        bool const is_nearer = fences[inner].outer == nesting::none || fences[inner].outer < outer;
-        if (is_nearer && fences[outer].size > 0.0 && holds(fences[outer], *closed[inner])) fences[inner].outer = outer;
+        auto const [first, second] = std::minmax(rank[&a], rank[&b]);
+        fence const& outer = fences[first];
+        fence& inner = fences[second];
+        bool const is_nearer = inner.outer == nesting::none || inner.outer < first;
+        if (!is_nearer || inner.is_undecided || outer.size() == 0.0) return;
+        int const found = side(outer, inner);
+        inner.is_undecided = found == point_unknown;
+        if (found == point_inside) inner.outer = first;
     });
 
-    nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size())};
-    for (fence const& each : fences) {
-        if (each.outer == nesting::none) continue;
-        std::size_t const here = each.polygon - polygons.data(), parent = closed[each.outer] - polygons.data();
+    nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size()), {}};
+    for (fence& each : fences) {
+        std::size_t const here = &each.polygon() - polygons.data();
+        // What lies in a loop of which nobody knows where it is lies nowhere else.
+        each.is_undecided |= each.outer != nesting::none && fences[each.outer].is_undecided;
+        if (each.is_undecided) found.undecided.push_back(here);
+        if (each.is_undecided || each.outer == nesting::none) continue;
+        std::size_t const parent = closed[each.outer] - polygons.data();
         found.parent[here] = parent;
         found.depth[here] = found.depth[parent] + 1;
     }
