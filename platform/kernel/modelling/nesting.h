@@ -21,7 +21,7 @@ struct nesting {
 // Asked about two loops that meet: there the polygons alone don't tell. `side` is where the corners of the smaller one lie,
 // unknown when some lie inside and some outside; so is the answer, each of them a point_containment value.
 using meeting = std::function<int(ps_polygon const& outer, ps_polygon const& inner, int side)>;
-nesting nesting_of(std::vector<ps_polygon> const&, meeting const& = [](auto&, auto&, int side) { return side; });
+nesting nesting_of(std::vector<ps_polygon> const&, meeting const&);
 }
 
 #pragma GCC visibility pop

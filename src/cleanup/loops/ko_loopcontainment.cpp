@@ -1,8 +1,93 @@
 #include "cleanup/loops/ko_loopcontainment.h"
 
+#include <algorithm>
+#include <vector>
+
+#include "cleanup/loops/ko_replacebysurfint.h"
+#include "cleanup/loops/ko_selectisoline.h"
 #include "platform/framework/base/errors.h"
-#include "platform/kernel/modelling/nesting.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/modelling/crossings.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// The stretches of a line on the surface that lie inside a loop. Raises when they can't be found.
+std::vector<QEBinterval> stretchesInside(EDGE* line, ps_polygon const& loop, Ko_ReplaceBySurfInt::EdgeMap& lent) {
+    std::vector<double> ends;
+    std::vector<COEDGE*> const sides = detail::ring(loop.loop());
+    for (COEDGE const* const side : sides) {
+        EDGE* const edge = side->edge();
+        auto const isSameEdge = [&](COEDGE const* other) { return other->edge() == edge; };
+        if (!edge || detail::is_point(edge) || std::ranges::count_if(sides, isSameEdge) > 1)
+            continue; // a seam bounds nothing
+        Ko_ReplaceBySurfInt(edge, loop.surf(), lent);
+        edge_entity_rel const met(line, edge);
+        if (met.status) sys_error(met.status);
+        for (edge_crossing const* each = met.first; each; each = each->next)
+            if ((each->kind == 1 || is_VERTEX(each->touched)) && std::ranges::find(ends, each->param) == ends.end())
+                ends.push_back(each->param);
+    }
+    if (ends.size() % 2) detail::fail();
+    std::ranges::sort(ends);
+    std::vector<QEBinterval> stretches;
+    for (std::size_t i = 0; i < ends.size(); i += 2) stretches.emplace_back(ends[i], ends[i + 1]);
+    return stretches;
+}
+
+// Edges that should meet leave each other by a hair, and real files are rounded: so much of a loop may lie over another
+// one's border.
+double constexpr slack = 0.05;
+
+int sideAlong(std::vector<QEBinterval> const& outer, std::vector<QEBinterval> const& inner) {
+    double inside = 0.0, length = 0.0, outerLength = 0.0;
+    for (QEBinterval const& each : outer) outerLength += each.length();
+    for (QEBinterval const& each : inner) {
+        length += each.length();
+        for (QEBinterval const& other : outer)
+            inside += std::max(0.0, std::min(each.high(), other.high()) - std::max(each.low(), other.low()));
+    }
+    if (inside >= (1.0 - slack) * length) return point_inside;
+    return inside <= slack * std::min(length, outerLength) ? point_outside : point_unknown;
+}
+
+// One line each way. They have to agree; one that misses a loop tells nothing.
+int sideAlongLines(ps_polygon const& outer, ps_polygon const& inner, int side, Ko_ReplaceBySurfInt::EdgeMap& lent) {
+    VORNDynamicArray<LOOP*> loops(1, inner.loop());
+    loops.add(outer.loop());
+    int found = point_unknown;
+    for (bool const flip : {false, true}) {
+        EDGE* const line = Ko_SelectIsoLine(loops).select(flip);
+        if (!line) continue;
+        std::vector<QEBinterval> const within = stretchesInside(line, outer, lent);
+        std::vector<QEBinterval> const own = stretchesInside(line, inner, lent);
+        if (within.empty() || own.empty()) continue;
+        int const here = sideAlong(within, own);
+        if (here == point_unknown || (found != point_unknown && here != found)) return point_unknown;
+        found = here;
+    }
+    return found == point_unknown ? side : found;
+}
+
+// Whatever happens, the block gives each edge its own curve back and takes the lines away.
+int sideByLines(ps_polygon const& outer, ps_polygon const& inner, int side) {
+    int found = point_unknown;
+    Ko_ReplaceBySurfInt::EdgeMap lent;
+    error_trap([&] {
+        outcome const undone(qebtolm_api_errmod.message_code(0));
+        detail::block_frame const block(undone, block_kind::plain, detail::left_overs::deleted);
+        found = sideAlongLines(outer, inner, side, lent);
+    });
+    return found;
+}
+
+} // namespace
+
+detail::nesting ko_nesting_of(std::vector<ps_polygon> const& polygons) {
+    return detail::nesting_of(polygons, sideByLines);
+}
 
 Ko_LoopContainment::Ko_LoopContainment(LOOP* first, LOOP* second) : first_(first), second_(second) {
     if (!first || !second) Gk_ErrMgr::doAssert("ko_loopcontainment", __LINE__);
@@ -12,8 +97,9 @@ Ko_LoopContainment::Containment Ko_PeripheryOrHoleLoopContainment::classify() co
     if (!first_ || !second_) return Undecided;
     Containment found = Undecided;
     error_trap([&] {
-        detail::nesting const nesting = detail::nesting_of({ps_polygon(first_), ps_polygon(second_)});
-        found = nesting.depth[1] ? SecondInFirst : nesting.depth[0] ? FirstInSecond : Apart;
+        detail::nesting const nesting = ko_nesting_of({ps_polygon(first_), ps_polygon(second_)});
+        if (nesting.undecided.empty())
+            found = nesting.depth[1] ? SecondInFirst : nesting.depth[0] ? FirstInSecond : Apart;
     });
     return found;
 }
