@@ -144,10 +144,69 @@ int side_of_loop(chord_map const& map, ps_polygon const& polygon) {
     return point_boundary;
 }
 
+// The way from one corner to the next, which a curve leaves a little.
+struct stride {
+    QEBpar_pos from, to;
+    double bend;
+
+    stride(ps_polygon const& polygon, std::size_t corner)
+        : from(polygon.corners()[corner].uv), to(polygon.after(corner).uv),
+          bend(polygon.is_curved(corner) ? 2.0 * polygon.corners()[corner].bend : 0.0) {}
+
+    QEBpar_pos middle() const { return {0.5 * (from.u + to.u), 0.5 * (from.v + to.v)}; }
+    QEBpar_vec half() const { return {0.5 * std::abs(to.u - from.u) + bend, 0.5 * std::abs(to.v - from.v) + bend}; }
+    bool meets(stride const& other) const {
+        double const gap = bend + other.bend;
+        auto const is_near = [gap](QEBpar_pos const& uv, stride const& way) {
+            return distance_from_chord(uv, way.from, way.to) <= gap;
+        };
+        return (parts(other) && other.parts(*this)) || is_near(from, other) || is_near(to, other) ||
+               is_near(other.from, *this) || is_near(other.to, *this);
+    }
+
+private:
+    bool parts(stride const& other) const { return (turn(other.from) > 0.0) != (turn(other.to) > 0.0); }
+    double turn(QEBpar_pos const& uv) const {
+        return (to.u - from.u) * (uv.v - from.v) - (to.v - from.v) * (uv.u - from.u);
+    }
+};
+
+// Whether a loop crosses others or comes as near to them as their curves leave the chords.
+bool meets(chord_map const& map, ps_polygon const& polygon) {
+    QEBpar_box const box = polygon.box();
+    if (map.near(box.mid(), {0.5 * box.u_range().length(), 0.5 * box.v_range().length()}).empty()) return false;
+    for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
+        stride const own(polygon, i);
+        for (chord_map::chord const& each : map.near(own.middle(), own.half())) {
+            stride other(*each.polygon, each.corner);
+            QEBpar_vec const by = whole_periods(own.middle() - other.middle(), polygon.periods());
+            other.from = other.from + by;
+            other.to = other.to + by;
+            if (own.meets(other)) return true;
+        }
+    }
+    return false;
+}
+
+// A corner that lies outside by a hair, as rounded numbers leave it, is inside a little further on to the loop's
+// middle.
+bool leaves_material(chord_map const& map, ps_polygon const& hole) {
+    if (!meets(map, hole)) return false;
+    QEBpar_pos const middle = hole.box().mid();
+    auto const is_outside = [&](QEBpar_pos const& uv) {
+        return side_of(map, hole.surf().eval_position(uv), uv) == point_outside;
+    };
+    return std::ranges::any_of(hole.corners(), [&](ps_polygon::corner const& each) {
+        QEBpar_vec const inwards = middle - each.uv;
+        return is_outside(each.uv) && is_outside(each.uv + QEBpar_vec{0.01 * inwards.du, 0.01 * inwards.dv});
+    });
+}
+
 // A point may also lie on the border of the material.
 bool is_in_material(chord_map const& map, ps_polygon const& hole) {
     int const side = side_of_loop(map, hole);
-    return side != point_outside && (side != point_boundary || hole.signed_area() == 0.0);
+    if (side == point_boundary) return hole.signed_area() == 0.0;
+    return side == point_inside ? !leaves_material(map, hole) : false;
 }
 
 // Two rings become the band between them. Polygons without a corner bound nothing.
@@ -278,53 +337,12 @@ public:
     }
     int side_of(fence const& other) const { return turned(detail::side_of_loop(map(), *other.m_polygon)); }
 
-    // Whether they cross, or come as near to each other as their curves leave the chords.
-    bool meets(fence const& other) const {
-        for (std::size_t i = 0; i < m_polygon->corners().size(); ++i) {
-            way const own(*m_polygon, i);
-            QEBpar_vec const half{0.5 * std::abs(own.to.u - own.from.u) + own.bend,
-                                  0.5 * std::abs(own.to.v - own.from.v) + own.bend};
-            for (detail::chord_map::chord const& each : other.map().near(own.middle(), half))
-                if (own.meets({*each.polygon, each.corner})) return true;
-        }
-        return false;
-    }
+    bool meets(fence const& other) const { return detail::meets(map(), *other.m_polygon); }
 
     std::size_t outer = detail::nesting::none; // the smallest fence round it
     bool is_undecided = false;
 
 private:
-    // From one corner to the next.
-    struct way {
-        QEBpar_pos from, to;
-        double bend;
-
-        way(ps_polygon const& polygon, std::size_t corner)
-            : from(polygon.corners()[corner].uv), to(polygon.after(corner).uv),
-              bend(polygon.is_curved(corner) ? 2.0 * polygon.corners()[corner].bend : 0.0), periods(polygon.periods()) {
-        }
-        QEBpar_pos middle() const { return {0.5 * (from.u + to.u), 0.5 * (from.v + to.v)}; }
-
-        bool meets(way other) const {
-            QEBpar_vec const by = detail::whole_periods(middle() - other.middle(), periods);
-            other.from = other.from + by;
-            other.to = other.to + by;
-            double const gap = bend + other.bend;
-            return (parts(other.from, other.to) && other.parts(from, to)) ||
-                   detail::distance_from_chord(from, other.from, other.to) <= gap ||
-                   detail::distance_from_chord(to, other.from, other.to) <= gap ||
-                   detail::distance_from_chord(other.from, from, to) <= gap ||
-                   detail::distance_from_chord(other.to, from, to) <= gap;
-        }
-
-    private:
-        bool parts(QEBpar_pos const& a, QEBpar_pos const& b) const { return (turn(a) > 0.0) != (turn(b) > 0.0); }
-        double turn(QEBpar_pos const& uv) const {
-            return (to.u - from.u) * (uv.v - from.v) - (to.v - from.v) * (uv.u - from.u);
-        }
-        QEBpar_vec periods;
-    };
-
     detail::chord_map const& map() const {
         if (!m_map) {
             m_border = {*m_polygon};
@@ -373,7 +391,7 @@ detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meet
         closed.push_back(&each.polygon());
     }
     auto const side = [&](fence const& outer, fence const& inner) -> int {
-        if (!inner.meets(outer)) return outer.side_of(inner);
+        if (!outer.meets(inner)) return outer.side_of(inner);
         int const found = side_of_corners(outer, inner);
         return found == point_inside ? found : ask(outer.polygon(), inner.polygon(), found);
     };

@@ -37,30 +37,47 @@ std::vector<QEBinterval> stretchesInside(EDGE* line, ps_polygon const& loop, Ko_
     return stretches;
 }
 
-// Edges that should meet leave each other by a hair, and real files are rounded: so much of a loop may lie over another
-// one's border.
-double constexpr slack = 0.05;
-
-int sideAlong(std::vector<QEBinterval> const& outer, std::vector<QEBinterval> const& inner) {
-    double inside = 0.0, length = 0.0, outerLength = 0.0;
-    for (QEBinterval const& each : outer) outerLength += each.length();
-    for (QEBinterval const& each : inner) {
-        length += each.length();
-        for (QEBinterval const& other : outer)
-            inside += std::max(0.0, std::min(each.high(), other.high()) - std::max(each.low(), other.low()));
-    }
-    if (inside >= (1.0 - slack) * length) return point_inside;
-    return inside <= slack * std::min(length, outerLength) ? point_outside : point_unknown;
+double lengthOf(std::vector<QEBinterval> const& stretches) {
+    double length = 0.0;
+    for (QEBinterval const& each : stretches) length += each.length();
+    return length;
 }
 
-// One line each way. They have to agree; one that misses a loop tells nothing.
-int sideAlongLines(ps_polygon const& outer, ps_polygon const& inner, int side, Ko_ReplaceBySurfInt::EdgeMap& lent) {
+// Where the inner loop lies as a line that crosses both shows it. Edges that should only touch cross by a hair, and
+// real files are rounded: so a little over the border doesn't count.
+int sideAlong(std::vector<QEBinterval> const& outer, std::vector<QEBinterval> const& inner) {
+    double constexpr little = 0.05;
+    double common = 0.0;
+    for (QEBinterval const& a : inner)
+        for (QEBinterval const& b : outer)
+            common += std::max(0.0, std::min(a.high(), b.high()) - std::max(a.low(), b.low()));
+    if (common >= (1.0 - little) * lengthOf(inner)) return point_inside;
+    return common <= little * std::min(lengthOf(inner), lengthOf(outer)) ? point_outside : point_unknown;
+}
+
+// One line each way through the smaller loop. Where its corners lie on both sides, two more: a border that cuts it at a
+// slant may pass the first ones by.
+std::vector<EDGE*> linesAcross(ps_polygon const& outer, ps_polygon const& inner, int side) {
     VORNDynamicArray<LOOP*> loops(1, inner.loop());
     loops.add(outer.loop());
+    Ko_SelectIsoLine const select(loops);
+    std::vector<EDGE*> lines{select.select(false), select.select(true)};
+    for (double const share : {0.23, 0.77}) {
+        if (side != point_unknown) break;
+        QEBpar_box const box = inner.box();
+        QEBpar_pos const at =
+            detail::home_of({box.u_range().interpolate(share), box.v_range().interpolate(share)}, inner.surf());
+        lines.push_back(select.select(at.u, true));
+        lines.push_back(select.select(at.v, false));
+    }
+    std::erase(lines, nullptr);
+    return lines;
+}
+
+// All lines have to agree. One that misses a loop tells nothing.
+int sideAlongLines(ps_polygon const& outer, ps_polygon const& inner, int side, Ko_ReplaceBySurfInt::EdgeMap& lent) {
     int found = point_unknown;
-    for (bool const flip : {false, true}) {
-        EDGE* const line = Ko_SelectIsoLine(loops).select(flip);
-        if (!line) continue;
+    for (EDGE* const line : linesAcross(outer, inner, side)) {
         std::vector<QEBinterval> const within = stretchesInside(line, outer, lent);
         std::vector<QEBinterval> const own = stretchesInside(line, inner, lent);
         if (within.empty() || own.empty()) continue;
