@@ -188,25 +188,20 @@ bool meets(chord_map const& map, ps_polygon const& polygon) {
     return false;
 }
 
-// A corner that lies outside by a hair, as rounded numbers leave it, is inside a little further on to the loop's
-// middle.
-bool leaves_material(chord_map const& map, ps_polygon const& hole) {
-    if (!meets(map, hole)) return false;
+// Where a hole meets the border, no corner of it may lie outside by more than a hair, as rounded numbers leave it: a
+// little further on to the middle of the hole it is inside. A point may also lie on the border.
+bool is_in_material(chord_map const& map, ps_polygon const& hole) {
+    int const side = side_of_loop(map, hole);
+    if (side == point_boundary) return hole.signed_area() == 0.0;
+    if (!meets(map, hole)) return side == point_inside;
     QEBpar_pos const middle = hole.box().mid();
     auto const is_outside = [&](QEBpar_pos const& uv) {
         return side_of(map, hole.surf().eval_position(uv), uv) == point_outside;
     };
-    return std::ranges::any_of(hole.corners(), [&](ps_polygon::corner const& each) {
+    return std::ranges::none_of(hole.corners(), [&](ps_polygon::corner const& each) {
         QEBpar_vec const inwards = middle - each.uv;
         return is_outside(each.uv) && is_outside(each.uv + QEBpar_vec{0.01 * inwards.du, 0.01 * inwards.dv});
     });
-}
-
-// A point may also lie on the border of the material.
-bool is_in_material(chord_map const& map, ps_polygon const& hole) {
-    int const side = side_of_loop(map, hole);
-    if (side == point_boundary) return hole.signed_area() == 0.0;
-    return side == point_inside ? !leaves_material(map, hole) : false;
 }
 
 // Two rings become the band between them. Polygons without a corner bound nothing.

@@ -10,8 +10,10 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
+#include "tests/support/stray_geometry.h"
 
 namespace {
 
@@ -44,6 +46,37 @@ TEST(LoopContainment, TellsWhichLoopIsInside) {
                 EXPECT_EQ(relation(0, 1), Ko_LoopContainment::SecondInFirst);
                 EXPECT_EQ(relation(2, 0), Ko_LoopContainment::FirstInSecond);
                 EXPECT_EQ(relation(1, 2), Ko_LoopContainment::Apart);
+            }
+}
+
+// A square over the side of a larger one, as rounded numbers or a wrong place leave it, with edges beside the surface.
+// The question gives each edge a curve for a while; whatever happens, the face keeps its own.
+TEST(LoopContainment, TellsLoopsThatMeetByWhatTheyShare) {
+    struct {
+        double share; // of the smaller one that lies outside
+        Ko_LoopContainment::Containment answer;
+    } const cases[] = {{1e-4, Ko_LoopContainment::SecondInFirst}, {0.04, Ko_LoopContainment::SecondInFirst},
+                       {0.2, Ko_LoopContainment::Undecided},      {0.8, Ko_LoopContainment::Undecided},
+                       {0.96, Ko_LoopContainment::Apart},         {0.9999, Ko_LoopContainment::Apart}};
+    for (auto const& [name, ground] : grounds)
+        for (auto const& [share, answer] : cases)
+            for (double const v : {0.1, 5.5}) {
+                SCOPED_TRACE(testing::Message() << name << " at " << v << ", " << share);
+                FACE* const face = make_squares(ground, {{-1, v, 1}, {-0.3 + 0.3 * share, v + 0.2, 0.3, true}});
+                std::vector<LOOP*> const loops = detail::chain(face->loop());
+                for (LOOP* const loop : loops)
+                    for (COEDGE const* const side : detail::ring(loop)) move_curve(side->edge(), {0.004, 0.006, 0.005});
+                std::string const text = text_of(face);
+                Ko_PeripheryOrHoleLoopContainment const question(loops[0], loops[1]);
+                kernel_test_plan plan;
+                EXPECT_EQ(question.classify(), answer);
+                EXPECT_EQ(text_of(face), text);
+                int const calls = plan.calls("EDGE::param_range");
+                for (int nth = 1; nth <= calls; nth += 29) {
+                    plan.fail("EDGE::param_range", 1, nth, failure::raised);
+                    question.classify();
+                    ASSERT_EQ(text_of(face), text);
+                }
             }
 }
 
@@ -80,6 +113,26 @@ TEST(FaceRegion, JudgesItsFace) {
                 ASSERT_TRUE(region->fetchBoundary(Ko_LoopTag::of(loops[i]), boundary, nullptr));
                 EXPECT_EQ(boundary->first.needsReversal, flags[i]);
             }
+        }
+}
+
+// Whichever two of the loops meet, nobody knows where the later one belongs; so nothing is said to be wrong with it,
+// either.
+TEST(FaceRegion, LoopsThatMeetStayUnclassified) {
+    std::vector<uv_square> const cases[] = {
+        {{0, 0, 1}, {0.1, 0.1, 0.2, true}, {0.1, 0.6, 0.2, true}, {0.2, 0.2, 0.2, true}}, // two holes
+        {{0, 0, 1}, {0.1, 0.1, 0.2}, {0.9, 0.6, 0.2}},                                    // hole and border
+        {{0.9, 0.6, 0.2, true}, {0, 0, 1, true}}};
+    for (std::vector<uv_square> const& squares : cases)
+        for (int kind = 0; kind < 2; ++kind) {
+            FACE* const face = make_squares(grounds[kind].ground, squares);
+            Ko_FaceRegionHandle const regions[] = {new Ko_PlanarFaceRegion(face), new Ko_CylindricalFaceRegion(face)};
+            Ko_FaceRegionHandle const region = regions[kind];
+            EXPECT_FALSE(region->classifyLoops());
+            EXPECT_EQ(region->getCount(), int(squares.size()));
+            ASSERT_TRUE(region->getUnclassified());
+            EXPECT_FALSE(region->getUnclassified()->next);
+            EXPECT_FALSE(region->getUnclassified()->boundary.first.needsReversal);
         }
 }
 
