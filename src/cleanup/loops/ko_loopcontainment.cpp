@@ -1,6 +1,7 @@
 #include "cleanup/loops/ko_loopcontainment.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 #include "cleanup/loops/ko_replacebysurfint.h"
@@ -18,11 +19,11 @@ namespace {
 std::vector<QEBinterval> stretchesInside(EDGE* line, ps_polygon const& loop, Ko_ReplaceBySurfInt::EdgeMap& lent) {
     std::vector<double> ends;
     std::vector<COEDGE*> const sides = detail::ring(loop.loop());
+    std::unordered_map<EDGE const*, int> uses; // a seam has two, and bounds nothing
+    for (COEDGE const* const side : sides) ++uses[side->edge()];
     for (COEDGE const* const side : sides) {
         EDGE* const edge = side->edge();
-        auto const isSameEdge = [&](COEDGE const* other) { return other->edge() == edge; };
-        if (!edge || detail::is_point(edge) || std::ranges::count_if(sides, isSameEdge) > 1)
-            continue; // a seam bounds nothing
+        if (!edge || detail::is_point(edge) || uses[edge] > 1) continue;
         Ko_ReplaceBySurfInt(edge, loop.surf(), lent);
         edge_entity_rel const met(line, edge);
         if (met.status) sys_error(met.status);

@@ -34,7 +34,7 @@ Ko_ReplaceBySurfInt::Ko_ReplaceBySurfIntWorker::~Ko_ReplaceBySurfIntWorker() {
     bool const isBack = absorb_all([&] {
         all_or_nothing([&] {
             edge_->set_geometry(own_);
-            edge_->set_param_range(ownRange_);
+            if (!(edge_->param_range() == ownRange_)) edge_->set_param_range(ownRange_); // else its vertices tell it
             own_->remove();
         });
     });

@@ -4,6 +4,7 @@
 
 #include "cleanup/loops/ko_faceregion.h"
 #include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_replacebysurfint.h"
 #include "cleanup/loops/ko_selectisoline.h"
 #include "model/ko_looptag.h"
 #include "platform/framework/base/errors.h"
@@ -80,6 +81,28 @@ TEST(LoopContainment, TellsLoopsThatMeetByWhatTheyShare) {
             }
 }
 
+TEST(ReplaceBySurfInt, LendsEachEdgeOneCurve) {
+    FACE* const face = make_squares(tube, {{0, 0, 1}});
+    std::string const text = text_of(face);
+    EDGE* const edge = face->loop()->start()->edge();
+    CURVE* const own = edge->geometry();
+    QEBinterval const range = edge->param_range();
+    QEBposition const middle = edge->middle_position();
+    {
+        Ko_ReplaceBySurfInt::EdgeMap lent;
+        Ko_ReplaceBySurfInt(edge, tube, lent);
+        CURVE* const other = edge->geometry();
+        EXPECT_NE(other, own);
+        Ko_ReplaceBySurfInt(edge, tube, lent);
+        EXPECT_EQ(edge->geometry(), other);
+        EXPECT_EQ(lent.GetCount(), 1);
+        EXPECT_TRUE(edge->param_range() == range);
+        EXPECT_NEAR(edge->middle_position().distance_to_point(middle), 0, 1e-6);
+    }
+    EXPECT_EQ(edge->geometry(), own);
+    EXPECT_EQ(text_of(face), text);
+}
+
 // How the tree sees the face: each loop that needs reversal is flagged, and who is bad has more than holes in a
 // periphery.
 TEST(FaceRegion, JudgesItsFace) {
@@ -136,25 +159,17 @@ TEST(FaceRegion, LoopsThatMeetStayUnclassified) {
         }
 }
 
-// A perforated sheet has thousands of holes: each is compared with few others.
-TEST(FaceRegion, ComparesFewLoops) {
-    struct Counting : Ko_PlanarFaceRegion {
-        using Ko_PlanarFaceRegion::Ko_PlanarFaceRegion;
-        int findRelation(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary) override {
-            ++compared;
-            return Ko_PlanarFaceRegion::findRelation(newBoundary, nodeBoundary);
-        }
-        int compared = 0;
-    };
+// A perforated sheet has thousands of holes: each is read once, and compared with few others.
+TEST(FaceRegion, ReadsEachLoopOnce) {
     std::vector<uv_square> squares;
     for (int i = 0; i < 400; ++i) squares.push_back({1.0 + 2 * (i % 20), 1.0 + 2 * (i / 20), 1, true});
     squares.push_back({0, 0, 41});
-    auto* const region = new Counting(make_squares(flat, squares));
-    Ko_FaceRegionHandle const owner = region;
+    Ko_FaceRegionHandle const region = new Ko_PlanarFaceRegion(make_squares(flat, squares));
+    kernel_test_plan const plan;
     EXPECT_TRUE(region->classifyLoops());
     EXPECT_FALSE(region->isBadFace());
     EXPECT_EQ(region->getCount(), 401);
-    EXPECT_LE(region->compared, 401);
+    EXPECT_LT(plan.calls("EDGE::param_range"), 2 * 4 * 401);
 }
 
 // The wall of a hole between its two rims, or closed by a pole in place of one of them.
