@@ -47,9 +47,13 @@ Spline mended(EDGE const* edge, intcurve const& shape, check_status fault) {
     bs3_curve_determine_form(part.get());
     if (!isFaulty(part, fault)) return part;
     std::unique_ptr<curve> none;
-    bs3_curve_def* fitted = part.get();
-    for (int const steps : {20, 10})
-        if (Ko_CrvApproxUtil::replaceCurve(fitted, none, steps)) return Spline(fitted);
+    double const length = bs3_curve_length(part.get());
+    for (int const steps : {20, 10}) {
+        bs3_curve_def* fitted = part.get();
+        if (!Ko_CrvApproxUtil::replaceCurve(fitted, none, steps)) continue;
+        Spline made(fitted);
+        if (bs3_curve_length(made.get()) > 0.51 * length) return made; // the longer part is never the loop
+    }
     return nullptr;
 }
 

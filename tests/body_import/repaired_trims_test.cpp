@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <utility>
 
 #include "body_import/source_walk.h"
@@ -24,6 +25,7 @@
 #include "tests/support/faults.h"
 #include "tests/support/probe_brep_exporter.h"
 #include "tests/support/scripted_body.h"
+#include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -348,6 +350,66 @@ TEST_F(RepairedTrimsTest, ALoopThatCantBeBuiltIsLeftOut) {
     }
     auto const lines = heard.GetLines();
     EXPECT_EQ(std::count(lines.begin(), lines.end(), "VORNWarningEvent \"Ignoring face with invalid loop\""), 2);
+}
+
+// Behind the edge's end its curve runs back through the edge.
+TEST_F(RepairedTrimsTest, WhatACurveDoesBeyondItsEdgeIsNoMatter) {
+    Ko_OptionDoc::FixCrvSelfIntxn->SetValue(true);
+    VORNPolygonWeight3D net;
+    for (int i = 0; i <= 8; ++i) net.emplace_back(VORNPoint3D(0.5 * i, 0, 0), 1.0);
+    for (int i = 1; i <= 13; ++i)
+        net.emplace_back(VORNPoint3D(4 + 3 * std::sin(0.35 * i), 3 - 3 * std::cos(0.35 * i), 0), 1.0);
+    for (int i = 0; i < 40; ++i) net.emplace_back(VORNPoint3D(1.2, 2.5 - i, 0), 1.0);
+    int const spans = static_cast<int>(net.size()) - 3;
+    std::vector<Gk_BreakPt> knots;
+    for (int i = 0; i <= spans; ++i) knots.emplace_back(i, i == 0 || i == spans ? 4 : 1);
+
+    ScriptedBody source;
+    auto const a = source.vertex(0, 0, 0), b = source.vertex(3, 0, 0), c = source.vertex(3, 3, 0),
+               d = source.vertex(0, 3, 0);
+    auto const side = source.add(VORNBRepExporter::VORNBRepTypeEdge,
+                                 {.curve = source.geometry.curve(VORNBSplineDef3D({3, knots}, net, false)),
+                                  .start = a,
+                                  .end = b,
+                                  .domain = {0, 5}});
+    auto const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+    BODY* const sheet = sheetOf(
+        source,
+        source.face(plane, {source.loop({source.coedge(side), source.coedge(source.line(b, c)),
+                                         source.coedge(source.line(c, d)), source.coedge(source.line(d, a))})}));
+    ASSERT_TRUE(sheet);
+    EXPECT_EQ(flawsOf(sheet), "");
+    EXPECT_NEAR(areaOf(sheet), 9, 1e-6);
+}
+
+// A source may list a loop in which there is nothing. A face whose only other loop runs backwards has lost none.
+TEST_F(RepairedTrimsTest, NobodyMissesALoopWithoutCoedges) {
+    ScriptedBody source;
+    auto const face = source.polygon({source.vertex(0, 3, 0), source.vertex(4, 0, 0), source.vertex(0, 0, 0)});
+    source[face].surface = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+    source[source[face].loops[0]].isOuter = false;
+    source[face].loops.push_back(source.loop({}));
+    BODY* const sheet = sheetOf(source, face);
+    ASSERT_TRUE(sheet);
+    EXPECT_NEAR(std::abs(areaOf(sheet)), 6, 1e-9);
+}
+
+// The first side covers the next one whole, which would shrink to nothing if it began where the first one ends.
+TEST_F(RepairedTrimsTest, WhereSidesOverlapTheLongerGivesWay) {
+    ScriptedBody source;
+    VORNPoint3D const a(0, 0, 0), b(3.6, 0, 0), c(4, 0, 0), d(4, 3, 0), e(0, 3, 0);
+    ScriptedBody::Ids coedges;
+    for (auto const& side :
+         std::vector<std::vector<VORNPoint3D>>{{a, b}, {{3.4, 0, 0}, b}, {b, c}, {c, d}, {d, e}, {e, a}})
+        coedges.push_back(bentCoedge(source, side));
+    auto const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+    BODY* const sheet = sheetOf(source, source.face(plane, {source.loop(coedges)}));
+    ASSERT_TRUE(sheet);
+    EXPECT_EQ(flawsOf(sheet), "");
+    EXPECT_NEAR(areaOf(sheet), 12, 1e-6);
+    double shortest = 12;
+    for (ENTITY* const edge : edgesOf(sheet)) shortest = std::min(shortest, static_cast<EDGE*>(edge)->length());
+    EXPECT_NEAR(shortest, 0.2, 1e-6);
 }
 
 TEST_F(RepairedTrimsTest, AFaceNeedsATargetASurfaceAndAClosedBoundary) {

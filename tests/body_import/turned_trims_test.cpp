@@ -147,4 +147,28 @@ TEST_F(TurnedTrimsTest, RingsRoundATubeFaceEachOther) {
             }
 }
 
+// Whichever of the two circles runs backwards, also where the source calls neither the border, or both.
+TEST_F(TurnedTrimsTest, AFlatRingLiesBetweenItsCircles) {
+    for (int turned = 0; turned < 4; ++turned)
+        for (int const outer : {0, 1, 3}) {
+            SCOPED_TRACE(testing::Message() << "turned " << turned << ", outer " << outer);
+            ScriptedBody source;
+            ScriptedBody::Ids loops;
+            for (int const ring : {0, 1}) {
+                double const radius = ring ? 1 : 3, way = ring ? -1 : 1;
+                Id const circle = source.geometry.curve(VORN3DCurveCircle, {radius, 0, 0, 0, 1, 0, 0, 0, 0, way});
+                Id const edge =
+                    source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle, .domain = {0, 2 * pi}});
+                loops.push_back(source.loop({source.coedge(edge)}));
+                source[loops.back()].isOuter = outer >> ring & 1;
+                if (turned >> ring & 1) turn(source, source[loops.back()].coedges[0]);
+            }
+            Id const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+            source.sheets({source.shell({source.face(plane, loops)})});
+            Sheets const sheets(source, true, 1);
+            EXPECT_NEAR(sheets.area, 8 * pi, 1e-4);
+            EXPECT_EQ(sheets.flaws, "");
+        }
+}
+
 } // namespace

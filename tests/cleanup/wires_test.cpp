@@ -118,6 +118,17 @@ TEST(WireCurves, FaultyOnesAreMendedByTheirSteps) {
             }
 }
 
+// Its short ends cross each other. Without the loop, nearly nothing would be left.
+TEST(WireCurves, ALoopThatIsMostOfTheCurveStays) {
+    std::vector<QEBposition> points;
+    for (int i = -1; i <= 63; ++i) points.emplace_back(10 * std::sin(0.1 * i), -10 * std::cos(0.1 * i), 0);
+    BODY* const body = wireThrough(points);
+    ASSERT_TRUE(Ko_CrvApproxUtil::CheckCurve(detail::curve_of(edgeOf(body)), check_self_intersecting));
+    std::string const before = text_of(body);
+    EXPECT_TRUE(run(leftCrossing, body));
+    EXPECT_EQ(text_of(body), before);
+}
+
 // In metres a wave of some millimetres is as short as a fit is loose in millimetres.
 TEST(WireCurves, KeepTheirBendsInAnyUnit) {
     for (double const unit : {1.0, 1e-3}) {

@@ -144,10 +144,64 @@ int side_of_loop(chord_map const& map, ps_polygon const& polygon) {
     return point_boundary;
 }
 
-// A point may also lie on the border of the material.
+// The way from one corner to the next, which a curve leaves a little.
+struct stride {
+    QEBpar_pos from, to;
+    double bend;
+
+    stride(ps_polygon const& polygon, std::size_t corner)
+        : from(polygon.corners()[corner].uv), to(polygon.after(corner).uv),
+          bend(polygon.is_curved(corner) ? 2.0 * polygon.corners()[corner].bend : 0.0) {}
+
+    QEBpar_pos middle() const { return {0.5 * (from.u + to.u), 0.5 * (from.v + to.v)}; }
+    QEBpar_vec half() const { return {0.5 * std::abs(to.u - from.u) + bend, 0.5 * std::abs(to.v - from.v) + bend}; }
+    bool meets(stride const& other) const {
+        double const gap = bend + other.bend;
+        auto const is_near = [gap](QEBpar_pos const& uv, stride const& way) {
+            return distance_from_chord(uv, way.from, way.to) <= gap;
+        };
+        return (parts(other) && other.parts(*this)) || is_near(from, other) || is_near(to, other) ||
+               is_near(other.from, *this) || is_near(other.to, *this);
+    }
+
+private:
+    bool parts(stride const& other) const { return (turn(other.from) > 0.0) != (turn(other.to) > 0.0); }
+    double turn(QEBpar_pos const& uv) const {
+        return (to.u - from.u) * (uv.v - from.v) - (to.v - from.v) * (uv.u - from.u);
+    }
+};
+
+// Whether a loop crosses others or comes as near to them as their curves leave the chords.
+bool meets(chord_map const& map, ps_polygon const& polygon) {
+    QEBpar_box const box = polygon.box();
+    if (map.near(box.mid(), {0.5 * box.u_range().length(), 0.5 * box.v_range().length()}).empty()) return false;
+    for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
+        stride const own(polygon, i);
+        for (chord_map::chord const& each : map.near(own.middle(), own.half())) {
+            stride other(*each.polygon, each.corner);
+            QEBpar_vec const by = whole_periods(own.middle() - other.middle(), polygon.periods());
+            other.from = other.from + by;
+            other.to = other.to + by;
+            if (own.meets(other)) return true;
+        }
+    }
+    return false;
+}
+
+// Where a hole meets the border, no corner of it may lie outside by more than a hair, as rounded numbers leave it: a
+// little further on to the middle of the hole it is inside. A point may also lie on the border.
 bool is_in_material(chord_map const& map, ps_polygon const& hole) {
     int const side = side_of_loop(map, hole);
-    return side != point_outside && (side != point_boundary || hole.signed_area() == 0.0);
+    if (side == point_boundary) return hole.signed_area() == 0.0;
+    if (!meets(map, hole)) return side == point_inside;
+    QEBpar_pos const middle = hole.box().mid();
+    auto const is_outside = [&](QEBpar_pos const& uv) {
+        return side_of(map, hole.surf().eval_position(uv), uv) == point_outside;
+    };
+    return std::ranges::none_of(hole.corners(), [&](ps_polygon::corner const& each) {
+        QEBpar_vec const inwards = middle - each.uv;
+        return is_outside(each.uv) && is_outside(each.uv + QEBpar_vec{0.01 * inwards.du, 0.01 * inwards.dv});
+    });
 }
 
 // Two rings become the band between them. Polygons without a corner bound nothing.
@@ -263,43 +317,98 @@ bool lie_apart(std::vector<ps_polygon const*> const& holes) {
 
 } // namespace
 
-detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons) {
-    struct fence {
-        ps_polygon const* polygon;
-        double size;
-        std::size_t outer = nesting::none; // the smallest fence round it
-        std::vector<ps_polygon> border{};  // and its map, made when somebody first asks what is inside
-        std::unique_ptr<chord_map const> map{};
-    };
+namespace {
+
+// A loop, whichever way it runs, and the map of its chords, made when somebody first asks what is inside.
+class fence {
+public:
+    explicit fence(ps_polygon const& polygon) : m_polygon(&polygon), m_size(std::abs(polygon.signed_area())) {}
+
+    ps_polygon const& polygon() const { return *m_polygon; }
+    double size() const { return m_size; }
+
+    int side_of(QEBpar_pos const& uv) const {
+        return turned(detail::side_of(map(), m_polygon->surf().eval_position(uv), uv));
+    }
+    int side_of(fence const& other) const { return turned(detail::side_of_loop(map(), *other.m_polygon)); }
+
+    bool meets(fence const& other) const { return detail::meets(map(), *other.m_polygon); }
+
+    std::size_t outer = detail::nesting::none; // the smallest fence round it
+    bool is_undecided = false;
+
+private:
+    detail::chord_map const& map() const {
+        if (!m_map) {
+            m_border = {*m_polygon};
+            m_map = std::make_unique<detail::chord_map const>(m_border);
+        }
+        return *m_map;
+    }
+    int turned(int side) const {
+        if (m_polygon->signed_area() >= 0.0) return side;
+        return side == point_inside ? point_outside : side == point_outside ? point_inside : side;
+    }
+
+    ps_polygon const* m_polygon;
+    double m_size;
+    mutable std::vector<ps_polygon> m_border;
+    mutable std::unique_ptr<detail::chord_map const> m_map;
+};
+
+// Where the corners of the smaller of two loops that meet lie; unknown when they lie on both sides, or the larger one
+// has a corner inside the smaller one.
+int side_of_corners(fence const& outer, fence const& inner) {
+    bool inside = false, outside = false;
+    for (ps_polygon::corner const& each : inner.polygon().corners()) {
+        int const side = outer.side_of(each.uv);
+        inside |= side == point_inside;
+        outside |= side == point_outside;
+        if (inside && outside) return point_unknown;
+    }
+    if (!inside) return point_outside;
+    auto const pokes_in = [&](ps_polygon::corner const& each) { return inner.side_of(each.uv) == point_inside; };
+    return std::ranges::any_of(outer.polygon().corners(), pokes_in) ? point_unknown : point_inside;
+}
+
+} // namespace
+
+detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meeting const& ask) {
     std::vector<fence> fences;
     for (ps_polygon const& polygon : polygons)
-        if (!turns(polygon) && !polygon.corners().empty())
-            fences.push_back({&polygon, std::abs(polygon.signed_area())});
+        if (!turns(polygon) && !polygon.corners().empty()) fences.emplace_back(polygon);
     // Each comes behind all that it may lie in.
-    std::stable_sort(fences.begin(), fences.end(), [](fence const& a, fence const& b) { return a.size > b.size; });
+    std::ranges::stable_sort(fences, std::greater(), &fence::size);
     std::vector<ps_polygon const*> closed;
     std::unordered_map<ps_polygon const*, std::size_t> rank;
     for (fence const& each : fences) {
-        rank.emplace(each.polygon, closed.size());
-        closed.push_back(each.polygon);
+        rank.emplace(&each.polygon(), closed.size());
+        closed.push_back(&each.polygon());
     }
-    auto const holds = [](fence& outer, ps_polygon const& inner) {
-        if (!outer.map) {
-            outer.border = {*outer.polygon};
-            outer.map = std::make_unique<chord_map const>(outer.border);
-        }
-        return side_of_loop(*outer.map, inner) == (outer.polygon->signed_area() < 0.0 ? point_outside : point_inside);
+    auto const side = [&](fence const& outer, fence const& inner) -> int {
+        if (!outer.meets(inner)) return outer.side_of(inner);
+        int const found = side_of_corners(outer, inner);
+        return found == point_inside ? found : ask(outer.polygon(), inner.polygon(), found);
     };
     neighbours(closed, [&](ps_polygon const& a, ps_polygon const& b) {
-        auto const [outer, inner] = std::minmax(rank[&a], rank[&b]);
-        bool const is_nearer = fences[inner].outer == nesting::none || fences[inner].outer < outer;
-        if (is_nearer && fences[outer].size > 0.0 && holds(fences[outer], *closed[inner])) fences[inner].outer = outer;
+        auto const [first, second] = std::minmax(rank[&a], rank[&b]);
+        fence const& outer = fences[first];
+        fence& inner = fences[second];
+        bool const is_nearer = inner.outer == nesting::none || inner.outer < first;
+        if (!is_nearer || inner.is_undecided || outer.size() == 0.0) return;
+        int const found = side(outer, inner);
+        inner.is_undecided = found == point_unknown;
+        if (found == point_inside) inner.outer = first;
     });
 
-    nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size())};
-    for (fence const& each : fences) {
-        if (each.outer == nesting::none) continue;
-        std::size_t const here = each.polygon - polygons.data(), parent = closed[each.outer] - polygons.data();
+    nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size()), {}};
+    for (fence& each : fences) {
+        std::size_t const here = &each.polygon() - polygons.data();
+        // What lies in a loop of which nobody knows where it is lies nowhere else.
+        each.is_undecided |= each.outer != nesting::none && fences[each.outer].is_undecided;
+        if (each.is_undecided) found.undecided.push_back(here);
+        if (each.is_undecided || each.outer == nesting::none) continue;
+        std::size_t const parent = closed[each.outer] - polygons.data();
         found.parent[here] = parent;
         found.depth[here] = found.depth[parent] + 1;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <vector>
 
 #include "platform/kernel/modelling/loops.h"
@@ -14,8 +15,13 @@ struct nesting {
     static constexpr std::size_t none = -1;
     std::vector<std::size_t> parent;                             // of each polygon the smallest other one round it
     std::vector<int>         depth;                              // 0: none is round it
+    std::vector<std::size_t> undecided;                          // they lie in a loop or beside it, nobody knows: no parent, depth 0
 };
-nesting nesting_of(std::vector<ps_polygon> const&);
+
+// Asked about two loops that meet: there the polygons alone don't tell. `side` is where the corners of the smaller one lie,
+// unknown when some lie inside and some outside; so is the answer, each of them a point_containment value.
+using meeting = std::function<int(ps_polygon const& outer, ps_polygon const& inner, int side)>;
+nesting nesting_of(std::vector<ps_polygon> const&, meeting const&);
 }
 
 #pragma GCC visibility pop

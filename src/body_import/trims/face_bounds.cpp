@@ -43,19 +43,36 @@ bool closesAllRound(surface const& shape) {
            closes(shape.closed_v(), shape.param_range_v(), [&](double v) { return shape.singular_at_v(v); });
 }
 
+struct Extent {
+    loop_type type = 0; // the kernel can't follow the loop
+    double size = 0.0;
+};
+
+Extent extentOf(LOOP* loop) {
+    Extent extent;
+    error_trap([&] {
+        ps_polygon const polygon(loop);
+        extent = {polygon.get_type(), std::fabs(polygon.signed_area())};
+    });
+    return extent;
+}
+
 // Whether the loops run as those of one face do. Where they lie doesn't change with their direction, so it is not
-// asked.
+// asked. But the border is larger than its holes: of two rings that both run backwards, the inner one passes for it.
 bool boundOneRegion(FACE* face, std::vector<FaceLoop> const& loops) {
     int borders = 0, holes = 0;
+    double border = 0.0, largestHole = 0.0;
     for (FaceLoop const& each : loops) {
-        loop_type const type = get_loop_type(each.loop);
+        auto const [type, size] = extentOf(each.loop);
         borders += type == periphery;
         holes += type == hole;
+        double& largest = type == periphery ? border : largestHole;
+        largest = std::max(largest, size);
         // A loop that runs along a seam holds the face together, on whatever surface.
         if (type == hole && !sidesWithoutDirection(each).empty()) return false;
     }
     if (borders + holes == int(loops.size()))
-        return borders == 1 || (borders == 0 && closesAllRound(*detail::surface_of(face)));
+        return borders == 1 ? border > largestHole : borders == 0 && closesAllRound(*detail::surface_of(face));
     int counts[5];
     return api_check_face_loops(face, counts).ok() && detail::regions(detail::chain(face->loop())).size() == 1;
 }
@@ -66,10 +83,10 @@ void turnFlatLoops(std::vector<FaceLoop> const& loops) {
     double largest = 0.0;
     bool isSettled = false; // by a loop whose direction is certain
     for (FaceLoop const& each : loops) {
-        loop_type const type = get_loop_type(each.loop);
+        auto const [type, own] = extentOf(each.loop);
         isSettled |= !isFlat(type) || (type == periphery && isCertain(each));
         if (!isFlat(type)) continue;
-        double const size = each.isOuter ? INFINITY : std::fabs(ps_polygon(each.loop).signed_area());
+        double const size = each.isOuter ? INFINITY : own;
         if (size > largest) border = &each;
         largest = std::max(largest, size);
     }

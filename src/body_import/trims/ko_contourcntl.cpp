@@ -146,11 +146,13 @@ double missedBy(Ko_ContourCntl::Side const& side, QEBposition const& place) {
 }
 
 // Where one side follows the other. Over a gap, the end counts that lies nearer to the other's curve: that one may have
-// been cut a little short.
+// been cut a little short. Where they overlap, the longer one gives way, or nothing might be left of the shorter.
 QEBposition cornerBetween(Ko_ContourCntl::Side const& before, Ko_ContourCntl::Side const& after) {
     QEBposition const end = before.end(), start = after.start();
     if (end.distance_to_point(start) <= QEBresabs) return end;
-    return missedBy(after, end) <= missedBy(before, start) ? end : start;
+    double const endOff = missedBy(after, end), startOff = missedBy(before, start);
+    if (std::max(endOff, startOff) <= QEBresabs) return before.trim->size() <= after.trim->size() ? end : start;
+    return endOff <= startOff ? end : start;
 }
 
 // The vertices behind each side. Both ends of one that closes are the same, and so is what the source calls the same.

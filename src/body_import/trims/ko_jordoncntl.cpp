@@ -90,12 +90,14 @@ QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds 
     return 10.0 * missedBy(trace, whole, ends) < missedBy(trace, told, ends) ? whole : told;
 }
 
-// The curve of a source edge, running as the coedge does.
+// The curve of a source edge, running as the coedge does. It is repaired within the coedge's domain alone: what it does
+// beyond is no matter.
 class CurveAlong {
 public:
-    CurveAlong(VORNGeometryExporter& geometry, VORNIdentifier const& id, bool withCurve, VORNMorph3D const& morph)
+    CurveAlong(VORNGeometryExporter& geometry, VORNIdentifier const& id, bool withCurve, QEBinterval const& domain,
+               VORNMorph3D const& morph)
         : withCurve_(withCurve) {
-        VORNTolmCurveImporter importer(&geometry, id, Gk_Domain(), QEBresfit, morph, true, false);
+        VORNTolmCurveImporter importer(&geometry, id, onCurve(domain), QEBresfit, morph, true, false);
         importer.CreateCurve();
         if (!importer.GetCurve()) return;
         shape.reset(importer.GetCurve()->copy_curve());
@@ -105,13 +107,14 @@ public:
     }
     QEBinterval rangeOf(QEBinterval const& domain) const { // of the coedge
         if (!isRange(domain)) return {};
-        Gk_Domain there = domainOf(withCurve_ ? domain : -domain);
+        Gk_Domain there = onCurve(domain);
         there.apply(map_);
         return Ko_Domain(isAgainst() ? -there : there);
     }
     std::unique_ptr<curve> shape; // null: there is none
 
 private:
+    Gk_Domain onCurve(QEBinterval const& domain) const { return domainOf(withCurve_ ? domain : -domain); }
     bool isAgainst() const { return withCurve_ == (map_.scale < 0); }
 
     bool withCurve_;
@@ -232,13 +235,14 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     bool withEdge = true, edgeWithCurve = true;
     exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
     exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
-    CurveAlong along(geometry, id, withEdge == edgeWithCurve, morphOf(_context->_importContext));
-    std::unique_ptr<curve>& made = along.shape;
-    if (!made) return {};
-
     double limits[2] = {};
     exporter.GetEdgeDomain(_sourceEdge, limits);
     QEBinterval const own = withEdge ? rangeOf(limits) : -rangeOf(limits);
+    CurveAlong along(geometry, id, withEdge == edgeWithCurve, isRange(own) ? own : told,
+                     morphOf(_context->_importContext));
+    std::unique_ptr<curve>& made = along.shape;
+    if (!made) return {};
+
     StretchEnds const known = ends.low || ends.high || !trace.cur() ? ends : endsOf(trace, stretchOf(trace, told, {}));
     QEBinterval const domain = betterOf(along.rangeOf(own), along.rangeOf(told), *made, known);
     turnEnds(*made, domain, ends);

@@ -52,6 +52,7 @@ using Contour = std::pair<VORNIdentifier, Ko_ContourCntl>; // with its source lo
 struct Contours {
     std::vector<Contour> all;
     int borders = 0; // loops that the source calls outer ones: it is to be believed if that is one
+    int filled = 0;  // loops that have coedges, or a point: those without are missed by nobody
 };
 
 Contours contoursOf(VORNIdentifier const& face, VORNBRepExporter& source, Ko_TrimImportContext& shared) {
@@ -60,6 +61,7 @@ Contours contoursOf(VORNIdentifier const& face, VORNBRepExporter& source, Ko_Tri
         Ko_ContourCntl contour(&shared);
         bool const hasTrims = contour.seed(loop, &source);
         contours.borders += contour.isOuter();
+        contours.filled += hasTrims || countParts(source, SourceParts::coedgesOfLoop, loop) > 0;
         if (hasTrims) contours.all.emplace_back(loop, contour);
     });
     return contours;
@@ -111,8 +113,9 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
             face->lose();
             return;
         }
-        std::vector<FaceLoop> const loops = giveLoops(face, contoursOf(id, *source, shared), *source, shared);
-        if (isBounded(face, loops, countParts(*source, SourceParts::loopsOfFace, id))) {
+        Contours const contours = contoursOf(id, *source, shared);
+        std::vector<FaceLoop> const loops = giveLoops(face, contours, *source, shared);
+        if (isBounded(face, loops, contours.filled)) {
             made = face;
             return;
         }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "cleanup/loops/ko_loopcontainment.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_splitoffface.h"
 #include "model/ko_bodytag.h"
@@ -10,7 +11,6 @@
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -92,7 +92,8 @@ std::vector<VORNTolmFaceLoopRepair::Layout> VORNTolmFaceLoopRepair::layouts() co
     std::vector<ps_polygon> polygons;
     polygons.reserve(loops_.count());
     for (VORNTolmLoop const& each : loops_) polygons.emplace_back(each.loop);
-    detail::nesting const nesting = detail::nesting_of(polygons);
+    detail::nesting const nesting = ko_nesting_of(polygons);
+    if (!nesting.undecided.empty()) return {};
 
     // Each loop inside an odd number of others is a hole in the one next to it. Where the surface closes all round, the
     // opposite makes sense as well: then the outermost loops are holes in the rest of it.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <numeric>
+#include <utility>
 #include <vector>
 
 #include "cleanup/loops/ko_loopcontainment.h"
@@ -32,13 +32,14 @@ int relationOf(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary
 
 bool isSeparation(Ko_FaceBndry const& boundary) { return boundary.first.type > Ko_FaceBndryComponent::Hole; }
 
-std::vector<Ko_FaceBndry> boundariesOf(FACE const* face) {
-    std::vector<Ko_FaceBndry> boundaries;
-    for (LOOP* const loop : detail::chain(face->loop())) {
-        boundaries.emplace_back().first.loop = Ko_LoopTag::of(loop);
-        boundaries.back().first.process();
-    }
-    return boundaries;
+Ko_FaceBndryComponent componentOf(ps_polygon const& loop) {
+    return {.loop = Ko_LoopTag::of(loop.loop()), .type = loop.get_type(), .processed = true};
+}
+
+std::vector<ps_polygon> polygonsOf(FACE const* face) {
+    std::vector<ps_polygon> polygons;
+    for (LOOP* const loop : detail::chain(face->loop())) polygons.emplace_back(loop);
+    return polygons;
 }
 
 bool hasPole(surface const& ground, bool ofU, bool high) {
@@ -47,8 +48,7 @@ bool hasPole(surface const& ground, bool ofU, bool high) {
 }
 
 // A loop that goes round alone closes over a pole. False: there is none on either side.
-bool flagRing(Ko_FaceBndryComponent& ring) {
-    ps_polygon const polygon(ring.loop->getDef());
+bool flagRing(Ko_FaceBndryComponent& ring, ps_polygon const& polygon) {
     bool const ofU = polygon.turns_v(), upwards = detail::material_end(polygon) > 0;
     ring.needsReversal = !hasPole(polygon.surf(), ofU, upwards);
     return !ring.needsReversal || hasPole(polygon.surf(), ofU, !upwards);
@@ -56,8 +56,7 @@ bool flagRing(Ko_FaceBndryComponent& ring) {
 
 // Two have the material between them. Where the surface closes across them as well, it may be on either side. False:
 // they go round in different ways.
-bool flagBand(Ko_FaceBndry& band) {
-    ps_polygon const first(band.first.loop->getDef()), second(band.second.loop->getDef());
+bool flagBand(Ko_FaceBndry& band, ps_polygon const& first, ps_polygon const& second) {
     if (std::abs(first.turns_u()) != std::abs(second.turns_u()) ||
         std::abs(first.turns_v()) != std::abs(second.turns_v()))
         return false;
@@ -119,45 +118,34 @@ int Ko_PeripheryOrHoleBndryFaceRegion::findRelation(Ko_FaceBndry const& newBound
     return relationOf<Ko_PeripheryOrHoleLoopContainment>(newBoundary, nodeBoundary);
 }
 
-// From the outermost loops inwards, each beside the last one that lies in the same loop. Compared with all that came
-// before it, the holes of a perforated sheet would take minutes.
-void Ko_PeripheryOrHoleBndryFaceRegion::addNested(std::vector<Ko_FaceBndry> const& boundaries) {
-    detail::nesting nesting;
-    error_trap([&] {
-        std::vector<ps_polygon> polygons;
-        polygons.reserve(boundaries.size());
-        for (Ko_FaceBndry const& each : boundaries) polygons.emplace_back(each.first.loop->getDef());
-        nesting = detail::nesting_of(polygons);
-    });
-    if (nesting.depth.empty()) {
-        for (Ko_FaceBndry const& each : boundaries) addNode(each, nullptr);
-        return;
+void Ko_PeripheryOrHoleBndryFaceRegion::addNested(std::vector<ps_polygon> const& loops) {
+    detail::nesting const nesting = ko_nesting_of(loops);
+    std::vector<Node*> nodes;
+    nodes.reserve(loops.size());
+    for (ps_polygon const& loop : loops) { // until it has its place, each is unclassified
+        unclassified_ = new Node{.next = unclassified_, .boundary = {.first = componentOf(loop), .second = {}}};
+        ++nodeCount_;
+        nodes.push_back(unclassified_);
     }
-    std::vector<std::size_t> order(boundaries.size());
-    std::iota(order.begin(), order.end(), std::size_t(0));
-    std::ranges::stable_sort(order, {}, [&](std::size_t i) { return nesting.depth[i]; });
+    std::vector<bool> hasPlace(loops.size(), true);
+    for (std::size_t const i : nesting.undecided) hasPlace[i] = false;
 
-    struct Place {
-        Node* node = nullptr;
-        Node* lastInside = nullptr;
-    };
-    std::vector<Place> places(boundaries.size());
-    Place outside{root_};
-    for (std::size_t const i : order) {
-        bool const isOutermost = nesting.parent[i] == detail::nesting::none;
-        Place& around = isOutermost ? outside : places[nesting.parent[i]];
-        Node* const before = around.lastInside;
-        if (!addNode(boundaries[i], before ? before : around.node) || (!around.node && !isOutermost)) continue;
-        places[i].node = before ? before->next : around.node ? around.node->child : root_;
-        around.lastInside = places[i].node;
+    Node* const outermost = root_;
+    unclassified_ = nullptr;
+    for (std::size_t i = nodes.size(); i-- > 0;) { // each comes before those that are there
+        Node* const around = nesting.parent[i] == detail::nesting::none ? outermost : nodes[nesting.parent[i]];
+        Node*& list = !hasPlace[i] ? unclassified_ : around ? around->child : root_;
+        nodes[i]->parent = hasPlace[i] ? around : nullptr;
+        nodes[i]->next = std::exchange(list, nodes[i]);
     }
 }
 
+// A face whose loops can't be sorted has none that surely needs reversal.
 bool Ko_PeripheryOrHoleBndryFaceRegion::classifyLoops() {
-    addNested(boundariesOf(getFace()));
+    error_trap([&] { addNested(polygonsOf(getFace())); });
+    if (!root_ || unclassified_) return false;
     Ko_UpdatePeripheryOrHoleBndryType update;
-    traverse(&update, nullptr, 0);
-    return root_ && !unclassified_;
+    return traverse(&update, nullptr, 0);
 }
 
 int Ko_SeparationBndryFaceRegion::findRelation(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary) {
@@ -166,20 +154,23 @@ int Ko_SeparationBndryFaceRegion::findRelation(Ko_FaceBndry const& newBoundary, 
 }
 
 bool Ko_SeparationBndryFaceRegion::classifyLoops() {
-    std::vector<Ko_FaceBndry> boundaries = boundariesOf(getFace());
-    auto const others = std::stable_partition(boundaries.begin(), boundaries.end(), isSeparation);
-    auto const rings = others - boundaries.begin();
-    if (rings > 2) return false;
-    if (rings > 0) {
-        Ko_FaceBndry root = boundaries[0];
-        if (rings == 2) root.second = boundaries[1].first;
-        bool isBand = false;
-        error_trap([&] { isBand = rings == 2 ? flagBand(root) : flagRing(root.first); });
-        if (!isBand) return false;
-        addNode(root, nullptr); // the first: everything else lies inside
-    }
-    addNested({others, boundaries.end()});
+    bool areSorted = false;
+    error_trap([&] {
+        std::vector<ps_polygon> loops = polygonsOf(getFace());
+        auto const turns = [](ps_polygon const& loop) { return loop.turns_u() || loop.turns_v(); };
+        auto const others = std::stable_partition(loops.begin(), loops.end(), turns);
+        auto const rings = others - loops.begin();
+        if (rings > 2) return;
+        Ko_FaceBndry root;
+        if (rings > 0) root.first = componentOf(loops[0]);
+        if (rings > 1) root.second = componentOf(loops[1]);
+        if (rings == 1 && !flagRing(root.first, loops[0])) return;
+        if (rings == 2 && !flagBand(root, loops[0], loops[1])) return;
+        if (rings > 0) addNode(root, nullptr); // everything else lies inside
+        addNested({others, loops.end()});
+        areSorted = root_ && !unclassified_;
+    });
+    if (!areSorted) return false;
     Ko_UpdateSeparationBndryType update;
-    traverse(&update, nullptr, 0);
-    return root_ && !unclassified_;
+    return traverse(&update, nullptr, 0);
 }

@@ -11,6 +11,7 @@
 class FACE;
 class Ko_FaceRegion;
 class Ko_LoopTag;
+class ps_polygon;
 
 using Ko_FaceRegionHandle = VORNHandleOf<Ko_FaceRegion>;
 
@@ -52,7 +53,7 @@ public:
     bool classifyLoops() override;
 
 protected:
-    void addNested(std::vector<Ko_FaceBndry> const& boundaries);       // into the root, if there is one
+    void addNested(std::vector<ps_polygon> const& loops);      // into the root, if there is one; once
 };
 
 // On a closed one, a loop can also go round the surface and separate it in two. Two such loops share the root, and all

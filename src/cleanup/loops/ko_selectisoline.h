@@ -5,6 +5,7 @@
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
+class EDGE;
 class LOOP;
 
 // Picks a line of constant parameter on a face that crosses the given loops well away from their vertices.
@@ -16,8 +17,11 @@ class VORN_TOLM_EXPORT Ko_SelectIsoLine {
 public:
     explicit Ko_SelectIsoLine(VORNDynamicArray<LOOP*> const& loops) : loops_(loops) {}     // one or more, all of one face
 
-    // The constant parameter, both as u and as v. Sets alongV: true for a line along v, at this u. `flip` asks for the
-    // other direction.
+    // The line as a new edge, the caller's; null: the surface has none there. `flip` asks for the other direction.
+    EDGE* select(bool flip) const;
+    EDGE* select(double param, bool alongV) const;
+
+    // The constant parameter, both as u and as v. Sets alongV: true for a line along v, at this u.
     QEBpar_pos selectParam(bool& alongV, bool flip) const;
 
 private:

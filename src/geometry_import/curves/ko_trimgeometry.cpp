@@ -87,12 +87,12 @@ void Ko_RepairGeom::repair(pcurve& shape) {
 }
 
 void Ko_RepairGeom::repair(surface& shape) {
-    if (!bordersMeet(shape, true, QEBresabs) && !bordersMeet(shape, false, QEBresabs)) return;
-    std::unique_ptr<check_status_list> const asked(check_status_list::add_error(check_bad_closure));
-    std::unique_ptr<check_status_list> found;
-    shape.unshare();
     error_trap([&] {
         Ko_TaskScope const task("SplineSurfaceCheck", "SplineSurfaceCheck");
+        if (!bordersMeet(shape, true, QEBresabs) && !bordersMeet(shape, false, QEBresabs)) return;
+        std::unique_ptr<check_status_list> const asked(check_status_list::add_error(check_bad_closure));
+        std::unique_ptr<check_status_list> found;
+        shape.unshare();
         found.reset(d3_sf_check(shape, repairs(QEBresabs), NULL_REF, asked.get()));
     });
 }

@@ -4,14 +4,17 @@
 
 #include "cleanup/loops/ko_faceregion.h"
 #include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_replacebysurfint.h"
 #include "cleanup/loops/ko_selectisoline.h"
 #include "model/ko_looptag.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
+#include "tests/support/stray_geometry.h"
 
 namespace {
 
@@ -45,6 +48,59 @@ TEST(LoopContainment, TellsWhichLoopIsInside) {
                 EXPECT_EQ(relation(2, 0), Ko_LoopContainment::FirstInSecond);
                 EXPECT_EQ(relation(1, 2), Ko_LoopContainment::Apart);
             }
+}
+
+// A square over the side of a larger one, as rounded numbers or a wrong place leave it, with edges beside the surface.
+// The question gives each edge a curve for a while; whatever happens, the face keeps its own.
+TEST(LoopContainment, TellsLoopsThatMeetByWhatTheyShare) {
+    struct {
+        double share; // of the smaller one that lies outside
+        Ko_LoopContainment::Containment answer;
+    } const cases[] = {{1e-4, Ko_LoopContainment::SecondInFirst}, {0.04, Ko_LoopContainment::SecondInFirst},
+                       {0.2, Ko_LoopContainment::Undecided},      {0.8, Ko_LoopContainment::Undecided},
+                       {0.96, Ko_LoopContainment::Apart},         {0.9999, Ko_LoopContainment::Apart}};
+    for (auto const& [name, ground] : grounds)
+        for (auto const& [share, answer] : cases)
+            for (double const v : {0.1, 5.5}) {
+                SCOPED_TRACE(testing::Message() << name << " at " << v << ", " << share);
+                FACE* const face = make_squares(ground, {{-1, v, 1}, {-0.3 + 0.3 * share, v + 0.2, 0.3, true}});
+                std::vector<LOOP*> const loops = detail::chain(face->loop());
+                for (LOOP* const loop : loops)
+                    for (COEDGE const* const side : detail::ring(loop)) move_curve(side->edge(), {0.004, 0.006, 0.005});
+                std::string const text = text_of(face);
+                Ko_PeripheryOrHoleLoopContainment const question(loops[0], loops[1]);
+                kernel_test_plan plan;
+                EXPECT_EQ(question.classify(), answer);
+                EXPECT_EQ(text_of(face), text);
+                int const calls = plan.calls("EDGE::param_range");
+                for (int nth = 1; nth <= calls; nth += 29) {
+                    plan.fail("EDGE::param_range", 1, nth, failure::raised);
+                    question.classify();
+                    ASSERT_EQ(text_of(face), text);
+                }
+            }
+}
+
+TEST(ReplaceBySurfInt, LendsEachEdgeOneCurve) {
+    FACE* const face = make_squares(tube, {{0, 0, 1}});
+    std::string const text = text_of(face);
+    EDGE* const edge = face->loop()->start()->edge();
+    CURVE* const own = edge->geometry();
+    QEBinterval const range = edge->param_range();
+    QEBposition const middle = edge->middle_position();
+    {
+        Ko_ReplaceBySurfInt::EdgeMap lent;
+        Ko_ReplaceBySurfInt(edge, tube, lent);
+        CURVE* const other = edge->geometry();
+        EXPECT_NE(other, own);
+        Ko_ReplaceBySurfInt(edge, tube, lent);
+        EXPECT_EQ(edge->geometry(), other);
+        EXPECT_EQ(lent.GetCount(), 1);
+        EXPECT_TRUE(edge->param_range() == range);
+        EXPECT_NEAR(edge->middle_position().distance_to_point(middle), 0, 1e-6);
+    }
+    EXPECT_EQ(edge->geometry(), own);
+    EXPECT_EQ(text_of(face), text);
 }
 
 // How the tree sees the face: each loop that needs reversal is flagged, and who is bad has more than holes in a
@@ -83,25 +139,37 @@ TEST(FaceRegion, JudgesItsFace) {
         }
 }
 
-// A perforated sheet has thousands of holes: each is compared with few others.
-TEST(FaceRegion, ComparesFewLoops) {
-    struct Counting : Ko_PlanarFaceRegion {
-        using Ko_PlanarFaceRegion::Ko_PlanarFaceRegion;
-        int findRelation(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary) override {
-            ++compared;
-            return Ko_PlanarFaceRegion::findRelation(newBoundary, nodeBoundary);
+// Whichever two of the loops meet, nobody knows where the later one belongs; so nothing is said to be wrong with it,
+// either.
+TEST(FaceRegion, LoopsThatMeetStayUnclassified) {
+    std::vector<uv_square> const cases[] = {
+        {{0, 0, 1}, {0.1, 0.1, 0.2, true}, {0.1, 0.6, 0.2, true}, {0.2, 0.2, 0.2, true}}, // two holes
+        {{0, 0, 1}, {0.1, 0.1, 0.2}, {0.9, 0.6, 0.2}},                                    // hole and border
+        {{0.9, 0.6, 0.2, true}, {0, 0, 1, true}}};
+    for (std::vector<uv_square> const& squares : cases)
+        for (int kind = 0; kind < 2; ++kind) {
+            FACE* const face = make_squares(grounds[kind].ground, squares);
+            Ko_FaceRegionHandle const regions[] = {new Ko_PlanarFaceRegion(face), new Ko_CylindricalFaceRegion(face)};
+            Ko_FaceRegionHandle const region = regions[kind];
+            EXPECT_FALSE(region->classifyLoops());
+            EXPECT_EQ(region->getCount(), int(squares.size()));
+            ASSERT_TRUE(region->getUnclassified());
+            EXPECT_FALSE(region->getUnclassified()->next);
+            EXPECT_FALSE(region->getUnclassified()->boundary.first.needsReversal);
         }
-        int compared = 0;
-    };
+}
+
+// A perforated sheet has thousands of holes: each is read once, and compared with few others.
+TEST(FaceRegion, ReadsEachLoopOnce) {
     std::vector<uv_square> squares;
     for (int i = 0; i < 400; ++i) squares.push_back({1.0 + 2 * (i % 20), 1.0 + 2 * (i / 20), 1, true});
     squares.push_back({0, 0, 41});
-    auto* const region = new Counting(make_squares(flat, squares));
-    Ko_FaceRegionHandle const owner = region;
+    Ko_FaceRegionHandle const region = new Ko_PlanarFaceRegion(make_squares(flat, squares));
+    kernel_test_plan const plan;
     EXPECT_TRUE(region->classifyLoops());
     EXPECT_FALSE(region->isBadFace());
     EXPECT_EQ(region->getCount(), 401);
-    EXPECT_LE(region->compared, 401);
+    EXPECT_LT(plan.calls("EDGE::param_range"), 2 * 4 * 401);
 }
 
 // The wall of a hole between its two rims, or closed by a pole in place of one of them.

@@ -76,6 +76,7 @@ TEST(LoopAgents, AFreeFaceGetsItsLoopsRight) {
         std::vector<double> areas; // of the face and of those split off it
     } const cases[] = {
         {"hole told as a periphery", {{0, 0, 2}, {0.5, 0.5, 1}}, {3}},
+        {"the same, a hair over the border", {{0, 0, 2}, {1.00001, 0.5, 1}}, {3}},
         {"both reversed", {{0, 0, 2, true}, {0.5, 0.5, 1}}, {3}},
         {"periphery told as a hole", {{0, 0, 2, true}, {0.5, 0.5, 1, true}}, {3}},
         {"side by side", {{0, 0, 2}, {0.5, 0.5, 1, true}, {0, 3, 1}, {0, 4.5, 0.5}}, {3, 1, 0.25}},

@@ -173,6 +173,7 @@ TEST(LoopRepair, TheOnlyFaceOfABodyIsSplitIntoBodies) {
     } const cases[] = {
         {"periphery and hole", {{0, 0, 9}, {1, 1, 2, true}}, {77}},
         {"hole told as a periphery", {{0, 0, 9}, {1, 1, 2}, {4, 4, 2, true}}, {73}},
+        {"the same, a hair over the border", {{0, 0, 9}, {7.00001, 1, 2}, {4, 4, 2, true}}, {73}},
         {"inside out, hole first", {{1, 1, 2}, {0, 0, 9, true}}, {77}},
         {"side by side", {{0, 0, 2}, {3, 0, 3}}, {4, 9}},
         {"side by side, one a hole", {{0, 0, 2}, {3, 0, 3, true}}, {4, 9}},

@@ -342,6 +342,32 @@ TEST_F(PipelinesTest, TurnedPartsOfRingsShowTheirOwnPartAgain) {
         }
 }
 
+// Bores that reach over the rim of a plate, or into each other. To close them would hide the fault; a hair is none.
+TEST_F(PipelinesTest, BoresThatMeetStayOpenAndAreReported) {
+    struct {
+        char const* name;
+        std::vector<bore> bores;
+        bool isReported;
+    } const cases[] = {{"a hair over the rim", {{9.00001, 5, 1}}, false},
+                       {"over the rim", {{9.4, 5, 1}}, true},
+                       {"mostly beyond a slanted rim", {{0.8, 0.8, 0.5}}, true},
+                       {"one in the other", {{3, 3, 1}, {3, 8, 1}, {4.5, 3.3, 1}}, true}};
+    for (char const* const pipeline : {"Iges", "Lorn"})
+        for (auto const& [name, bores, isReported] : cases) {
+            SCOPED_TRACE(testing::Message() << pipeline << ", " << name);
+            askFor(std::ranges::find(pipelines, std::string(pipeline), &Pipeline::name)->option);
+            BODY* const body = make_plate({{2, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 2}}, 2, bores);
+            std::size_t const faces = facesOf(body).size();
+            double const area = areaOf(body);
+            VORNEventRecorder const heard;
+            VORNDynamicArray<Ko_BodyTag*> const healed = heal({body});
+            ASSERT_EQ(healed.count(), 1);
+            EXPECT_EQ(facesOf(healed[0]->getDef()).size(), faces);
+            EXPECT_NEAR(areaOf(healed[0]->getDef()), area, 1e-6 * area);
+            EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), isReported ? 1u : 0u);
+        }
+}
+
 TEST_F(PipelinesTest, AnInterruptionEndsTheHealing) {
     for (Pipeline const& pipeline : pipelines) {
         SCOPED_TRACE(pipeline.name);
