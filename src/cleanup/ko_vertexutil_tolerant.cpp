@@ -112,8 +112,10 @@ class Judge {
 public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
+    // One that lies beside its edge, not along it, is a little farther from the other end than its tolerance.
     bool areNeighbours(VERTEX* a, VERTEX* b) const {
-        return areNear(a, b) && !isFar(a, b) && areJoinedWithin(get_tol(a, b), a, b);
+        double const reach = get_tol(a, b);
+        return apart(a, b) < reach + QEBresabs && !isFar(a, b) && areJoinedWithin(reach, a, b);
     }
     bool areOne(VERTEX* a, VERTEX* b) const {
         if (areNeighbours(a, b)) return true;
@@ -204,7 +206,7 @@ std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, 
         if (!is_TVERTEX(vertices[own])) continue;
         double const reach = vertices[own]->tolerance();
         QEBposition const point = pointOf(vertices[own]);
-        tree.visit([&](QEBbox const& box) { return enlarge_box(box, reach) >> point; },
+        tree.visit([&](QEBbox const& box) { return enlarge_box(box, reach + QEBresabs) >> point; },
                    [&](std::size_t other) {
                        double const others = vertices[other]->tolerance();
                        if (others > reach || (others == reach && other <= own)) return;

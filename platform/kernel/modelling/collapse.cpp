@@ -20,11 +20,10 @@
 namespace detail {
 namespace {
 
-// The outward normals at a vertex of the faces that do not have the edge, as far as they look along it or against it.
-std::vector<QEBunit_vector> caps(VERTEX const* vertex, EDGE const* edge, QEBunit_vector const& way) {
+// The outward normals of the faces at a vertex that do not have the edge, as far as they look along it or against it.
+std::vector<QEBunit_vector> caps(VERTEX const* vertex, QEBposition const& point, EDGE const* edge,
+                                 QEBunit_vector const& way) {
     std::vector<QEBunit_vector> normals;
-    if (!vertex || !vertex->geometry()) return normals;
-    QEBposition const point = vertex->geometry()->coords();
     std::vector<LOOP*> own;
     for (COEDGE const* coedge : ring(edge)) own.push_back(coedge->loop());
     for (COEDGE const* coedge : around(vertex)) {
@@ -42,14 +41,15 @@ std::vector<QEBunit_vector> caps(VERTEX const* vertex, EDGE const* edge, QEBunit
 
 // The edge is as long as a plate is thick, or a slot wide.
 bool holds_faces_apart(EDGE const* edge) {
-    if (edge->start() == edge->end()) return false;
-    QEBvector const chord = edge->end_position() - edge->start_position();
-    if (!(chord.len() > 0.0)) return false;
-    QEBunit_vector const way = normalise(chord);
-    std::vector<QEBunit_vector> const low = caps(edge->start(), edge, way);
+    if (edge->start() == edge->end() || !edge->geometry()) return false;
+    // By its curve: a vertex may lie farther off than the edge is long.
+    QEBposition const from = edge->position_at(edge->start_param()), to = edge->position_at(edge->end_param());
+    if (!((to - from).len() > 0.0)) return false;
+    QEBunit_vector const way = normalise(to - from);
+    std::vector<QEBunit_vector> const low = caps(edge->start(), from, edge, way);
     if (low.empty()) return false;
     constexpr double opposite = -0.999; // flatter than some three degrees no wedge keeps its shape either
-    for (QEBunit_vector const& normal : caps(edge->end(), edge, way))
+    for (QEBunit_vector const& normal : caps(edge->end(), to, edge, way))
         for (QEBunit_vector const& other : low)
             if (dot(normal, other) < opposite) return true;
     return false;
@@ -200,18 +200,34 @@ bool is_one_place(heap const& here, small_edges const& small) {
         here.vertices, [&](VERTEX const* vertex) { return middle.distance_to_point(point_of(vertex)) <= reach; });
 }
 
-bool is_whole_wire(heap const& here) {
+template <class Part>
+bool is_only(Part const* part, Part const* first) {
+    return part == first && !part->next();
+}
+
+bool is_all_of_its_body(WIRE const* wire) {
+    if (BODY const* const body = wire->body()) return is_only(wire, body->wire()) && !body->lump();
+    SHELL const* const shell = wire->shell();
+    LUMP const* const lump = shell ? shell->lump() : nullptr;
+    return lump && lump->body() && is_only(wire, shell->wire()) && !shell->face() && is_only(shell, lump->shell()) &&
+           is_only(lump, lump->body()->lump());
+}
+
+// Nothing else would be left of a body that is a wire.
+bool is_whole_body(heap const& here) {
     COEDGE const* const first = here.edges.front()->coedge();
-    if (!first || !first->wire()) return false;
+    if (!first || !first->wire() || !is_all_of_its_body(first->wire())) return false;
     std::unordered_set<EDGE const*> const own(here.edges.begin(), here.edges.end());
     return std::ranges::all_of(here.vertices, [&](VERTEX const* vertex) {
         return std::ranges::all_of(edges_at(vertex), [&](EDGE const* edge) { return own.contains(edge); });
     });
 }
 
-// Neither it nor the way between its vertices is longer than points may be apart.
+// It is no longer than points may be apart, and its vertices lie there as well as they can tell.
 bool is_point_like(EDGE const* edge) {
-    return edge->length() <= QEBresabs && point_of(edge->start()).distance_to_point(point_of(edge->end())) <= QEBresabs;
+    VERTEX const *const start = edge->start(), *const end = edge->end();
+    return edge->length() <= QEBresabs && point_of(start).distance_to_point(point_of(end)) <=
+                                              QEBresabs + std::max(start->tolerance(), end->tolerance());
 }
 
 } // namespace
@@ -222,7 +238,7 @@ bool collapse_small(std::vector<EDGE*> edges, small_edges const& small) {
         std::erase_if(edges, [&](EDGE* edge) { return edge->dead() || !has_points(edge) || !small.is_short(edge); });
         std::vector<VERTEX*> left;
         for (heap const& here : heaps_of(edges)) {
-            if (is_whole_wire(here)) continue;
+            if (is_whole_body(here)) continue;
             bool const goes = is_one_place(here, small);
             for (EDGE* edge : here.edges) {
                 // What went before may have taken it along, or made more of it than it was.

@@ -18,7 +18,7 @@ namespace detail {
 // run as one, whose neighbours then share one of these. Edges and faces listed earlier may be dead.
 //
 // No answer: the edge stays, and nothing has changed. It holds two faces apart that lie back to back, as those of a thin
-// plate, or it is all that a wire has.
+// plate.
 std::optional<VERTEX*> collapse(EDGE*);
 
 // What is small to whom.
@@ -30,7 +30,8 @@ struct small_edges {
 
 // Collapses short edges, and those beside them that are short then. Where short edges hang together over more than a vertex
 // reaches, they are a finely divided curve and would lose its shape: of these, only edges that are no longer than points may
-// be apart go. An edge that resists costs the others nothing. False: nothing has changed.
+// be apart go. A body of short edges alone stays as it is. An edge that resists costs the others nothing. False: nothing has
+// changed.
 bool collapse_small(std::vector<EDGE*> edges, small_edges const&);
 
 // Whether two edges run within `width` of each other, tolerances aside.
