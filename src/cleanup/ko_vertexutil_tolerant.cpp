@@ -112,10 +112,11 @@ class Judge {
 public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
-    // One that lies beside its edge, not along it, is a little farther from the other end than its tolerance.
+    // One that lies beside its edge, not along it, is a little farther from the other end than its tolerance. An edge no
+    // longer than points may be apart joins them however badly they fit.
     bool areNeighbours(VERTEX* a, VERTEX* b) const {
         double const reach = get_tol(a, b);
-        return apart(a, b) < reach + QEBresabs && !isFar(a, b) && areJoinedWithin(reach, a, b);
+        return apart(a, b) < reach + QEBresabs && areJoinedWithin(isFar(a, b) ? QEBresabs : reach, a, b);
     }
     bool areOne(VERTEX* a, VERTEX* b) const {
         if (areNeighbours(a, b)) return true;

@@ -104,8 +104,7 @@ TEST(SmallElements, ShortPiecesOfCirclesGo) {
         }
 }
 
-// However many there are, within the tolerance of the middle one.
-TEST(SmallElements, ShortEdgesInARowGoAnywhere) {
+TEST(SmallElements, TwoShortEdgesInARowGoAnywhere) {
     for (bool const isAtCorner : {true, false}) {
         BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
         EDGE* edge = straightEdge(body);
@@ -122,3 +121,107 @@ TEST(SmallElements, ShortEdgesInARowGoAnywhere) {
     }
 }
 
+TEST(SmallElements, AFinelyDividedCurveKeepsItsShape) {
+    constexpr int count = 20000;
+    std::vector<QEBposition> points{{0, 0, 0}};
+    std::vector<int> face{0};
+    for (int i = 0; i <= count; ++i) {
+        double const angle = 2.0 * i / count;
+        points.emplace_back(std::cos(angle), std::sin(angle), 0);
+        face.push_back(i + 1);
+    }
+    BODY* const body = make_polyhedron(points, {face});
+    std::string before = text_of(body);
+    smallEdgesOneByOne.run(body);
+    EXPECT_EQ(text_of(body), before);
+
+    ENTITY_LIST vertices; // each wider than its edges are long
+    api_get_vertices(body, vertices);
+    for (ENTITY* const vertex : vertices) {
+        TVERTEX* tolerant = nullptr;
+        check_outcome(api_replace_vertex_with_tvertex(static_cast<VERTEX*>(vertex), tolerant));
+        tolerant->set_tolerance(0.01);
+    }
+    before = text_of(body);
+    tolerantEdges.run(body);
+    EXPECT_EQ(text_of(body), before);
+}
+
+// Each end of a blade lies between two arcs, which are as far apart as the blade is thick.
+TEST(SmallElements, ThinBladesAndSheetsKeepTheirFaces) {
+    BODY *const blade = make_plate({{0, 0, 1e-4}, {20, 0, 1e-4}}, 8), *sheet = nullptr;
+    BODY* const other = make_plate({{0, 0, 1e-4}, {20, 0, 1e-4}}, 8);
+    ENTITY_LIST faces;
+    api_get_faces(other, faces);
+    ASSERT_TRUE(api_unhook_face(static_cast<FACE*>(faces[2]), sheet).ok()); // the lower end
+    for (BODY* const body : {blade, sheet}) {
+        std::string const before = text_of(body);
+        slivers.run(body);
+        EXPECT_EQ(text_of(body), before);
+    }
+}
+
+// Both ends of the edge, and all of its middle, must lie close together: a curve that crosses itself there is no point.
+TEST(SmallElements, AnEdgeThatReturnsIsNotSmall) {
+    BODY* const body = make_cube();
+    EDGE* const edge = make_short_start(straightEdge(body), tiny);
+    QEBposition const from = edge->start_position(), to = edge->end_position();
+    QEBvector const out(0, 0, -0.3), aside = QEBvector(0.3, 0.3, 0);
+    QEBposition const points[] = {
+        from, from + out + aside, from + out - aside, from, from - out + aside, from - out - aside, to};
+    edge->set_geometry(make_curve(intcurve(bs3_curve_interp(7, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+    smallEdgesOneByOne.run(body);
+    EXPECT_FALSE(edge->dead());
+}
+
+TEST(SmallElements, ToleranceReachesAlongAnEdge) {
+    struct {
+        double start, end, length;
+        bool isBent, overlaps;
+    } const cases[] = {
+        {0, 0, 1e-9, false, false}, {0.05, 0, 0.03, false, true}, {0.5, 0.5, 0.3, false, false},
+        {2, 1.5, 1.8, false, true}, {2, 0.5, 0.05, false, false}, {0.05, 0.05, 0.01, true, false},
+        {3, 3, 0.1, true, true},    {1e-8, 0, 5e-7, false, true}, {0.05, 0.05, 0.05, false, false},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.start << ", " << each.end << " over " << each.length);
+        QEBposition const from(0, 0, 0), to(each.length, 0, 0);
+        auto const vertex = [](QEBposition const& point, double tolerance) -> VERTEX* {
+            if (tolerance == 0.0) return vertex_at(point);
+            return new TVERTEX(new APOINT(point), tolerance);
+        };
+        EDGE* const edge = line_between(vertex(from, each.start), vertex(to, each.end));
+        if (each.isBent) {
+            QEBposition const points[] = {from, from + QEBvector(0, 0.1, 0), to};
+            edge->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+        }
+        EXPECT_EQ(ko_doTolVerticesOverlap(Ko_EdgeTag::of(edge)), each.overlaps);
+    }
+}
+
+TEST(SmallElements, TellWhatTheyDo) {
+    VORNEventRecorder const heard;
+    Ko_PostProcessUtil cleanup(Ko_BodyTag::of(make_cube()));
+    cleanup.removeSmallEdges(1.0, true);
+    cleanup.removeSliverFaces(1.0, true);
+    EXPECT_EQ(heard.GetLines(),
+              (std::vector<std::string>{"QEBCStartTaskEvent \"RemoveSmallEdgesStart\" \"RemoveSmallEdges\" 50",
+                                        "VORNEndTaskEvent 0 \"RemoveSmallEdgesEnd\" \"RemoveSmallEdges\" 50 true",
+                                        "QEBCStartTaskEvent \"RemoveSliverFacesStart\" \"RemoveSliverFaces\" 50",
+                                        "VORNEndTaskEvent 0 \"RemoveSliverFacesEnd\" \"RemoveSliverFaces\" 50 true"}));
+}
+
+TEST(SmallElements, WithoutABodyEachStepReportsThat) {
+    Gk_ErrMgr::ClearReports();
+    Ko_PostProcessUtil cleanup(nullptr);
+    EXPECT_EQ(Gk_ErrMgr::GetReports().size(), 1u);
+    cleanup.removeSliverFaces(1.0, true);
+    cleanup.removeSmallTolerantEdges(true);
+    cleanup.removeSingleVertexSmallLinearEdge(1.0);
+    cleanup.removeSmallEdges(1.0, true);
+    EXPECT_EQ(Gk_ErrMgr::GetReports().size(), 5u);
+    Ko_ScribeRem(nullptr).removeScribes(true);
+    EXPECT_EQ(Gk_ErrMgr::GetReports().size(), 5u);
+}
+
+} // namespace

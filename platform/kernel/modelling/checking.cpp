@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/sound_links.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"

@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/sound_links.h"
 
 namespace detail {
 namespace {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <unordered_set>
 #include <vector>
 
 #include "platform/kernel/geometry/interval.h"
@@ -48,6 +47,7 @@ void link_wire  (std::vector<COEDGE*> const&, WIRE*);    // all of a wire's coed
 void unlink     (COEDGE* c);                         // closes the gap, moves the owner's start on, leaves c alone in itself
 void join_edge  (COEDGE* c, EDGE* e, int sense);     // leaves the old edge, enters e's partner ring
 void leave_edge (COEDGE* c);                         // one coedge left: its partner is null; e->coedge() moves on or is null
+bool linked_back(COEDGE const*, bool at_end);        // who it names there, if anybody, leads back to it
 void settle     (VERTEX*, std::vector<EDGE*> const& also = {});  // exactly one edge reference a fan, the earliest kept
 void attach_face(SHELL*, FACE*);                     // last in the shell's list
 void append     (BODY*, LUMP*);                      // last in the body's list
@@ -62,15 +62,6 @@ void set_parts  (SHELL*, std::vector<FACE*>  const&);
 void set_parts  (SHELL*, std::vector<WIRE*>  const&);
 void set_parts  (FACE*,  std::vector<LOOP*>  const&);
 void touch      (ENTITY* changed);                   // forgets the cached boxes and loop classifications that it has a part in
-
-// Whether those whom coedges name lead back to them. One walk round a vertex answers for all ends of wires that meet there, as
-// long as no link changes.
-class sound_links {
-public:
-    bool lead_back(COEDGE const*, bool at_end);          // also when it names nobody there
-private:
-    std::unordered_set<COEDGE const*> m_sound[2];        // by their starts and by their ends
-};
 
 // The two Euler edits inside one face, and the replacements: the new one stands exactly where the old one stood.
 LOOP* add_edge (COEDGE* a, COEDGE* b, EDGE* e);      // from the start of a to the start of b; the new loop, or null when two became one
