@@ -190,8 +190,8 @@ bool ko_doTolVerticesOverlap(Ko_EdgeTag* tag) {
     // Between the two bounds a tolerance tells of a bad fit, not of a small edge.
     double const millimetre = ko_millimetre();
     if (std::min(tolerances[0], tolerances[1]) > 1.0 * millimetre) return reachesAlong();
-    // No longer than points may be apart, and a vertex as far off as it says: where it lies beside the edge, not along it,
-    // the other one is a little farther away.
+    // No longer than points may be apart, and a vertex as far off as it says: where it lies beside the edge, not along
+    // it, the other one is a little farther away.
     if (distance <= larger + QEBresabs && edge->length() <= QEBresabs) return true;
     return reach <= 0.1 * millimetre && reach > distance && reachesAlong();
 }

@@ -112,8 +112,8 @@ class Judge {
 public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
-    // One that lies beside its edge, not along it, is a little farther from the other end than its tolerance. An edge no
-    // longer than points may be apart joins them however badly they fit.
+    // One that lies beside its edge, not along it, is a little farther from the other end than its tolerance. An edge
+    // no longer than points may be apart joins them however badly they fit.
     bool areNeighbours(VERTEX* a, VERTEX* b) const {
         double const reach = get_tol(a, b);
         return apart(a, b) < reach + QEBresabs && areJoinedWithin(isFar(a, b) ? QEBresabs : reach, a, b);

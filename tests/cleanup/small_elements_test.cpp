@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/ko_removesmallelements.h"
@@ -119,6 +120,11 @@ TEST(SmallElements, TwoShortEdgesInARowGoAnywhere) {
         EXPECT_EQ(edgesOf(body).count(), before - 2);
         EXPECT_EQ(flawsOf(body), "");
     }
+}
+
+TEST(SmallElements, AWireOfShortEdgesIsNotLost) {
+    BODY* const body = make_wire({{0, 0, 0}, {5e-6, 0, 0}, {5e-6, 3e-6, 0}}, {{0, 1}, {1, 2}});
+    expectUnchangedBy(std::array{smallEdges, smallEdgesOneByOne}, body);
 }
 
 TEST(SmallElements, AFinelyDividedCurveKeepsItsShape) {

@@ -105,8 +105,8 @@ bool is_shorter(EDGE* edge, double length) {
     return edge->length() < length;
 }
 
-// A face that would close when such a short edge goes: all that it has beside short edges are two sides that run together.
-// Those faces are slivers, which are not for a collapse to decide.
+// A face that would close when such a short edge goes: all that it has beside short edges are two sides that run
+// together. Those faces are slivers, which are not for a collapse to decide.
 bool closes_sliver(COEDGE* end, double length) {
     constexpr int most = 16; // sides of a sliver; loops with more are not walked for each of their short edges
     std::vector<EDGE*> sides;

@@ -87,7 +87,8 @@ LOOP* share_rests(LOOP* kept, LOOP* other, COEDGE* start, std::array<COEDGE*, 2>
         lose_emptied(other, kept);
     else
         for (COEDGE* second : rests)
-            if (second && !made && !contains(rest, second) && !contains(ring(second), start)) // one open loop leads there
+            if (second && !made && !contains(rest, second) &&
+                !contains(ring(second), start)) // one open loop leads there
                 made = new_loop_behind(kept, second);
     touch(kept);
     return made;

@@ -234,12 +234,14 @@ void unstitch_vertex(VERTEX* vertex) {
 LUMP* lump_of(EDGE const* edge) {
     COEDGE const* const use = edge->coedge();
     if (!use) return nullptr;
-    SHELL const* const shell = use->loop() ? use->loop()->face()->shell() : use->wire() ? use->wire()->shell() : nullptr;
+    SHELL const* const shell = use->loop()   ? use->loop()->face()->shell()
+                               : use->wire() ? use->wire()->shell()
+                                             : nullptr;
     return shell ? shell->lump() : nullptr;
 }
 
-// Lumps that touch at a vertex share it. On their way into bodies of their own each gets one: else whoever moves or deletes
-// one body would change the others.
+// Lumps that touch at a vertex share it. On their way into bodies of their own each gets one: else whoever moves or
+// deletes one body would change the others.
 void give_lumps_their_own(VERTEX* vertex) {
     if (!vertex->edge(1)) return; // one reference leads to one fan
     std::unordered_map<LUMP*, VERTEX*> owned;

@@ -124,8 +124,8 @@ bool isTiny(Ko_FaceTag* face) {
     return api_ent_area(face->getDef(), 0.001, area, accuracy).ok() && std::abs(area) < QEBresnor;
 }
 
-// Faces round a single edge, with next to no area. The neighbours close over the edge. Where it is too long for that, the
-// face stays, or a solid would lie open there.
+// Faces round a single edge, with next to no area. The neighbours close over the edge. Where it is too long for that,
+// the face stays, or a solid would lie open there.
 void removeTinyFaces(Ko_BodyTag* body) {
     int left = body->getFaces().count();
     for (Ko_FaceTag* const face : ko_one_loop_faces(body)) {

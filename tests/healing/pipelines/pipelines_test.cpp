@@ -171,13 +171,15 @@ TEST_F(PipelinesTest, KeepBodiesWholeRoundShortEdges) {
     };
     kernel_test_plan const unitIsPutBack;
     for (double const unit : {1.0, 1000.0})
-        for (Row const& row : {Row{4, 1, 2e-6 * unit, 0}, {4, 4, 2e-6 * unit, 0}, {4, 1, 0.001, 0.005}, {0.02, 1, 0.001, 0.03}})
+        for (Row const& row :
+             {Row{4, 1, 2e-6 * unit, 0}, {4, 4, 2e-6 * unit, 0}, {4, 1, 0.001, 0.005}, {0.02, 1, 0.001, 0.03}})
             for (Pipeline const& pipeline : pipelines) {
-                if (pipeline.option == Ko_OptionDoc::HealBodyPostProcessInventor) continue; // it leaves edges as they are
+                if (pipeline.option == Ko_OptionDoc::HealBodyPostProcessInventor)
+                    continue; // it leaves edges as they are
                 bool const removesAll = pipeline.option == Ko_OptionDoc::HealBodyPostProcessProE ||
                                         pipeline.option == Ko_OptionDoc::HealBodyPostProcessStep;
-                SCOPED_TRACE(testing::Message() << pipeline.name << ", " << row.inARow << " of " << row.length
-                                                << " on " << row.height << ", unit " << unit);
+                SCOPED_TRACE(testing::Message() << pipeline.name << ", " << row.inARow << " of " << row.length << " on "
+                                                << row.height << ", unit " << unit);
                 save_info->set_units(unit);
                 BODY* const body = make_block({0, 0, 0}, {10 / unit, 8 / unit, row.height / unit});
                 EDGE* const edge = straightEdge(body);
@@ -189,7 +191,7 @@ TEST_F(PipelinesTest, KeepBodiesWholeRoundShortEdges) {
                 VORNDynamicArray<Ko_BodyTag*> const healed = heal({body});
                 ASSERT_EQ(healed.count(), 1);
                 EXPECT_EQ(flawsOf(healed[0]->getDef()), "");
-                if (removesAll && row.aside == 0) EXPECT_EQ(healed[0]->getEdges().count(), 12);
+                EXPECT_TRUE(!removesAll || row.aside > 0 || healed[0]->getEdges().count() == 12);
                 double const volume = 80 * row.height / std::pow(unit, 3);
                 EXPECT_NEAR(volumeOf(healed[0]->getDef()), volume, 1e-3 * volume + QEBresabs * 80 / std::pow(unit, 2));
             }
