@@ -1,6 +1,7 @@
 #include "cleanup/EdgeVertexGraph.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "cleanup/ko_edgeprocessor.h"
@@ -61,7 +62,8 @@ void EdgeVertexGraph::ProcessGraph() {
         if (chain.count() == 2 && node->edgeCount == 3) chosen.add(chain);
     }
     Ko_EdgeProcessor::removeEdges(
-        listOf<Ko_EdgeTag>(chosen), [&](Ko_EdgeTag* edge) { return chosen.lookup(edge->getDef()) >= 0; }, false);
+        listOf<Ko_EdgeTag>(chosen), [&](Ko_EdgeTag* edge) { return chosen.lookup(edge->getDef()) >= 0; },
+        [](VERTEX const*) { return HUGE_VAL; }, false); // two in a row have no shape to lose
 }
 
 EdgeVertexGraph* BuildEdgeVertexGraph(ENTITY_LIST& edges) {

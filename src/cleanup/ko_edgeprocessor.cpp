@@ -11,7 +11,6 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/collapse.h"
-#include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tolerance.h"
@@ -63,42 +62,17 @@ bool isPoint(bs3_curve_def const* shape) {
 
 VERTEX* Ko_EdgeProcessor::removeEdge(Ko_EdgeTag* edge, bool renewTolerances) {
     if (!edge) return nullptr;
-    VERTEX* const kept = detail::collapse(edge->getDef());
+    VERTEX* const kept = detail::collapse(edge->getDef()).value_or(nullptr);
     return kept && renewTolerances ? renewTolerancesAt(kept) : kept;
 }
 
-void Ko_EdgeProcessor::removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges,
-                                   std::function<bool(Ko_EdgeTag*)> const& isSmall, bool renewTolerances) {
-    std::vector<Ko_EdgeTag*> open(edges.begin(), edges.end());
-    for (std::size_t i = 0; i < open.size(); ++i) {
-        if (open[i]->getDef()->dead() || !isSmall(open[i])) continue; // one collapse can take other edges along
-        VERTEX* kept = nullptr;
-        api_block(
-            [&] { kept = removeEdge(open[i], renewTolerances); }); // an edge that resists costs the others nothing
-        for (EDGE* const neighbour : detail::edges_at(kept)) open.push_back(Ko_EdgeTag::of(neighbour));
-    }
-}
-
-ENTITY_LIST Ko_EdgeProcessor::finelyDivided(VORNDynamicArray<Ko_EdgeTag*> const& small,
-                                            std::function<double(VERTEX const*)> const& reach) {
-    ENTITY_LIST vertices, found;
-    for (Ko_EdgeTag* const edge : small)
-        for (VERTEX* const end : {edge->getDef()->start(), edge->getDef()->end()}) vertices.add(end);
-    detail::disjoint_sets heaps(vertices.count());
-    for (Ko_EdgeTag* const edge : small)
-        heaps.join(vertices.lookup(edge->getDef()->start()), vertices.lookup(edge->getDef()->end()));
-    auto const vertexAt = [&](std::size_t i) { return static_cast<VERTEX*>(vertices[i]); };
-    for (std::vector<std::size_t> const& heap : heaps.sets()) {
-        double widest = 0.0;
-        for (std::size_t const i : heap) widest = std::max(widest, reach(vertexAt(i)));
-        QEBposition const first = vertexAt(heap.front())->geometry()->coords();
-        if (std::ranges::all_of(heap, [&](std::size_t i) {
-                return first.distance_to_point(vertexAt(i)->geometry()->coords()) <= widest;
-            }))
-            continue;
-        for (std::size_t const i : heap) found.add(vertices[i]);
-    }
-    return found;
+bool Ko_EdgeProcessor::removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges,
+                                   std::function<bool(Ko_EdgeTag*)> const& isSmall,
+                                   std::function<double(VERTEX const*)> const& reach, bool renewTolerances) {
+    std::vector<EDGE*> all;
+    for (Ko_EdgeTag* const edge : edges) all.push_back(edge->getDef());
+    return detail::collapse_small(std::move(all), {[&](EDGE* edge) { return isSmall(Ko_EdgeTag::of(edge)); }, reach,
+                                                   renewTolerances ? renewTolerancesAt : nullptr});
 }
 
 bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* tag, double tolerance) {

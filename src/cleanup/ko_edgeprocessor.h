@@ -20,17 +20,13 @@ class VORN_TOLM_EXPORT Ko_EdgeProcessor {
 public:
     // What stands at the place afterwards: the vertex with the larger tolerance, else the start, or a new one where that
     // had to become tolerant. The other one, the edge, and every loop and face that is left without extent are deleted.
-    // Null when no other edge is left there, and when nothing has changed: the edge is all that keeps two faces apart.
+    // Null when nothing is left there, and when nothing has changed: the edge is all that keeps two faces apart.
     static VERTEX* removeEdge(Ko_EdgeTag* edge, bool renewTolerances);     // of the other edges at that vertex
 
-    // Collapses those that are small. Where one goes, its neighbours are asked as well.
-    static void removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges, std::function<bool(Ko_EdgeTag*)> const& isSmall,
-                            bool renewTolerances);
-
-    // The vertices of small edges that hang together over more than the largest reach of one. That is no heap of small
-    // edges but a finely divided curve, and would lose its shape.
-    static ENTITY_LIST finelyDivided(VORNDynamicArray<Ko_EdgeTag*> const& small,
-                                     std::function<double(VERTEX const*)> const& reach);
+    // Collapses those that are small, and their neighbours that are small then; see detail::collapse_small. What lies within
+    // reach of a vertex is one with it. False: nothing has changed.
+    static bool removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges, std::function<bool(Ko_EdgeTag*)> const& isSmall,
+                            std::function<double(VERTEX const*)> const& reach, bool renewTolerances);
 
     static bool isEdgeCurveDegenerate(Ko_EdgeTag* edge, double tolerance);     // a point, or no longer than this
 

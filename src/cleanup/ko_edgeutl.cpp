@@ -66,13 +66,8 @@ void Ko_PostProcessUtil::removeSmallEdges(double length, bool testEveryEdge) {
         return detail::shape_of(edge) && hasEndsWithin(edge, length) &&
                (Ko_EdgeProcessor::isEdgeCurveDegenerate(tag, length) || staysAtItsEnds(edge, length));
     };
-    VORNDynamicArray<Ko_EdgeTag*> small;
-    for (Ko_EdgeTag* const edge : body_->getEdges())
-        if (isSmall(edge)) small.add(edge);
-    ENTITY_LIST const spared =
-        Ko_EdgeProcessor::finelyDivided(small, [&](VERTEX const*) { return std::max(length, Gk_Def::FuzzPos); });
-    Ko_EdgeProcessor::removeEdges(
-        small, [&](Ko_EdgeTag* edge) { return spared.lookup(edge->getDef()->start()) < 0 && isSmall(edge); }, false);
+    auto const reach = [&](VERTEX const*) { return std::max(length, Gk_Def::FuzzPos); };
+    Ko_EdgeProcessor::removeEdges(body_->getEdges(), isSmall, reach, false);
 }
 
 void Ko_PostProcessUtil::removeSliverFaces(double tolerance, bool useKernelTolerance) {
@@ -95,7 +90,7 @@ void Ko_PostProcessUtil::removeSingleVertexSmallLinearEdge(double length) {
             EDGE const* const edge = tag->getDef();
             return edge->start() == edge->end() && is_straight(detail::curve_of(edge)) && edge->length() < length;
         },
-        false);
+        [&](VERTEX const*) { return length; }, false);
 }
 
 void Ko_PostProcessUtil::removeBadUVFaces() {

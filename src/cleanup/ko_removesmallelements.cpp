@@ -159,16 +159,8 @@ bool Ko_RemoveSmallElements::remove4SidedSliverFace(Ko_FaceTag* tag, double tole
 }
 
 void Ko_RemoveSmallElements::removeSmallTolEdges(TolCriterion) {
-    VORNDynamicArray<Ko_EdgeTag*> small;
-    for (Ko_EdgeTag* const edge : body_->getEdges())
-        if (ko_doTolVerticesOverlap(edge)) small.add(edge);
-    ENTITY_LIST const spared =
-        Ko_EdgeProcessor::finelyDivided(small, [](VERTEX const* vertex) { return vertex->tolerance(); });
-    auto const isSmall = [&](Ko_EdgeTag* edge) {
-        return spared.lookup(edge->getDef()->start()) < 0 && spared.lookup(edge->getDef()->end()) < 0 &&
-               ko_doTolVerticesOverlap(edge);
-    };
-    Ko_EdgeProcessor::removeEdges(small, isSmall, true);
+    auto const reach = [](VERTEX const* vertex) { return vertex->tolerance(); };
+    Ko_EdgeProcessor::removeEdges(body_->getEdges(), ko_doTolVerticesOverlap, reach, true);
 }
 
 bool Ko_RemoveSmallElements::removeBadUVFace(FACE* face) {
@@ -198,5 +190,8 @@ bool ko_doTolVerticesOverlap(Ko_EdgeTag* tag) {
     // Between the two bounds a tolerance tells of a bad fit, not of a small edge.
     double const millimetre = ko_millimetre();
     if (std::min(tolerances[0], tolerances[1]) > 1.0 * millimetre) return reachesAlong();
+    // No longer than points may be apart, and a vertex as far off as it says: where it lies beside the edge, not along
+    // it, the other one is a little farther away.
+    if (distance <= larger + QEBresabs && edge->length() <= QEBresabs) return true;
     return reach <= 0.1 * millimetre && reach > distance && reachesAlong();
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -18,6 +17,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/box_tree.h"
+#include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tolerance.h"
@@ -112,8 +112,11 @@ class Judge {
 public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
+    // One that lies beside its edge, not along it, is a little farther from the other end than its tolerance. An edge
+    // no longer than points may be apart joins them however badly they fit.
     bool areNeighbours(VERTEX* a, VERTEX* b) const {
-        return areNear(a, b) && !isFar(a, b) && areJoinedWithin(get_tol(a, b), a, b);
+        double const reach = get_tol(a, b);
+        return apart(a, b) < reach + QEBresabs && areJoinedWithin(isFar(a, b) ? QEBresabs : reach, a, b);
     }
     bool areOne(VERTEX* a, VERTEX* b) const {
         if (areNeighbours(a, b)) return true;
@@ -147,45 +150,33 @@ std::vector<VERTEX*> sortedVertices(ENTITY* shellOrBody) {
     return vertices;
 }
 
-// The edges that lie between vertices of a heap, within the largest of their tolerances. None when no other edge meets
-// them: a body must not shrink to nothing.
-std::optional<std::vector<EDGE*>> edgesInside(ENTITY_LIST const& heap) {
-    double reach = QEBresabs;
-    for (ENTITY* const vertex : heap) reach = std::max(reach, static_cast<VERTEX*>(vertex)->tolerance());
-    std::vector<EDGE*> inside;
-    bool hasOthers = false;
-    for (ENTITY* const entity : heap) {
-        auto* const vertex = static_cast<VERTEX*>(entity);
-        for (EDGE* const edge : detail::edges_at(vertex)) {
-            VERTEX* const other = GetOtherVertex(edge, vertex);
-            if (other == vertex || heap.lookup(other) < 0 || edge->length() > reach)
-                hasOthers = true;
-            else if (edge->start() == vertex)
-                inside.push_back(edge);
-        }
-    }
-    return hasOthers ? std::optional(inside) : std::nullopt;
-}
-
-// Adds what stands at their places then. False: some are left, since they keep faces apart.
-bool collapse(std::vector<EDGE*> edges, ENTITY_LIST& vertices) {
-    for (std::size_t before = 0; before != edges.size();) { // an edge may be free to go when another has gone
-        before = edges.size();
-        for (EDGE* const edge : edges)
-            if (!edge->dead()) vertices.add(Ko_EdgeProcessor::removeEdge(Ko_EdgeTag::of(edge), false));
-        std::erase_if(edges, [](EDGE const* edge) { return edge->dead(); });
-    }
-    return edges.empty();
-}
-
 // Merges vertices that are one into the last of them. False: they stay as they are.
 bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
     ENTITY_LIST vertices;
-    for (VERTEX* const vertex : heap) vertices.add(vertex);
-    std::optional<std::vector<EDGE*>> const inside = edgesInside(vertices);
-    if (!inside) return false;
-    // Merged across these edges, the vertices would pinch the faces between.
-    if (!collapse(*inside, vertices)) return false;
+    double reach = QEBresabs;
+    for (VERTEX* const vertex : heap) {
+        vertices.add(vertex);
+        reach = std::max(reach, vertex->tolerance());
+    }
+    auto const isBetween = [&](EDGE const* edge) {
+        return edge->start() != edge->end() && vertices.lookup(edge->start()) >= 0 &&
+               vertices.lookup(edge->end()) >= 0 && edge->length() <= reach;
+    };
+    std::vector<EDGE*> between;
+    bool hasOthers = false; // else a body would shrink to nothing
+    for (VERTEX* const vertex : heap)
+        for (EDGE* const edge : detail::edges_at(vertex)) {
+            if (!isBetween(edge))
+                hasOthers = true;
+            else if (edge->start() == vertex)
+                between.push_back(edge);
+        }
+    if (!hasOthers) return false;
+    auto const add = [&](VERTEX* left) { return vertices.add(left), left; };
+    bool const hasCollapsed = detail::collapse_small(between, {isBetween, [](VERTEX const*) { return HUGE_VAL; }, add});
+    // What is left keeps faces apart. Merged across these edges, the vertices would pinch them.
+    if (!std::ranges::all_of(between, &EDGE::dead)) return hasCollapsed;
+
     VORNDynamicArray<ENTITY*> left;
     std::vector<int> places;
     for (ENTITY* const vertex : vertices) {
@@ -216,7 +207,7 @@ std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, 
         if (!is_TVERTEX(vertices[own])) continue;
         double const reach = vertices[own]->tolerance();
         QEBposition const point = pointOf(vertices[own]);
-        tree.visit([&](QEBbox const& box) { return enlarge_box(box, reach) >> point; },
+        tree.visit([&](QEBbox const& box) { return enlarge_box(box, reach + QEBresabs) >> point; },
                    [&](std::size_t other) {
                        double const others = vertices[other]->tolerance();
                        if (others > reach || (others == reach && other <= own)) return;

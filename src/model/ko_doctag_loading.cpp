@@ -97,7 +97,7 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
         if (isPartOfListed(entity, bodies)) continue;
         if (is_BODY(entity)) {
             appendSolid(Ko_BodyTag::ofEntity(entity), false);
-        } else if (is_VERTEX(entity)) { // itself, on loan: the sets that it is in know it by its address
+        } else if (is_VERTEX(entity) && !entity->owner()) { // on loan: the sets that it is in know it by its address
             lentPoints_.add(entity);
             appendSolid(Ko_BodyProcessor::getBodyFromEntity(entity), false);
         } else if (Ko_BodyProcessor::IsEntityOfBodyType(entity)) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/ko_removesmallelements.h"
@@ -120,8 +121,7 @@ TEST(SmallElements, ShortPiecesOfCirclesGo) {
         }
 }
 
-// The kernel collapses short edges that stand alone. Of two in a row both go where they begin at a corner.
-TEST(SmallElements, TwoShortEdgesInARowGoAtACorner) {
+TEST(SmallElements, TwoShortEdgesInARowGoAnywhere) {
     for (bool const isAtCorner : {true, false}) {
         BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
         EDGE* edge = straightEdge(body);
@@ -133,9 +133,14 @@ TEST(SmallElements, TwoShortEdgesInARowGoAtACorner) {
         make_short_start(edge, tiny);
         int const before = edgesOf(body).count();
         smallEdges.run(body);
-        EXPECT_EQ(edgesOf(body).count(), isAtCorner ? before - 2 : before);
+        EXPECT_EQ(edgesOf(body).count(), before - 2);
         EXPECT_EQ(flawsOf(body), "");
     }
+}
+
+TEST(SmallElements, AWireOfShortEdgesIsNotLost) {
+    BODY* const body = make_wire({{0, 0, 0}, {5e-6, 0, 0}, {5e-6, 3e-6, 0}}, {{0, 1}, {1, 2}});
+    expectUnchangedBy(std::array{smallEdges, smallEdgesOneByOne}, body);
 }
 
 TEST(SmallElements, AFinelyDividedCurveKeepsItsShape) {

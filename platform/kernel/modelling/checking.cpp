@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/sound_links.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -92,10 +93,10 @@ public:
     }
 
 private:
-    static bool neighbour_is_sound(COEDGE* at, bool at_end) {
+    bool neighbour_is_sound(COEDGE* at, bool at_end) {
         COEDGE* const neighbour = at_end ? at->next() : at->previous();
         if (!neighbour) return !at->loop();
-        if (neighbour->dead() || !detail::linked_back(at, at_end)) return false;
+        if (neighbour->dead() || !m_links.lead_back(at, at_end)) return false;
         return !at->loop() || (at_end ? neighbour->start() == at->end() : neighbour->end() == at->start());
     }
 
@@ -120,6 +121,7 @@ private:
     }
 
     insanity_list& m_found;
+    detail::sound_links m_links;
     std::unordered_set<ENTITY*> m_seen, m_partnered, m_reached;
 };
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/colour_attrib.h"
@@ -12,6 +11,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/modelling/vertex_merging.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -105,46 +105,24 @@ bool is_shorter(EDGE* edge, double length) {
     return edge->length() < length;
 }
 
-// The short edges of a body and how many of them end at each vertex.
-struct short_edges {
-    std::vector<EDGE*> edges;
-    std::unordered_map<VERTEX*, int> ends;
-
-    short_edges(BODY* body, double tol) {
-        ENTITY_LIST all;
-        get_edges(body, all);
-        for (ENTITY* entity : all) {
-            auto* const edge = static_cast<EDGE*>(entity);
-            if (!edge->geometry() || !is_shorter(edge, tol)) continue;
-            edges.push_back(edge);
-            ++ends[edge->start()];
-            ++ends[edge->end()];
-        }
+// A face that would close when such a short edge goes: all that it has beside short edges are two sides that run
+// together. Those faces are slivers, which are not for a collapse to decide.
+bool closes_sliver(COEDGE* end, double length) {
+    constexpr int most = 16; // sides of a sliver; loops with more are not walked for each of their short edges
+    std::vector<EDGE*> sides;
+    int count = 0;
+    for (COEDGE* at = end; at && (at != end || count == 0); at = at->next()) {
+        if (++count > most || sides.size() > 2) return false;
+        if (!at->edge() || !detail::shape_of(at->edge())) return false;
+        if (!is_shorter(at->edge(), length)) sides.push_back(at->edge());
     }
+    return sides.size() == 2 && detail::run_together(sides[0], sides[1], length);
+}
 
-    // Chains of short edges and the short sides of slivers need more than a collapse: they stay. Ends that lie as near
-    // as one point are one in any case.
-    bool may_collapse(EDGE* edge) const {
-        if (!edge->start() || !edge->end() || edge->start() == edge->end()) return false;
-        if (edge->length() <= QEBresabs) return true;
-        if (ends.at(edge->start()) > 1 || ends.at(edge->end()) > 1) return false;
-        std::vector<COEDGE*> const sides = detail::ring(edge);
-        return std::all_of(sides.begin(), sides.end(),
-                           [](COEDGE* coedge) { return !coedge->loop() || !may_be_sliver(coedge->loop()); });
-    }
-
-private:
-    // A full circle in two pieces bounds a face however short one of them is.
-    static bool may_be_sliver(LOOP* loop) {
-        std::vector<COEDGE*> const sides = detail::ring(loop);
-        if (sides.size() > 4) return false;
-        if (sides.size() != 2) return true;
-        auto const returns = [](COEDGE* side) {
-            return side->edge()->length() > 3.0 * side->start_position().distance_to_point(side->end_position());
-        };
-        return std::none_of(sides.begin(), sides.end(), returns);
-    }
-};
+bool closes_sliver(EDGE* edge, double length) {
+    return std::ranges::any_of(detail::ring(edge),
+                               [&](COEDGE* side) { return side->loop() && closes_sliver(side, length); });
+}
 
 } // namespace
 
@@ -198,11 +176,19 @@ double determine_sliver_tolerance(BODY* body) {
 outcome api_detect_short_edges(BODY* body, ENTITY_LIST& found, double tol, int mode, TolmOptions const*) {
     return api_call("api_detect_short_edges", [&] {
         detail::need(body);
-        short_edges const shorts(body, tol);
-        if (mode == 1)
-            for (EDGE* edge : shorts.edges)
-                if (!edge->dead() && shorts.may_collapse(edge)) detail::collapse(edge);
-        for (EDGE* edge : shorts.edges) found.add(edge);
+        ENTITY_LIST all;
+        get_edges(body, all);
+        std::vector<EDGE*> edges;
+        for (ENTITY* entity : all)
+            if (auto* const edge = static_cast<EDGE*>(entity); edge->geometry() && is_shorter(edge, tol))
+                edges.push_back(edge);
+        for (EDGE* edge : edges) found.add(edge);
+        if (mode != 1) return;
+        auto const may_go = [&](EDGE* edge) {
+            if (edge->start() == edge->end() || !edge->geometry() || !is_shorter(edge, tol)) return false;
+            return edge->length() <= QEBresabs || !closes_sliver(edge, tol);
+        };
+        detail::collapse_small(std::move(edges), {may_go, [tol](VERTEX const*) { return tol; }});
     });
 }
 

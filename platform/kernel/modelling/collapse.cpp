@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
@@ -17,11 +20,10 @@
 namespace detail {
 namespace {
 
-// The outward normals at a vertex of the faces that do not have the edge, as far as they look along it or against it.
-std::vector<QEBunit_vector> caps(VERTEX const* vertex, EDGE const* edge, QEBunit_vector const& way) {
+// The outward normals of the faces at a vertex that do not have the edge, as far as they look along it or against it.
+std::vector<QEBunit_vector> caps(VERTEX const* vertex, QEBposition const& point, EDGE const* edge,
+                                 QEBunit_vector const& way) {
     std::vector<QEBunit_vector> normals;
-    if (!vertex || !vertex->geometry()) return normals;
-    QEBposition const point = vertex->geometry()->coords();
     std::vector<LOOP*> own;
     for (COEDGE const* coedge : ring(edge)) own.push_back(coedge->loop());
     for (COEDGE const* coedge : around(vertex)) {
@@ -39,14 +41,15 @@ std::vector<QEBunit_vector> caps(VERTEX const* vertex, EDGE const* edge, QEBunit
 
 // The edge is as long as a plate is thick, or a slot wide.
 bool holds_faces_apart(EDGE const* edge) {
-    if (edge->start() == edge->end()) return false;
-    QEBvector const chord = edge->end_position() - edge->start_position();
-    if (!(chord.len() > 0.0)) return false;
-    QEBunit_vector const way = normalise(chord);
-    std::vector<QEBunit_vector> const low = caps(edge->start(), edge, way);
+    if (edge->start() == edge->end() || !edge->geometry()) return false;
+    // By its curve: a vertex may lie farther off than the edge is long.
+    QEBposition const from = edge->position_at(edge->start_param()), to = edge->position_at(edge->end_param());
+    if (!((to - from).len() > 0.0)) return false;
+    QEBunit_vector const way = normalise(to - from);
+    std::vector<QEBunit_vector> const low = caps(edge->start(), from, edge, way);
     if (low.empty()) return false;
     constexpr double opposite = -0.999; // flatter than some three degrees no wedge keeps its shape either
-    for (QEBunit_vector const& normal : caps(edge->end(), edge, way))
+    for (QEBunit_vector const& normal : caps(edge->end(), to, edge, way))
         for (QEBunit_vector const& other : low)
             if (dot(normal, other) < opposite) return true;
     return false;
@@ -77,13 +80,17 @@ bool runs_beside(EDGE const* edge, EDGE const* other, double reach) {
 
 } // namespace
 
+bool run_together(EDGE const* edge, EDGE const* other, double width) {
+    double const reach = width + edge->tolerance() + other->tolerance() + QEBresabs;
+    return runs_beside(edge, other, reach) && runs_beside(other, edge, reach);
+}
+
 bool close_strip(FACE* face, double width) {
     std::vector<COEDGE*> const sides = face ? ring(face->loop()) : std::vector<COEDGE*>();
     if (sides.size() != 2 || face->loop()->next()) return false;
     EDGE *kept = sides[0]->edge(), *lost = sides[1]->edge();
     if (kept == lost || !shape_of(kept) || !shape_of(lost)) return false;
-    double const reach = width + kept->tolerance() + lost->tolerance() + QEBresabs;
-    if (!runs_beside(kept, lost, reach) || !runs_beside(lost, kept, reach)) return false;
+    if (!run_together(kept, lost, width)) return false;
 
     // Round the strip one side leads there and the other back.
     bool const same_way = sides[0]->sense() != sides[1]->sense();
@@ -111,9 +118,9 @@ void drop_if_empty(SHELL* shell) {
         lump->lose();
 }
 
-VERTEX* collapse(EDGE* edge) {
+std::optional<VERTEX*> collapse(EDGE* edge) {
     need(edge);
-    if (holds_faces_apart(edge)) return nullptr;
+    if (holds_faces_apart(edge)) return {};
     double const width = edge->length();
     std::vector<LOOP*> const loops = owners_of(edge, &COEDGE::loop);
     std::vector<WIRE*> const wires = owners_of(edge, &COEDGE::wire);
@@ -144,6 +151,117 @@ VERTEX* collapse(EDGE* edge) {
         if (face && !face->loop()) face->lose();
     }
     return stays && !stays->dead() ? stays : nullptr;
+}
+
+namespace {
+
+QEBposition const& point_of(VERTEX const* vertex) { return vertex->geometry()->coords(); }
+
+bool has_points(EDGE const* edge) {
+    return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
+}
+
+// Short edges that hang together, and the vertices between and round them.
+struct heap {
+    std::vector<EDGE*> edges;
+    std::vector<VERTEX*> vertices;
+};
+
+std::vector<heap> heaps_of(std::vector<EDGE*> const& edges) {
+    ENTITY_LIST vertices;
+    for (EDGE const* edge : edges)
+        for (VERTEX* end : {edge->start(), edge->end()}) vertices.add(end);
+    disjoint_sets joined(vertices.count());
+    for (EDGE const* edge : edges) joined.join(vertices.lookup(edge->start()), vertices.lookup(edge->end()));
+    std::vector<heap> heaps;
+    std::vector<std::size_t> place(vertices.count());
+    for (std::vector<std::size_t> const& members : joined.sets()) {
+        heap& made = heaps.emplace_back();
+        for (std::size_t i : members) {
+            place[i] = heaps.size() - 1;
+            made.vertices.push_back(static_cast<VERTEX*>(vertices[static_cast<int>(i)]));
+        }
+    }
+    for (EDGE* edge : edges) heaps[place[vertices.lookup(edge->start())]].edges.push_back(edge);
+    return heaps;
+}
+
+// All its vertices lie within reach of the middle one.
+bool is_one_place(heap const& here, small_edges const& small) {
+    QEBbox extent;
+    double reach = 0.0;
+    for (VERTEX const* vertex : here.vertices) {
+        extent |= QEBbox(point_of(vertex));
+        reach = std::max(reach, small.reach(vertex));
+    }
+    auto const off_centre = [&](VERTEX const* vertex) { return point_of(vertex).distance_to_point(extent.mid()); };
+    QEBposition const& middle = point_of(*std::ranges::min_element(here.vertices, {}, off_centre));
+    return std::ranges::all_of(
+        here.vertices, [&](VERTEX const* vertex) { return middle.distance_to_point(point_of(vertex)) <= reach; });
+}
+
+template <class Part>
+bool is_only(Part const* part, Part const* first) {
+    return part == first && !part->next();
+}
+
+bool is_all_of_its_body(WIRE const* wire) {
+    if (BODY const* const body = wire->body()) return is_only(wire, body->wire()) && !body->lump();
+    SHELL const* const shell = wire->shell();
+    LUMP const* const lump = shell ? shell->lump() : nullptr;
+    return lump && lump->body() && is_only(wire, shell->wire()) && !shell->face() && is_only(shell, lump->shell()) &&
+           is_only(lump, lump->body()->lump());
+}
+
+// Nothing else would be left of a body that is a wire.
+bool is_whole_body(heap const& here) {
+    COEDGE const* const first = here.edges.front()->coedge();
+    if (!first || !first->wire() || !is_all_of_its_body(first->wire())) return false;
+    std::unordered_set<EDGE const*> const own(here.edges.begin(), here.edges.end());
+    return std::ranges::all_of(here.vertices, [&](VERTEX const* vertex) {
+        return std::ranges::all_of(edges_at(vertex), [&](EDGE const* edge) { return own.contains(edge); });
+    });
+}
+
+// It is no longer than points may be apart, and its vertices lie there as well as they can tell.
+bool is_point_like(EDGE const* edge) {
+    VERTEX const *const start = edge->start(), *const end = edge->end();
+    return edge->length() <= QEBresabs && point_of(start).distance_to_point(point_of(end)) <=
+                                              QEBresabs + std::max(start->tolerance(), end->tolerance());
+}
+
+} // namespace
+
+bool collapse_small(std::vector<EDGE*> edges, small_edges const& small) {
+    bool has_changed = false;
+    while (!edges.empty()) {
+        std::erase_if(edges, [&](EDGE* edge) { return edge->dead() || !has_points(edge) || !small.is_short(edge); });
+        std::vector<VERTEX*> left;
+        for (heap const& here : heaps_of(edges)) {
+            if (is_whole_body(here)) continue;
+            bool const goes = is_one_place(here, small);
+            for (EDGE* edge : here.edges) {
+                // What went before may have taken it along, or made more of it than it was.
+                if (edge->dead() || !(goes || is_point_like(edge)) || !small.is_short(edge)) continue;
+                std::optional<VERTEX*> kept;
+                outcome const result = error_trap([&] {
+                    all_or_nothing([&] {
+                        kept = collapse(edge);
+                        if (kept && *kept && small.settle) kept = small.settle(*kept);
+                    });
+                });
+                if (!result.ok() || !kept) continue;
+                has_changed = true;
+                left.push_back(*kept);
+            }
+        }
+        ENTITY_LIST beside;
+        for (VERTEX const* vertex : left)
+            for (EDGE* edge : edges_at(vertex)) beside.add(edge);
+        edges.clear();
+        for (ENTITY* edge : beside) edges.push_back(static_cast<EDGE*>(edge));
+    }
+    return has_changed;
 }
 
 } // namespace detail

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <optional>
+#include <vector>
+
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/solid.h"
@@ -8,14 +12,30 @@
 
 namespace detail {
 // Shrinks an edge to one of its vertices: the more tolerant one, else its start. Returns what stands there afterwards, which
-// is a new vertex when the old one had to become tolerant; go on with that.
+// is a new vertex when the old one had to become tolerant; go on with that. Null: nothing is left there.
 //
 // All that is left without extent goes along: loops without edges, faces without loops, and faces between two edges that now
 // run as one, whose neighbours then share one of these. Edges and faces listed earlier may be dead.
 //
-// Null: nothing has changed. Two faces that lie back to back as near as the edge is long, as those of a thin plate, would
-// have nothing left between them. Or the edge was all that its vertex had, and both are gone.
-VERTEX* collapse(EDGE*);
+// No answer: the edge stays, and nothing has changed. It holds two faces apart that lie back to back, as those of a thin
+// plate.
+std::optional<VERTEX*> collapse(EDGE*);
+
+// What is small to whom.
+struct small_edges {
+    std::function<bool(EDGE*)> is_short;                     // asked again whenever something near has changed
+    std::function<double(VERTEX const*)> reach;              // what lies nearer to the vertex is one with it
+    std::function<VERTEX*(VERTEX*)> settle = {};             // brings in order what a collapse leaves; returns what stands there then
+};
+
+// Collapses short edges, and those beside them that are short then. Where short edges hang together over more than a vertex
+// reaches, they are a finely divided curve and would lose its shape: of these, only edges that are no longer than points may
+// be apart go. A body of short edges alone stays as it is. An edge that resists costs the others nothing. False: nothing has
+// changed.
+bool collapse_small(std::vector<EDGE*> edges, small_edges const&);
+
+// Whether two edges run within `width` of each other, tolerances aside.
+bool run_together(EDGE const*, EDGE const*, double width);
 
 // A face between two edges that run within `width` of each other goes, and its neighbours meet on one edge. False: it is none.
 bool close_strip(FACE*, double width);

@@ -12,9 +12,10 @@
 namespace detail {
 namespace {
 
+// Either may be missing, where a damaged loop lies open.
 void couple(COEDGE* first, COEDGE* second) {
-    first->set_next(second);
-    second->set_previous(first);
+    if (first) first->set_next(second);
+    if (second) second->set_previous(first);
 }
 
 void give_to(LOOP* loop, std::vector<COEDGE*> const& ring) {
@@ -86,7 +87,9 @@ LOOP* share_rests(LOOP* kept, LOOP* other, COEDGE* start, std::array<COEDGE*, 2>
         lose_emptied(other, kept);
     else
         for (COEDGE* second : rests)
-            if (second && !made && !contains(rest, second)) made = new_loop_behind(kept, second);
+            if (second && !made && !contains(rest, second) &&
+                !contains(ring(second), start)) // one open loop leads there
+                made = new_loop_behind(kept, second);
     touch(kept);
     return made;
 }

@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/sound_links.h"
 
 namespace detail {
 namespace {
@@ -22,9 +23,10 @@ struct coedge_end {
 
 // In a wire the links at a vertex circle the ends that meet there: the last one leads back to `from`. A link says whom
 // it means, not which end of it. So when both ends of `from` are there, the first way back to it counts.
-coedge_end last_in_circle(coedge_end const from, VERTEX const* vertex) {
+//
+// `seen` gets those on the way, by their starts and by their ends.
+coedge_end last_in_circle(coedge_end const from, VERTEX const* vertex, std::unordered_set<COEDGE const*> (&seen)[2]) {
     coedge_end last = from;
-    std::unordered_set<COEDGE*> seen[2]; // by their starts and by their ends
     seen[from.end].insert(from.coedge);
     while (COEDGE* to = last.link()) {
         bool const starts = to->start() == vertex, ends = to->end() == vertex;
@@ -41,7 +43,8 @@ coedge_end last_in_circle(coedge_end const from, VERTEX const* vertex) {
 // Whose link names `at`, when the vertex there is the given one. In a loop that is the neighbour's opposite link.
 std::optional<coedge_end> naming(coedge_end at, VERTEX const* vertex) {
     if (at.coedge->wire()) {
-        coedge_end const last = last_in_circle(at, vertex);
+        std::unordered_set<COEDGE const*> seen[2];
+        coedge_end const last = last_in_circle(at, vertex, seen);
         if (last.link() == at.coedge) return last;
     }
     if (!at.link()) return {};
@@ -109,9 +112,14 @@ void touch_edge(EDGE* edge) {
 
 } // namespace
 
-bool linked_back(COEDGE const* coedge, bool at_end) {
+bool sound_links::lead_back(COEDGE const* coedge, bool at_end) {
     coedge_end const end{const_cast<COEDGE*>(coedge), at_end};
-    return !end.link() || naming(end, end.vertex());
+    if (!end.link() || m_sound[at_end].contains(coedge)) return true;
+    if (!coedge->wire()) return naming(end, end.vertex()).has_value();
+    std::unordered_set<COEDGE const*> circle[2];
+    if (last_in_circle(end, end.vertex(), circle).link() != coedge) return naming(end, end.vertex()).has_value();
+    for (int i : {0, 1}) m_sound[i].merge(circle[i]);
+    return true;
 }
 
 void link_after(COEDGE* at, COEDGE* c) { insert({at, true}, c); }

@@ -47,7 +47,6 @@ void link_wire  (std::vector<COEDGE*> const&, WIRE*);    // all of a wire's coed
 void unlink     (COEDGE* c);                         // closes the gap, moves the owner's start on, leaves c alone in itself
 void join_edge  (COEDGE* c, EDGE* e, int sense);     // leaves the old edge, enters e's partner ring
 void leave_edge (COEDGE* c);                         // one coedge left: its partner is null; e->coedge() moves on or is null
-bool linked_back(COEDGE const*, bool at_end);        // who it names there, if anybody, leads back to it
 void settle     (VERTEX*, std::vector<EDGE*> const& also = {});  // exactly one edge reference a fan, the earliest kept
 void attach_face(SHELL*, FACE*);                     // last in the shell's list
 void append     (BODY*, LUMP*);                      // last in the body's list

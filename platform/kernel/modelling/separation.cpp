@@ -217,17 +217,40 @@ void unstitch_edge(EDGE* edge, std::unordered_set<FACE*> const& ending) {
     detail::settle(edge->end(), {edge});
 }
 
+void move_to(VERTEX* own, VERTEX* vertex, std::vector<EDGE*> const& fan) {
+    for (EDGE* edge : fan) {
+        if (edge->start() == vertex) edge->set_start(own);
+        if (edge->end() == vertex) edge->set_end(own);
+    }
+    own->add_edge(fan.front());
+}
+
 void unstitch_vertex(VERTEX* vertex) {
     auto const fans = detail::fans(vertex);
-    for (std::size_t i = 1; i < fans.size(); ++i) {
-        VERTEX* const own = detail::twin(vertex);
-        for (EDGE* edge : fans[i]) {
-            if (edge->start() == vertex) edge->set_start(own);
-            if (edge->end() == vertex) edge->set_end(own);
-        }
-        own->add_edge(fans[i].front());
-    }
+    for (std::size_t i = 1; i < fans.size(); ++i) move_to(detail::twin(vertex), vertex, fans[i]);
     if (fans.size() > 1) detail::settle(vertex);
+}
+
+LUMP* lump_of(EDGE const* edge) {
+    COEDGE const* const use = edge->coedge();
+    if (!use) return nullptr;
+    SHELL const* const shell = use->loop()   ? use->loop()->face()->shell()
+                               : use->wire() ? use->wire()->shell()
+                                             : nullptr;
+    return shell ? shell->lump() : nullptr;
+}
+
+// Lumps that touch at a vertex share it. On their way into bodies of their own each gets one: else whoever moves or
+// deletes one body would change the others.
+void give_lumps_their_own(VERTEX* vertex) {
+    if (!vertex->edge(1)) return; // one reference leads to one fan
+    std::unordered_map<LUMP*, VERTEX*> owned;
+    for (auto const& fan : detail::fans(vertex)) {
+        VERTEX*& own = owned[lump_of(fan.front())];
+        if (!own) own = owned.size() == 1 ? vertex : detail::twin(vertex);
+        if (own != vertex) move_to(own, vertex, fan);
+    }
+    if (owned.size() > 1) detail::settle(vertex);
 }
 
 BODY* body_with(std::vector<LUMP*> const& lumps, BODY* like) {
@@ -312,6 +335,9 @@ outcome api_separate_body(BODY* body, int& count, BODY**& bodies, TolmOptions co
             bodies = nullptr;
             return;
         }
+        ENTITY_LIST vertices;
+        get_vertices(body, vertices);
+        for (ENTITY* vertex : vertices) give_lumps_their_own(static_cast<VERTEX*>(vertex));
         tolm_array_ptr<BODY*> made(tolm_array<BODY*>(lumps.size()));
         made[0] = body;
         detail::set_parts(body, {lumps.front()});

@@ -124,16 +124,18 @@ bool isTiny(Ko_FaceTag* face) {
     return api_ent_area(face->getDef(), 0.001, area, accuracy).ok() && std::abs(area) < QEBresnor;
 }
 
-// Faces round a single edge, with next to no area. The neighbours close over the edge, or a solid would lie open there.
+// Faces round a single edge, with next to no area. The neighbours close over the edge. Where it is too long for that,
+// the face stays, or a solid would lie open there.
 void removeTinyFaces(Ko_BodyTag* body) {
     int left = body->getFaces().count();
     for (Ko_FaceTag* const face : ko_one_loop_faces(body)) {
         if (left == 1) return;
         if (!isTiny(face)) continue;
         EDGE* const edge = face->getDef()->loop()->start()->edge();
+        if (edge->coedge()->partner() && edge->length() >= determine_sliver_tolerance(body->getDef())) continue;
         sg_remove_face_from_body(face->getDef());
         --left;
-        if (!edge->dead() && edge->length() < determine_sliver_tolerance(body->getDef())) detail::collapse(edge);
+        if (!edge->dead()) detail::collapse(edge);
     }
 }
 

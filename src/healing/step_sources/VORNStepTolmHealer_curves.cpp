@@ -12,6 +12,7 @@
 #include "foundation/units.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_edgetag.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -220,14 +221,12 @@ void split(EDGE* edge, std::span<double const> places, std::vector<EDGE*>& piece
 // lose its shape.
 void removeHiddenPieces(std::vector<EDGE*> const& pieces, double wholeLength) {
     double const least = std::min(1e-4 * ko_millimetre(), 0.01 * wholeLength);
-    VORNDynamicArray<Ko_EdgeTag*> small;
+    ENTITY_LIST hidden;
     for (EDGE* const piece : pieces)
-        if (is_TEDGE(piece) && piece->length() < least) small.add(Ko_EdgeTag::of(piece));
-    auto const reach = [&](VERTEX const* vertex) { return std::max(vertex->tolerance(), least); };
-    ENTITY_LIST const spared = Ko_EdgeProcessor::finelyDivided(small, reach);
-    for (Ko_EdgeTag* const piece : small)
-        if (!piece->getDef()->dead() && spared.lookup(piece->getDef()->start()) < 0)
-            Ko_EdgeProcessor::removeEdge(piece, true);
+        if (is_TEDGE(piece) && piece->length() < least) hidden.add(piece);
+    Ko_EdgeProcessor::removeEdges(
+        listOf<Ko_EdgeTag>(hidden), [&](Ko_EdgeTag* edge) { return hidden.lookup(edge->getDef()) >= 0; },
+        [&](VERTEX const* vertex) { return std::max(vertex->tolerance(), least); }, true);
 }
 
 } // namespace

@@ -261,7 +261,8 @@ void VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(FACE* face) {
     if (nullEdges.count() == 0) return;
     // Those without any length are no edges, whatever their curve.
     auto const isPoint = [](Ko_EdgeTag* edge) { return Ko_EdgeProcessor::isEdgeCurveDegenerate(edge, QEBresabs); };
-    Ko_EdgeProcessor::removeEdges(nullEdges, isPoint, false);
+    auto const apex = [](VERTEX const*) { return 10 * QEBresabs; }; // as near as the check looks for them
+    Ko_EdgeProcessor::removeEdges(nullEdges, isPoint, apex, false);
     if (!face->dead() && nullEdgesAtApex(face).count() > 0) changeEdgeCrvToExactIntCurves(found(api_get_edges, face));
 }
 

@@ -605,4 +605,24 @@ TEST_F(ExportPreparationTest, ASolidStaysClosedWhereATinyFaceGoes) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
+TEST_F(ExportPreparationTest, ListedVerticesStayWithBodiesThatAreNot) {
+    Ko_OptionDoc::_exportFreePoints->SetValue(true);
+    BODY* const body = make_cube();
+    {
+        Exported const source({static_cast<EDGE*>(edgesOf(body)[0])->start()});
+        std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
+        ASSERT_EQ(bodies.size(), 1u);
+        EXPECT_TRUE(Ko_BodyTag::of(bodies[0])->isVertexBody());
+    }
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(volumeOf(body), 1, 1e-9);
+}
+
+// Its rim is a little too long for the mantle to close over it.
+TEST_F(ExportPreparationTest, AConeKeepsItsTinyFlatTip) {
+    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 0.05}, 0.02, 4e-6);
+    VORNPreprocessTolmUtils::PreProcessBodyGeneric(Ko_BodyTag::of(body));
+    EXPECT_TRUE(is_closed_solid_body(body));
+}
+
 } // namespace

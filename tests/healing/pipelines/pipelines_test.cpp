@@ -14,6 +14,7 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/healing/joined_parts.h"
@@ -159,6 +160,41 @@ TEST_F(PipelinesTest, SayThatAnOldVariableNoLongerCounts) {
         EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), warnings) << value;
     }
     unsetenv("QEB_ExtendSplSurf");
+}
+
+// Short edges, and a vertex that strays from them: farther than a plate is thick, in the end.
+TEST_F(PipelinesTest, KeepBodiesWholeRoundShortEdges) {
+    struct Row {
+        double height;
+        int inARow;
+        double length, aside; // of each edge and of the vertex behind them; in millimetres
+    };
+    kernel_test_plan const unitIsPutBack;
+    for (double const unit : {1.0, 1000.0})
+        for (Row const& row :
+             {Row{4, 1, 2e-6 * unit, 0}, {4, 4, 2e-6 * unit, 0}, {4, 1, 0.001, 0.005}, {0.02, 1, 0.001, 0.03}})
+            for (Pipeline const& pipeline : pipelines) {
+                if (pipeline.option == Ko_OptionDoc::HealBodyPostProcessInventor)
+                    continue; // it leaves edges as they are
+                bool const removesAll = pipeline.option == Ko_OptionDoc::HealBodyPostProcessProE ||
+                                        pipeline.option == Ko_OptionDoc::HealBodyPostProcessStep;
+                SCOPED_TRACE(testing::Message() << pipeline.name << ", " << row.inARow << " of " << row.length << " on "
+                                                << row.height << ", unit " << unit);
+                save_info->set_units(unit);
+                BODY* const body = make_block({0, 0, 0}, {10 / unit, 8 / unit, row.height / unit});
+                EDGE* const edge = straightEdge(body);
+                for (int i = row.inARow; i > 0; --i) make_short_start(edge, i * row.length / unit);
+                VERTEX* const behind = edge->end();
+                QEBvector const aside = QEBvector(0.6, 0.0, 0.8) * (row.aside / unit);
+                behind->set_geometry(new APOINT(behind->geometry()->coords() + aside));
+                askFor(pipeline.option);
+                VORNDynamicArray<Ko_BodyTag*> const healed = heal({body});
+                ASSERT_EQ(healed.count(), 1);
+                EXPECT_EQ(flawsOf(healed[0]->getDef()), "");
+                EXPECT_TRUE(!removesAll || row.aside > 0 || healed[0]->getEdges().count() == 12);
+                double const volume = 80 * row.height / std::pow(unit, 3);
+                EXPECT_NEAR(volumeOf(healed[0]->getDef()), volume, 1e-3 * volume + QEBresabs * 80 / std::pow(unit, 2));
+            }
 }
 
 TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {

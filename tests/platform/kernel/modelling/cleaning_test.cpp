@@ -6,6 +6,7 @@
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/broken_bodies.h"
 
 namespace {
 
@@ -148,6 +149,25 @@ TEST(Cleaning, ACollapsedEdgeLeavesASoundBody) {
     EXPECT_TRUE(found[0]->dead());
     EXPECT_EQ(model_parts(body).edges.size(), 9u);
     expect_sound(body);
+}
+
+// A damaged loop may lie open. What ends inside its face goes all the same.
+TEST(Cleaning, AnOpenLoopLosesItsDanglingEdge) {
+    for (bool const opens_at_edge : {true, false}) {
+        BODY* const body = make_block({0, 0, 0}, {4, 4, 4});
+        LOOP* const loop = first_face(body)->loop();
+        COEDGE* const corner = loop->start()->next();
+        QEBvector const across = corner->end_position() - corner->previous()->start_position();
+        EDGE* const scribe = make_scribe(corner, corner->start_position() + 0.1 * across);
+        COEDGE* const last = opens_at_edge ? corner->previous() : corner;
+        COEDGE* const next = last->next();
+        last->set_next(nullptr);
+        next->set_previous(nullptr);
+        ASSERT_TRUE(api_clean_entity(body).ok());
+        EXPECT_TRUE(scribe->dead());
+        EXPECT_EQ(first_face(body)->loop(), loop);
+        EXPECT_EQ(loop->next(), nullptr);
+    }
 }
 
 } // namespace

@@ -61,7 +61,7 @@ TEST(Collapse, LeavesNothingWithoutExtent) {
         SCOPED_TRACE(c.what);
         BODY* const body = make_polyhedron(c.points, c.faces);
         double const area = area_of(body);
-        VERTEX* const left = detail::collapse(shortest(body));
+        VERTEX* const left = detail::collapse(shortest(body)).value_or(nullptr);
         ASSERT_TRUE(left);
         EXPECT_FALSE(left->dead());
         EXPECT_EQ(references(left), c.fans);
@@ -93,7 +93,7 @@ TEST(Collapse, WhatWasSplitOffGoesBack) {
 TEST(Collapse, APlateKeepsItsThickness) {
     for (BODY* body : {make_block({0, 0, 0}, {4, 4, width}), make_frustum({0, 0, 0}, {0, 0, width}, 2, 2)}) {
         std::string const before = text_of(body);
-        EXPECT_EQ(detail::collapse(shortest(body)), nullptr);
+        EXPECT_FALSE(detail::collapse(shortest(body)));
         EXPECT_EQ(text_of(body), before);
     }
 }

@@ -388,4 +388,19 @@ TEST(Separation, ALooseWireLeavesWithTheOthers) {
     expect_sound(wires);
 }
 
+TEST(Separation, BodiesThatTouchedAtAVertexGetOneEach) {
+    BODY* const body = boxes({{{0, 0, 0}, {1, 1, 1}}, {{1, 1, 1}, {2, 2, 2}}});
+    int count = 0;
+    BODY** bodies = nullptr;
+    ASSERT_TRUE(api_separate_body(body, count, bodies).ok());
+    tolm_array_ptr<BODY*> const made(bodies);
+    ASSERT_EQ(count, 2);
+    ENTITY_LIST vertices;
+    for (int i : {0, 1}) {
+        EXPECT_EQ(flawsOf(bodies[i]), "");
+        get_vertices(bodies[i], vertices);
+    }
+    EXPECT_EQ(vertices.count(), 16);
+}
+
 } // namespace
