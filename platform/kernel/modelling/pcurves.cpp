@@ -173,7 +173,8 @@ namespace {
 
 void add_to(COEDGE* coedge) {
     if (!wants_pcurve(coedge)) return;
-    // The loop as a whole costs as much as all its pcurves. A plane has no seam and no pole that it would be needed for.
+    // The loop as a whole costs as much as all its pcurves. A plane has no seam and no pole that it would be needed
+    // for.
     surface const& surf = *detail::surface_of(coedge);
     std::optional<ps_polygon> polygon;
     if (!is_plane(&surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
