@@ -2,8 +2,8 @@
 
 #include "attributes/VORNTolmDocFeatureExporter.h"
 #include "attributes/VORNTolmDocFeatureImporter.h"
+#include "body_export/VORNTolmBRepExporter.h"
 #include "body_import/VORNTolmBRepImporter.h"
-#include "model/VORNTolmBRepExporter.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/documents/converter.h"
 

@@ -13,8 +13,8 @@
 #include "bench/used_memory.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/history.h"
+#include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 
 namespace {
 
