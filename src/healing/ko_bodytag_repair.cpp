@@ -20,6 +20,8 @@
 
 namespace {
 
+void mendCurvesAndTraces(Ko_BodyTag* body) { VORNTolmEntityTolerizer::FixPcurveDirectionErrors(body->getEntity()); }
+
 void extendSplineSurfaces(Ko_BodyTag* body) { Ko_PostProcessUtil(body).extendSplineSurf(true); }
 
 void tolerize(Ko_BodyTag* body) {
@@ -36,7 +38,10 @@ void Ko_BodyTag::doStandardRepair() {
         if (isWanted) all_or_nothing([&] { std::invoke(work, this); });
     };
     // A step that fails leaves the body as it found it, and keeps those behind it from a body that they don't expect.
+    // The order: curves, traces, what is judged by these (senses, slivers), surfaces, and tolerances for what still
+    // misses.
     error_trap([&] {
+        step(true, mendCurvesAndTraces);
         step(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
         step(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
              &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
