@@ -58,22 +58,36 @@ bool haveEndPoints(EDGE const* edge) {
     return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
 }
 
-// The branch on which both vertices lie. The only one there is needs no proof.
-std::unique_ptr<curve> branchFor(EDGE const* edge, std::vector<FACE*> const& faces) {
-    surf_surf_int* found = nullptr;
-    api_block([&] {
-        found =
-            d3_sf_sf_int(*detail::surface_of(faces[0]), *detail::surface_of(faces[1]), reachOf(edge, faces), QEBresfit);
-    });
-    Branches const branches(found);
-    if (!branches || !branches->cur) return nullptr;
-    if (!branches->next) return std::unique_ptr<curve>(branches->cur->copy_curve());
-    if (!haveEndPoints(edge)) return nullptr;
-    for (surf_surf_int const* branch = branches.get(); branch && branch->cur; branch = branch->next)
-        if (branch->cur->test_point_tol(edge->start()->geometry()->coords(), QEBresfit) &&
-            branch->cur->test_point_tol(edge->end()->geometry()->coords(), QEBresfit))
-            return std::unique_ptr<curve>(branch->cur->copy_curve());
+// The branch on which both vertices lie; null: none does.
+curve const* branchThrough(EDGE const* edge, surf_surf_int const* branches) {
+    auto const holds = [](curve const* along, VERTEX const* end) {
+        return along->test_point_tol(end->geometry()->coords(), QEBresfit);
+    };
+    for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
+        if (holds(branch->cur, edge->start()) && holds(branch->cur, edge->end())) return branch->cur;
     return nullptr;
+}
+
+std::unique_ptr<curve> branchFor(EDGE const* edge, std::vector<FACE*> const& faces) {
+    auto const copied = [](curve const* found) {
+        return std::unique_ptr<curve>(found ? found->copy_curve() : nullptr);
+    };
+    QEBbox const reach = reachOf(edge, faces);
+    auto const branches = [&](QEBposition const* help, int completeness) {
+        surf_surf_int* found = nullptr;
+        api_block([&] {
+            found = d3_sf_sf_int(*detail::surface_of(faces[0]), *detail::surface_of(faces[1]), reach, QEBresfit, help,
+                                 completeness);
+        });
+        return Branches(found);
+    };
+    if (haveEndPoints(edge)) {
+        QEBposition const start = edge->start()->geometry()->coords();
+        if (auto found = copied(branchThrough(edge, branches(&start, 0).get()))) return found;
+    }
+    Branches const all = branches(nullptr, 6);
+    if (!all || !all->next) return copied(all ? all->cur : nullptr); // the only one there is needs no proof
+    return haveEndPoints(edge) ? copied(branchThrough(edge, all.get())) : nullptr;
 }
 
 void lay(EDGE* edge, curve const& along, int sense) {
