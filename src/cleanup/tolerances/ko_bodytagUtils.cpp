@@ -1,7 +1,6 @@
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,20 +8,16 @@
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
 #include "foundation/units.h"
-#include "geometry_import/curves/ko_fixpcurve.h"
 #include "platform/connector/option_doc.h"
-#include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/procedural.h"
-#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
