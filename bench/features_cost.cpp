@@ -6,27 +6,12 @@
 #include <cmath>
 #include <string>
 
-#include "attributes/VORNTolmDocFeatureExporter.h"
-#include "attributes/VORNTolmDocFeatureImporter.h"
+#include "bench/conversions.h"
 #include "bench/large_bodies.h"
-#include "body_export/VORNTolmBRepExporter.h"
-#include "body_import/VORNTolmBRepImporter.h"
 #include "platform/connector/option_doc.h"
-#include "platform/connector/tolm_document.h"
-#include "platform/framework/documents/converter.h"
 #include "platform/kernel/runtime/history.h"
 
 namespace {
-
-void registerTranslators() {
-    VORNTranslator target = vornTolmTranslator(), source{.name = "Elsewhere"};
-    source.exporters["BRep"] = vornFactory<VORNExportRepresentation>(&VORNCreateTolmBRepExporter);
-    source.exporters["DocumentFeature"] = vornFactory<VORNExportRepresentation>(&VORNCreateTolmDocFeatureExporter);
-    target.importers["BRep"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmBRepImporter);
-    target.importers["DocumentFeature"] = vornFactory<VORNImportRepresentation>(&VORNCreateTolmDocFeatureImporter);
-    VORNTranslators::Register(source);
-    VORNTranslators::Register(target);
-}
 
 ENTITY_LIST setsOfOneBody(int count) {
     ENTITY_LIST model;
@@ -49,19 +34,12 @@ void features(benchmark::State& state) {
     int const count = static_cast<int>(state.range(0));
     HISTORY_STREAM models;
     set_default_stream(&models);
-    VORNHandleOf<VORNTolmDocument> const source(new VORNTolmDocument(setsOfOneBody(count)));
-    source->SetTranslatorName("Elsewhere");
+    VORNHandleOf<VORNTolmDocument> const source = sourceOf(setsOfOneBody(count));
     double fastest = HUGE_VAL;
     for (auto _ : state) {
-        VORNHandleOf<VORNTolmDocument> const target(new VORNTolmDocument);
-        double const seconds = secondsOf([&] {
-            VORNConverter context;
-            QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
-                                            QEBIDocument(VORNDocumentHandle(target)));
-        });
-        ENTITY_LIST* made = nullptr;
-        target->GetNativeEntityList(made);
-        if (made->count() != 4 * count) state.SkipWithError("not all features arrived");
+        VORNHandleOf<VORNTolmDocument> target;
+        double const seconds = secondsOf([&] { target = converted(source); });
+        if (entitiesIn(target) != 4 * count) state.SkipWithError("not all features arrived");
         state.SetIterationTime(seconds);
         fastest = std::min(fastest, seconds);
     }

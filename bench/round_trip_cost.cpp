@@ -4,39 +4,19 @@
 // at a thousand faces as well as at a hundred thousand. `times_source` compares the memory that the whole trip takes at
 // its peak with that of the source body: 4 is the limit.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
 #include <optional>
-#include <string>
 
 #include "bench/large_bodies.h"
+#include "bench/used_memory.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/history.h"
 #include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
 
 namespace {
-
-// Kilobytes that live on the heap.
-double allocated() {
-    struct mallinfo2 const heap = mallinfo2();
-    return static_cast<double>(heap.uordblks + heap.hblkhd) / 1024;
-}
-
-// Kilobytes that the process has in memory, now or at the most since the last forgetPeak().
-double memory(char const* kind) {
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word;)
-        if (double kilobytes = 0; word == kind && status >> kilobytes) return kilobytes;
-    return 0;
-}
-void forgetPeak() {
-    malloc_trim(0); // what lies unused on the heap would hide what is taken anew
-    std::ofstream("/proc/self/clear_refs") << 5;
-}
 
 void roundTrip(benchmark::State& state, BODY* (*make)(int faces)) {
     HISTORY_STREAM models;

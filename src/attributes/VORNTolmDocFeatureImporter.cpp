@@ -52,7 +52,7 @@ void VORNTolmDocFeatureImporter::startAnew() {
     layerFilters_.reset();
     layers_.reset();
     separatedBodies_.clear();
-    wholeMembers_.clear();
+    pieces_.clear();
     groups_.clear();
     notes_.clear();
     collections_.clear();

@@ -64,7 +64,7 @@ private:
                           VORNRepLinker const* links);
     void        keepSet(QEBGROUP* set);
     QEBGROUP*   setOfName(VORNString const& name);             // makes it, if need be
-    void        addToSet(ENTITY* member, QEBGROUP* set);       // or the bodies that healing made of it
+    ENTITY_LIST const& piecesOf(ENTITY* member);               // itself, or the bodies that healing made of it
     void        importNote(VORNDocumentFeatureExporter& source, int i);
     ENTITY_LIST forDocument() const;                           // in the order in which it gets them
     void        writeSummary();
@@ -77,7 +77,7 @@ private:
     std::unique_ptr<VORNTolmLayerFilterImporter> layerFilters_;        // null before Prepare, as layers_
     std::unique_ptr<VORNTolmLayerImporter>       layers_;
     ENTITY_LIST                                  separatedBodies_;     // groups of bodies that healing made of one
-    ENTITY_LIST                                  wholeMembers_;        // of sets: those that healing left in one piece
+    std::unordered_map<ENTITY*, ENTITY_LIST>     pieces_;              // of members of sets, which may be in many
     VORNDynamicArray<QEBCOLLECTION*>             groups_;              // top level only
     VORNDynamicArray<QEBCOLLECTION*>             notes_;
     std::unordered_map<void*, QEBCOLLECTION*>    collections_;         // by source group; null: empty, or being made

@@ -88,7 +88,7 @@ void VORNTolmDocFeatureImporter::importSet(VORNDocumentFeatureExporter& source, 
         if (!member) return;
         char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeSelectionSet;
         for (ENTITY* const entity : createdFrom(Id(member, type, nullptr, "QEBGROUP", {}), *links))
-            addToSet(entity, set);
+            for (ENTITY* const piece : piecesOf(entity)) api_ct_add_to_group(piece, set);
     });
 }
 
@@ -104,23 +104,21 @@ QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
     return set;
 }
 
-// Healing may have made several bodies of one, which lie in a group of their own: the set holds all of them.
-void VORNTolmDocFeatureImporter::addToSet(ENTITY* member, QEBGROUP* set) {
-    ENTITY_LIST groups;
-    if (wholeMembers_.lookup(member) < 0) api_ct_return_groups(member, groups); // once: it may be in many sets
-    bool isSeparated = false;
+// Several bodies that healing made of one lie in a group of their own. The member's groups are looked through once: each
+// set that it joins is another one.
+ENTITY_LIST const& VORNTolmDocFeatureImporter::piecesOf(ENTITY* member) {
+    if (auto const known = pieces_.find(member); known != pieces_.end()) return known->second;
+    ENTITY_LIST groups, pieces;
+    api_ct_return_groups(member, groups);
     for (ENTITY* const group : groups) {
         ATTRIB_GEN_NAME* mark = nullptr;
         api_find_named_attribute(group, Ko_AttribName::SeparatedBodies, mark);
         if (!mark) continue;
-        isSeparated = true;
         separatedBodies_.add(group);
-        ENTITY_LIST const pieces = static_cast<QEBGROUP*>(group)->members();
-        for (ENTITY* const piece : pieces) api_ct_add_to_group(piece, set);
+        pieces.add(static_cast<QEBGROUP*>(group)->members());
     }
-    if (isSeparated) return;
-    wholeMembers_.add(member);
-    api_ct_add_to_group(member, set);
+    if (pieces.count() == 0) pieces.add(member);
+    return pieces_.emplace(member, pieces).first->second;
 }
 
 // Associative groups

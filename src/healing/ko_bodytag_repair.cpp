@@ -1,6 +1,7 @@
 // The standard repair of one body.
 
 #include <functional>
+#include <utility>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
@@ -11,6 +12,8 @@
 #include "model/ko_facetag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -19,6 +22,8 @@
 // The standard repair
 
 namespace {
+
+void mendCurvesAndTraces(Ko_BodyTag* body) { VORNTolmEntityTolerizer::FixPcurveDirectionErrors(body->getEntity()); }
 
 void extendSplineSurfaces(Ko_BodyTag* body) { Ko_PostProcessUtil(body).extendSplineSurf(true); }
 
@@ -35,15 +40,23 @@ void Ko_BodyTag::doStandardRepair() {
     auto const step = [this](bool isWanted, auto const& work) {
         if (isWanted) all_or_nothing([&] { std::invoke(work, this); });
     };
+    bool areTracesMended = false; // the tolerizer begins with them
+    auto const stepByTraces = [&](bool isWanted, auto const& work) {
+        if (isWanted && !std::exchange(areTracesMended, true)) step(true, mendCurvesAndTraces);
+        step(isWanted, work);
+    };
     // A step that fails leaves the body as it found it, and keeps those behind it from a body that they don't expect.
+    // The order: curves, traces, what is judged by these (senses, slivers), surfaces, and tolerances for what still
+    // misses.
     error_trap([&] {
-        step(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
-        step(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
-             &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
-        step(resurfacing == 2, extendSplineSurfaces);
-        step(true, &Ko_BodyTag::TrimFaces);
-        step(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
-        step(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
+        stepByTraces(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
+        stepByTraces(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
+                     &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
+        stepByTraces(resurfacing == 2, extendSplineSurfaces);
+        stepByTraces(optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::XTolm_TrimFace)),
+                     &Ko_BodyTag::TrimFaces);
+        stepByTraces(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
+        stepByTraces(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
         step(true, tolerize);
         step(true, &Ko_BodyTag::CorrectPlanarFaceSense);
     });

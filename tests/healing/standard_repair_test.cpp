@@ -104,6 +104,11 @@ Damage const damages[] = {
          if (place % 5 == 3) turn_pcurves(edge);
      }},
     {"all pcurves run backwards", [](EDGE* edge, int) { turn_pcurves(edge); }},
+    {"curves stray and all pcurves run backwards",
+     [](EDGE* edge, int) {
+         turn_pcurves(edge);
+         move_curve(edge, {0.002, -0.002, 0.002});
+     }},
 };
 
 TEST_F(StandardRepairTest, MendsRealParts) {
@@ -120,6 +125,23 @@ TEST_F(StandardRepairTest, MendsRealParts) {
                 EXPECT_NEAR(areaOf(body), part.area, 1e-3 * part.area);
                 EXPECT_NEAR(volumeOf(body), part.volume, 1e-3 * part.volume);
             }
+}
+
+// They are read where closed faces are cut.
+TEST_F(StandardRepairTest, MendsTracesBeforeItCutsByThem) {
+    Ko_OptionDoc::PropEdgeReqd->SetValue(true);
+    for (double const stray : {0.0, 0.002}) {
+        BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 3, 2);
+        convert_to_spline(body);
+        double const area = areaOf(body);
+        for (ENTITY* const edge : edgesOf(body)) {
+            turn_pcurves(static_cast<EDGE*>(edge));
+            move_curve(static_cast<EDGE*>(edge), {stray, -stray, stray});
+        }
+        Ko_BodyTag::of(body)->doStandardRepair();
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-3 * area);
+    }
 }
 
 // A sheet whose lines along u pass these places; it is sound when they do so steadily.

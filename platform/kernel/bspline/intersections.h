@@ -59,7 +59,8 @@ curve_curve_int* d3_cu_cu_int(curve const&, QEBinterval const&, curve const&, QE
 curve_surf_int*  d3_cu_sf_int(curve const&, QEBinterval const&, surface const&, QEBbox const&, double tol);
 // One record a branch: lines, circles and ellipses whole, anything else as far as the box reaches. Surfaces that are one
 // and the same have none, nor have those that only touch, but for a plane along a ruling of a cylinder.
-// A branch that enters the limits of both surfaces is followed beyond them.
+// A branch that enters the limits of both surfaces is followed beyond them. Completeness 0: of branches that have to be
+// searched for only the one at the help point, which takes a small part of the time.
 surf_surf_int*   d3_sf_sf_int(surface const&, surface const&, QEBbox const&, double fit, QEBposition const* help = nullptr,
                               int completeness = 6, int = 0, double = 0.0, double = 0.0, int = 0);
 void delete_surf_surf_ints(surf_surf_int*);                          // the whole chain and its curves

@@ -156,12 +156,13 @@ private:
     // The root of `value` between two samples at which it has different signs: false position, with the weight of an
     // end that stays halved, and halving of the stretch where that is slow.
     template <class Value>
-    sample root(sample a, sample b, Value const& value) const {
+    sample root(sample a, sample b, Value const& value, bool is_folded = false) const {
         double va = value(a), vb = value(b);
         int kept = 0;
         for (int i = 0; i < 100 && std::abs(b.t - a.t) > 1e-15 * (std::abs(a.t) + std::abs(b.t)); ++i) {
             double const share = i % 4 == 3 ? 0.5 : std::clamp(va / (va - vb), 1e-3, 1 - 1e-3);
-            sample const next = at(a.t + share * (b.t - a.t), share < 0.5 ? a.uv : b.uv);
+            double const t = a.t + share * (b.t - a.t);
+            sample const next = is_folded ? at(t) : at(t, share < 0.5 ? a.uv : b.uv);
             double const vn = value(next);
             if (vn == 0) return next;
             if ((vn > 0) == (va > 0)) {
@@ -188,7 +189,11 @@ private:
     }
 
     void add_crossing(sample const& a, sample const& b, std::vector<hit>& found) const {
-        add(root(a, b, [](sample const& s) { return s.height; }), false, found);
+        auto const height = [](sample const& s) { return s.height; };
+        sample const crossing = root(a, b, height);
+        // Beside a sharp fold the two may have their feet on different sides of it, and lead the search to the wrong
+        // one.
+        add(crossing.on ? crossing : root(a, b, height, true), false, found);
     }
 
     void add_lowest(sample const& a, sample const& b, std::vector<hit>& found) const {

@@ -90,9 +90,10 @@ void follow_lines(surface const& s, surface const& other, QEBbox const& box, bra
 }
 
 std::vector<std::unique_ptr<curve>> traced_branches(surface const& s1, surface const& s2, QEBbox const& box,
-                                                    QEBposition const* help) {
+                                                    QEBposition const* help, bool all) {
     branch_search search(s1, s2, box);
     if (help) search.from(*help);
+    if (!all) return search.curves();
     follow_lines(s1, s2, box, search);
     follow_lines(s2, s1, box, search); // a small surface may lie between two lines of a large one
     return search.curves();
@@ -101,7 +102,7 @@ std::vector<std::unique_ptr<curve>> traced_branches(surface const& s1, surface c
 } // namespace
 
 surf_surf_int* d3_sf_sf_int(surface const& s1, surface const& s2, QEBbox const& asked, double fit,
-                            QEBposition const* help, int, int, double, double, int) {
+                            QEBposition const* help, int completeness, int, double, double, int) {
     TOLMExceptionCheck("d3_sf_sf_int");
     if (asked.is_empty()) return nullptr;
     // Two faces mostly meet on the border of the box that both fill.
@@ -111,7 +112,7 @@ surf_surf_int* d3_sf_sf_int(surface const& s1, surface const& s2, QEBbox const& 
         for (auto& cut : *cuts)
             if (enters(*cut, box)) curves.push_back(std::move(cut));
     } else {
-        curves = traced_branches(s1, s2, box, help);
+        curves = traced_branches(s1, s2, box, help, completeness > 0);
     }
 
     std::vector<std::unique_ptr<surf_surf_int>> records(curves.size());

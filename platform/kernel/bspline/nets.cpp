@@ -465,9 +465,11 @@ QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surf
         return there.distance_to_point(point);
     };
     double distance = distance_at(nearest);
-    if (distance <= QEBresabs || 4 * std::max(record->u.runs.size(), record->v.runs.size()) <= most_start_lines)
-        return nearest;
-    // Between so few starts folds may lie that none of them leads to.
+    bool const is_folded = !searched.creases_u.empty() || !searched.creases_v.empty();
+    bool const has_few_spans = 4 * std::max(record->u.runs.size(), record->v.runs.size()) <= most_start_lines;
+    if (distance <= QEBresabs || (has_few_spans && !is_folded)) return nearest;
+    // Between so few starts folds may lie that none of them leads to, and at a sharp one all near starts may lie on the
+    // side that is farther off.
     detail::search_spans_near(*record, point, distance, [&](QEBpar_pos const& start) {
         std::optional<QEBpar_pos> const foot = detail::foot_beside(searched, point, start);
         if (!foot || !(distance_at(*foot) < (1.0 - 1e-9) * distance)) return;

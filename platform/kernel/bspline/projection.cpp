@@ -285,16 +285,21 @@ private:
     double m_period;
 };
 
+struct known_foot {
+    QEBpar_pos uv;
+    double gap;
+};
+
 // A straight edge may pass many waves of a surface: each line between two of its formulas brings more places.
 std::vector<double> with_waves(std::vector<double> const& places, surface const& s,
-                               std::map<double, QEBpar_pos> const& feet) {
+                               std::map<double, known_foot> const& feet) {
     constexpr int most = 16; // what looks like more is a jump over the seam
     formula_lines const of_u(s, true), of_v(s, false);
     if (of_u.none_inside() && of_v.none_inside()) return places;
 
     std::vector<double> all{places.front()};
     for (std::size_t i = 1; i < places.size(); ++i) {
-        QEBpar_pos const from = feet.at(places[i - 1]), to = feet.at(places[i]);
+        QEBpar_pos const from = feet.at(places[i - 1]).uv, to = feet.at(places[i]).uv;
         int const more = 3 * std::min(of_u.passed(from.u, to.u) + of_v.passed(from.v, to.v), most);
         for (int k = 1; k <= more; ++k) all.push_back(places[i - 1] + (places[i] - places[i - 1]) * k / (more + 1));
         all.push_back(places[i]);
@@ -329,25 +334,27 @@ public:
     surface_gaps(curve const& c, surface const& s, curve_track const& track)
         : m_curve(c), m_surface(s), m_track(track) {}
 
-    std::map<double, QEBpar_pos> const& feet() const { return m_feet; }
+    std::map<double, known_foot> const& feet() const { return m_feet; }
 
     // By the track, where it meets the curve; else by the foot near that of the nearest place.
     double beside_known(double t) {
         auto at = m_feet.lower_bound(t);
-        if (at != m_feet.end() && at->first == t) return gap(t, at->second);
+        if (at != m_feet.end() && at->first == t) return at->second.gap;
         QEBposition const p = m_curve.eval_position(t);
         if (m_track) {
             QEBpar_pos const uv = m_track(t);
             double const off = p.distance_to_point(m_surface.eval_position(uv));
             if (off <= QEBresabs) {
-                m_feet.emplace_hint(at, t, uv);
+                m_feet.emplace_hint(at, t, known_foot{uv, off});
                 return off;
             }
         }
         if (at == m_feet.end() || (at != m_feet.begin() && t - std::prev(at)->first < at->first - t))
             at = m_feet.empty() ? at : std::prev(at);
-        at = m_feet.emplace(t, at == m_feet.end() ? m_surface.param(p) : m_surface.param(p, at->second)).first;
-        return gap(t, at->second);
+        QEBpar_pos const uv = at == m_feet.end() ? m_surface.param(p) : m_surface.param(p, at->second.uv);
+        double const off = p.distance_to_point(m_surface.eval_position(uv));
+        m_feet.emplace(t, known_foot{uv, off});
+        return off;
     }
 
     // By the nearest of all feet: a search may stop in a fold, or at a crease, so others set out from all over the
@@ -355,22 +362,19 @@ public:
     double surely(double t) {
         auto const here = m_feet.find(t);
         auto const take = [&](QEBpar_pos const& foot) {
-            if (gap(t, foot) < gap(t, here->second)) here->second = foot;
+            double const off = m_curve.eval_position(t).distance_to_point(m_surface.eval_position(foot));
+            if (off < here->second.gap) here->second = {foot, off};
         };
         take(m_surface.param(m_curve.eval_position(t)));
         if (here != m_feet.begin()) take(walked(*std::prev(here), t));
         if (std::next(here) != m_feet.end()) take(walked(*std::next(here), t));
-        return gap(t, here->second);
+        return here->second.gap;
     }
 
 private:
-    double gap(double t, QEBpar_pos const& foot) const {
-        return m_curve.eval_position(t).distance_to_point(m_surface.eval_position(foot));
-    }
-
-    QEBpar_pos walked(std::pair<double const, QEBpar_pos> const& from, double to) const {
+    QEBpar_pos walked(std::pair<double const, known_foot> const& from, double to) const {
         constexpr int steps = 8;
-        QEBpar_pos foot = from.second;
+        QEBpar_pos foot = from.second.uv;
         for (int i = 1; i <= steps; ++i)
             foot = m_surface.param(m_curve.eval_position(from.first + (to - from.first) * i / steps), foot);
         return foot;
@@ -379,7 +383,7 @@ private:
     curve const& m_curve;
     surface const& m_surface;
     curve_track const& m_track;
-    std::map<double, QEBpar_pos> m_feet;
+    std::map<double, known_foot> m_feet;
 };
 
 } // namespace

@@ -43,6 +43,11 @@ void add_inside(std::vector<double>& to, std::vector<double> const& places, doub
     to.erase(std::unique(to.begin(), to.end()), to.end());
 }
 
+// Of its shape: limits that run across the seam leave knots and breaks where they are, but the curve without a period.
+double period_of(curve const& c) {
+    return is_intcurve(&c) ? bs3_curve_period(static_cast<intcurve const&>(c).cur()) : c.param_period();
+}
+
 // Where one formula gives way to the next.
 std::vector<double> formula_ends(curve const& c, double low, double high) {
     std::vector<double> places;
@@ -66,15 +71,13 @@ std::vector<double> breaks_of(curve const& c, double low, double high, int order
     std::vector<double> inside;
     if (!first) return inside;
     QEBinterval const once = own_part(c, QEBinterval(low, high));
-    // Of the shape: limits that run across the seam leave the breaks where they are, but the curve without a period.
-    double const period = is_intcurve(&c) ? bs3_curve_period(static_cast<intcurve const&>(c).cur()) : c.param_period();
-    add_inside(inside, {first, first + count}, period, once.low(), once.high());
+    add_inside(inside, {first, first + count}, period_of(c), once.low(), once.high());
     return inside;
 }
 
 std::vector<double> stations(curve const& c, double low, double high, int a_span) {
     std::vector<double> ends;
-    add_inside(ends, formula_ends(c, low, high), is_intcurve(&c) ? c.param_period() : 0.0, low, high);
+    add_inside(ends, formula_ends(c, low, high), is_intcurve(&c) ? period_of(c) : 0.0, low, high);
     ends.push_back(high);
 
     std::vector<double> result{low};
@@ -119,9 +122,11 @@ QEBinterval own_part(curve const& c, QEBinterval const& asked) {
 
 std::vector<double> places_along(curve const& c, QEBinterval const& asked) {
     constexpr int least = 20;
+    // A curve through given points leaves a surface between them, first to one side, then to the other.
+    constexpr int a_span = 4;
     QEBinterval const range = c.periodic() || is_ellipse(&c) ? own_part(c, asked) : asked;
     int const spans = int(stations(c, range.low(), range.high(), 1).size()) - 1;
-    return stations(c, range.low(), range.high(), std::max(2, (least + spans - 1) / spans));
+    return stations(c, range.low(), range.high(), std::max(a_span, (least + spans - 1) / spans));
 }
 
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {

@@ -69,21 +69,9 @@ public:
             m_straight += weight * dot(from * to, m_normal);
             return;
         }
-        // Between its breaks a curve is smooth, and a circle nearly so over a quarter.
-        std::vector<double> stops;
-        for (int const order : {1, 2, 3}) {
-            std::vector<double> const found = detail::breaks_of(*shape, range.low(), range.high(), order);
-            stops.insert(stops.end(), found.begin(), found.end());
-        }
-        std::sort(stops.begin(), stops.end());
-        if (stops.empty())
-            for (double const share : {0.25, 0.5, 0.75}) stops.push_back(range.interpolate(share));
-        stops.push_back(range.high());
-        double from = range.low();
-        for (double to : stops) {
-            m_pieces.push_back({shape, from, to, weight});
-            from = to;
-        }
+        // A formula is smooth, but the next may bend another way however smoothly they join.
+        std::vector<double> const stops = detail::stations(*shape, range.low(), range.high(), 1);
+        for (std::size_t i = 1; i < stops.size(); ++i) m_pieces.push_back({shape, stops[i - 1], stops[i], weight});
     }
 
     settled area(double accuracy) const {

@@ -337,10 +337,29 @@ std::vector<QEBbox> boxes_of(std::vector<FACE*> const& faces) {
     return boxes;
 }
 
+// Unknown where the ray grazes the face, and on a crease whose sides it meets from different sides.
 point_containment side_left(FACE* face, curve_surf_int const& hit, QEBvector const& direction) {
-    double const outwards = dot(surface_under(face).unit_normal(hit.uv), direction) * (face->sense() ? -1.0 : 1.0);
-    if (std::abs(outwards) < 1e-6) return point_unknown;
-    return outwards > 0.0 ? point_inside : point_outside;
+    surface const& ground = surface_under(face);
+    QEBposition there;
+    QEBvector d[2];
+    ground.eval(hit.uv, there, d);
+    // Beside it, as far as the hit may be off: on each side of a crease that runs along u or v, or of two that cross.
+    auto const step = [](QEBvector const& speed, QEBinterval const& range) {
+        double const most = range.is_finite() ? 0.01 * range.length() : 0.01;
+        return std::min(most, 10.0 * QEBresabs / std::max(speed.len(), QEBresmch));
+    };
+    double const du = step(d[0], ground.param_range_u()), dv = step(d[1], ground.param_range_v());
+    point_containment side = point_unknown;
+    for (int const along_u : {-1, 1})
+        for (int const along_v : {-1, 1}) {
+            QEBpar_pos const beside{hit.uv.u + along_u * du, hit.uv.v + along_v * dv};
+            QEBunit_vector const normal = ground.unit_normal(detail::home_of(beside, ground));
+            double const outwards = dot(normal, direction) * (face->sense() ? -1.0 : 1.0);
+            point_containment const here = outwards > 0.0 ? point_inside : point_outside;
+            if (std::abs(outwards) < 1e-6 || (side != point_unknown && here != side)) return point_unknown;
+            side = here;
+        }
+    return side;
 }
 
 } // namespace

@@ -172,8 +172,11 @@ namespace {
 
 void add_to(COEDGE* coedge) {
     if (!wants_pcurve(coedge)) return;
+    // The loop as a whole costs as much as all its pcurves. A plane has no seam and no pole that it would be needed
+    // for.
+    surface const& surf = *detail::surface_of(coedge);
     std::optional<ps_polygon> polygon;
-    if (detail::is_point(coedge->edge()) || !end_of_previous(coedge, *detail::surface_of(coedge)))
+    if (!is_plane(&surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
         polygon = polygon_of(coedge->loop());
     coedge->set_geometry(detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
     detail::touch(coedge);

@@ -135,7 +135,7 @@ void check_errors(ENTITY_LIST const& asked, ENTITY_LIST& bad, ENTITY*& worst, op
         Entity* const each = static_cast<Entity*>(entity);
         double const error = gap(each);
         if (!(error > tol)) continue;
-        ENTITY* const now = replacements ? replace(each) : nullptr;
+        ENTITY* const now = replacements ? replace(each, error) : nullptr;
         if (replacements && !now) continue;
         bad.add(each, 0);
         if (replacements) replacements->add(now, 0);
@@ -303,7 +303,10 @@ void check_edge_error(ENTITY_LIST const& edges, ENTITY_LIST& bad, ENTITY*& worst
     check_errors<EDGE>(
         edges, bad, worst, worst_error, tol, replacements,
         [](EDGE* edge) { return unmet(edge, detail::edge_gap(edge)); },
-        [](EDGE* edge) { return tolerant_form(edge, NULL_REF); });
+        [](EDGE* edge, double gap) {
+            if (is_TEDGE(edge)) widen(static_cast<TEDGE*>(edge), gap);
+            return tolerant_form(edge, detail::tolerance_for(gap));
+        });
 }
 
 void check_vertex_error(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& worst, optional_ref<double> worst_error,
@@ -312,7 +315,7 @@ void check_vertex_error(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& 
     check_errors<VERTEX>(
         vertices, bad, worst, worst_error, tol, replacements,
         [](VERTEX* vertex) { return unmet(vertex, detail::vertex_gap(vertex)); },
-        [](VERTEX* vertex) { return tolerant_form(vertex); });
+        [](VERTEX* vertex, double) { return tolerant_form(vertex); });
 }
 
 namespace {

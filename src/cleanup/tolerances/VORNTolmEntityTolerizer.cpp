@@ -68,8 +68,9 @@ void VORNTolmEntityTolerizer::withTTIOptions(std::function<void()> const& work) 
 // Bodies
 
 void VORNTolmEntityTolerizer::TolerizeBody() {
-    for (Ko_FaceTag* const face : body_->getFaces()) face->AddLoopAtConicalFaceApex();
     FixPcurveDirectionErrors(GetDef());
+    for (Ko_FaceTag* const face : body_->getFaces())
+        face->AddLoopAtConicalFaceApex(); // a rim without a curve is no apex
     TolerizeEntity(GetDef());
 }
 
@@ -192,8 +193,7 @@ bool VORNTolmEntityTolerizer::FixTtiError(ENTITY* entity, optional_ref<ENTITY_LI
     error_trap([&] {
         // An edge whose curve has moved got its tolerance from the new place, and its pcurves may still follow the old
         // one. The kernel finds fault only with those that are off by more than any fit.
-        for (COEDGE* const side : detail::ring(edge))
-            if (HasStrayPcurve(side)) regenPcurve(side, false);
+        RenewStrayPcurves(edge);
         isSound = CheckAndFixTtiError(edge);
     });
     if (isSound) return true;

@@ -8,6 +8,7 @@
 #include "foundation/export.h"
 
 class COEDGE;
+class EDGE;
 class ENTITY;
 class ENTITY_LIST;
 class Ko_BodyTag;
@@ -48,6 +49,7 @@ public:
     static void FixPcurveDirectionErrors(ENTITY* entity);
     static bool HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly);  // of others: false
     static bool HasStrayPcurve(COEDGE* coedge);                // beside its edge, farther than its fit allows
+    static void RenewStrayPcurves(EDGE* edge);                 // on all its sides
     static void RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain);
     static bool IsEdgeCurveNotProjectable(COEDGE* coedge, bool = false);           // its projection onto the face leaves the edge
     static bool check_curve_self_intersection(curve const& shape);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
@@ -65,16 +66,30 @@ bool VORNTolmEntityTolerizer::HasStrayPcurve(COEDGE* coedge) {
     EDGE const* const edge = coedge->edge();
     if (!edge || !detail::curve_of(edge) || !detail::surface_of(coedge)) return false;
     if (!coedge->geometry() || !coedge->geometry()->equation().cur()) return false;
+    double most = 0.0; // that a fit may be off: it grows with the curve, which takes long to measure
     auto const strays = [&](Ko_PCurveSample const& sample) {
         double const gap = sample.onCurve.distance_to_point(sample.onSurface);
         // Between two samples it may be off by its fit more.
         if (gap <= std::max(edge->tolerance() - QEBresabs, QEBresabs)) return false;
-        return gap > std::min(1e-5 * edge->length(), QEBresfit); // it grows with the curve
+        if (gap <= QEBresfit && most == 0.0) most = 1e-5 * edge->length();
+        return gap > std::min(most, QEBresfit);
     };
     bool isFound = false;
     int constexpr stretches = 16; // round a closed edge, the place where both part farthest is anywhere
     error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), stretches, false, strays); });
     return isFound;
+}
+
+void VORNTolmEntityTolerizer::RenewStrayPcurves(EDGE* edge) {
+    for (COEDGE* const side : detail::ring(edge)) {
+        if (!HasStrayPcurve(side)) continue;
+        // One that runs backwards is mostly not alone, and a new one goes on from where its neighbours lead.
+        ENTITY_LIST backwards;
+        if (HasPCurveDirectionErrors(side, true, false))
+            for (COEDGE* const other : detail::ring(side->loop()))
+                if (HasPCurveDirectionErrors(other, true, false)) backwards.add(other);
+        backwards.count() > 1 ? ko_renew_pcurves(backwards) : regenPcurve(side, false);
+    }
 }
 
 void VORNTolmEntityTolerizer::RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain) {
@@ -95,29 +110,29 @@ void VORNTolmEntityTolerizer::show_direction_error(COEDGE*) {}
 
 namespace {
 
-// New pcurves help only where the edge itself is in order.
-bool isFitForPcurves(EDGE* edge) {
-    return calculate_edge_error(edge, QEBresabs, 1, 1) <= QEBresabs + QEBresmch &&
-           !VORNTolmEntityTolerizer::check_curve_self_intersection(*detail::curve_of(edge));
-}
+bool liesOnItsFaces(EDGE* edge) { return calculate_edge_error(edge, QEBresabs, 1, 1) <= QEBresabs + QEBresmch; }
 
 } // namespace
 
+// One that only strays has its reason where the edge lies beside its face, and a tolerance will answer for that. But
+// areas and cuts go by the pcurves before then, so one that runs backwards is renewed all the same.
 void VORNTolmEntityTolerizer::FixPcurveDirectionErrors(ENTITY* entity) {
     ENTITY_LIST edges, faulty;
     api_get_edges(entity, edges);
+    ko_add_curves(edges);
     for (ENTITY* const each : edges) {
         auto* const edge = static_cast<EDGE*>(each);
-        bool isFit = true;
+        std::optional<bool> isOn; // asked once, if at all: that takes long
         for (COEDGE* const coedge : detail::ring(edge))
             error_trap([&] {
-                if (!edge->geometry() && !AddCurveToEdge(edge)) return;
-                if (is_TCOEDGE(coedge) || edge->param_range().length() < QEBresmch) return;
+                if (!edge->geometry() || is_TCOEDGE(coedge) || edge->param_range().length() < QEBresmch) return;
                 stch_fix_coedge_pcurve_form(coedge);
-                if (!isFit || !(HasPCurveDirectionErrors(coedge, true, true) || HasStrayPcurve(coedge))) return;
-                if (IsEdgeCurveNotProjectable(coedge, false)) return;
-                isFit = isFitForPcurves(edge);
-                if (!isFit) return;
+                if (!HasPCurveDirectionErrors(coedge, true, true)) {
+                    if (isOn == false || !HasStrayPcurve(coedge)) return;
+                    if (!isOn) isOn = liesOnItsFaces(edge);
+                    if (!*isOn || IsEdgeCurveNotProjectable(coedge, false)) return;
+                }
+                if (check_curve_self_intersection(*detail::curve_of(edge))) return;
                 faulty.add(coedge);
                 ko_make_curve_plain(edge, 0.0);
             });

@@ -1,7 +1,6 @@
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,20 +8,16 @@
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
 #include "foundation/units.h"
-#include "geometry_import/curves/ko_fixpcurve.h"
 #include "platform/connector/option_doc.h"
-#include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/procedural.h"
-#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -215,101 +210,6 @@ bool splitEdge(ENTITY* entity, optional_ref<ENTITY_LIST> edges) {
         edges->add(parts);
     }
     return true;
-}
-
-// A curve from both faces
-
-namespace {
-
-struct ChainDeleter {
-    void operator()(surf_surf_int* chain) const { delete_surf_surf_ints(chain); }
-};
-using Branches = std::unique_ptr<surf_surf_int, ChainDeleter>;
-
-Branches branchesBetween(ENTITY_LIST const& faces) {
-    QEBposition low, high;
-    if (!api_get_entity_box(faces, nullptr, low, high).ok()) return nullptr;
-    surf_surf_int* found = nullptr;
-    api_block([&] {
-        found = d3_sf_sf_int(*detail::surface_of(static_cast<FACE*>(faces[0])),
-                             *detail::surface_of(static_cast<FACE*>(faces[1])), QEBbox(low, high), QEBresfit);
-    });
-    return Branches(found);
-}
-
-bool haveEndPoints(EDGE const* edge) {
-    return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
-}
-
-// The branch on which both vertices lie. The only one there is needs no proof.
-curve const* branchOf(EDGE const* edge, surf_surf_int const* branches) {
-    if (!branches->next) return branches->cur;
-    if (!haveEndPoints(edge)) return nullptr;
-    for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
-        if (branch->cur->test_point_tol(edge->start()->geometry()->coords()) &&
-            branch->cur->test_point_tol(edge->end()->geometry()->coords()))
-            return branch->cur;
-    return nullptr;
-}
-
-bool haveSoundLoops(ENTITY_LIST const& faces) {
-    int counts[5];
-    for (ENTITY* const face : faces)
-        if (!api_check_face_loops(static_cast<FACE*>(face), counts).ok()) return false;
-    return true;
-}
-
-void renewPCurves(EDGE* edge) {
-    for (COEDGE* const coedge : detail::ring(edge)) {
-        coedge->set_geometry(nullptr);
-        Ko_FixPCurve::addPCurve(coedge);
-    }
-}
-
-void lay(EDGE* edge, curve const& along, int sense) {
-    edge->set_geometry(make_curve(along));
-    edge->set_sense(sense);
-    renewPCurves(edge);
-}
-
-// A closed curve leads both ways from vertex to vertex. Only one of them bounds both faces.
-std::optional<int> senseOn(curve const& along, EDGE* edge, ENTITY_LIST const& faces) {
-    if (!along.closed()) {
-        if (!haveEndPoints(edge)) return 0;
-        return along.param(edge->start()->geometry()->coords()) > along.param(edge->end()->geometry()->coords());
-    }
-    struct only_a_trial {};
-    bool fits[2] = {};
-    for (int const sense : {0, 1}) try {
-            all_or_nothing([&] {
-                lay(edge, along, sense);
-                fits[sense] = haveSoundLoops(faces);
-                throw only_a_trial();
-            });
-        } catch (only_a_trial const&) {
-        }
-    return fits[0] == fits[1] ? std::nullopt : std::optional<int>(fits[1]);
-}
-
-} // namespace
-
-bool AddCurveToEdge(EDGE* edge) {
-    if (!edge) return false;
-    ENTITY_LIST faces;
-    api_get_faces(edge, faces);
-    if (faces.count() != 2) return false;
-    for (ENTITY* const face : faces)
-        if (!detail::surface_of(static_cast<FACE*>(face))) return false;
-    Branches const branches = branchesBetween(faces);
-    if (!branches) return false;
-    curve const* const along = branchOf(edge, branches.get());
-    if (!along) { // the curve that is there stays
-        if (edge->geometry()) renewPCurves(edge);
-        return edge->geometry() != nullptr;
-    }
-    std::optional<int> const sense = senseOn(*along, edge, faces);
-    if (sense) all_or_nothing([&] { lay(edge, *along, *sense); });
-    return sense.has_value();
 }
 
 // Surfaces

@@ -18,9 +18,11 @@ struct bs3_curve_def;
 // They work in place, and do nothing where the curve, face or surface that they need is missing. Kernel errors can
 // pass to the caller.
 
-// The curve along which the edge's two faces meet becomes its curve, and its coedges get pcurves. False: there is no
-// such curve, and nothing has changed.
-VORN_TOLM_EXPORT bool AddCurveToEdge(EDGE* edge);
+// The curve along which its two faces meet becomes an edge's curve, and its coedges get pcurves. Edges that miss theirs
+// together are asked for together: the way round one rim shows only where the others run the right way.
+VORN_TOLM_EXPORT bool AddCurveToEdge(EDGE* edge);              // false: there is no such curve, and nothing has changed
+void ko_add_curves(ENTITY_LIST const& edges);                  // to those without one, as far as there is one
+bool ko_lacks_curve(EDGE const* edge);                         // and is no point either
 
 VORN_TOLM_EXPORT void subsetCurve(EDGE* edge);                 // cuts an intcurve down to the edge's range
 VORN_TOLM_EXPORT void fixCurves(EDGE* edge);                   // closes a tiny gap; cuts down an intcurve that crosses itself

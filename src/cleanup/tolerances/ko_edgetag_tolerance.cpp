@@ -45,8 +45,7 @@ TEDGE* makeTolerant(EDGE* edge) {
     });
     if (!result.ok()) return nullptr;
     // The tolerance answers for the edge, not for pcurves that still follow the place where it was made to lie.
-    for (COEDGE* const side : detail::ring(static_cast<EDGE*>(made)))
-        if (VORNTolmEntityTolerizer::HasStrayPcurve(side)) api_block([&] { regenPcurve(side, false); });
+    api_block([&] { VORNTolmEntityTolerizer::RenewStrayPcurves(made); });
     VORNTolmEdgeEndProcessEntityEventFire(edge, made);
     VORNTolmVertexEndProcessEntityEventFire(start, made->start());
     VORNTolmVertexEndProcessEntityEventFire(end, made->end());

@@ -10,6 +10,7 @@
 #include "cleanup/loops/ko_facerepairinput.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_repairloops.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "healing/pipelines/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
@@ -105,9 +106,11 @@ std::string faultOf(BODY* body) {
     check_outcome(api_check_entity(body, found));
     std::unique_ptr<insanity_list> const faults(found);
     if (faults && faults->data()) return message_text(faults->data()->get_insane_id());
-    for (Ko_EdgeTag* const edge : Ko_BodyTag::of(body)->getEdges())
+    for (Ko_EdgeTag* const edge : Ko_BodyTag::of(body)->getEdges()) {
+        if (ko_lacks_curve(edge->getDef())) return "an edge has no curve";
         if (edge->getDef()->geometry() && Ko_EdgeProcessor::isEdgeCurveDegenerate(edge, QEBresabs))
             return "an edge has no length";
+    }
     for (ENTITY* const entity : ::found(api_get_faces, body)) {
         auto* const face = static_cast<FACE*>(entity);
         int counts[5];

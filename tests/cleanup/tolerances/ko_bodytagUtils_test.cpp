@@ -55,6 +55,23 @@ TEST(EdgeCurvesTest, ComeBackFromBothFaces) {
         }
 }
 
+// Which way round one rim leads shows only where the others run the right way.
+TEST(EdgeCurvesTest, ComeBackWhereAllRimsMissThem) {
+    for (real_part const& part : real_parts()) {
+        if (std::string_view(part.name) == "pin with a rounded shoulder") continue;
+        SCOPED_TRACE(part.name);
+        BODY* const body = part.make();
+        auto const kindBeside = [](COEDGE const* side) { return detail::surface_of(side)->type(); };
+        for (ENTITY* const entity : edgesOf(body)) {
+            auto* const edge = static_cast<EDGE*>(entity);
+            if (kindBeside(edge->coedge()) != kindBeside(edge->coedge()->partner())) edge->set_geometry(nullptr);
+        }
+        ko_add_curves(edgesOf(body));
+        for (ENTITY* const edge : edgesOf(body)) EXPECT_FALSE(ko_lacks_curve(static_cast<EDGE*>(edge)));
+        expectWhole(body, part.area, part.volume);
+    }
+}
+
 TEST(EdgeSplittingTest, EachPieceHasASmoothCurveOfItsOwn) {
     for (BodyVariant const& variant : bodyVariants) {
         if (std::string_view(variant.name) == "copied" || std::string_view(variant.name) == "restored") continue;

@@ -261,6 +261,18 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
     }
 }
 
+// Two faces of one plane meet anywhere.
+TEST_F(PipelinesTest, NameWhatStaysWithoutACurve) {
+    askFor(nullptr);
+    BODY* const body = make_polyhedron({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, {{0, 1, 2}, {0, 2, 3}});
+    for (ENTITY* const entity : edgesOf(body))
+        if (auto* const edge = static_cast<EDGE*>(entity); edge->coedge()->partner()) edge->set_geometry(nullptr);
+    VORNEventRecorder const heard;
+    heal({body});
+    ASSERT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    EXPECT_TRUE(heard.GetEvents<VORNWarningEvent>()[0].text.ends_with("an edge has no curve"));
+}
+
 // Throws when the standard repair of the second body begins.
 struct Troublemaker : QEBCEventListener {
     Troublemaker() { QEBCEventBus::AddListener(this); }

@@ -173,6 +173,22 @@ TEST(Projection, MeasuresHowFarACurveLeavesItsNeighbours) {
                 1e-9);
 }
 
+// It bends to one side in the first half of each span, to the other in the second.
+TEST(Projection, MeasuresInterpolatedCurvesBetweenTheirPoints) {
+    auto const ground = ring();
+    for (int const count : {12, 24, 48}) {
+        std::vector<QEBposition> points;
+        for (int i = 0; i < count; ++i) points.push_back(ground->eval_position({6.0 * i / count, 3.0 * i / count}));
+        intcurve const along(bs3_curve_interp(count, points.data(), NULL_REF, NULL_REF, 0.0), 0.0);
+        double farthest = 0.0;
+        for (int i = 0; i <= 5000; ++i) {
+            QEBposition const p = along.eval_position(along.param_range().interpolate(i / 5000.0));
+            farthest = std::max(farthest, p.distance_to_point(ground->eval_position(ground->param(p))));
+        }
+        EXPECT_NEAR(curve_surface_gap(along, along.param_range(), *ground), farthest, 0.05 * farthest) << count;
+    }
+}
+
 TEST(Projection, ChordsLeaveTheNormalWhereACurveOverrunsThePatch) {
     plane patch(QEBposition(), z_axis);
     patch.limit(QEBpar_box(QEBpar_pos{-1, -1}, QEBpar_pos{1, 1}));

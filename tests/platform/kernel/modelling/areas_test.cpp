@@ -78,7 +78,35 @@ BODY* twelveSidedPlate() {
     return detail::body_of(new SHELL(face));
 }
 
+// A plate 3 wide, with a cubic over 13 spans for its one edge. Its poles stand so that x is the parameter itself: what
+// each adds to the area is a quarter of the way over which it counts.
+struct WavyPlate {
+    BODY* body;
+    double area = 3 * 13;
+
+    WavyPlate() {
+        std::vector<double> knots(3, 0.0);
+        for (int i = 0; i <= 13; ++i) knots.push_back(i);
+        knots.insert(knots.end(), 3, 13.0);
+        std::vector<QEBposition> poles;
+        for (int i = 0; i < 16; ++i) {
+            double const height = i == 15 ? 0 : i * i % 5;
+            poles.emplace_back((knots[i + 1] + knots[i + 2] + knots[i + 3]) / 3, height, 0);
+            area += height * (knots[i + 4] - knots[i]) / 4;
+        }
+        VERTEX *const from = vertex_at(poles.front()), *const to = vertex_at(poles.back());
+        bs3_curve_def* const wave = bs3_curve_from_ctrlpts(3, 0, 0, 0, int(poles.size()), poles.data(), nullptr,
+                                                           QEBresabs, int(knots.size()), knots.data(), QEBresnor);
+        EDGE* const edge = new EDGE(from, to, make_curve(intcurve(wave, 0.0)), 0, 9, QEBinterval(0.0, 13.0));
+        VERTEX *const right = vertex_at({13, -3, 0}), *const left = vertex_at({0, -3, 0});
+        LOOP* const loop = detail::make_loop(
+            {{edge, 1}, {line_between(from, left), 0}, {line_between(left, right), 0}, {line_between(right, to), 0}});
+        body = detail::body_of(new SHELL(new FACE(loop, nullptr, make_surface(plane({0, 0, 0}, {0, 0, 1})), 0)));
+    }
+};
+
 TEST(Areas, TellTheAccuracyThatTheyReached) {
+    WavyPlate const wavy;
     struct {
         char const* what;
         BODY* body;
@@ -86,6 +114,7 @@ TEST(Areas, TellTheAccuracyThatTheyReached) {
     } const cases[] = {
         {"crease in a face", foldedSheet(), std::hypot(1.3, 2) + std::hypot(2.7, 2)},
         {"corners in an edge", zigzagPlate(), 12 + 1 + 2},
+        {"waves in an edge", wavy.body, wavy.area},
         {"corners a turn further on", twelveSidedPlate(), 3},
         {"sphere", make_sphere({1, 1, 1}, 3), 36 * pi},
         {"torus", make_torus({0, 0, 0}, {0, 0, 1}, 5, 2), 40 * pi * pi},

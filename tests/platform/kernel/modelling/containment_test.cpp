@@ -2,11 +2,13 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
+#include <memory>
 #include <numbers>
 #include <numeric>
 #include <random>
 
 #include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
@@ -193,7 +195,32 @@ TEST(Containment, PointsOfBodies) {
     }
 }
 
-// Rays towards a face may run along others, through seams, poles and the axis.
+// Two of its three sides are one face, with a crease at the sharp corner.
+BODY* creasedWedge() {
+    QEBposition const net[] = {{-2, -1, -1}, {-2, -1, 1}, {2, -1, -1}, {2, -1, 1}, {-1, -0.6, -1}, {-1, -0.6, 1}};
+    double const along_u[] = {0, 0, 1, 2, 2}, along_v[] = {0, 0, 1, 1};
+    int no_pole = 0;
+    spline const sides(bs3_surface_from_ctrlpts(1, 0, 0, no_pole, 3, 1, 0, 0, no_pole, 2, net, nullptr, QEBresabs, 5,
+                                                along_u, 4, along_v, QEBresnor));
+    VERTEX* const corners[] = {vertex_at(net[0]), vertex_at(net[1]), vertex_at(net[4]), vertex_at(net[5])};
+    auto const border = [&](int top) {
+        std::unique_ptr<curve> const line(sides.u_param_line(top));
+        return new EDGE(corners[top], corners[2 + top], make_curve(*line), 0, 9, QEBinterval(0, 2));
+    };
+    EDGE *const low = border(0), *const high = border(1), *const first = line_between(corners[0], corners[1]),
+                *const last = line_between(corners[2], corners[3]),
+                *const low_back = line_between(corners[2], corners[0]),
+                *const high_back = line_between(corners[3], corners[1]);
+    BODY* const body = make_body({make_face(sides, {{{low, 0}, {last, 0}, {high, 1}, {first, 1}}}),
+                                  make_face(plane(net[0], normalise(QEBvector(-0.4, 1, 0))),
+                                            {{{low_back, 0}, {first, 0}, {high_back, 1}, {last, 1}}}),
+                                  make_face(plane(net[0], QEBunit_vector(0, 0, -1)), {{{low_back, 1}, {low, 1}}}),
+                                  make_face(plane(net[1], QEBunit_vector(0, 0, 1)), {{{high, 0}, {high_back, 0}}})});
+    settle_ends({low, high, first, last, low_back, high_back});
+    return body;
+}
+
+// Rays towards a face may run along others, through seams, poles, creases and the axis.
 TEST(Containment, RandomPointsOfBodiesAgreeWithFormulas) {
     using depth = std::function<double(QEBvector const&)>; // negative inside
     struct {
@@ -216,6 +243,12 @@ TEST(Containment, RandomPointsOfBodiesAgreeWithFormulas) {
          [](QEBvector const& p) { return std::max(-2 - p.z, std::hypot(p.x, p.y) - 0.5 * (2 - p.z)); }},
         {"cylinder", make_frustum({0, 0, -2}, {0, 0, 4}, 1, 1),
          [](QEBvector const& p) { return std::max(std::abs(p.z) - 2, std::hypot(p.x, p.y) - 1); }},
+        {"creased wedge", creasedWedge(),
+         [](QEBvector const& p) {
+             double const back = (p.y + 1 - 0.4 * (p.x + 2)) / std::hypot(1, 0.4),
+                          top = (p.y + 1 + 0.4 / 3 * (p.x - 2)) / std::hypot(1, 0.4 / 3);
+             return std::max({std::abs(p.z) - 1, -1 - p.y, back, top});
+         }},
     };
     std::mt19937 numbers(7);
     std::uniform_real_distribution<double> between(-2.5, 2.5);

@@ -1,0 +1,231 @@
+#pragma once
+
+#include <cmath>
+#include <numbers>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/sample_bodies.h"
+#include "tests/support/stray_geometry.h"
+
+// Models in which one thing is many, and everything else is few.
+
+namespace irregular {
+
+double constexpr hair = 2e-4; // what healing has to deal with
+
+inline outline polygon(int corners) { // each side 1 long
+    outline points;
+    double const step = 2 * std::numbers::pi / corners, radius = 0.5 / std::sin(step / 2);
+    for (int i = 0; i < corners; ++i) points.push_back({radius * std::cos(i * step), radius * std::sin(i * step)});
+    return points;
+}
+
+inline ENTITY_LIST cornersOfAPlate(int n) { return list_of({make_plate(polygon(n), 5)}); }
+
+inline ENTITY_LIST holesInAPlate(int n) {
+    std::vector<bore> bores;
+    int const side = static_cast<int>(std::ceil(std::sqrt(n)));
+    for (int i = 0; i < n; ++i) bores.push_back({1.0 + i % side, 1.0 + i / side, 0.3});
+    double const size = side + 1;
+    return list_of({make_plate({{0, 0}, {size, 0}, {size, size}, {0, size}}, 1, bores)});
+}
+
+// Between the sides and the lid.
+inline ENTITY_LIST sliversRoundALid(int n) {
+    std::vector<QEBposition> points;
+    std::vector<std::vector<int>> faces(2);
+    for (double const z : {0.0, 5.0 - hair, 5.0})
+        for (outline_corner const& corner : polygon(n)) points.emplace_back(corner.x, corner.y, z);
+    for (int i = 0; i < n; ++i) {
+        int const next = (i + 1) % n;
+        faces[0].push_back(n - 1 - i);
+        faces[1].push_back(2 * n + i);
+        for (int const level : {0, n}) faces.push_back({level + i, level + next, level + n + next, level + n + i});
+    }
+    return list_of({make_polyhedron(points, faces)});
+}
+
+inline ENTITY_LIST edgesOfLid(BODY* body) { // the last face that a plate has
+    ENTITY_LIST faces, edges;
+    api_get_faces(body, faces);
+    api_get_edges(faces[faces.count() - 1], edges);
+    return edges;
+}
+
+inline ENTITY_LIST strayedFrom(BODY* body) {
+    for (ENTITY* const edge : edgesOfLid(body)) move_curve(static_cast<EDGE*>(edge), {0, 0, 5 * hair});
+    return list_of({body});
+}
+inline ENTITY_LIST strayedCorners(int n) { return strayedFrom(make_plate(polygon(n), 5)); }
+inline ENTITY_LIST strayedRims(int n) { return strayedFrom(static_cast<BODY*>(holesInAPlate(n)[0])); }
+inline ENTITY_LIST strayedRimsOfSplines(int n) {
+    auto* const body = static_cast<BODY*>(holesInAPlate(n)[0]);
+    convert_to_spline(body);
+    return strayedFrom(body);
+}
+
+// Its upper rim consists of arcs, each a little beside the wall.
+inline ENTITY_LIST arcsRoundAShaft(int n) {
+    double const radius = n / (2 * std::numbers::pi);
+    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, radius, radius);
+    ENTITY_LIST edges;
+    api_get_edges(body, edges);
+    EDGE* rim = nullptr;
+    for (ENTITY* const each : edges)
+        if (auto* const edge = static_cast<EDGE*>(each); edge->closed() && edge->start_position().z > 1) rim = edge;
+    std::vector<EDGE*> arcs{rim};
+    QEBinterval const range = rim->param_range();
+    for (int i = 1; i < n; ++i) {
+        double const place = range.interpolate(double(i) / n);
+        arcs.push_back(sg_split_edge_at_vertex(arcs.back(), detail::vertex_for(arcs.back(), place), place));
+    }
+    for (EDGE* const arc : arcs) move_curve(arc, {0, 0, 5 * hair});
+    return list_of({body});
+}
+
+inline ENTITY_LIST shortEdgesRoundAPlate(int n) {
+    BODY* const body = make_plate(polygon(n), 5);
+    for (ENTITY* const edge : edgesOfLid(body)) make_short_start(static_cast<EDGE*>(edge), hair);
+    return list_of({body});
+}
+
+// One face, extruded over so many corners.
+inline ENTITY_LIST cornersOfAProfile(int n) {
+    std::vector<QEBposition> points;
+    std::vector<double> knots{0};
+    for (int i = 0; i <= n; ++i) {
+        points.emplace_back(i, i % 2, 0);
+        knots.push_back(i);
+    }
+    knots.push_back(n);
+    intcurve const profile(bs3_curve_from_ctrlpts(1, 0, 0, 0, n + 1, points.data(), nullptr, QEBresabs, n + 3,
+                                                  knots.data(), QEBresnor),
+                           0.0);
+    straight const path({0, 0, 0}, QEBunit_vector(0, 0, 1));
+    spline const shape(new sum_spl_sur(profile, path, QEBinterval(0.0, n), QEBinterval(0.0, 5.0)));
+    return list_of({make_sheet(shape, shape.param_range())});
+}
+
+inline ENTITY_LIST linesFromAPoint(int n) {
+    std::vector<QEBposition> points{{0, 0, 0}};
+    std::vector<std::pair<int, int>> lines;
+    for (int i = 1; i <= n; ++i) {
+        double const angle = 2 * std::numbers::pi * i / n;
+        points.emplace_back(n * std::cos(angle), n * std::sin(angle), 0);
+        lines.emplace_back(0, i);
+    }
+    return list_of({make_wire(points, lines)});
+}
+
+// Tetrahedra in one shell, all with one corner in common.
+inline ENTITY_LIST solidsAtAPoint(int n) {
+    std::vector<QEBposition> points{{0, 0, 0}};
+    std::vector<std::vector<int>> faces;
+    double const step = 2 * std::numbers::pi / n, far = n;
+    for (int i = 0; i < n; ++i) {
+        double const from = i * step, to = from + 0.5 * step, middle = from + 0.25 * step;
+        int const a = static_cast<int>(points.size()), b = a + 1, c = a + 2;
+        points.emplace_back(far * std::cos(from), far * std::sin(from), 0);
+        points.emplace_back(far * std::cos(to), far * std::sin(to), 0);
+        points.emplace_back(far * std::cos(middle), far * std::sin(middle), 2);
+        for (std::vector<int> const& face : {std::vector{0, b, a}, {0, a, c}, {0, c, b}, {a, b, c}})
+            faces.push_back(face);
+    }
+    return list_of({make_polyhedron(points, faces)});
+}
+
+// Like the pages of a book that stands open.
+inline ENTITY_LIST facesAtAnEdge(int n) {
+    std::vector<QEBposition> points{{0, 0, 0}, {0, 0, 5}};
+    std::vector<std::vector<int>> faces;
+    for (int i = 0; i < n; ++i) {
+        double const angle = 2 * std::numbers::pi * i / n;
+        int const a = static_cast<int>(points.size());
+        for (double const z : {0.0, 5.0}) points.emplace_back(n * std::cos(angle), n * std::sin(angle), z);
+        faces.push_back({0, a, a + 1, 1});
+    }
+    BODY* const body = make_polyhedron(points, faces);
+    ENTITY_LIST made;
+    api_get_faces(body, made);
+    for (ENTITY* const face : made) static_cast<FACE*>(face)->set_sides(1);
+    return list_of({body});
+}
+
+inline ENTITY_LIST voidsInABlock(int n) {
+    int const side = static_cast<int>(std::ceil(std::cbrt(n)));
+    double const size = 2 * side + 1;
+    BODY* const body = make_block({0, 0, 0}, {size, size, size});
+    std::vector<SHELL*> shells{body->lump()->shell()};
+    for (int i = 0; i < n; ++i) {
+        double const x = 1 + 2 * (i % side), y = 1 + 2 * (i / side % side), z = 1 + 2 * (i / side / side);
+        BODY* const inner = make_block({x, y, z}, {x + 1, y + 1, z + 1});
+        api_reverse_body(inner);
+        SHELL* const shell = inner->lump()->shell();
+        detail::detach(shell);
+        inner->lose();
+        shells.push_back(shell);
+    }
+    detail::set_parts(body->lump(), shells);
+    return list_of({body});
+}
+
+inline ENTITY_LIST facesTheWrongWay(int n) { // a third of them
+    BODY* const body = make_grid(n);
+    ENTITY_LIST faces;
+    api_get_faces(body, faces);
+    for (int i = 0; i < faces.count(); i += 3) api_reverse_face(static_cast<FACE*>(faces[i]));
+    return list_of({body});
+}
+
+// The body falls into two when it is healed.
+inline ENTITY_LIST setsOfABody(int n) {
+    BODY *const body = make_block({0, 0, 0}, {1, 1, 1}), *const other = make_block({5, 5, 5}, {6, 6, 6});
+    LUMP* const second = other->lump();
+    detail::detach(second);
+    other->lose();
+    detail::append(body, second);
+    ENTITY_LIST model = list_of({body});
+    for (int i = 0; i < n; ++i) {
+        std::string const name = "set " + std::to_string(i);
+        for (QEBGROUP* const group : decorate({body}, {.selection_set = name.c_str()})) model.add(group);
+    }
+    return model;
+}
+
+struct family {
+    char const* name;
+    ENTITY_LIST (*make)(int n);
+    int least; // of n, 4 n and 16 n
+};
+inline family const families[] = {
+    {"corners_of_a_plate", cornersOfAPlate, 250},
+    {"holes_in_a_plate", holesInAPlate, 100},
+    {"slivers_round_a_lid", sliversRoundALid, 100},
+    {"short_edges_round_a_plate", shortEdgesRoundAPlate, 100},
+    {"strayed_corners", strayedCorners, 100},
+    {"strayed_rims", strayedRims, 50},
+    {"strayed_rims_of_splines", strayedRimsOfSplines, 20},
+    {"arcs_round_a_shaft", arcsRoundAShaft, 100},
+    {"corners_of_a_profile", cornersOfAProfile, 50},
+    {"lines_from_a_point", linesFromAPoint, 250},
+    {"solids_at_a_point", solidsAtAPoint, 100},
+    {"faces_at_an_edge", facesAtAnEdge, 100},
+    {"voids_in_a_block", voidsInABlock, 50},
+    {"faces_the_wrong_way", facesTheWrongWay, 250},
+    {"sets_of_a_body", setsOfABody, 250},
+};
+
+} // namespace irregular
