@@ -70,14 +70,16 @@ bool ko_has_points(surface const& shape) {
     auto const within = [](QEBinterval const& range, double part) {
         return detail::finite_part(range).interpolate(part);
     };
+    bool isWide = is_spline(&shape); // without an axis or a radius nothing is, and no file could be read that has it
     for (double const part : {0.3, 0.8}) {
         QEBpar_pos const uv(within(shape.param_range_u(), part), within(shape.param_range_v(), 1.0 - part));
         QEBposition point;
         QEBvector along[2];
         shape.eval(uv, point, along);
         if (!detail::within_reach(point) || !std::isfinite(along[0].len() + along[1].len())) return false;
+        isWide |= (along[0] * along[1]).len() > QEBresmch * along[0].len() * along[1].len(); // not at an apex
     }
-    return true;
+    return isWide;
 }
 
 std::unique_ptr<surface> ko_extended(surface const& shape, QEBpar_box const& wanted) {

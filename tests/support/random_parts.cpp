@@ -28,7 +28,8 @@ public:
     double between(double low, double high) { return low + (high - low) * (numbers_() / 4294967296.0); }
     int below(int count) { return static_cast<int>(between(0, count)); }
     bool once_in(int count) { return below(count) == 0; }
-    double size(double low, double high) { // as a designer chooses it, or as it comes
+    double bend() { return between(0.04, 0.15) * (once_in(2) ? 1 : -1); } // a flatter arc's radius takes more digits
+    double size(double low, double high) {                                // as a designer chooses it, or as it comes
         double const any = between(low, high);
         return once_in(2) ? std::round(2 * any) / 2 : any;
     }
@@ -61,7 +62,7 @@ random_part prism(unsigned seed) {
     double const size = any.between(10, 60), height = any.size(2, 50);
     for (int i = 0; i < corners; ++i) {
         double const angle = 2 * pi * (i + any.between(-0.15, 0.15)) / corners, reach = size * any.between(0.8, 1);
-        shape.push_back({reach * std::cos(angle), reach * std::sin(angle), any.once_in(2) ? any.between(-0.15, 0.15) : 0});
+        shape.push_back({reach * std::cos(angle), reach * std::sin(angle), any.once_in(2) ? any.bend() : 0});
     }
     for (int i = 0; i < corners; ++i) {
         outline_corner& from = shape[i];
@@ -83,7 +84,7 @@ random_part drilled(unsigned seed) {
     double const grid = any.size(16, 30), height = any.size(10, 30), r = any.size(2, 5), bend = std::tan(pi / 8);
     double const a = columns * grid, b = rows * grid;
     outline const square{{0, 0}, {a, 0}, {a, b}, {0, b}};
-    outline const rounded{{r, 0},     {a - r, 0, bend}, {a, r}, {a, b - r, bend},
+    outline const rounded{{r, 0},     {a - r, 0, bend}, {a, r},     {a, b - r, bend},
                           {a - r, b}, {r, b, bend},     {0, b - r}, {0, r, bend}};
     outline const& shape = any.once_in(2) ? square : rounded;
     std::vector<bore> bores;
@@ -114,9 +115,10 @@ random_part shaft(unsigned seed) {
         shape.push_back({x, y});
         double const rise = any.size(4, 20), next = any.once_in(2) ? x : any.size(7, 15);
         switch (any.below(4)) {
-        case 0: shape.back().bend = any.between(-0.15, 0.15); break;
+        case 0: shape.back().bend = any.bend(); break;
         case 1:
-            shape.back().poles = {{x + any.between(-1, 1), y + 0.3 * rise}, {next + any.between(-1, 1), y + 0.7 * rise}};
+            shape.back().poles = {{x + any.between(-1, 1), y + 0.3 * rise},
+                                  {next + any.between(-1, 1), y + 0.7 * rise}};
             break;
         default: break;
         }
@@ -143,7 +145,8 @@ random_part ball(unsigned seed) {
     case 2: return turned(any, {{0, at(low).y}, {at(low).x, at(low).y, arc(low, pi / 2)}, {0, r}});
     case 3: {
         double const latitude = std::min(high, -low + 0.1); // bored from end to end
-        return turned(any, {{at(latitude).x, -at(latitude).y, arc(-latitude, latitude)}, {at(latitude).x, at(latitude).y}});
+        return turned(any,
+                      {{at(latitude).x, -at(latitude).y, arc(-latitude, latitude)}, {at(latitude).x, at(latitude).y}});
     }
     default: return turned(any, {{0, -any.size(2, 30)}, {r, 0}, {r, 5, quarter}, {0, 5 + r}});
     }

@@ -31,7 +31,8 @@ QEBtransf without_rounding(QEBtransf const& t) {
     double const told = std::cbrt(std::fabs(turn.determinant()));
     turn *= 1.0 / told;
     double off = 0.0;
-    for (int step = 0; step < 3; ++step) { // Newton's way to the nearest turn: half the matrix, half its inverse's columns
+    for (int step = 0; step < 3;
+         ++step) { // Newton's way to the nearest turn: half the matrix, half its inverse's columns
         QEBvector rows[3];
         for (int i = 0; i < 3; ++i) rows[i] = {turn[i][0], turn[i][1], turn[i][2]};
         double const volume = turn.determinant();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 
 #include "platform/kernel/runtime/optional_ref.h"
@@ -16,6 +17,8 @@ constexpr double full_turn = 6.283185307179586476925;
 
 // No coordinate, parameter or factor of a sound shape is larger: out there neighbouring numbers lie a unit apart.
 constexpr double largest_measure = 1e16;
+inline bool is_measure(double value) { return std::abs(value) <= largest_measure; }          // nor is one what is no number
+inline bool is_measure(QEBvector const& v) { return is_measure(v.x) && is_measure(v.y) && is_measure(v.z); }
 
 QEBvector      without_part_along(QEBvector const&, QEBunit_vector const& axis);
 QEBunit_vector across(QEBunit_vector const& axis);          // the x axis laid across it; y when it runs along x

@@ -133,12 +133,13 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
     return {low, ended(range.high(), false)};
 }
 
-QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places) {
-    QEBinterval const whole = stretchUnder(places, profile, axis);
+QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places,
+                           QEBinterval const& told) {
+    QEBinterval const whole = told.is_finite() ? told : stretchUnder(places, profile, axis);
     Radius const radius(profile, axis, whole);
     std::vector<double> const found = meetings(radius, whole);
-    bool const isEndless = !profile.param_range().is_finite();
-    if (found.empty() && !(isEndless && !places.empty())) return profile.param_range();
+    bool const isEndless = !told.is_finite() && !profile.param_range().is_finite();
+    if (found.empty() && !(isEndless && !places.empty())) return told.is_finite() ? told : profile.param_range();
 
     double rounding = QEBresabs;
     for (QEBposition const& place : places) rounding = std::max(rounding, 1e-3 * Radius::spokeTo(place, axis).len());
@@ -154,7 +155,9 @@ QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vect
             low = std::min(low, foot.u);
             high = std::max(high, foot.u);
         }
-        if (!(off < least - rounding)) continue; // both halves of a circle make the same ball
+        // Both halves of a circle make the same ball, and a face without places may lie anywhere.
+        bool const isLonger = side.length() > best.length() + QEBresnor * whole.length();
+        if (!(off < least - rounding) && !(off < least + rounding && isLonger)) continue;
         least = off;
         // Edges may reach beyond the places that are known of them, and round a single rim lies the pole.
         double const toPole = std::min(low - side.low(), side.high() - high);
