@@ -264,6 +264,31 @@ random_part filleted(unsigned seed) {
     return placed(any, net.body(), {base + top + round * shoulder + slope, base * shoulder + crown});
 }
 
+// What two equal cylinders have in common. They touch at the two corners.
+random_part crossing(unsigned seed) {
+    chance any(seed);
+    double const r = any.size(2, 30), angle = any.once_in(3) ? pi / 2 : any.between(0.6, pi / 2);
+    QEBvector const axes[] = {{std::cos(angle / 2), std::sin(angle / 2), 0},
+                              {std::cos(angle / 2), -std::sin(angle / 2), 0}};
+    QEBvector const ways[] = {{r / std::sin(angle / 2), 0, 0}, {0, r / std::cos(angle / 2), 0}};
+    VERTEX *const top = vertex_at({0, 0, r}), *const foot = vertex_at({0, 0, -r});
+    std::vector<EDGE*> edges; // from top to foot, counter-clockwise seen from above
+    for (double const side : {1.0, -1.0})
+        for (QEBvector const& way : ways) {
+            // Counted from the end of the longer axis, the way down begins a quarter turn earlier.
+            ellipse const arc({0, 0, 0}, normalise(QEBvector(0, 0, r) * (way * side)), way * side, r / way.len());
+            edges.push_back(new EDGE(top, foot, make_curve(arc), 0, 9, QEBinterval(-pi / 2, pi / 2)));
+        }
+    std::vector<FACE*> faces;
+    for (int i = 0; i < 4; ++i) {
+        cone const wall(ellipse({0, 0, 0}, normalise(axes[i % 2 ? 0 : 1]), QEBvector(0, 0, r), 1.0), 0.0, 1.0);
+        faces.push_back(make_face(wall, {{{edges[i], 0}, {edges[(i + 1) % 4], 1}}}));
+    }
+    settle_ends(edges);
+    double const volume = 16 * r * r * r / (3 * std::sin(angle));
+    return placed(any, make_body(faces), {3 * volume / r, volume}); // as of all shapes round a ball
+}
+
 template <random_part (*make)(unsigned)>
 random_part of_splines(unsigned seed) {
     random_part part = make(seed);
@@ -281,12 +306,14 @@ std::vector<random_kind> const& random_kinds() {
         {"ball", ball},
         {"ring", ring},
         {"filleted", filleted},
+        {"crossing", crossing},
         {"prism of splines", of_splines<prism>},
         {"drilled of splines", of_splines<drilled>},
         {"shaft of splines", of_splines<shaft>},
         {"ball of splines", of_splines<ball>},
         {"ring of splines", of_splines<ring>},
         {"filleted of splines", of_splines<filleted>},
+        {"crossing of splines", of_splines<crossing>},
     };
     return kinds;
 }

@@ -8,9 +8,16 @@ namespace {
 
 class RandomPartsTest : public DefaultOptionsTest {};
 
-// Each kind in every unit and through every format, a different part each time. What a repair leaves beside its place is
-// another test's matter: here nothing may get lost.
+// Each kind with each accuracy in every unit, through one format after the other.
 TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
+    unsigned turn = 0;
+    for (random_kind const& kind : random_kinds())
+        for (Accuracy const& accuracy : accuracies)
+            for (SourceUnit const& unit : sourceUnits) {
+                Pipeline const& format = pipelines[turn++ % std::size(pipelines)];
+                SCOPED_TRACE(testing::Message() << turn << ' ' << kind.name << ' ' << accuracy.name << ' ' << unit.name << ' ' << format.name);
+                EXPECT_EQ(RandomImport({turn, kind, accuracy, unit, &format}).fault(), "");
+            }
 }
 
 } // namespace
