@@ -246,7 +246,8 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesReachAsFarAsTheirFaceWithinTheSources
     }
 }
 
-// Beyond the axis the surface comes a second time. Without a face that says where it lies, the longer part is meant.
+// Beyond the axis the surface comes a second time. Where the border of a face doesn't say which is meant, the longer
+// part is.
 TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
     VORNIdentifier const across = source.curve(VORN3DCurveLine, {0, 0, 0, 0.6, 0, 0.8});
     VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {across});
@@ -255,7 +256,8 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
     struct {
         std::vector<QEBposition> places;
         double low, high;
-    } const cases[] = {{{}, 0, 5}, {{{0.6, 0, 0.8}, {0, 1.2, 1.6}}, 0, 5}, {{{0.6, 0, -0.8}, {0, 0.9, -1.2}}, -2, 0}};
+    } const cases[] = {
+        {{{0, 0, 0}}, 0, 5}, {{{0.6, 0, 0.8}, {0, 1.2, 1.6}}, 0, 5}, {{{0.6, 0, -0.8}, {0, 0.9, -1.2}}, -2, 0}};
     for (auto const& [places, low, high] : cases) {
         SCOPED_TRACE(testing::Message() << places.size() << " places, from " << low);
         auto importer = importerOf(source, id);

@@ -271,8 +271,11 @@ QEBIResult VORNTolmSurfaceImporter::CreateSpun() {
     if (isOn(axis, profile.line()) || isFlatAcross(axis.direction, profile.shape())) return VORN_E_FAIL;
 
     Gk_LinMap toKernel = profile.map();
+    // A face's own span is right. The range of the whole surface may go on beyond the axis.
     bool const isTold = rangeOf(range).is_finite();
-    QEBinterval const part = partBesideAxis(profile.shape(), axis, m_places, isTold ? profile.range() : rangeOf(range));
+    QEBinterval const part = isTold && m_places.empty() ? profile.range()
+                                                        : partBesideAxis(profile.shape(), axis, m_places,
+                                                                         isTold ? profile.range() : rangeOf(range));
     QEBinterval const u = endedOnAxis(profile.shape(), axis, part);
     if (profile.line() && optionValue(Ko_OptionDoc::ApproximateSurf))
         m_surface = coneAround(axis, *profile.line(), withEnds(u), toKernel).release();

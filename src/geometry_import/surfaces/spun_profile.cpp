@@ -82,11 +82,12 @@ std::vector<double> meetings(Radius const& radius, QEBinterval const& over) {
     return found;
 }
 
-// The stretches between them. A closed profile goes on beyond its ends; the one that holds its start comes first.
-std::vector<QEBinterval> sides(curve const& profile, std::vector<double> meetings, QEBinterval const& whole) {
+// The stretches between them. A closed profile goes on beyond its ends, unless the source ends it; the one that holds
+// its start comes first.
+std::vector<QEBinterval> sides(double period, std::vector<double> meetings, QEBinterval const& whole) {
     std::vector<QEBinterval> found;
-    if (profile.periodic() && !meetings.empty()) {
-        meetings.insert(meetings.begin(), meetings.back() - profile.param_period());
+    if (period > 0.0 && !meetings.empty()) {
+        meetings.insert(meetings.begin(), meetings.back() - period);
     } else {
         meetings.insert(meetings.begin(), whole.low());
         meetings.push_back(whole.high());
@@ -146,7 +147,7 @@ QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vect
 
     QEBinterval best;
     double least = std::numeric_limits<double>::infinity();
-    for (QEBinterval const& side : sides(profile, found, whole)) {
+    for (QEBinterval const& side : sides(told.is_finite() ? 0.0 : profile.param_period(), found, whole)) {
         spline const there(new rot_spl_sur(profile, axis.root, axis.direction, side));
         double off = 0.0, low = side.high(), high = side.low();
         for (QEBposition const& place : places) {

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <iterator>
 #include <random>
 #include <sstream>
@@ -46,6 +49,7 @@ struct RandomImport {
     SourceUnit const& unit;
     Pipeline const* format = nullptr;           // null: the standard repair
     bool isHealed = true;
+    std::function<void(std::vector<BODY*> const&)> look{};     // at what arrives
 
     // What is wrong with the part that arrives; empty when all is well.
     std::string fault() const
@@ -60,23 +64,37 @@ struct RandomImport {
         Ko_OptionDoc::Reset();
         if (format) format->option->SetValue(true);
         Imported const target(source, {{"Healing", isHealed}}, unit.unit);
+        if (look) look(target.bodies());
         double area = 0, volume = 0;
         std::ostringstream text;
         for (BODY* const each : target.bodies()) {
             area += areaOf(each) / (size * size);
             volume += volumeOf(each) / (size * size * size);
-            if (isHealed) text << flawsOf(each);
+            if (isHealed) text << withoutHairs(flawsOf(each));
         }
         // Each face may lie as far off as its numbers and tolerances leave it.
         double const extent = std::sqrt(part.area);
-        double const off = 1e-5 * extent + 4 * accuracy.slack + (accuracy.digits ? 300 * std::pow(0.1, accuracy.digits) * 10 : 0) +
-                           (accuracy.decimals ? 4 * std::pow(0.1, accuracy.decimals) : 0);
+        double const lost = accuracy.digits ? 3000 * std::pow(0.1, accuracy.digits) : 0;
+        double const off = 1e-5 * extent + lost + 4 * accuracy.slack + (accuracy.decimals ? 4 * std::pow(0.1, accuracy.decimals) : 0);
         if (!(std::abs(area - part.area) <= 8 * off * extent)) text << "area " << area << " instead of " << part.area << '\n';
         if (!(std::abs(volume - part.volume) <= off * part.area)) text << "volume " << volume << " instead of " << part.volume << '\n';
         return text.str();
     }
 
 private:
+    // Traces may lie as far off as the digits of their numbers leave them.
+    std::string withoutHairs(std::string const& flaws) const
+    {
+        static std::string const trace = "has a trace that does not run along it, ";
+        std::istringstream lines(flaws);
+        std::string kept;
+        for (std::string line; std::getline(lines, line);) {
+            std::size_t const at = line.find(trace);
+            bool const isHair = at != std::string::npos && std::atof(line.c_str() + at + trace.size()) * unit.millimetres <= QEBresfit;
+            if (!isHair) kept += line + '\n';
+        }
+        return kept;
+    }
     double rounded(double number) const
     {
         if (accuracy.digits == 0) return number;
