@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <functional>
 #include <iterator>
 #include <random>
 #include <sstream>
@@ -49,7 +48,6 @@ struct RandomImport {
     SourceUnit const& unit;
     Pipeline const* format = nullptr;           // null: the standard repair
     bool isHealed = true;
-    std::function<void(std::vector<BODY*> const&)> look{};     // at what arrives
 
     // What is wrong with the part that arrives; empty when all is well.
     std::string fault() const
@@ -64,7 +62,6 @@ struct RandomImport {
         Ko_OptionDoc::Reset();
         if (format) format->option->SetValue(true);
         Imported const target(source, {{"Healing", isHealed}}, unit.unit);
-        if (look) look(target.bodies());
         double area = 0, volume = 0;
         std::ostringstream text;
         for (BODY* const each : target.bodies()) {
