@@ -39,7 +39,8 @@ struct SourceUnit {
     VORNUnit unit;
     double millimetres;
 };
-inline SourceUnit const sourceUnits[] = {{"mm", VORNUnitMillimetre, 1}, {"m", VORNUnitMetre, 1000}, {"inch", VORNUnitInch, 25.4}};
+inline SourceUnit const sourceUnits[] = {
+    {"mm", VORNUnitMillimetre, 1}, {"m", VORNUnitMetre, 1000}, {"inch", VORNUnitInch, 25.4}};
 
 struct RandomImport {
     unsigned seed;
@@ -71,10 +72,14 @@ struct RandomImport {
         }
         // Each face may lie as far off as its numbers and tolerances leave it.
         double const extent = std::sqrt(part.area);
-        double const lost = accuracy.digits ? 3000 * std::pow(0.1, accuracy.digits) : 0;
-        double const off = 1e-5 * extent + lost + 4 * accuracy.slack + (accuracy.decimals ? 4 * std::pow(0.1, accuracy.decimals) : 0);
-        if (!(std::abs(area - part.area) <= 8 * off * extent)) text << "area " << area << " instead of " << part.area << '\n';
-        if (!(std::abs(volume - part.volume) <= off * part.area)) text << "volume " << volume << " instead of " << part.volume << '\n';
+        double const lost = (accuracy.digits ? 3000 * std::pow(0.1, accuracy.digits) : 0) +
+                            (accuracy.decimals ? 4 * std::pow(0.1, accuracy.decimals) : 0);
+        double const off = 1e-5 * extent + lost + 4 * accuracy.slack;
+        auto const compare = [&](char const* what, double is, double wanted, double tolerance) {
+            if (!(std::abs(is - wanted) <= tolerance)) text << what << ' ' << is << " instead of " << wanted << '\n';
+        };
+        compare("area", area, part.area, 8 * off * extent);
+        compare("volume", volume, part.volume, off * part.area);
         return text.str();
     }
 
@@ -87,8 +92,8 @@ private:
         std::string kept;
         for (std::string line; std::getline(lines, line);) {
             std::size_t const at = line.find(trace);
-            bool const isHair = at != std::string::npos && std::atof(line.c_str() + at + trace.size()) * unit.millimetres <= QEBresfit;
-            if (!isHair) kept += line + '\n';
+            double const off = at == std::string::npos ? 1 : std::atof(line.c_str() + at + trace.size());
+            if (off * unit.millimetres > QEBresfit) kept += line + '\n';
         }
         return kept;
     }
@@ -105,7 +110,8 @@ private:
         for (int i = 0; i < knots.count(); ++i) all.emplace_back(rounded(knots[i].value), knots[i].multiplicity);
         return {knots.degree(), all};
     }
-    template <class Point> framework_detail::weight_point<Point> rounded(framework_detail::weight_point<Point> const& pole, Point const& by) const
+    template <class Point>
+    framework_detail::weight_point<Point> rounded(framework_detail::weight_point<Point> const& pole, Point const& by) const
     {
         Point at = pole.GetCoords() + by;
         constexpr int dimensions = std::is_same_v<Point, VORNPoint2D> ? 2 : 3;
