@@ -24,7 +24,8 @@ bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORN
                QEBposition& place) {
     SourceTriple at;
     auto const moved = [&] { return VORNPoint3D(at.at[0], at.at[1], at.at[2]).Transform(morph, false); };
-    bool const isTold = checked(geometry.GetPoint(point, at), at).IsSuccess() && detail::is_measure(Ko_Pt3(moved()));
+    bool const isTold = point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess() &&
+                        detail::is_measure(Ko_Pt3(moved()));
     if (!isTold) at = {};
     place = Ko_Pt3(moved());
     return isTold;
@@ -34,7 +35,7 @@ QEBposition placeOfVertex(VORNBRepExporter& source, VORNGeometryExporter& geomet
                           VORNMorph3D const& morph) {
     VORNIdentifier point;
     QEBposition place;
-    source.GetVertexPoint(vertex, point);
+    if (vertex.IsValid()) source.GetVertexPoint(vertex, point);
     readPoint(geometry, point, morph, place);
     return place;
 }
@@ -76,7 +77,7 @@ bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source
                   QEBinterval& domain) {
     VORNIdentifier curveId;
     CURVE* curve = nullptr;
-    if (!source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
+    if (!source.GetEdgeCurve(id, curveId).IsSuccess() || !curveId.IsValid()) return false;
     if (!converter.ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
     edge->set_geometry(curve); // before the source can throw
 
