@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/framework/assembly/assembly_exporter.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -23,7 +24,9 @@ std::optional<QEBtransf> ko_placement(VORNAssemblyComponentTransform const& comp
     component.GetScale(scale);
     QEBmatrix matrix(m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8]);
     QEBvector const shift = QEBvector(m[9], m[10], m[11]) * unitFactor;
-    if (!keepsShapes({matrix, shift, scale, 0, 0, 0})) return std::nullopt;
+    QEBtransf const told(matrix, shift, scale, 0, 0, 0);
+    if (!keepsShapes(told)) return std::nullopt;
+    matrix = detail::without_rounding(told).affine();
 
     double const volume = std::fabs(matrix.determinant());
     if (std::fabs(volume - 1.0) >= 1e-14) { // else it is rounding: the matrix stays as it was given

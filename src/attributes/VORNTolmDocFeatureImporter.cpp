@@ -13,6 +13,7 @@
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -138,6 +139,18 @@ QEBIResult VORNTolmDocFeatureImporter::ImportLocalCoordinateSystems(VORNDocument
     return count == 0 ? VORN_S_NO_ENTITIES : VORN_S_OK;
 }
 
+namespace {
+
+// A file with any other coordinate system could not be read.
+bool isSomewhere(QEBtransf const& place) {
+    QEBmatrix const& axes = place.affine();
+    for (int i = 0; i < 3; ++i)
+        if (!detail::is_measure(QEBvector(axes[i][0], axes[i][1], axes[i][2]))) return false;
+    return detail::is_measure(place.translation());
+}
+
+} // namespace
+
 void VORNTolmDocFeatureImporter::importSystem(VORNDocumentFeatureExporter& source, int i, double scale,
                                               VORNAttributeExporter* attributes) {
     void* handle = nullptr;
@@ -145,7 +158,9 @@ void VORNTolmDocFeatureImporter::importSystem(VORNDocumentFeatureExporter& sourc
     source.GetWorkingCoordinateSystemAt(i, handle);
     if (!handle || !source.GetMorphFromWorkingCoordinateSystem(handle, placement).IsSuccess()) return;
     // Only the origin is a length: the axes keep theirs in every unit.
-    auto* const system = new WCS(Ko_Morph(VORNMorph3D(placement.GetAffine(), placement.translation() * scale, 1.0)));
+    QEBtransf const place = Ko_Morph(VORNMorph3D(placement.GetAffine(), placement.translation() * scale, 1.0));
+    if (!isSomewhere(place)) return;
+    auto* const system = new WCS(place);
     systems_.add(system); // it stays, whatever else the source can't tell of it
 
     char const* const type = VORNDocumentFeatureExporter::VORNDocumentFeatureTypeWorkingCoordinateSystem;

@@ -202,6 +202,10 @@ void VORNTolmBRepImporter::InitializeGeometryImporter(VORNBRepExporter* source, 
 
 void VORNTolmBRepImporter::handOverLayers() {
     if (!optionValue(Ko_OptionDoc::TransferLayer)) return;
+    VORNDynamicArray<QEBGROUP*> living; // the host may have deleted some since the importer was made
+    for (QEBGROUP* const layer : layerImporter_->getLayerList())
+        if (!layer->dead()) living.add(layer);
+    layerImporter_->setLayerList(living);
     if (setLayerList(document_->GetLayers()) && setLayerAttributeMap(document_->GetLayerAttMap()))
         setLayerFilterList(document_->GetLayerFilters());
 }

@@ -2,6 +2,8 @@
 
 #include "body_import/VORNTolmBRepImporter.h"
 
+#include <utility>
+
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
@@ -99,6 +101,7 @@ QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry,
     if (!geometry) return VORN_E_FAIL;
     double start = 0.0, end = 0.0;
     bool const hasDomain = checked(geometry->GetCurveDomain(item, start, end), start, end).IsSuccess();
+    if (end < start) std::swap(start, end);
     Gk_Domain const domain =
         hasDomain ? Gk_Domain(start, end, Gk_Def::FuzzKnot) : Gk_Domain(0.0, 1.0, Gk_Def::FuzzKnot);
     VORNTolmCurveImporter importer(geometry, item, domain, QEBresfit, morphOf(context), false, true);

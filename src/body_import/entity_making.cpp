@@ -12,6 +12,7 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/edge.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
@@ -22,9 +23,11 @@ VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context-
 bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORNMorph3D const& morph,
                QEBposition& place) {
     SourceTriple at;
-    bool const isTold = point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess();
+    auto const moved = [&] { return VORNPoint3D(at.at[0], at.at[1], at.at[2]).Transform(morph, false); };
+    bool const isTold = point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess() &&
+                        detail::is_measure(Ko_Pt3(moved()));
     if (!isTold) at = {};
-    place = Ko_Pt3(VORNPoint3D(at.at[0], at.at[1], at.at[2]).Transform(morph, false));
+    place = Ko_Pt3(moved());
     return isTold;
 }
 

@@ -18,6 +18,7 @@
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/assembly/whereabouts.h"
 #include "tests/attributes/alias_source.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
@@ -71,6 +72,28 @@ TEST_F(AssembliesTest, EveryBodyStandsWhereTheMatrixPutsIt) {
                     EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
                 }
             }
+        }
+}
+
+TEST_F(AssembliesTest, ATurnWithSixDigitsBendsNoPart) {
+    struct {
+        Place at;
+        double size;
+    } const cases[] = {
+        {{0.790971, 0.481736, -0.377221, -0.377221, 0.869357, 0.319254, 0.481736, -0.110225, 0.869357, 300, 0, 0}, 1},
+        {{11.7489, 3.52902, 22.2412, -19.9103, -10.0929, 12.1191, 10.5215, -23.04, -1.90221, 0, 300, 0}, 25.4},
+    };
+    for (real_part const& part : real_parts())
+        for (auto const& [at, size] : cases) {
+            SCOPED_TRACE(testing::Message() << part.name << ", " << size << " times as large");
+            ScriptedAssembly source;
+            source->place({}, source->part("part", [&] { return list_of({part.make()}); }), "turned", at);
+            Assembled const target(source);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            BODY* const body = target.bodies()[0];
+            EXPECT_EQ(body->transform(), nullptr);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body) / (size * size), part.area, 1e-5 * part.area);
         }
 }
 

@@ -257,6 +257,7 @@ TEST_F(DocumentFeaturesTest, PointSetsKeepTheirPoints) {
 TEST_F(DocumentFeaturesTest, SystemsMoveWithTheUnitAndKeepTheirAxes) {
     model_.add(make_cube());
     named(new WCS(translate_transf({10, 20, 30})), "home");
+    named(new WCS(translate_transf({1e17, 0, 0})), "farther than a file can tell");
     Document const source = documentOf(model_);
     source->SetUnit(VORNUnitInch);
     EXPECT_EQ(featuresOf(entitiesOf(convert(source))), "system 'home' at 254 508 762\n");

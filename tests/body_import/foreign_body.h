@@ -32,7 +32,14 @@ public:
 
     Ids faces, loops, coedges, edges, vertices;               // all there are
 
-    // Its faces, each for itself, as formats without topology tell them.
+    // Its faces, each for itself, as formats without topology tell them: in a shell of its own, or in none.
+    void tellAsTrims()
+    {
+        Ids shells;
+        for (Id const& face : faces) shells.push_back(shell({face}));
+        bodies.clear();
+        sheets(shells);
+    }
     void tellAsLooseFaces()
     {
         bodies.clear();

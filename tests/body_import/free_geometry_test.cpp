@@ -72,6 +72,7 @@ TEST_F(FreeGeometryTest, CurvesKeepTheirDomain) {
     for (bool const withAttributes : {true, false})
         for (Case const& each : {Case{"line", line, -1, 4, 5, true},
                                  {"arc", circle, 1, 3, 4, false},
+                                 {"arc whose end comes first", circle, 3, 1, 4, false},
                                  {"circle", circle, 0, 2 * pi, 4 * pi, false},
                                  {"curve of no domain", circle, 0, 0, 2, true},
                                  {"endless line", line, 0, 0, 1, true}}) {
@@ -132,6 +133,9 @@ TEST_F(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
         return source.geometry.surface(VORNSurfaceOffset, {2}, {source.geometry.surface(type, numbers)});
     };
     Id const line = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    Id const askew = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0.6, 0.8});
+    Id const circle = source.geometry.curve(VORN3DCurveCircle, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    source.geometry.geometry(circle).uRange[1] = 2 * pi;
     struct {
         char const* name;
         Id surface;
@@ -142,6 +146,8 @@ TEST_F(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
         {"round a sphere", offset(VORNSurfaceSphere, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1}), 100 * pi},
         {"round a torus", offset(VORNSurfaceTorus, {7, 2, 0, 0, 0, 1, 0, 0, 0, 0, 1}), 4 * pi * pi * 28},
         {"a line, turned", source.geometry.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 1, 0, 0}, {line}), 6 * pi},
+        {"a circle, moved", source.geometry.surface(VORNSurfaceSwept, {0, 0, 10}, {circle}), 6 * pi},
+        {"a line, moved askew", source.geometry.surface(VORNSurfaceSwept, {0, 0, 10}, {askew}), 0.6},
     };
     for (auto const& each : cases)
         for (VORNUnit const unit : {VORNUnitMillimetre, VORNUnitMetre}) {
@@ -153,6 +159,22 @@ TEST_F(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
             EXPECT_NEAR(areaOf(target.bodies()[0]), each.area * scale, 1e-4 * each.area * scale);
             EXPECT_EQ(flawsOf(target.bodies()[0]), "");
         }
+}
+
+// A file with any of these could not be read again.
+TEST_F(FreeGeometryTest, ShapesThatAreNoneAreRefused) {
+    std::pair<VORNSurfaceType, std::vector<double>> const shapes[] = {
+        {VORNSurfacePlane, {1, 2, 3, 1, 0, 0, 0, 0, 0}},
+        {VORNSurfaceCylinder, {0, 1, 2, 3, 1, 0, 0, 0, 0, 1}},
+        {VORNSurfaceCylinder, {3, 1, 2, 3, 1, 0, 0, 0, 0, 0}},
+        {VORNSurfaceCone, {3, pi / 4, -std::sqrt(0.5), 1, 2, 3, 1, 0, 0, 0, 0, 0}},
+        {VORNSurfaceSphere, {0, 1, 2, 3, 1, 0, 0, 0, 0, 1}},
+        {VORNSurfaceSphere, {3, 1, 2, 3, 1, 0, 0, 0, 0, 0}},
+        {VORNSurfaceTorus, {5, 2, 1, 2, 3, 1, 0, 0, 0, 0, 0}},
+    };
+    for (auto const& [type, numbers] : shapes) source.freeSurfaces.push_back(source.geometry.surface(type, numbers));
+    source.freePoints = {source.geometry.point(0, 1e17, 0)};
+    for (BODY* const body : Imported(source).bodies()) ADD_FAILURE() << text_of(body);
 }
 
 TEST_F(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {

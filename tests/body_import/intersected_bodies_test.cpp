@@ -8,6 +8,7 @@
 #include "tests/body_import/importing.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
+#include "tests/support/random_parts.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
@@ -53,6 +54,28 @@ TEST_F(IntersectedBodiesTest, EdgesRunWhereFacesMeetAndNoWorseThanTheSourceTells
             }
         }
     EXPECT_GT(exact, 100);
+}
+
+// Two equal pipes that meet touch where their edges end.
+TEST_F(IntersectedBodiesTest, EdgesEndWhereTheirFacesTouch) {
+    Ko_OptionDoc::CreateIntersectionCurve->SetValue(true);
+    for (random_kind const& kind : random_kinds()) {
+        if (kind.name != std::string_view("crossing")) continue;
+        for (unsigned seed = 0; seed < 10; ++seed) {
+            SCOPED_TRACE(seed);
+            random_part const part = kind.make(seed);
+            ForeignBody source(part.body);
+            Imported const target(tellIntersections(source, kind.make(seed).body), {{"Healing", false}});
+            ASSERT_EQ(target.bodies().size(), 1u);
+            BODY* const body = target.bodies()[0];
+            EXPECT_NEAR(areaOf(body), part.area, 1e-5 * part.area);
+            EXPECT_EQ(flawsOf(body), "");
+            for (ENTITY* const edge : edgesOf(body)) {
+                curve const* const along = static_cast<EDGE*>(edge)->geometry()->equation();
+                EXPECT_TRUE(is_intcurve(along) && static_cast<intcurve const*>(along)->surf2());
+            }
+        }
+    }
 }
 
 } // namespace

@@ -19,6 +19,7 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -133,6 +134,21 @@ TEST_F(PostProcessTest, HostAndSummaryHearOfTheDocumentInABatchAndAlone) {
             EXPECT_TRUE(summaryOf(*cube.importer).starts_with("Mixed Bodies 0\nSolid Bodies 1\n"));
         }
     VORNTolmSetProductDataCallback(nullptr);
+}
+
+TEST_F(PostProcessTest, ALayerThatTheHostHasDeletedMeanwhileTakesNobody) {
+    Ko_OptionDoc::TransferLayer->SetValue(true);
+    QEBGROUP* const deleted = decorate({make_cube()}, {.layer = 4}).front();
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(list_of({deleted})));
+    VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+    api_ct_lose_group(deleted);
+    ScriptedBody source;
+    source[source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})})].layer = 4;
+    EXPECT_EQ(importer->DoImport(&source), VORN_S_OK);
+    ENTITY_LIST layers;
+    api_ct_return_groups(importer->GetBodyAt(0)->getEntity(), layers);
+    ASSERT_EQ(layers.iteration_count(), 1);
+    EXPECT_FALSE(layers.first()->dead());
 }
 
 TEST_F(PostProcessTest, AnInterruptedHandOverCostsNoOtherDocument) {

@@ -246,6 +246,30 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesReachAsFarAsTheirFaceWithinTheSources
     }
 }
 
+// Beyond the axis the surface comes a second time. Where the border of a face doesn't say which is meant, the longer
+// part is.
+TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
+    VORNIdentifier const across = source.curve(VORN3DCurveLine, {0, 0, 0, 0.6, 0, 0.8});
+    VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {across});
+    span(-2, 5, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+    Ko_OptionDoc::ApproximateSurf->SetValue(false);
+    struct {
+        std::vector<QEBposition> places;
+        double low, high;
+    } const cases[] = {
+        {{{0, 0, 0}}, 0, 5}, {{{0.6, 0, 0.8}, {0, 1.2, 1.6}}, 0, 5}, {{{0.6, 0, -0.8}, {0, 0.9, -1.2}}, -2, 0}};
+    for (auto const& [places, low, high] : cases) {
+        SCOPED_TRACE(testing::Message() << places.size() << " places, from " << low);
+        auto importer = importerOf(source, id);
+        importer.ReachTo(places);
+        importer.CreateSurface();
+        std::unique_ptr<surface> const made(importer.GetSurface());
+        ASSERT_TRUE(made);
+        EXPECT_NEAR(made->param_range_u().low(), low, 1e-9);
+        EXPECT_NEAR(made->param_range_u().high(), high, 1e-9);
+    }
+}
+
 // The source's B-spline of the surface takes their place.
 TEST_F(ProceduralSurfacesTest, SurfacesThatCantBeSweptOutComeAsBSplines) {
     double const corners[] = {0, 0, 7, 0, 1, 7, 1, 0, 7, 1, 1, 7}, knots[] = {0, 1};

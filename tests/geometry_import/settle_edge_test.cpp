@@ -99,6 +99,15 @@ TEST(SettleEdgeTest, NeighboursShareTheVertexThatNobodyNames) {
     }
 }
 
+TEST(SettleEdgeTest, AnEdgeWithoutVerticesRunsOnOverACorner) {
+    std::unique_ptr<curve> const shape = drop();
+    EDGE* const edge = new EDGE(nullptr, nullptr, make_curve(*shape), 0);
+    settleEdge(edge, {2.5, 3.5});
+    EXPECT_LT(edge->start_position().distance_to_point(shape->eval_position(2.5)), 1e-6);
+    EXPECT_LT(edge->end_position().distance_to_point(shape->eval_position(0.5)), 1e-6);
+    EXPECT_LT(edge->end()->geometry()->coords().distance_to_point(edge->end_position()), 1e-6);
+}
+
 // Two vertices name both arcs of a circle; an old range, or limits, may stand for the wrong one.
 TEST(SettleEdgeTest, AnEdgeLeavesTheOtherArc) {
     std::unique_ptr<curve> const round = circle();

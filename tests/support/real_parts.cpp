@@ -140,6 +140,18 @@ private:
     double x_, y_;
 };
 
+// What a bore leaves of its own in a plate so high, from the top down.
+outline wall_of(bore const& each, double height) {
+    outline wall;
+    if (each.sink > 0) wall.push_back({each.radius + each.sink, height});
+    wall.push_back({each.radius, height - each.sink});
+    if (each.depth > 0)
+        wall.insert(wall.end(), {{each.radius, height - each.depth, each.bend}, {0, height - each.depth - each.tip}});
+    else
+        wall.push_back({each.radius, 0});
+    return wall;
+}
+
 // One solid with another one cut out of its inside.
 BODY* hollowed(BODY* body, BODY* hollow) {
     api_reverse_body(hollow);
@@ -266,7 +278,7 @@ BODY* make_turned(outline const& shape) {
     std::vector<FACE*> faces;
     std::vector<side> const sides = sides_of(shape);
     for (std::size_t i = 0; i < sides.size(); ++i)
-        if (rims[i] || rims[(i + 1) % sides.size()]) // else it runs along the axis
+        if (rims[i] || rims[(i + 1) % sides.size()] || sides[i].from.bend != 0) // else it runs along the axis
             faces.push_back(about.wall(sides[i], rims[i], rims[(i + 1) % sides.size()]));
     settle_ends(real);
     return make_body(faces);
@@ -297,6 +309,13 @@ BODY* make_plate(outline const& shape, double height, std::vector<bore> const& b
         QEBvector const out(y1 - y0, x0 - x1, 0);
         std::vector<detail::loop_side> const ring{
             {rings[0][i], 0}, {posts[(i + 1) % n], 0}, {rings[1][i], 1}, {posts[i], 1}};
+        if (!sides[i].from.poles.empty()) {
+            spline const skin(new sum_spl_sur(*rings[0][i]->geometry()->equation(), *posts[i]->geometry()->equation(),
+                                              QEBinterval(0.0, 1.0), QEBinterval(0.0, height)));
+            faces.push_back(make_face(skin, {ring}, sense_to(skin, {x0, y0, 0}, out)));
+            sg_add_pcurves_to_entity(faces.back());
+            continue;
+        }
         if (sides[i].from.bend == 0) {
             faces.push_back(make_face(plane({x0, y0, 0}, normalise(out)), {ring}));
             continue;
@@ -308,16 +327,16 @@ BODY* make_plate(outline const& shape, double height, std::vector<bore> const& b
     std::vector<EDGE*> rims;
     for (bore const& each : bores) {
         turning about(each.x, each.y);
-        outline const wall =
-            each.sink > 0
-                ? outline{{each.radius + each.sink, height}, {each.radius, height - each.sink}, {each.radius, 0}}
-                : outline{{each.radius, height}, {each.radius, 0}};
+        outline const wall = wall_of(each, height);
         std::vector<EDGE*> own;
         for (outline_corner const& corner : wall) own.push_back(about.rim(corner));
         for (std::size_t i = 0; i + 1 < wall.size(); ++i)
             faces.push_back(about.wall({wall[i], wall[i + 1]}, own[i], own[i + 1]));
         lid.push_back({{own.front(), 1}});
-        foot.push_back({{own.back(), 0}});
+        if (own.back())
+            foot.push_back({{own.back(), 0}});
+        else
+            own.pop_back();
         rims.insert(rims.end(), own.begin(), own.end());
     }
     faces.push_back(make_face(plane({0, 0, 0}, -up), foot));
@@ -334,10 +353,17 @@ measures plate_measures(outline const& shape, double height, std::vector<bore> c
         round += std::hypot(b[0] - a[0], b[1] - a[1]);
     });
     measures sum{2 * face + round * height, face * height};
-    for (auto const& [x, y, r, sink] : bores) {
-        double const wide = r + sink;
-        sum.area += 2 * pi * r * (height - sink) + pi * (r + wide) * sink * std::sqrt(2.0) - pi * (r * r + wide * wide);
-        sum.volume -= pi * r * r * (height - sink) + pi / 3 * sink * (r * r + r * wide + wide * wide);
+    for (bore const& each : bores) {
+        outline plug = wall_of(each, height);
+        double open = pi * plug.front().x * plug.front().x; // the discs where it leaves the plate
+        if (plug.back().x > 0) {
+            open += pi * plug.back().x * plug.back().x;
+            plug.push_back({0, 0});
+        }
+        plug.push_back({0, height});
+        auto const [area, volume] = turned_measures(plug); // which goes round clockwise
+        sum.area += area - 2 * open;
+        sum.volume += volume;
     }
     return sum;
 }

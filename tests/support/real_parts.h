@@ -24,7 +24,10 @@ struct outline_corner {
 };
 using outline = std::vector<outline_corner>;                         // counter-clockwise
 
-struct bore { double x, y, radius, sink = 0; };                      // `sink`: how deep its 90 degree countersink is
+
+// A hole from the top of a plate: `sink` deep is its 90 degree countersink, `depth` deep a blind one down to where its end
+// begins. That is flat, or goes on for `tip` to a point, bent as an outline is.
+struct bore { double x, y, radius, sink = 0, depth = 0, tip = 0, bend = 0; };
 
 BODY* make_plate (outline const&, double height, std::vector<bore> const& = {});     // on z = 0
 BODY* make_turned(outline const&);                                   // about the z axis; x is the radius, y the height

@@ -179,13 +179,22 @@ bool isSmoothAtJoints(pole_rows const& rows, double tolerance) {
     return true;
 }
 
+// Few digits turn a short leg by more than any tolerance says. By how much, the place where it starts tells.
+double leanOf(VORNPoint3D const& start, VORNPoint3D const& back, VORNPoint3D const& ahead) {
+    constexpr double sixDigits = 1e-5, most = 0.05; // more is a crease
+    double const leg = std::min(back.Length(), ahead.Length());
+    double const lost = sixDigits * std::max({std::abs(start[0]), std::abs(start[1]), std::abs(start[2])});
+    return lost < most * leg ? lost / leg : most;
+}
+
 bool isSmoothAtSeam(pole_rows const& rows, double tolerance) {
     if (!rows.fits()) return true;
     for (int place = 0; place < rows.width / poleSize; ++place) {
         Polygon const polygon(rows, place);
         int const last = polygon.count() - 1;
+        VORNPoint3D const back = -polygon.leg(last, -1), ahead = polygon.leg(0, 1);
         if (!polygon[0].IsWithinTolerance(polygon[last], Gk_Def::FuzzSnap) ||
-            !sameDirection(-polygon.leg(last, -1), polygon.leg(0, 1), tolerance))
+            !sameDirection(back, ahead, tolerance + leanOf(polygon[0], back, ahead)))
             return false;
     }
     return true;

@@ -41,15 +41,43 @@ public:
         : m_s1(s1), m_s2(s2), m_options(options) {}
 
     curves between(QEBposition const& start, QEBposition const& end) const {
-        detail::trace_point from, to;
-        if (!meeting(start, from) || !meeting(end, to)) return {};
         curves result;
-        for (arc const& a : from.p.distance_to_point(to.p) < QEBresabs ? ring(from) : chosen(arcs(from, to)))
+        for (arc const& a : ways(start, end))
             if (auto shape = shape_of(a)) result.push_back(std::move(shape));
         return result;
     }
 
 private:
+    std::vector<arc> ways(QEBposition const& start, QEBposition const& end) const {
+        detail::trace_point from, to;
+        if (!meeting(start, from) || !meeting(end, to)) return through_guide(start, end);
+        return from.p.distance_to_point(to.p) < QEBresabs ? ring(from) : chosen(arcs(from, to));
+    }
+
+    // Where the surfaces touch, several branches may meet, and none has a direction. So the one that is meant is
+    // followed from the guide point to both ends.
+    std::vector<arc> through_guide(QEBposition const& start, QEBposition const& end) const {
+        detail::trace_point guide;
+        if (!m_options.has_guide_point || !meeting(m_options.guide_point, guide)) return {};
+        auto const followed = [&](int sense, QEBposition const& goal) {
+            arc way = detail::trace(m_s1, m_s2, guide, sense, region(start, end), &goal);
+            detail::trace_point& last = way.back();
+            QEBvector const left = goal - last.p; // the trace stops a little short of where the surfaces touch
+            if (way.size() < 2 || left.len() > 10 * QEBresabs || (left * last.tangent).len() > QEBresabs) return arc();
+            last.p = goal;
+            return way;
+        };
+        for (int const sense : {1, -1}) {
+            arc way = followed(-sense, start);
+            arc const ahead = followed(sense, end);
+            if (way.empty() || ahead.empty()) continue;
+            std::reverse(way.begin(), way.end());
+            way.insert(way.end(), ahead.begin() + 1, ahead.end());
+            return {std::move(way)};
+        }
+        return {};
+    }
+
     // The point of the intersection beside p; false when p would move too far.
     bool meeting(QEBposition const& p, detail::trace_point& at) const {
         return detail::meeting_near(m_s1, m_s2, p, at) && at.p.distance_to_point(p) <= 10 * QEBresfit;

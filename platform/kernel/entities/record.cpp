@@ -289,8 +289,7 @@ ENTITY* read_array(ENTITY** array, void const* stored) {
 // What places a shape. A vector may stand for anything.
 static double read_measure() {
     double const value = read_real();
-    if (!(std::abs(value) <= detail::largest_measure))
-        detail::raise_bad_record("no shape is as large as that"); // nor NaN
+    if (!detail::is_measure(value)) detail::raise_bad_record("no shape is as large as that");
     return value;
 }
 

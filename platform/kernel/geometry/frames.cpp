@@ -25,6 +25,29 @@ void want_similarity(QEBtransf const& t) {
     if (!t.is_similarity()) sys_error(qebtolm_api_errmod.message_code(0));
 }
 
+QEBtransf without_rounding(QEBtransf const& t) {
+    if (!t.is_similarity()) return t;
+    QEBmatrix turn = t.affine();
+    double const told = std::cbrt(std::fabs(turn.determinant()));
+    turn *= 1.0 / told;
+    double off = 0.0;
+    for (int step = 0; step < 3;
+         ++step) { // Newton's way to the nearest turn: half the matrix, half its inverse's columns
+        QEBvector rows[3];
+        for (int i = 0; i < 3; ++i) rows[i] = {turn[i][0], turn[i][1], turn[i][2]};
+        double const volume = turn.determinant();
+        for (int i = 0; i < 3; ++i) {
+            QEBvector const better = 0.5 * (rows[i] + rows[(i + 1) % 3] * rows[(i + 2) % 3] * (1.0 / volume));
+            off = std::max(off, (better - rows[i]).len());
+            for (int j = 0; j < 3; ++j) turn[i][j] = better[j];
+        }
+    }
+    double const size = std::fabs(told - 1.0) <= rounded_turn ? 1.0 : told;
+    if (off <= QEBresmch && std::fabs(told - size) <= QEBresmch) return t; // as exact as numbers are
+    turn *= size;
+    return {turn, t.translation(), t.scaling(), t.rotate(), t.reflect(), t.shear()};
+}
+
 bool same_point(QEBposition const& a, QEBposition const& b) { return a.distance_to_point(b) <= QEBresabs; }
 bool same_length(double a, double b) { return std::fabs(a - b) <= QEBresabs; }
 bool same_direction(QEBvector const& a, QEBvector const& b) { return same_vector(a, b, QEBresnor); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 
 #include "platform/kernel/runtime/optional_ref.h"
@@ -16,12 +17,19 @@ constexpr double full_turn = 6.283185307179586476925;
 
 // No coordinate, parameter or factor of a sound shape is larger: out there neighbouring numbers lie a unit apart.
 constexpr double largest_measure = 1e16;
+inline bool is_measure(double value) { return std::abs(value) <= largest_measure; }          // nor is one what is no number
+inline bool is_measure(QEBvector const& v) { return is_measure(v.x) && is_measure(v.y) && is_measure(v.z); }
 
 QEBvector      without_part_along(QEBvector const&, QEBunit_vector const& axis);
 QEBunit_vector across(QEBunit_vector const& axis);          // the x axis laid across it; y when it runs along x
 QEBvector      across(QEBunit_vector const& axis, QEBvector const& wanted);   // the part across it, or the default
 
 void want_similarity(QEBtransf const&);                     // raises for a transform that does not keep angles
+
+// Files round their matrices, most of them to six or seven digits. One that is so near to a turn, at any size, means that
+// turn exactly: else circles would become ellipses, and edges leave their faces. Others stay as they are.
+constexpr double rounded_turn = 1e-5;
+QEBtransf without_rounding(QEBtransf const&);
 
 bool same_point(QEBposition const&, QEBposition const&);    // within QEBresabs
 bool same_length(double, double);

@@ -59,7 +59,7 @@ void put(field_sink& sink, QEBtransf const& t) {
 
 double number(field_source& source) {
     double const value = source.get_double();
-    if (!(std::abs(value) <= detail::largest_measure)) bad_data(); // nor NaN
+    if (!detail::is_measure(value)) bad_data();
     return value;
 }
 QEBvector vector(field_source& source) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -66,14 +67,13 @@ double QEBtransf::factor() const { return std::fabs(m_scale) * std::cbrt(std::fa
 bool QEBtransf::mirrors() const { return m_scale * m_affine.determinant() < 0.0; }
 
 bool QEBtransf::is_similarity() const {
-    // Rows of one length and at right angles. Files round their matrices to six or seven digits; such a one is still
-    // meant as a turn, and to refuse it would lose the whole body.
+    // Rows of one length and at right angles, but for rounding: to refuse such a matrix would lose the whole body.
     QEBvector const rows[] = {row_of(m_affine, 0), row_of(m_affine, 1), row_of(m_affine, 2)};
     double const size = std::max({rows[0].len_sq(), rows[1].len_sq(), rows[2].len_sq()});
     if (!(size > 0.0) || !std::isfinite(size) || m_scale == 0.0 || !std::isfinite(m_scale)) return false;
     for (int i = 0; i < 3; ++i) {
-        if (size - rows[i].len_sq() > QEBresabs * size) return false;
-        if (std::fabs(dot(rows[i], rows[(i + 1) % 3])) > QEBresabs * size) return false;
+        if (size - rows[i].len_sq() > 2.0 * detail::rounded_turn * size) return false;
+        if (std::fabs(dot(rows[i], rows[(i + 1) % 3])) > 2.0 * detail::rounded_turn * size) return false;
     }
     return true;
 }

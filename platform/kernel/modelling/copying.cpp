@@ -6,6 +6,7 @@
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/copy.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
@@ -101,7 +102,7 @@ private:
 // Moves the shape of a body in space. Each point, curve and surface moves once, however many entities share it.
 class shape_move {
 public:
-    shape_move(BODY* body, QEBtransf const& transf) : m_transf(transf), m_body(body) {
+    shape_move(BODY* body, QEBtransf const& transf) : m_transf(detail::without_rounding(transf)), m_body(body) {
         get_faces(body, m_faces);
         get_edges(body, m_edges);
         get_vertices(body, m_vertices);

@@ -98,6 +98,7 @@ std::unique_ptr<surface> importSurface(VORNGeometryExporter* geometry, Id const&
                                        Gk_ImportContext const* context) {
     VORNTolmSurfaceImporter importer(geometry, id, sameSense, new Gk_Span, morphOf(context), 1e-4,
                                      VORNTolmSurfaceImporter::RepairDefault);
+    importer.StandAlone();
     importer.CreateSurface();
     return std::unique_ptr<surface>(importer.GetSurface());
 }

@@ -92,8 +92,8 @@ struct VORNTolmCurveImporter::CurveSearch {
         double const near = std::max(QEBresabs, std::min(QEBresfit, 1e-3 * size));
         QEBinterval const range = made->param_range();
         double const middle = made->param(at(mid));
-        bool const isIt = made->eval_position(range.low()).distance_to_point(at(start)) <= near &&
-                          made->eval_position(range.high()).distance_to_point(at(end)) <= near &&
+        bool const isIt = made->eval_position(range.low()).distance_to_point(at(start)) <= QEBresabs &&
+                          made->eval_position(range.high()).distance_to_point(at(end)) <= QEBresabs &&
                           made->eval_position(middle).distance_to_point(at(mid)) <= near && range >> middle &&
                           dot(made->eval_deriv(middle), QEBvector(midTangent[0], midTangent[1], midTangent[2])) > 0.0;
         return isIt ? std::move(made) : nullptr;
@@ -376,8 +376,31 @@ void VORNTolmCurveImporter::fitToFaces() {
     }
 }
 
+namespace {
+
+// The source's trace runs along its own curve. Beside the new one it may lag, though both lead the same way.
+void catchUp(COEDGE* side) {
+    surface const* const ground = detail::surface_of(side);
+    if (!side || !side->geometry() || !ground || !(detail::track_gap(side) > QEBresabs)) return;
+    pcurve const told = side->geometry()->equation();
+    double const start = side->param_range().low();
+    side->set_geometry(nullptr);
+    Ko_FixPCurve::addPCurve(side);
+    if (side->geometry()) {
+        QEBpar_vec const away = side->geometry()->equation().eval_position(start) - told.eval_position(start);
+        QEBpar_vec const jump = detail::whole_periods(away, detail::periods_of(*ground));
+        if (jump.du == 0.0 && jump.dv == 0.0) return;
+    }
+    side->set_geometry(new PCURVE(told)); // the neighbours know it on this side of the seam
+}
+
+} // namespace
+
 QEBIResult VORNTolmCurveImporter::keepIf(bool fits) {
-    if (fits) return VORN_S_OK;
+    if (fits) {
+        for (COEDGE* const side : {firstSide(m_edge), secondSide(m_edge)}) catchUp(side);
+        return VORN_S_OK;
+    }
     m_edge->getDef()->set_geometry(nullptr);
     for (COEDGE* const side : m_traced) side->set_geometry(nullptr); // the source's own may fit its B-spline
     return VORN_E_FAIL;

@@ -78,7 +78,7 @@ VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double r
 }
 
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
-    return detail::curve_of(edge)->eval_position(range.interpolate(edge->sense() ? 1.0 - share : share));
+    return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
 }
 
 // About how long the edge is.

@@ -33,10 +33,11 @@ public:
     bool hasCorner() const { return turn_ > 0.0 && !isPeriodic_; } // where it closes
     double turnsBefore(double t) const { return std::floor((t - own_.low()) / turn_ + roundedShare / 10.0); }
 
-    double off(QEBposition const& point, double t) const {
+    QEBposition at(double t) const {
         bool const isBeyond = hasCorner() && !(own_ >> t);
-        return point.distance_to_point(shape_.eval_position(isBeyond ? t - turn_ * turnsBefore(t) : t));
+        return shape_.eval_position(isBeyond ? t - turn_ * turnsBefore(t) : t);
     }
+    double off(QEBposition const& point, double t) const { return point.distance_to_point(at(t)); }
     // The place nearest to the point, in the turn that comes nearest to the guess. A search that starts from the guess
     // may stop short, so it has to beat one from everywhere.
     double placeOf(QEBposition const& point, std::optional<double> guess) const {
@@ -73,6 +74,8 @@ double onSeam(Track const& track, double start, std::optional<QEBposition> const
 }
 
 } // namespace
+
+QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
 
 QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
     Track const track(shape);

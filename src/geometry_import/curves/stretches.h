@@ -24,6 +24,9 @@ struct StretchEnds {
 // nothing tells. On a curve that closes the range may run on over the end.
 QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
 
+// A place on the curve, also on a range that runs on over the end.
+QEBposition placeAt(curve const& shape, double t);
+
 // Cuts the curve to a range that rangeBetween gave, and opens it there if that runs across the corner at which the curve closes.
 // Afterwards it runs over just that range.
 void cutToRange(std::unique_ptr<curve>& shape, QEBinterval const& range);

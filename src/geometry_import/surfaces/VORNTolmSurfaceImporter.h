@@ -38,6 +38,7 @@ public:
     virtual ~VORNTolmSurfaceImporter();
 
     void        ReachTo(std::vector<QEBposition> places);      // on the face, in the target space; for one without a span
+    void        StandAlone() { m_isAlone = true; }             // of no face: without a told end it goes on for one unit
     QEBIResult  CreateSurface();                               // once; 0 promises no surface: look at GetSurface()
     surface*    GetSurface() const;                            // the caller's; null: none was made
     int         GetSurfaceType() const;                        // as the exporter numbers them: VORNSurfaceType
@@ -94,6 +95,7 @@ private:
     VORNTolmSurfaceImporter const* m_above = nullptr;          // makes the offset that stands on this surface
     std::unique_ptr<Gk_Span> m_faceSpan;
     std::vector<QEBposition> m_places;
+    bool                     m_isAlone = false;
     Gk_BiLinMap              m_sourceMap;                      // the exporter's: to the standard parameters of the kind
     Gk_BiLinMap              m_map;                            // the whole way, to the kernel surface's
     VORNMorph3D              m_morph;

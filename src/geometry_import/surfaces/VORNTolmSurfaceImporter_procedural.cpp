@@ -226,8 +226,12 @@ QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
         m_surface = made.release();
     } else {
         double const spread = spreadOf(profile.shape(), m_places) / std::sqrt(1.0 - lean * lean);
-        QEBinterval const u = withEnds(profile.range(), line ? spread / std::fabs(line->scale) : 0.0);
-        QEBinterval const v = withEnds(rangeOf(span.v()), spread / way.len());
+        auto const ended = [&](QEBinterval const& range, double speed) {
+            double const half = 0.5 * movedLength(1.0) / speed;
+            return m_isAlone && !range.is_finite() ? QEBinterval(-half, half) : withEnds(range, spread / speed);
+        };
+        QEBinterval const u = line ? ended(profile.range(), std::fabs(line->scale)) : withEnds(profile.range());
+        QEBinterval const v = ended(rangeOf(span.v()), way.len());
         m_surface = new spline(sweepAlong(way, profile.shape(), u, v));
     }
     m_map.compose(toKernel, false);
@@ -267,8 +271,11 @@ QEBIResult VORNTolmSurfaceImporter::CreateSpun() {
     if (isOn(axis, profile.line()) || isFlatAcross(axis.direction, profile.shape())) return VORN_E_FAIL;
 
     Gk_LinMap toKernel = profile.map();
+    // A face's own span is right. The range of the whole surface may go on beyond the axis.
     bool const isTold = rangeOf(range).is_finite();
-    QEBinterval const part = isTold ? profile.range() : partBesideAxis(profile.shape(), axis, m_places);
+    QEBinterval const part = isTold && m_places.empty() ? profile.range()
+                                                        : partBesideAxis(profile.shape(), axis, m_places,
+                                                                         isTold ? profile.range() : rangeOf(range));
     QEBinterval const u = endedOnAxis(profile.shape(), axis, part);
     if (profile.line() && optionValue(Ko_OptionDoc::ApproximateSurf))
         m_surface = coneAround(axis, *profile.line(), withEnds(u), toKernel).release();
@@ -320,6 +327,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateOffset() {
     VORNTolmSurfaceImporter base(m_exporter, baseId, true, nullptr, m_morph, m_tolerance, RepairSupport);
     base.m_above = this;
     base.m_places = m_places;
+    base.m_isAlone = m_isAlone;
     if (m_faceSpan) base.m_faceSpan = std::make_unique<Gk_Span>(spanOnBase(baseId));
     base.CreateSurface();
     std::unique_ptr<surface> const support(base.GetSurface());

@@ -82,11 +82,12 @@ std::vector<double> meetings(Radius const& radius, QEBinterval const& over) {
     return found;
 }
 
-// The stretches between them. A closed profile goes on beyond its ends; the one that holds its start comes first.
-std::vector<QEBinterval> sides(curve const& profile, std::vector<double> meetings, QEBinterval const& whole) {
+// The stretches between them. A closed profile goes on beyond its ends, unless the source ends it; the one that holds
+// its start comes first.
+std::vector<QEBinterval> sides(double period, std::vector<double> meetings, QEBinterval const& whole) {
     std::vector<QEBinterval> found;
-    if (profile.periodic() && !meetings.empty()) {
-        meetings.insert(meetings.begin(), meetings.back() - profile.param_period());
+    if (period > 0.0 && !meetings.empty()) {
+        meetings.insert(meetings.begin(), meetings.back() - period);
     } else {
         meetings.insert(meetings.begin(), whole.low());
         meetings.push_back(whole.high());
@@ -133,19 +134,20 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
     return {low, ended(range.high(), false)};
 }
 
-QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places) {
-    QEBinterval const whole = stretchUnder(places, profile, axis);
+QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places,
+                           QEBinterval const& told) {
+    QEBinterval const whole = told.is_finite() ? told : stretchUnder(places, profile, axis);
     Radius const radius(profile, axis, whole);
     std::vector<double> const found = meetings(radius, whole);
-    bool const isEndless = !profile.param_range().is_finite();
-    if (found.empty() && !(isEndless && !places.empty())) return profile.param_range();
+    bool const isEndless = !told.is_finite() && !profile.param_range().is_finite();
+    if (found.empty() && !(isEndless && !places.empty())) return told.is_finite() ? told : profile.param_range();
 
     double rounding = QEBresabs;
     for (QEBposition const& place : places) rounding = std::max(rounding, 1e-3 * Radius::spokeTo(place, axis).len());
 
     QEBinterval best;
     double least = std::numeric_limits<double>::infinity();
-    for (QEBinterval const& side : sides(profile, found, whole)) {
+    for (QEBinterval const& side : sides(told.is_finite() ? 0.0 : profile.param_period(), found, whole)) {
         spline const there(new rot_spl_sur(profile, axis.root, axis.direction, side));
         double off = 0.0, low = side.high(), high = side.low();
         for (QEBposition const& place : places) {
@@ -154,7 +156,9 @@ QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vect
             low = std::min(low, foot.u);
             high = std::max(high, foot.u);
         }
-        if (!(off < least - rounding)) continue; // both halves of a circle make the same ball
+        // Both halves of a circle make the same ball, and a face without places may lie anywhere.
+        bool const isLonger = side.length() > best.length() + QEBresnor * whole.length();
+        if (!(off < least - rounding) && !(off < least + rounding && isLonger)) continue;
         least = off;
         // Edges may reach beyond the places that are known of them, and round a single rim lies the pole.
         double const toPole = std::min(low - side.low(), side.high() - high);

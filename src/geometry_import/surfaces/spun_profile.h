@@ -16,6 +16,7 @@ class straight;
 // The range with its ends on the axis where they lie beside it but for rounding. A B-spline that ends so itself is moved there.
 QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range);
 
-// What a face needs of which nothing is known but places on its border: the side of the axis on which these lie, and of an
-// endless profile only a stretch around them.
-QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places);
+// What a face needs of which nothing is known but places on its border: the side of the axis on which these lie, the longer one
+// if they don't say, and of an endless profile only a stretch around them. `told`: how much the source takes; it may have no end.
+QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vector<QEBposition> const& places,
+                           QEBinterval const& told);

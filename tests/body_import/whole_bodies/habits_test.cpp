@@ -261,16 +261,19 @@ sample_body const bodies[] = {
 // The roads that a body may take, and how large its numbers are when it arrives.
 struct Way {
     char const* name;
-    bool defaultImporter, trims, repairTrims;
+    bool defaultImporter;
+    void (ForeignBody::*tell)(); // null: as a solid
+    bool repairTrims;
     VORNUnit unit;
     double size; // of what is 1 in the source
 };
 Way const ways[] = {
-    {"as topology", false, false, false, VORNUnitMillimetre, 1},
-    {"as topology, in metres", false, false, false, VORNUnitMetre, 1e-3},
-    {"by the default geometry importer", true, false, false, VORNUnitMillimetre, 1},
-    {"as trimmed faces", false, true, false, VORNUnitMillimetre, 1},
-    {"as trimmed faces that are repaired", false, true, true, VORNUnitInch, 1 / 25.4},
+    {"as topology", false, nullptr, false, VORNUnitMillimetre, 1},
+    {"as topology, in metres", false, nullptr, false, VORNUnitMetre, 1e-3},
+    {"by the default geometry importer", true, nullptr, false, VORNUnitMillimetre, 1},
+    {"as loose faces", false, &ForeignBody::tellAsLooseFaces, false, VORNUnitMillimetre, 1},
+    {"as trimmed faces", false, &ForeignBody::tellAsTrims, false, VORNUnitMillimetre, 1},
+    {"as trimmed faces that are repaired", false, &ForeignBody::tellAsTrims, true, VORNUnitInch, 1 / 25.4},
 };
 
 class HabitsTest : public DefaultOptionsTest {};
@@ -286,7 +289,7 @@ TEST_F(HabitsTest, BodiesComeInWholeWhateverTheHabit) {
                 double const area = areaOf(body) * way.size * way.size;
                 ForeignBody source(withPCurves(habit.prepare ? habit.prepare(body) : body));
                 habit.put(source);
-                if (way.trims) source.tellAsLooseFaces();
+                if (way.tell) (source.*way.tell)();
                 Imported const target(source, {}, way.unit);
                 double arrived = 0;
                 std::string flaws;

@@ -58,6 +58,23 @@ TEST(CurveBetweenPoints, TheGuidePointChoosesBetweenTheTwoWaysRound) {
     EXPECT_TRUE(joined(upright, lying, top, bottom, &options).empty());
 }
 
+// Equal cylinders touch at two points, and four ways lead from one to the other.
+TEST(CurveBetweenPoints, TheGuidePointLeadsToWhereTheSurfacesTouch) {
+    cone const across({0, 0, 0}, x_axis, {0, 0, 2}, 1.0, 0.0, 1.0, 1.0);
+    QEBposition const left(0, 2, 0), right(0, -2, 0);
+    double const reach = std::sqrt(2.0);
+    for (QEBposition const& guide :
+         {QEBposition(2, 0, 2), {2, 0, -2}, {-2, 0, 2}, {-2, 0, -2}, {reach, reach, reach}}) {
+        curve_surf_surf_int_options options;
+        options.has_guide_point = 1;
+        options.guide_point = guide;
+        auto const ways = joined(upright, across, left, right, &options);
+        ASSERT_EQ(ways.size(), 1u);
+        expect_way(*ways[0], upright, across, left, right);
+        EXPECT_TRUE(ways[0]->test_point_tol(guide));
+    }
+}
+
 TEST(CurveBetweenPoints, AClosedBranchRunsAlongTheGuideDirection) {
     for (double sense : {1.0, -1.0}) {
         curve_surf_surf_int_options options;

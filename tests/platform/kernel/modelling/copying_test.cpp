@@ -9,6 +9,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 
 namespace {
@@ -71,6 +72,21 @@ TEST(Copying, FlatteningLeavesTheShapeInSpace) {
             point_containment far = point_unknown;
             ASSERT_TRUE(api_point_in_body(now.high() + QEBvector(1, 2, 3), body, far).ok());
             EXPECT_EQ(far, point_outside) << "no solid is turned inside out";
+        }
+}
+
+// Files write their placements in single precision, or with six digits.
+TEST(Copying, ARoundedTurnBendsNothing) {
+    QEBmatrix const six(0.790971, 0.481736, -0.377221, -0.377221, 0.869357, 0.319254, 0.481736, -0.110225, 0.869357);
+    QEBmatrix grown = six;
+    grown *= 25.4;
+    for (QEBmatrix const& matrix : {six, grown})
+        for (real_part const& part : real_parts()) {
+            SCOPED_TRACE(testing::Message() << part.name << ", " << matrix[0][0]);
+            BODY* const body = part.make();
+            ASSERT_TRUE(api_apply_transf(body, {matrix, {300, -200, 100}, 1, 1, 0, 0}).ok());
+            ASSERT_TRUE(api_flatten_body(body).ok());
+            EXPECT_EQ(flawsOf(body), "");
         }
 }
 
