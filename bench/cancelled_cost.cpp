@@ -13,8 +13,8 @@
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/runtime/history.h"
 #include "tests/assembly/scripted_assembly.h"
+#include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <chrono>
 #include <cmath>
 
-#include "model/VORNTolmBRepExporter.h"
+#include "body_export/VORNTolmBRepExporter.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/editing.h"

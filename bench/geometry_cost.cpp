@@ -14,7 +14,7 @@
 #include "model/ko_facetag.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/history.h"
-#include "tests/model/exported.h"
+#include "tests/body_export/exported.h"
 #include "tests/support/regrowth.h"
 
 namespace {

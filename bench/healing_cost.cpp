@@ -13,8 +13,8 @@
 #include "bench/large_bodies.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/runtime/history.h"
+#include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 #include "tests/support/real_parts.h"
 
 namespace {

@@ -15,8 +15,8 @@
 #include "bench/large_bodies.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/history.h"
+#include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 
 namespace {
 

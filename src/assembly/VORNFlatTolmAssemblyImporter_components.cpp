@@ -1,3 +1,5 @@
+// What one placed component gives its entities: place, looks, layers, sets and aliases.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <optional>

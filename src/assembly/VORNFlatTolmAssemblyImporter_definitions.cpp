@@ -1,3 +1,5 @@
+// Definitions of parts and sub-assemblies: found or translated once, then placed for each component.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <stack>

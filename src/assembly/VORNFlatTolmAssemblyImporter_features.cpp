@@ -1,10 +1,12 @@
+// Cut features of an assembly, and the parts that they cut.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include "assembly/placement.h"
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
-#include "foundation/groups.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
+#include "model/groups.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/collection.h"

@@ -1,3 +1,5 @@
+// Healing what a whole assembly refers to, once all its parts are there.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <vector>
@@ -7,7 +9,7 @@
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
-#include "healing/VORNkorepairutils.h"
+#include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"

@@ -1,3 +1,5 @@
+// The road of an assembly import, step by step.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include "foundation/import_stages.h"

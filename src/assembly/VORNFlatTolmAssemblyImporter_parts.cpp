@@ -1,3 +1,5 @@
+// Conversions of the parts' own documents, one after the other or on several threads.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <memory>

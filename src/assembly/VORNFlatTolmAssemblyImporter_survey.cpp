@@ -1,3 +1,5 @@
+// What the source holds, before anything is translated: its components, and how often each definition is placed.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <stack>

@@ -1,3 +1,5 @@
+// The persisted assembly: its parts and its formations.
+
 #include "PrivateInterfaces/ko_assembly.h"
 
 #include "PrivateInterfaces/ko_formation.h"

@@ -1,3 +1,5 @@
+// The persisted formation: a sub-assembly's place.
+
 #include "PrivateInterfaces/ko_formation.h"
 
 #include "platform/kernel/runtime/memory.h"

@@ -1,3 +1,5 @@
+// The persisted part: bodies and their place.
+
 #include "PrivateInterfaces/ko_part.h"
 
 #include "platform/kernel/runtime/memory.h"

@@ -1,8 +1,10 @@
+// Layers, as the attribute exporter tells them.
+
 #include "attributes/VORNTolmAttributeExporter.h"
 
 #include "attributes/named_attributes.h"
-#include "foundation/groups.h"
 #include "foundation/options.h"
+#include "model/groups.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"

@@ -1,3 +1,5 @@
+// Names and looks, as the attribute exporter tells them; also those of older models.
+
 #include "attributes/VORNTolmAttributeExporter.h"
 
 #include "attributes/named_attributes.h"

@@ -1,3 +1,5 @@
+// Attributes of the old IGES family become those of today.
+
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 
 #include <cmath>

@@ -13,8 +13,8 @@
 long VORNCreateTolmDocFeatureExporter(VORNDocument* document, void** out) {
     if (!out) return VORN_E_FAIL;
     *out = nullptr;
-    bool const isMade = absorb_all(
-        [&] { *out = static_cast<VORNExportRepresentation*>(new VORNTolmDocFeatureExporter(document)); });
+    bool const isMade =
+        absorb_all([&] { *out = static_cast<VORNExportRepresentation*>(new VORNTolmDocFeatureExporter(document)); });
     return isMade ? VORN_S_OK : VORN_E_FAIL;
 }
 

@@ -1,3 +1,5 @@
+// Surfaces, curves and points that belong to no body.
+
 #include "body_import/VORNTolmBRepImporter.h"
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"

@@ -1,3 +1,5 @@
+// After the import: healing, at once or in a batch, and the handover to the target document.
+
 #include "body_import/VORNTolmBRepImporter.h"
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
@@ -7,7 +9,7 @@
 #include "body_import/collapsed_faces.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
-#include "healing/VORNkorepairutils.h"
+#include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/option_doc.h"

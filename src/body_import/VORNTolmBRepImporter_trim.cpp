@@ -1,3 +1,5 @@
+// Bodies whose faces come as surfaces with trimming curves.
+
 #include "body_import/VORNTolmBRepImporter.h"
 
 #include <utility>

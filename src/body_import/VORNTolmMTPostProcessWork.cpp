@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "foundation/groups.h"
 #include "foundation/kernel_check.h"
+#include "model/groups.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/option_scope.h"

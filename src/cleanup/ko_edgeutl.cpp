@@ -1,3 +1,5 @@
+// What is too small to stay.
+
 #include "PrivateInterfaces/ko_edgeutl.h"
 
 #include <algorithm>

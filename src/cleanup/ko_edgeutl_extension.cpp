@@ -1,3 +1,5 @@
+// Spline surfaces that end short of their face's loops.
+
 #include <algorithm>
 #include <cmath>
 #include <memory>

@@ -1,9 +1,11 @@
+// Senses of faces and loops, poles and apexes.
+
 #include <optional>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
-#include "cleanup/ko_neighbours.h"
+#include "cleanup/loops/ko_neighbours.h"
 #include "foundation/options.h"
-#include "healing/VORNStepTolmHealer.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"

@@ -1,3 +1,5 @@
+// Splines are marked open, closed or periodic, as their ends and seams are.
+
 #include <algorithm>
 #include <memory>
 #include <unordered_set>

@@ -1,3 +1,5 @@
+// Splines with coincident control points or singular parametrisation, and exact intersection curves.
+
 #include <memory>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
@@ -5,7 +7,7 @@
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
-#include "healing/VORNStepTolmHealer.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"

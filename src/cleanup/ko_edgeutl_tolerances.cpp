@@ -1,8 +1,10 @@
+// Coedges that miss their edge or vertices.
+
 #include <algorithm>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
-#include "healing/ko_bodytagUtils.h"
 #include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/kernel/modelling/checking.h"
@@ -80,8 +82,8 @@ bool repairTraces(BODY* body) {
 // Coedges that gave way to tolerant ones meanwhile are passed over.
 bool repairAll(BODY* body) {
     bool isRepaired = false;
-    for (ENTITY* const coedge : found(api_get_coedges, body))
-        if (!coedge->dead()) isRepaired |= repair(static_cast<COEDGE*>(coedge));
+    for (COEDGE* const coedge : found<COEDGE>(body))
+        if (!coedge->dead()) isRepaired |= repair(coedge);
     return repairTraces(body) || isRepaired;
 }
 

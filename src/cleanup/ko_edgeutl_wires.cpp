@@ -1,12 +1,14 @@
+// Curves of wire edges.
+
 #include <memory>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/ko_followcurve.h"
 #include "cleanup/ko_vertexutil.h"
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
-#include "geometry_import/curves/ko_edgeutl.h"
-#include "healing/VORNTolmEntityTolerizer.h"
-#include "healing/ko_bodytagUtils.h"
+#include "geometry_import/curves/ko_crvapproxutil.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
@@ -192,9 +194,9 @@ ENTITY_LIST explode(BODY* body) {
     ENTITY_LIST const wires = found(api_get_wires, body);
     int count = 0;
     for (ENTITY* const wire : wires)
-        for (ENTITY* const edge : found(api_get_edges, wire)) {
+        for (EDGE* const edge : found<EDGE>(wire)) {
             ++count;
-            BODY* const piece = alone(static_cast<EDGE*>(edge), body);
+            BODY* const piece = alone(edge, body);
             if (!piece) continue;
             pieces.add(piece);
             copied.add(edge);

@@ -18,7 +18,7 @@ void Ko_VertexUtil::remDuplVerticesByReplaceVert() {
 
 void Ko_VertexUtil::remEntityDuplVerticesByReplaceVert(ENTITY* shellOrBody) {
     std::vector<VERTEX*> vertices;
-    for (ENTITY* const vertex : found(api_get_vertices, shellOrBody)) vertices.push_back(static_cast<VERTEX*>(vertex));
+    for (VERTEX* const vertex : found<VERTEX>(shellOrBody)) vertices.push_back(vertex);
     std::vector<std::vector<VERTEX*>> const clusters = coincidentVertices(vertices);
     for (std::vector<VERTEX*> const& cluster : clusters)
         foldTogether(cluster, [&](VERTEX* removed, VERTEX* kept) { replaceVertex(removed, kept, nullptr); });

@@ -123,8 +123,7 @@ bool hasMiddle(COEDGE const* side) {
 class LoopEdges {
 public:
     explicit LoopEdges(LOOP* loop) {
-        for (ENTITY* const entity : found(api_get_edges, loop)) {
-            auto* const edge = static_cast<EDGE*>(entity);
+        for (EDGE* const edge : found<EDGE>(loop)) {
             if (!edge->coedge()->partner() && hasMiddle(edge->coedge())) free_.push_back(count());
             edges_.push_back({edge, edge->coedge()->partner() != nullptr, is_TEDGE(edge) != 0});
         }

@@ -171,7 +171,7 @@ void Ko_VertexUtil::removeRedundantVertices() {
     if (!api_get_shells(body_, shells).ok()) return;
     for (ENTITY* const shell : shells) {
         std::vector<VERTEX*> open;
-        for (ENTITY* const vertex : found(api_get_vertices, shell)) open.push_back(static_cast<VERTEX*>(vertex));
+        for (VERTEX* const vertex : found<VERTEX>(shell)) open.push_back(vertex);
         for (std::size_t i = 0; i < open.size(); ++i) {
             auto const here = open[i]->dead() ? std::nullopt : redundantJunction(open[i]);
             if (!here || getPole(here->kept, here->vertex)) continue;

@@ -253,7 +253,7 @@ void Ko_VertexUtil::remDuplVerticesByChangeVertGeom() {
 }
 
 void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
-    for (ENTITY* const loop : found(api_get_loops, shellOrBody)) FixOverlappingEdges(static_cast<LOOP*>(loop));
+    for (LOOP* const loop : found<LOOP>(shellOrBody)) FixOverlappingEdges(loop);
     auto const mergeEach = [&](std::vector<std::vector<VERTEX*>> const& heaps) {
         bool hasMerged = false;
         for (std::vector<VERTEX*> const& heap : heaps)

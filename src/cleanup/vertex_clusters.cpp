@@ -121,8 +121,7 @@ std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const&
 
 void settleRecords(ENTITY* below) {
     std::vector<std::pair<VERTEX*, EDGE*>> meetings;
-    for (ENTITY* const entity : found(api_get_edges, below)) {
-        auto* const edge = static_cast<EDGE*>(entity);
+    for (EDGE* const edge : found<EDGE>(below)) {
         for (VERTEX* const end : {edge->start(), edge->end()}) meetings.emplace_back(end, edge);
     }
     std::ranges::stable_sort(meetings, std::less<VERTEX*>(), &std::pair<VERTEX*, EDGE*>::first);
@@ -139,8 +138,7 @@ void settleRecords(ENTITY* below) {
 void joinWires(ENTITY* below) {
     if (optionValue(Ko_OptionDoc::CreateSingleEdgeWires)) return;
     std::vector<WIRE*> wires;
-    for (ENTITY* const entity : found(api_get_wires, below)) {
-        auto* const wire = static_cast<WIRE*>(entity);
+    for (WIRE* const wire : found<WIRE>(below)) {
         EDGE const* const edge = wire->coedge() ? wire->coedge()->edge() : nullptr;
         if (edge && !detail::is_point(edge)) wires.push_back(wire); // a point stays a wire of its own
     }

@@ -1,10 +1,12 @@
+// The standard repair of one body.
+
 #include <functional>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
-#include "healing/VORNTolmEntityTolerizer.h"
-#include "healing/ko_bodytagUtils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
@@ -80,7 +82,7 @@ void Ko_BodyTag::RepairBadSurfaces_guts(FACE* face, FACE*& resurfaced) {
     api_block([&] {
         if (!checkAndTrimSurface(face)) return;
         show_face_error(face);
-        for (ENTITY* const edge : found(api_get_edges, face)) ReplaceProceduralEdgeGeometry(static_cast<EDGE*>(edge));
+        for (EDGE* const edge : found<EDGE>(face)) ReplaceProceduralEdgeGeometry(edge);
         surface const* const shape = detail::surface_of(face);
         bool const isPeriodic = shape->periodic_u() || shape->periodic_v();
         if (!api_spline_resurface(resurfaced, face, resurface_options()).ok() && !isPeriodic) trim_face(face, "none");

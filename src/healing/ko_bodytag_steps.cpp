@@ -4,9 +4,9 @@
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "cleanup/ko_neighbours.h"
 #include "cleanup/ko_scriberem.h"
 #include "cleanup/ko_vertexutil.h"
+#include "cleanup/loops/ko_neighbours.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -54,7 +54,7 @@ bool isMostlyInsideOut(Ko_BodyTag const* view) {
             for (ENTITY* const face : faces) ko_turn_if_negative(static_cast<FACE*>(face));
             ko_make_faces_agree(faces);
             if (view->CheckContainmentOf() == point_inside) api_reverse_body(view->getDef());
-            for (ENTITY* const shell : found(api_get_shells, view->getDef())) turnOutwards(static_cast<SHELL*>(shell));
+            for (SHELL* const shell : found<SHELL>(view->getDef())) turnOutwards(shell);
             for (int i = 0; i < faces.count(); ++i) turned += static_cast<FACE*>(faces[i])->sense() != senses[i];
             detail::fail();
         });
@@ -103,8 +103,7 @@ void Ko_BodyTag::FixTTIErrorsByTOLMAPI() {
 }
 
 void Ko_BodyTag::attachAnalyticSurfaceAsAttribOnFaces() {
-    for (ENTITY* const entity : found(api_get_faces, getDef())) {
-        auto* const face = static_cast<FACE*>(entity);
+    for (FACE* const face : found<FACE>(getDef())) {
         surface const* const shape = detail::surface_of(face);
         if (!shape || is_spline(shape)) continue;
         ENTITY* copy = nullptr;

@@ -1,8 +1,8 @@
 #include "model/VORNKOBodyCache.h"
 
+#include "body_export/VORNTolmBRepExporter.h"
 #include "foundation/array_algorithms.h"
 #include "foundation/hash_list.h"
-#include "model/VORNTolmBRepExporter.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
@@ -60,8 +60,7 @@ VORNKOBodyContents::VORNKOBodyContents(Ko_BodyTag const* body) {
             for (Ko_ShellTag* const shell : view->getShells())
                 if (shell->getDef()->face()) sheets.add(shell);
     }
-    for (ENTITY* const wire : found(api_get_wires, body->getDef()))
-        (hasPoint(wire) ? points : wires).add(static_cast<WIRE*>(wire));
+    for (WIRE* const wire : found<WIRE>(body->getDef())) (hasPoint(wire) ? points : wires).add(wire);
 }
 
 void VORNKOBodyCache::Fill(Ko_BodyTag* body) {

@@ -1,3 +1,5 @@
+// A body's own placement goes into its geometry, also when it scales unevenly.
+
 #include <algorithm>
 #include <map>
 #include <memory>
@@ -64,8 +66,7 @@ void placeUnevenly(BODY* body) {
     double const tolerance = 0.5 * QEBresabs / std::max(1.0, largestStretch(placement));
     std::map<SURFACE*, SURFACE*> planes;
     std::vector<std::pair<FACE*, SURFACE*>> flat;
-    for (ENTITY* const entity : found(api_get_faces, body)) {
-        auto* const face = static_cast<FACE*>(entity);
+    for (FACE* const face : found<FACE>(body)) {
         SURFACE* const ground = face->geometry();
         if (!ground || !ground->equation()) continue;
         if (is_plane(ground->equation())) {

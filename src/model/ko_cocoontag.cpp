@@ -1,9 +1,5 @@
 #include "model/ko_cocoontag.h"
 
-#include "healing/VORNkorepairutils.h"
-#include "healing/ko_repairwalk.h"
-#include "model/ko_bodytag.h"
-
 Ko_CocoonTag::Ko_CocoonTag(VORNDynamicArray<Ko_BodyTag*> bodies) : bodies_(std::move(bodies)) {}
 
 Ko_CocoonTag::~Ko_CocoonTag() = default;
@@ -20,11 +16,3 @@ Ko_BodyTag* Ko_CocoonTag::wholeOf(Ko_BodyTag* body) const {
     auto const found = wholes_.find(body);
     return found == wholes_.end() ? body : found->second;
 }
-
-void Ko_CocoonTag::doStandardRepair() {
-    Ko_RepairWalk::forEachBody(this, [](Ko_RepairWalk& visit) {
-        if (visit.body()) visit.body()->doStandardRepair();
-    });
-}
-
-void Ko_CocoonTag::doRepair() { VORNKoRepairUtils::postProcessHeal(this); }

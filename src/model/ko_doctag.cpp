@@ -191,8 +191,7 @@ void Ko_DocumentTag::Clear() {
     ClearLayerAndLayerFilters();
     preprocessDone_ = false;
     TakePointsBack();
-    for (ENTITY* const entity : disposal_)
-        absorb_all([&] { entity->lose(); }); // needs no memory, as a block would
+    for (ENTITY* const entity : disposal_) absorb_all([&] { entity->lose(); }); // needs no memory, as a block would
     disposal_.clear();
 }
 

@@ -1,3 +1,5 @@
+// The assembly that a document holds.
+
 #include "model/ko_doctag.h"
 
 #include "PrivateInterfaces/ko_assembly.h"

@@ -1,3 +1,5 @@
+// What a framework document lists is sorted into bodies, points, layers and collections.
+
 #include "model/ko_doctag.h"
 
 #include <map>
@@ -7,10 +9,10 @@
 #include "attributes/VORNTolmLayerUtil.h"
 #include "attributes/entity_name.h"
 #include "foundation/array_algorithms.h"
-#include "foundation/groups.h"
 #include "foundation/options.h"
 #include "foundation/text.h"
-#include "healing/ko_bodyprocessor.h"
+#include "model/groups.h"
+#include "model/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_entitytag.h"
 #include "platform/connector/attrib_transfer.h"

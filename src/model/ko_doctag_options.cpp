@@ -1,3 +1,5 @@
+// The options that an exporter and the kernel get for a conversion.
+
 #include "model/ko_doctag.h"
 
 #include "foundation/options.h"

@@ -1,3 +1,5 @@
+// Bodies give way to what they were split into, wherever they are named.
+
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/ko_placements.h"

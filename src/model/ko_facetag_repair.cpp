@@ -1,3 +1,5 @@
+// Loops at the apex of a cone.
+
 #include "model/ko_facetag.h"
 
 #include "foundation/conversions.h"
@@ -26,8 +28,8 @@ bool isSeparation(LOOP* loop) {
 
 // Also where the edge to it has strayed and the face's box, which goes by the edges, leaves the apex out.
 bool hasVertexAt(QEBposition const& apex, FACE* face) {
-    for (ENTITY* const entity : found(api_get_vertices, face)) {
-        APOINT const* const point = static_cast<VERTEX*>(entity)->geometry();
+    for (VERTEX* const vertex : found<VERTEX>(face)) {
+        APOINT const* const point = vertex->geometry();
         if (point && point->coords().distance_to_point(apex) <= QEBresabs) return true;
     }
     return false;

@@ -1,3 +1,5 @@
+// Analytic and procedural surfaces as framework definitions.
+
 #include "model/ko_surfacetag.h"
 
 #include <cmath>

@@ -1,3 +1,5 @@
+// Surfaces as B-spline nets.
+
 #include "model/ko_surfacetag.h"
 
 #include <algorithm>

@@ -82,6 +82,44 @@ inline ENTITY_LIST found(decltype(&api_get_edges) query, ENTITY* from)
     return entities;
 }
 
+// The same under their own type: for (FACE* const face : found<FACE>(body))
+template <class Entity>
+class FoundEntities {
+public:
+    class walk {
+    public:
+        explicit walk(ENTITY_LIST::walk at) : at_(at) {}
+        Entity* operator*() const { return static_cast<Entity*>(*at_); }
+        walk& operator++() { ++at_; return *this; }
+        bool operator==(std::default_sentinel_t end) const { return at_ == end; }
+
+    private:
+        ENTITY_LIST::walk at_;
+    };
+    explicit FoundEntities(ENTITY_LIST entities) : entities_(std::move(entities)) {}
+    walk begin() const { return walk(entities_.begin()); }
+    std::default_sentinel_t end() const { return {}; }
+
+private:
+    ENTITY_LIST entities_;
+};
+
+template <class Entity> inline constexpr decltype(&api_get_edges) queryFor = nullptr;
+template <> inline constexpr decltype(&api_get_edges) queryFor<SHELL>  = &api_get_shells;
+template <> inline constexpr decltype(&api_get_edges) queryFor<FACE>   = &api_get_faces;
+template <> inline constexpr decltype(&api_get_edges) queryFor<LOOP>   = &api_get_loops;
+template <> inline constexpr decltype(&api_get_edges) queryFor<WIRE>   = &api_get_wires;
+template <> inline constexpr decltype(&api_get_edges) queryFor<COEDGE> = &api_get_coedges;
+template <> inline constexpr decltype(&api_get_edges) queryFor<EDGE>   = &api_get_edges;
+template <> inline constexpr decltype(&api_get_edges) queryFor<VERTEX> = &api_get_vertices;
+
+template <class Entity>
+FoundEntities<Entity> found(ENTITY* from)
+{
+    static_assert(queryFor<Entity> != nullptr);
+    return FoundEntities<Entity>(found(queryFor<Entity>, from));
+}
+
 template <class View, class Entities, class Belongs = EveryView>
 int countOf(Entities const& entities, Belongs belongs = {})
 {

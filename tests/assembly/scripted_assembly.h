@@ -12,7 +12,7 @@
 #include "attributes/VORNTolmDocFeatureExporter.h"
 #include "attributes/VORNTolmDocFeatureImporter.h"
 #include "body_import/VORNTolmBRepImporter.h"
-#include "model/VORNTolmBRepExporter.h"
+#include "body_export/VORNTolmBRepExporter.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/assembly/assembly_exporter.h"
 #include "platform/framework/documents/converter.h"

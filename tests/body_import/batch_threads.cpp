@@ -8,7 +8,7 @@
 #include <thread>
 #include <vector>
 
-#include "model/VORNTolmBRepExporter.h"
+#include "body_export/VORNTolmBRepExporter.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/converter.h"

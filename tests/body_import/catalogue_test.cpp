@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "body_import/topology/VORNTolmBRepCreator.h"
-#include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/modelling/links.h"
+#include "tests/support/probe_brep_exporter.h"
 #include "tests/support/scripted_body.h"
 
 namespace {

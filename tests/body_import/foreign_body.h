@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "body_import/source_walk.h"
-#include "tests/model/exported.h"
+#include "tests/body_export/exported.h"
 #include "tests/support/scripted_body.h"
 
 // A kernel body as a foreign format tells it: read through the library's own exporter into a script, on which any habit

@@ -6,7 +6,7 @@
 
 #include "body_import/sewing/ko_stitchce.h"
 #include "body_import/sewing/ko_stitchnode.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_fixpcurve.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/framework/base/errors.h"

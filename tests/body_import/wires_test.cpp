@@ -16,7 +16,6 @@
 #include "platform/framework/base/options.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/framework/documents/links.h"
-#include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/messages.h"
@@ -26,6 +25,7 @@
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
 #include "tests/support/marks.h"
+#include "tests/support/probe_brep_exporter.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/structure.h"
 

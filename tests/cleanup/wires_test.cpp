@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
-#include "geometry_import/curves/ko_edgeutl.h"
-#include "healing/ko_bodytagUtils.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "geometry_import/curves/ko_crvapproxutil.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/intcurve.h"

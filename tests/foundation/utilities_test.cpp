@@ -2,13 +2,13 @@
 
 #include <optional>
 
-#include "foundation/groups.h"
 #include "foundation/options.h"
 #include "foundation/product_data.h"
 #include "foundation/progress.h"
 #include "foundation/replacement_events.h"
 #include "foundation/units.h"
 #include "foundation/vertex_order.h"
+#include "model/groups.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/base/units.h"

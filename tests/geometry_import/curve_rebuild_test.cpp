@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_crvapproxutil.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/space_curves.h"

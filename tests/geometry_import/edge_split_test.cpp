@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_edgesplits.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/conversion.h"

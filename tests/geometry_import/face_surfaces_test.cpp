@@ -11,10 +11,10 @@
 #include "model/ko_facetag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/default_options.h"
+#include "tests/support/probe_brep_exporter.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/scripted_source.h"
 

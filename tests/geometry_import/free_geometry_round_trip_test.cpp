@@ -7,7 +7,7 @@
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
 #include "platform/framework/geometry/surfaces.h"
-#include "tests/model/exported.h"
+#include "tests/body_export/exported.h"
 #include "tests/support/body_variants.h"
 
 namespace {

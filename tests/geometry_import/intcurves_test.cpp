@@ -8,7 +8,7 @@
 #include "geometry_import/curves/ko_bscurves.h"
 #include "geometry_import/curves/ko_curvexltr.h"
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_fixpcurve.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/conversion.h"

@@ -4,7 +4,7 @@
 #include <numbers>
 #include <string>
 
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_fixpcurve.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/geometry/bspline_curves.h"
 #include "platform/kernel/bspline/nets.h"

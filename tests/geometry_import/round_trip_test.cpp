@@ -12,8 +12,8 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/surfaces.h"
 #include "platform/kernel/bspline/plane_curves.h"
+#include "tests/body_export/exported.h"
 #include "tests/geometry_import/imported.h"
-#include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/near_points.h"
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "healing/VORNkorepairutils.h"
+#include "healing/pipelines/VORNkorepairutils.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/links.h"
 #include "tests/support/sample_bodies.h"

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "body_import/VORNTolmBRepImporter.h"
-#include "model/VORNTolmBRepExporter.h"
+#include "body_export/VORNTolmBRepExporter.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/converter.h"

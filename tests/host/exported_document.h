@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "model/VORNTolmBRepExporter.h"
+#include "body_export/VORNTolmBRepExporter.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/entity_list.h"
 

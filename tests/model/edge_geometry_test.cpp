@@ -7,13 +7,13 @@
 #include "model/ko_surfacetag.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/testing.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/testing.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "foundation/groups.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
+#include "model/groups.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/ko_lumptag.h"

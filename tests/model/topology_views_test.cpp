@@ -18,13 +18,13 @@
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/testing.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/near_points.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/testing.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
-#include "platform/framework/documents/probe_brep_exporter.h"
+#include "tests/support/probe_brep_exporter.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/editing.h"

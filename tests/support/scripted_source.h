@@ -5,7 +5,7 @@
 #include <variant>
 #include <vector>
 
-#include "platform/framework/documents/scripted_geometry_exporter.h"
+#include "tests/support/scripted_geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
 
 #include "tests/support/geometry_reader.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "model/ko_coedgetag.h"
 #include "model/walks.h"

@@ -1,3 +1,5 @@
+// Faces of whole or free surfaces.
+
 #include "body_import/sewing/ko_stitchcntl.h"
 
 #include <algorithm>

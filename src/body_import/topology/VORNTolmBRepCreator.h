@@ -100,7 +100,7 @@ private:
     void transferAliases(VORNIdentifier const& source, ENTITY* created);
     void takeTrace(VORNIdentifier const& coedge, COEDGE* made, Gk_BiLinMap const& map);
     Gk_BiLinMap const& mapOf(VORNIdentifier const& face, FACE* made);
-    void settleFaces();                                        // all that edges can't know without their loops
+    void settleCreatedFaces();                                        // all that edges can't know without their loops
 
     VORNTolmFaceCatalogue   faces_;
     VORNTolmLoopCatalogue   loops_;

@@ -1,3 +1,5 @@
+// Bodies, lumps and shells over the created faces.
+
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
 #include <functional>
@@ -184,8 +186,7 @@ void VORNTolmBRepCreator::PopulateShell(Id const& shell, SHELL* made, bool solid
 
 void VORNTolmBRepCreator::removeBareFaces(char const* warning) {
     for (Ko_BodyTag* const made : cocoon_->extractSolids())
-        for (ENTITY* const entity : found(api_get_faces, made->getEntity())) {
-            auto* const face = static_cast<FACE*>(entity);
+        for (FACE* const face : found<FACE>(made->getEntity())) {
             if (face->geometry()) continue;
             BODY* alone = nullptr;
             api_unhook_face(face, alone);

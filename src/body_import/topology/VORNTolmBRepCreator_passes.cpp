@@ -1,3 +1,5 @@
+// What goes over all created entities once more: layers, geometry, vertices, source identifiers.
+
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
 #include "attributes/VORNTolmLayerImporter.h"
@@ -98,7 +100,7 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
            {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, SourceTopology::Edge,
             Ko_OptionDoc::ImportCurvePhase},
            layer);
-    settleFaces();
+    settleCreatedFaces();
     faces_.forEachPair([](VORNTolmFacePair const& face) { face.fixEntity2(); });
     Ko_OptionDoc::ImportCurvePhase.setOver();
 }

@@ -1,3 +1,5 @@
+// Parameter curves that the source tells, taken over for whole faces.
+
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
 #include <vector>
@@ -47,7 +49,7 @@ Gk_BiLinMap const& VORNTolmBRepCreator::mapOf(VORNIdentifier const& face, FACE* 
     return maps_[made];
 }
 
-void VORNTolmBRepCreator::settleFaces() {
+void VORNTolmBRepCreator::settleCreatedFaces() {
     std::vector<FACE*> faces;
     std::vector<COEDGE*> lenders; // of a curve to an edge that has none, on a face that needs no traces
     faces_.forEachPair([&](VORNTolmFacePair const& pair) {
@@ -68,6 +70,6 @@ void VORNTolmBRepCreator::settleFaces() {
             if (!face->geometry()->equation()->parametric()) lenders.push_back(coedge);
         });
     });
-    ::settleFaces(faces, told_);
+    settleFaces(faces, told_);
     for (COEDGE* const coedge : lenders) coedge->set_geometry(nullptr);
 }

@@ -43,7 +43,8 @@ bool closesAllRound(surface const& shape) {
            closes(shape.closed_v(), shape.param_range_v(), [&](double v) { return shape.singular_at_v(v); });
 }
 
-// Whether the loops run as those of one face do. Where they lie doesn't change with their direction, so it is not asked.
+// Whether the loops run as those of one face do. Where they lie doesn't change with their direction, so it is not
+// asked.
 bool boundOneRegion(FACE* face, std::vector<FaceLoop> const& loops) {
     int borders = 0, holes = 0;
     for (FaceLoop const& each : loops) {

@@ -1,3 +1,5 @@
+// The curves of a closed contour, laid on their surface.
+
 #include "body_import/trims/ko_contourcntl.h"
 
 #include <memory>

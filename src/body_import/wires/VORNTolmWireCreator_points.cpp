@@ -1,3 +1,5 @@
+// Free vertices, as point bodies or as polylines.
+
 #include "body_import/wires/VORNTolmWireCreator.h"
 
 #include "body_import/VORNTolmBRepImporter.h"

@@ -1,3 +1,5 @@
+// B-spline curves of the source.
+
 #include <utility>
 
 #include "foundation/options.h"

@@ -1,3 +1,5 @@
+// Curves along which two surfaces meet.
+
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
@@ -8,7 +10,7 @@
 #include "foundation/debug_dumps.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/ko_intersectsurfaces.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "model/ko_edgetag.h"

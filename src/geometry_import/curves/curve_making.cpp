@@ -9,7 +9,7 @@
 #include "foundation/options.h"
 #include "geometry_import/Gk_SplineUtil.h"
 #include "geometry_import/curves/ko_bscurves.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_crvapproxutil.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/bspline_utilities.h"

@@ -1,3 +1,5 @@
+// Kernel curves with a spline and the surfaces on which they lie.
+
 #include <cmath>
 #include <utility>
 

@@ -9,7 +9,6 @@
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_bscurves.h"
 #include "geometry_import/curves/ko_curvexltr.h"
-#include "geometry_import/curves/ko_edgeutl.h"
 #include "geometry_import/ko_surfutl.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"

@@ -6,7 +6,7 @@
 
 #include "foundation/options.h"
 #include "geometry_import/curves/ko_edgefit.h"
-#include "geometry_import/curves/ko_edgeutl.h"
+#include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
 #include "geometry_import/surface_seam.h"
 #include "model/walks.h"
@@ -202,7 +202,7 @@ bool hasStraightTrace(COEDGE const* coedge) {
 }
 
 // To an edge whose source gives no curve, from its trace. False: that is a point in space.
-bool giveCurve(COEDGE* coedge, ToldStretches const& told) {
+bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
     pcurve const trace = coedge->geometry()->equation();
     std::unique_ptr<intcurve> made;
     api_block([&] { made = curveInSpace(trace, trace.param_range()); });
@@ -313,7 +313,7 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
             if (!coedge->edge()->geometry() && coedge->geometry()) lenders.push_back(coedge);
     std::stable_partition(lenders.begin(), lenders.end(), hasStraightTrace);
     for (COEDGE* const coedge : lenders)
-        if (!coedge->edge()->geometry() && !giveCurve(coedge, told)) points.push_back(coedge);
+        if (!coedge->edge()->geometry() && !takeCurveFromTrace(coedge, told)) points.push_back(coedge);
     for (COEDGE* const coedge : points) settlePoint(coedge, stretchFor(coedge, told));
 
     for (std::size_t i = 0; i < faces.size(); ++i) {

@@ -1,3 +1,5 @@
+// B-spline surfaces of the source.
+
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Spun, swept, offset and blend surfaces of the source.
+
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 
 #include <algorithm>

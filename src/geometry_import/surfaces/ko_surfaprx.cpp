@@ -139,8 +139,8 @@ int derivativeAt(double u, double v, void* data, QEBvector& derivative) {
 // Whether an edge is so short that a fit within the usual tolerance could lose it.
 bool hasTinyEdge(FACE* face) {
     if (!face) return false;
-    for (ENTITY* const part : found(api_get_coedges, face)) {
-        EDGE const* const edge = static_cast<COEDGE*>(part)->edge();
+    for (COEDGE* const side : found<COEDGE>(face)) {
+        EDGE const* const edge = side->edge();
         if (!edge || !edge->start() || !edge->end() || edge->start() == edge->end()) continue;
         APOINT const *const start = edge->start()->geometry(), *const end = edge->end()->geometry();
         if (start && end && start->coords().distance_to_point(end->coords()) < 0.5 * QEBresfit) return true;

@@ -1,14 +1,14 @@
 // A source that gives parameter curves only: its edges get the curves that those mean in space.
 #include <gtest/gtest.h>
 
-#include "platform/framework/documents/probe_brep_exporter.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
+#include "tests/support/probe_brep_exporter.h"
 #include "tests/support/scripted_body.h"
 #include "tests/support/structure.h"
 #include "tests/support/traces.h"

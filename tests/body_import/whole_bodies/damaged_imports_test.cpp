@@ -7,8 +7,8 @@
 
 #include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/editing.h"
+#include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/pipelines.h"

@@ -3,8 +3,8 @@
 
 #include "model/ko_bodytag.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
-#include "tests/model/exported.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"

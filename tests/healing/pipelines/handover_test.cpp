@@ -2,7 +2,7 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "foundation/product_data.h"
-#include "healing/VORNkorepairutils.h"
+#include "healing/pipelines/VORNkorepairutils.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/kernel/entities/edge.h"

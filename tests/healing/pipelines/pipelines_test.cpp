@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "healing/VORNkorepairutils.h"
+#include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "platform/connector/option_doc.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "attributes/named_attributes.h"
-#include "healing/VORNkorepairutils.h"
+#include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "healing/VORNStepTolmHealer.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/tracks.h"

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <set>
 
-#include "healing/VORNStepTolmHealer.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/scope.h"

@@ -1,4 +1,4 @@
-#include "healing/VORNStepTolmHealer.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"

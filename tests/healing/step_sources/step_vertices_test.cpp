@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "healing/VORNStepTolmHealer.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "tests/support/body_variants.h"

@@ -8,9 +8,9 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/files.h"
 #include "platform/framework/base/options.h"
-#include "platform/framework/base/testing.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/base/units.h"
+#include "tests/support/testing.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/options.h"
 #include "platform/framework/base/reference.h"
-#include "platform/framework/base/testing.h"
+#include "tests/support/testing.h"
 
 TEST(BaseThreads, ShareEventsOptionsHandlesAndTheCancellation) {
     vornResetBase();

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "platform/framework/base/errors.h"
-#include "platform/framework/base/testing.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/document_features.h"
 #include "platform/framework/documents/links.h"
+#include "tests/support/testing.h"
 
 namespace {
 

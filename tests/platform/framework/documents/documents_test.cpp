@@ -8,7 +8,7 @@
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/import_machine.h"
-#include "platform/framework/documents/probe_brep_exporter.h"
+#include "tests/support/probe_brep_exporter.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/framework/base/testing.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/links.h"
+#include "tests/support/testing.h"
 
 namespace {
 

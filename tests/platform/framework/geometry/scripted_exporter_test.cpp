@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "platform/framework/documents/scripted_geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
+#include "tests/support/scripted_geometry_exporter.h"
 
 namespace {
 

@@ -1,0 +1,87 @@
+// Bodies in which faces meet as in no solid: told, and taken apart.
+
+#include "model/ko_bodytag.h"
+
+#include <memory>
+
+#include "healing/pipelines/ko_repairsteps.h"
+#include "model/ko_facetag.h"
+#include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/modelling/cleaning.h"
+#include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/separation.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+using EntityLists = std::unique_ptr<ENTITY_LIST[]>;
+
+bool hasEntities(EntityLists const& lists) { return lists && lists[0].count() > 0; }
+
+// The kernel leaves the body empty. It becomes its first piece again, so that whoever names it, as documents, groups
+// and assemblies do, still names what is there.
+void refill(BODY* body, BODY*& piece) {
+    std::vector<LUMP*> const lumps = detail::chain(piece->lump());
+    detail::set_parts(piece, std::vector<LUMP*>());
+    detail::set_parts(body, lumps);
+    while (ATTRIB* const attribute = piece->first_attribute()) attribute->move(body);
+    piece->lose();
+    piece = body;
+}
+
+} // namespace
+
+int Ko_BodyTag::isNonManifold() const {
+    outcome classified;
+    ENTITY_LIST *made[4] = {}, unread[2];
+    EntityLists lists[4];
+    error_trap(
+        [&] { classified = api_manifold_class(getDef(), made[0], made[1], unread[0], unread[1], made[2], made[3]); },
+        trap_end::raise_again,
+        [&] {
+            for (int i = 0; i < 4; ++i) lists[i].reset(made[i]);
+        });
+    if (!classified.ok()) return Manifold;
+    bool const hasBadVertices = hasEntities(lists[3]);
+    if (hasEntities(lists[2])) return hasBadVertices ? NonManifoldBoth : NonManifoldEdges;
+    return hasBadVertices ? NonManifoldVertices : Manifold;
+}
+
+void Ko_BodyTag::makeSingleSided() {
+    for (LUMP* const lump : detail::chain(getDef()->lump()))
+        for (SHELL* const shell : detail::chain(lump->shell())) {
+            if (!shell->is_closed()) continue;
+            for (FACE* const face : detail::chain(shell->face()))
+                if (!face->cont()) Ko_FaceTag::of(face)->makeSingleSided();
+        }
+}
+
+VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
+    VORNDynamicArray<Ko_BodyTag*> pieces;
+    BODY* parts[4] = {};
+    outcome const unstitched = api_block(
+        [&] {
+            check_outcome(api_flatten_body(getDef()));
+            unstitch_nm_options options;
+            options.set_unstitch_nm_option(unstitch_all);
+            check_outcome(api_unstitch_nonmani(getDef(), parts[0], parts[1], parts[2], parts[3], &options));
+            for (BODY*& part : parts)
+                if (part) return refill(getDef(), part);
+        },
+        block_kind::logged);
+
+    if (!unstitched.ok())
+        pieces.add(this);
+    else {
+        for (BODY* const part : {parts[0], parts[1], parts[2]})
+            if (part)
+                for (Ko_BodyTag* const piece : ko_separate_lumps(part)) pieces.add(piece);
+        if (parts[3]) pieces.add(of(parts[3])); // wires stay together
+    }
+    for (Ko_BodyTag* const piece : pieces) {
+        if (unstitched.ok() && piece->isNonManifold() == Manifold) piece->makeSingleSided();
+        api_block([&] { api_clean_body(piece->getDef()); });
+    }
+    return pieces;
+}

@@ -1,0 +1,55 @@
+#include "body_export/preparation/ko_surfaceexchange.h"
+
+#include <algorithm>
+
+#include "model/walks.h"
+#include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+void ko_change_each(ENTITY_LIST const& entities, std::function<void(ENTITY*)> const& work) {
+    for (ENTITY* const entity : entities)
+        if (!entity->dead()) api_block([&] { all_or_nothing([&] { work(entity); }); });
+}
+
+void ko_change_faces(ENTITY* below, std::function<void(FACE*)> const& work) {
+    ko_change_each(found(api_get_faces, below), [&](ENTITY* entity) {
+        auto* const face = static_cast<FACE*>(entity);
+        if (detail::surface_of(face)) work(face);
+    });
+}
+
+spline ko_spline_like(surface const& old, bs3_surf_def* net) {
+    detail::need(net);
+    spline made(net);
+    if (old.left_handed()) made.negate();
+    return made;
+}
+
+namespace {
+
+// New traces end with their surface, and beside its border they can't follow the edge as closely as its feet do. One
+// that strays much farther is wrong, and no measure.
+void widenForTraces(EDGE* edge) {
+    if (!is_TEDGE(edge)) return;
+    double gap = 0.0;
+    for (COEDGE const* const side : detail::ring(edge))
+        if (is_TCOEDGE(side)) gap = std::max(gap, detail::track_gap(static_cast<TCOEDGE const*>(side)));
+    if (detail::exceeds(gap, edge->tolerance()) && gap < 2 * edge->tolerance())
+        static_cast<TEDGE*>(edge)->set_tolerance(detail::tolerance_for(gap));
+}
+
+} // namespace
+
+void ko_settle_edges(ENTITY* below) {
+    ENTITY_LIST bad, replacements;
+    ENTITY* worst = nullptr;
+    double worstError = 0.0;
+    check_outcome(
+        api_check_edge_errors(found(api_get_edges, below), bad, worst, worstError, QEBresabs, 0, replacements));
+    update_tolerance(below, 1);
+    for (EDGE* const edge : found<EDGE>(below)) widenForTraces(edge);
+}

@@ -1,0 +1,126 @@
+// Parameter curves that leave their edge or run against it.
+
+#include <algorithm>
+#include <memory>
+
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/ko_pcurvesamples.h"
+#include "platform/kernel/bspline/checks.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+double nearestIn(QEBinterval const& range, double value) {
+    return range.is_finite() ? std::clamp(value, range.low(), range.high()) : value;
+}
+
+} // namespace
+
+// A pcurve that is computed by projection follows its edge only where the edge's points have their feet right below
+// them. Beyond the border of a patch they have not.
+bool VORNTolmEntityTolerizer::IsEdgeCurveNotProjectable(COEDGE* coedge, bool) {
+    EDGE const* const edge = coedge->edge();
+    curve const& along = *detail::curve_of(edge);
+    surface const& ground = *detail::surface_of(coedge);
+    double const reach = std::max(edge->tolerance(), QEBresfit);
+    auto const leans = [&](QEBposition const& point) {
+        QEBpar_pos foot = ground.param(point);
+        foot = {nearestIn(ground.param_range_u(), foot.u), nearestIn(ground.param_range_v(), foot.v)};
+        if (ground.singular_at_u(foot.u) || ground.singular_at_v(foot.v)) return false; // no normal there
+        return ((point - ground.eval_position(foot)) * ground.unit_normal(foot)).len() > reach;
+    };
+    bool isFound = false;
+    error_trap([&] {
+        int constexpr steps = 6;
+        QEBinterval const range = detail::curve_range(edge);
+        for (int i = 0; i <= steps && !isFound; ++i)
+            isFound = leans(along.eval_position(range.interpolate(double(i) / steps)));
+    });
+    return isFound;
+}
+
+bool VORNTolmEntityTolerizer::HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly) {
+    if (!coedge || !coedge->loop() || !coedge->geometry() || !detail::curve_of(coedge->edge())) return false;
+    surface const* const ground = detail::surface_of(coedge);
+    if (!ground || (onSplinesOnly && !is_spline(ground))) return false;
+    if ((ownCurvesOnly && coedge->geometry()->index() != 0) || !coedge->geometry()->equation().cur()) return false;
+    // The share, not the product itself, which shrinks with the edge.
+    auto const runsAgainst = [](Ko_PCurveSample const& sample) {
+        double const both = sample.alongSurface.len() * sample.alongCurve.len();
+        return !(dot(sample.alongSurface, sample.alongCurve) > QEBresmch * both);
+    };
+    bool isFound = false;
+    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), 3, true, runsAgainst); });
+    return isFound;
+}
+
+bool VORNTolmEntityTolerizer::HasStrayPcurve(COEDGE* coedge) {
+    EDGE const* const edge = coedge->edge();
+    if (!edge || !detail::curve_of(edge) || !detail::surface_of(coedge)) return false;
+    if (!coedge->geometry() || !coedge->geometry()->equation().cur()) return false;
+    auto const strays = [&](Ko_PCurveSample const& sample) {
+        double const gap = sample.onCurve.distance_to_point(sample.onSurface);
+        // Between two samples it may be off by its fit more.
+        if (gap <= std::max(edge->tolerance() - QEBresabs, QEBresabs)) return false;
+        return gap > std::min(1e-5 * edge->length(), QEBresfit); // it grows with the curve
+    };
+    bool isFound = false;
+    int constexpr stretches = 16; // round a closed edge, the place where both part farthest is anywhere
+    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), stretches, false, strays); });
+    return isFound;
+}
+
+void VORNTolmEntityTolerizer::RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain) {
+    if (!coedge || !coedge->edge() || !detail::surface_of(coedge)) return;
+    if (makeCurvePlain) error_trap([&] { ko_make_curve_plain(coedge->edge(), 0.0); });
+    ko_renew_pcurve(coedge);
+}
+
+bool VORNTolmEntityTolerizer::check_curve_self_intersection(curve const& shape) {
+    std::unique_ptr<check_status_list> const asked(check_status_list::add_error(check_self_intersecting));
+    std::unique_ptr<check_status_list> found;
+    pushed_option const quick("careful_curve_self_int_check", 0);
+    error_trap([&] { found.reset(d3_cu_check(shape, NULL_REF, NULL_REF, asked.get(), QEBresabs)); });
+    return found && found->contains(check_self_intersecting);
+}
+
+void VORNTolmEntityTolerizer::show_direction_error(COEDGE*) {}
+
+namespace {
+
+// New pcurves help only where the edge itself is in order.
+bool isFitForPcurves(EDGE* edge) {
+    return calculate_edge_error(edge, QEBresabs, 1, 1) <= QEBresabs + QEBresmch &&
+           !VORNTolmEntityTolerizer::check_curve_self_intersection(*detail::curve_of(edge));
+}
+
+} // namespace
+
+void VORNTolmEntityTolerizer::FixPcurveDirectionErrors(ENTITY* entity) {
+    ENTITY_LIST edges, faulty;
+    api_get_edges(entity, edges);
+    for (ENTITY* const each : edges) {
+        auto* const edge = static_cast<EDGE*>(each);
+        bool isFit = true;
+        for (COEDGE* const coedge : detail::ring(edge))
+            error_trap([&] {
+                if (!edge->geometry() && !AddCurveToEdge(edge)) return;
+                if (is_TCOEDGE(coedge) || edge->param_range().length() < QEBresmch) return;
+                stch_fix_coedge_pcurve_form(coedge);
+                if (!isFit || !(HasPCurveDirectionErrors(coedge, true, true) || HasStrayPcurve(coedge))) return;
+                if (IsEdgeCurveNotProjectable(coedge, false)) return;
+                isFit = isFitForPcurves(edge);
+                if (!isFit) return;
+                faulty.add(coedge);
+                ko_make_curve_plain(edge, 0.0);
+            });
+    }
+    if (faulty.count() > 0) withTTIOptions([&] { ko_renew_pcurves(faulty); });
+}

@@ -1,0 +1,344 @@
+#include "cleanup/tolerances/ko_bodytagUtils.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "foundation/options.h"
+#include "foundation/surface_check.h"
+#include "foundation/units.h"
+#include "geometry_import/curves/ko_fixpcurve.h"
+#include "platform/connector/option_doc.h"
+#include "platform/kernel/bspline/intersections.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/procedural.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+// An edge's own curve
+
+namespace {
+
+intcurve const* intcurveOf(EDGE const* edge) {
+    curve const* const shape = edge ? detail::curve_of(edge) : nullptr;
+    return is_intcurve(shape) ? static_cast<intcurve const*>(shape) : nullptr;
+}
+
+} // namespace
+
+void ko_set_plain_curve(EDGE* edge, bs3_curve_def* shape, double fitol) {
+    intcurve plain(shape, fitol);
+    if (intcurveOf(edge)->reversed()) plain.negate();
+    QEBinterval const range = edge->param_range();
+    edge->set_geometry(make_curve(plain));
+    edge->set_param_range(range); // the kernel forgets it with the curve, and pcurves go by it
+}
+
+bool ko_make_curve_plain(EDGE* edge, double fitol) {
+    intcurve const* const shape = intcurveOf(edge);
+    if (!shape || !shape->cur() || (!shape->surf1() && !shape->surf2())) return false;
+    ko_set_plain_curve(edge, bs3_curve_copy(shape->cur()), fitol);
+    return true;
+}
+
+void subsetCurve(EDGE* edge) {
+    intcurve const* const shape = intcurveOf(edge);
+    if (!shape || !shape->cur()) return;
+    QEBinterval const range = detail::curve_range(edge);
+    bs3_curve_def* const part = bs3_curve_subset(shape->cur(), shape->reversed() ? -range : range, QEBresabs);
+    if (!part) return;
+    bs3_curve_determine_form(part);
+    ko_set_plain_curve(edge, part, QEBresabs);
+}
+
+namespace {
+
+// A single vertex closes the edge, but its spline stops a hair's breadth short of its own start.
+void closeGap(EDGE* edge) {
+    intcurve const* const shape = intcurveOf(edge);
+    if (!shape || !shape->cur() || shape->closed() || !edge->start() || edge->start() != edge->end()) return;
+    double const gap_heuristic = 0.00013 * ko_millimetre();
+    auto closed = std::make_unique<bs3_curve_def>(*shape->cur()->get_cur());
+    bs_curve_data const& row = *closed->get_cur();
+    int const last = row.count() - 1;
+    if (row.point(0).distance_to_point(row.point(last)) >= gap_heuristic) return;
+    bs3_curve_set_ctrlpt(closed.get(), last, row.point(0), row.weight(last));
+    bs3_curve_set_closed(closed.get());
+    static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
+}
+
+} // namespace
+
+void fixCurves(EDGE* edge) {
+    if (!edge) return;
+    closeGap(edge);
+    intcurve const* const shape = intcurveOf(edge);
+    if (shape && VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) subsetCurve(edge);
+}
+
+// Pcurves
+
+namespace {
+
+// With what depends on it. A tolerant coedge's own curve in space may come from before the edge's last change.
+void forgetPcurve(COEDGE* coedge) {
+    sg_rm_pcurves_from_entity(coedge);
+    if (is_TCOEDGE(coedge)) static_cast<TCOEDGE*>(coedge)->set_3D_curve(nullptr);
+    for (VERTEX* const vertex : {coedge->edge()->start(), coedge->edge()->end()})
+        if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
+}
+
+// Sources call surfaces open that close, and then both sides of a seam would get one trace.
+void markClosures(COEDGE* coedge) {
+    surface const* const ground = detail::surface_of(coedge);
+    if (!ground) return;
+    FACE* const face = coedge->loop()->face();
+    detail::mark_closures(*ground, [&]() -> spline& {
+        detail::touch(face);
+        return static_cast<spline&>(*face->geometry()->change_equation());
+    });
+}
+
+} // namespace
+
+void ko_renew_pcurve(COEDGE* coedge) {
+    all_or_nothing([&] { // a coedge that can have no new one keeps the old
+        markClosures(coedge);
+        forgetPcurve(coedge);
+        sg_add_pcurve_to_coedge(coedge);
+    });
+}
+
+bool isOffsetSurfaceIllegalIrregular(surface const* shape) {
+    std::unique_ptr<check_status_list> faults;
+    outcome const result = error_trap([&] { faults = ko_check_surface(*shape, {check_irregular}, QEBresfit); });
+    if (result.error_number() == qebtolm_splsur_errmod.message_code(10)) return true;
+    return faults && (faults->contains(check_illegal) || faults->contains(check_irregular));
+}
+
+namespace {
+
+// It keeps its pcurve: the kernel can't make one there.
+bool liesOnBadOffset(COEDGE const* coedge) {
+    surface const* const ground = detail::surface_of(coedge);
+    return is_spline(ground) && !static_cast<spline const*>(ground)->undefined() &&
+           static_cast<spline const*>(ground)->def().type() == off_spl_sur::id() &&
+           isOffsetSurfaceIllegalIrregular(ground);
+}
+
+} // namespace
+
+void ko_renew_pcurves(ENTITY_LIST const& coedges) {
+    ENTITY_LIST loops;
+    for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
+    for (ENTITY* const loop : loops)
+        api_block([&] {
+            markClosures(static_cast<LOOP*>(loop)->start());
+            for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
+                if (coedges.lookup(coedge) >= 0 && !liesOnBadOffset(coedge)) forgetPcurve(coedge);
+            sg_add_pcurves_to_entity(loop);
+        });
+}
+
+void regenPcurve(COEDGE* coedge, bool makeCurvePlain) {
+    if (!coedge || !coedge->edge()) return;
+    if (!detail::surface_of(coedge) || liesOnBadOffset(coedge)) return;
+    if (makeCurvePlain) error_trap([&] { ko_make_curve_plain(coedge->edge(), QEBresabs); });
+    ko_renew_pcurve(coedge);
+}
+
+// Splitting
+
+COEDGE* split_coedge_at_params1(COEDGE* coedge, int count, double* params, ENTITY_LIST& newCoedges) {
+    if (count == 0 || !coedge || !coedge->edge() || !detail::curve_of(coedge->edge())) return coedge;
+    COEDGE* const before = coedge->previous();
+    double const sign = coedge->edge()->sense() ? -1.0 : 1.0;
+    for (int i = 0; i < count; ++i) {
+        COEDGE* const behind = coedge->next();
+        EDGE* const edge = coedge->edge();
+        double const place = sign * params[i];
+        sg_split_edge_at_vertex(edge, detail::vertex_for(edge, place), place, newCoedges);
+        coedge = coedge->next() == behind ? coedge->previous() : coedge->next(); // where the other part went
+    }
+    if (before) return before->next();
+    while (coedge->previous() && coedge->previous() != coedge) coedge = coedge->previous();
+    return coedge;
+}
+
+bool splitEdge(ENTITY* entity, optional_ref<ENTITY_LIST> edges) {
+    auto* const coedge = static_cast<COEDGE*>(entity);
+    if (!coedge || !detail::surface_of(coedge) || !coedge->edge()) return false;
+    EDGE* const edge = coedge->edge();
+    curve const* const shape = detail::curve_of(edge);
+    if (!shape) return false;
+    auto const hasBreaks = [&](int order) {
+        int count = 0;
+        shape->discontinuities(count, order);
+        return count > 0;
+    };
+    // A kink or a break of the tangent is what healing is after; of curves without them, the curvature has to be
+    // smooth.
+    std::vector<int> orders;
+    for (int const order : {1, 2, 3})
+        if (hasBreaks(order) && (order < 3 || orders.empty())) orders.push_back(order);
+    if (orders.empty()) {
+        regenPcurve(coedge, true);
+        return false;
+    }
+    ENTITY_LIST parts;
+    parts.add(edge);
+    for (int const order : orders)
+        for (ENTITY* const part : ENTITY_LIST(parts))
+            check_outcome(api_split_edge_at_disc(static_cast<EDGE*>(part), parts, order));
+    for (ENTITY* const part : parts) {
+        subsetCurve(static_cast<EDGE*>(part));
+        for (COEDGE* const side : detail::ring(static_cast<EDGE*>(part))) regenPcurve(side, true);
+    }
+    if (parts.count() > 1 && edges) {
+        parts.remove(edge);
+        parts.add(edge); // last
+        edges->add(parts);
+    }
+    return true;
+}
+
+// A curve from both faces
+
+namespace {
+
+struct ChainDeleter {
+    void operator()(surf_surf_int* chain) const { delete_surf_surf_ints(chain); }
+};
+using Branches = std::unique_ptr<surf_surf_int, ChainDeleter>;
+
+Branches branchesBetween(ENTITY_LIST const& faces) {
+    QEBposition low, high;
+    if (!api_get_entity_box(faces, nullptr, low, high).ok()) return nullptr;
+    surf_surf_int* found = nullptr;
+    api_block([&] {
+        found = d3_sf_sf_int(*detail::surface_of(static_cast<FACE*>(faces[0])),
+                             *detail::surface_of(static_cast<FACE*>(faces[1])), QEBbox(low, high), QEBresfit);
+    });
+    return Branches(found);
+}
+
+bool haveEndPoints(EDGE const* edge) {
+    return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
+}
+
+// The branch on which both vertices lie. The only one there is needs no proof.
+curve const* branchOf(EDGE const* edge, surf_surf_int const* branches) {
+    if (!branches->next) return branches->cur;
+    if (!haveEndPoints(edge)) return nullptr;
+    for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
+        if (branch->cur->test_point_tol(edge->start()->geometry()->coords()) &&
+            branch->cur->test_point_tol(edge->end()->geometry()->coords()))
+            return branch->cur;
+    return nullptr;
+}
+
+bool haveSoundLoops(ENTITY_LIST const& faces) {
+    int counts[5];
+    for (ENTITY* const face : faces)
+        if (!api_check_face_loops(static_cast<FACE*>(face), counts).ok()) return false;
+    return true;
+}
+
+void renewPCurves(EDGE* edge) {
+    for (COEDGE* const coedge : detail::ring(edge)) {
+        coedge->set_geometry(nullptr);
+        Ko_FixPCurve::addPCurve(coedge);
+    }
+}
+
+void lay(EDGE* edge, curve const& along, int sense) {
+    edge->set_geometry(make_curve(along));
+    edge->set_sense(sense);
+    renewPCurves(edge);
+}
+
+// A closed curve leads both ways from vertex to vertex. Only one of them bounds both faces.
+std::optional<int> senseOn(curve const& along, EDGE* edge, ENTITY_LIST const& faces) {
+    if (!along.closed()) {
+        if (!haveEndPoints(edge)) return 0;
+        return along.param(edge->start()->geometry()->coords()) > along.param(edge->end()->geometry()->coords());
+    }
+    struct only_a_trial {};
+    bool fits[2] = {};
+    for (int const sense : {0, 1}) try {
+            all_or_nothing([&] {
+                lay(edge, along, sense);
+                fits[sense] = haveSoundLoops(faces);
+                throw only_a_trial();
+            });
+        } catch (only_a_trial const&) {
+        }
+    return fits[0] == fits[1] ? std::nullopt : std::optional<int>(fits[1]);
+}
+
+} // namespace
+
+bool AddCurveToEdge(EDGE* edge) {
+    if (!edge) return false;
+    ENTITY_LIST faces;
+    api_get_faces(edge, faces);
+    if (faces.count() != 2) return false;
+    for (ENTITY* const face : faces)
+        if (!detail::surface_of(static_cast<FACE*>(face))) return false;
+    Branches const branches = branchesBetween(faces);
+    if (!branches) return false;
+    curve const* const along = branchOf(edge, branches.get());
+    if (!along) { // the curve that is there stays
+        if (edge->geometry()) renewPCurves(edge);
+        return edge->geometry() != nullptr;
+    }
+    std::optional<int> const sense = senseOn(*along, edge, faces);
+    if (sense) all_or_nothing([&] { lay(edge, *along, *sense); });
+    return sense.has_value();
+}
+
+// Surfaces
+
+bool checkAndTrimSurface(FACE* face) {
+    surface const* const shape = face ? detail::surface_of(face) : nullptr;
+    if (!shape) return false;
+    if (any_surface_errors(*shape) == 1) return true;
+    bool const isPeriodic = shape->periodic_u() || shape->periodic_v();
+    if (!isPeriodic && optionValue(Ko_OptionDoc::TrimSurfsWithoutErr)) trim_face(face);
+    return false;
+}
+
+void show_face_error(FACE*) {}
+
+void show_face_error_internal(FACE* face, RenderingObject* display) {
+    if (!face) return;
+    int constexpr pcurveColour = 29, curveColour = 30, textColour = 33;
+    show_surface_errors(face, display);
+    ENTITY_LIST edges, coedges;
+    api_get_edges(face, edges);
+    api_get_coedges(face, coedges);
+    for (ENTITY* const entity : edges) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        if (entity == edges[0])
+            show_text(("No. Edge in Face: " + std::to_string(edges.count())).c_str(), edge->start_position(),
+                      textColour, display);
+        if (edge->geometry()) show_curve_errors(edge, display, 0, curveColour);
+        if (is_TEDGE(edge)) show_text("TEDGE", edge->middle_position(), textColour, display);
+    }
+    for (ENTITY* const coedge : coedges) show_pcurve_errors(static_cast<COEDGE*>(coedge), display, pcurveColour);
+}

@@ -1,0 +1,46 @@
+#include "cleanup/tolerances/ko_pcurvesamples.h"
+
+#include <algorithm>
+
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
+
+bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveStandstill,
+                         std::function<bool(Ko_PCurveSample const&)> const& isFault) {
+    EDGE const* const edge = coedge->edge();
+    curve const& along = *detail::curve_of(edge);
+    surface const& ground = *detail::surface_of(face);
+    pcurve const track = coedge->geometry()->equation();
+    double const way = edge->sense() == coedge->sense() ? 1.0 : -1.0; // of the coedge along the curve
+    QEBinterval const range = way > 0.0 ? detail::curve_range(edge) : -detail::curve_range(edge);
+
+    auto const isPole = [&](double t) {
+        QEBpar_pos const uv = track.eval_position(t);
+        return ground.singular_at_u(uv.u) || ground.singular_at_v(uv.v);
+    };
+    auto const standsStill = [&](double t) { return along.eval_deriv(way * t).len() < QEBresmch; };
+
+    for (int i = 0; i <= stretches; ++i) {
+        double const place = double(i) / stretches;
+        double t = range.interpolate(place);
+        if (isPole(t) || (leaveStandstill && standsStill(t))) t = range.interpolate(std::clamp(place, 0.01, 0.99));
+        if (track.param_period() == 0.0 && !(track.param_range() >> t)) continue;
+        Ko_PCurveSample sample;
+        QEBvector partial[2];
+        along.eval(way * t, sample.onCurve, sample.alongCurve);
+        sample.alongCurve = way * sample.alongCurve;
+        QEBpar_pos const at = detail::home_of(track.eval_position(t), ground); // it may go on behind a seam
+        ground.eval(at, sample.onSurface, partial);
+        QEBpar_vec const step = track.eval_deriv(t);
+        sample.alongSurface = step.du * partial[0] + step.dv * partial[1];
+        if (isFault(sample)) return true;
+    }
+    return false;
+}
+
+bool ko_pcurve_leaves_edge(COEDGE* coedge, FACE* face, bool leaveStandstill) {
+    return ko_pcurve_has_fault(coedge, face, 3, leaveStandstill, [](Ko_PCurveSample const& sample) {
+        return dot(sample.alongSurface, sample.alongCurve) < 0.0 ||
+               sample.onCurve.distance_to_point(sample.onSurface) > QEBresabs;
+    });
+}

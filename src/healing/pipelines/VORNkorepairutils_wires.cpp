@@ -1,0 +1,188 @@
+// The pipelines that treat wires and single faces apart.
+
+#include "PrivateInterfaces/ko_edgeutl.h"
+#include "foundation/options.h"
+#include "healing/pipelines/VORNkorepairutils.h"
+#include "healing/pipelines/ko_repairsteps.h"
+#include "healing/pipelines/ko_repairwalk.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_cocoontag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/walks.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/base/option_scope.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/runtime/numbers.h"
+#include "platform/kernel/runtime/scope.h"
+
+void VORNKoRepairUtils::splitWireBody(Ko_BodyTag* body, bool mergeVertices) {
+    int constexpr corners = 1;
+    ENTITY_LIST pieces;
+    if (body->isWireBody())
+        for (Ko_EdgeTag* const edge : body->getWireEdges()) api_split_edge_at_disc(edge->getDef(), pieces, corners);
+    if (mergeVertices) body->remDuplVerticesByChangeVertGeom();
+}
+
+bool VORNKoRepairUtils::isWireSmall(Ko_BodyTag* body) {
+    if (!body->isWireBody()) return false;
+    VORNDynamicArray<Ko_EdgeTag*> const edges = body->getWireEdges();
+    return edges.count() == 1 && Gk_Func::lesseq(edges[0]->getDef()->length(1), Gk_Def::FuzzPos, 0.0);
+}
+
+// Ug
+
+void VORNKoRepairUtils::postProcessRepairUg(Ko_CocoonTag* container) {
+    Ko_RepairWalk::forEachBody(
+        container,
+        [](Ko_RepairWalk& visit) {
+            Ko_BodyTag* const body = visit.body();
+            if (!body) return visit.replace({});
+            if (body->isVertexBody()) return;
+            bool const isWire = body->isWireBody();
+            if (isWire) splitWireBody(body, false);
+
+            Ko_PostProcessUtil cleanup(body);
+            cleanup.fixCurveForms();
+            cleanup.removeSmallEdges(0.0, false);
+            body->doStandardRepair();
+            cleanup.removeSmallTolerantEdges(true);
+            cleanup.removeSliverFaces(QEBresabs, false);
+
+            ko_remove_faces_without_surface(body);
+            if (isWire)
+                body->remDuplVerticesByReplaceVert();
+            else if (body->getFaces().count() == 0)
+                ko_drop(visit, "has no face left");
+        },
+        [](Ko_RepairWalk const& visit) {
+            if (!visit.isRemoved()) ko_report_repaired(visit.turn());
+        });
+}
+
+// Vda
+
+namespace {
+
+// Each removal may make others possible.
+void removeAllSmallTolerantEdges(Ko_BodyTag* body, Ko_PostProcessUtil& cleanup) {
+    for (int before = body->getEdges().count(), now = 0;; before = now) {
+        cleanup.removeSmallTolerantEdges(true);
+        now = body->getEdges().count();
+        if (now >= before) return;
+    }
+}
+
+bool isLoneHole(FACE* face) {
+    int counts[5] = {}; // outer loops, holes, rings of three kinds
+    return found(api_get_loops, face).count() == 1 && !api_check_face_loops(face, counts).ok() && counts[1] == 1;
+}
+
+} // namespace
+
+void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
+    Ko_RepairWalk::forEachBody(
+        container,
+        [](Ko_RepairWalk& visit) {
+            Ko_BodyTag* const body = visit.body();
+            if (!body || body->isVertexBody()) return;
+            bool const isWire = body->isWireBody();
+            if (isWireSmall(body)) return ko_drop(visit, "is a wire without length");
+            if (isWire) splitWireBody(body, true);
+
+            bool const repairsGeometry = optionValue(Ko_OptionDoc::RepairGeometry);
+            Ko_PostProcessUtil cleanup(body);
+            if (repairsGeometry) cleanup.fixCurveForms();
+            if (repairsGeometry && !isWire) {
+                cleanup.fixSurfaceForms();
+                cleanup.removeSmallEdges(5 * Gk_Def::FuzzPos, true);
+            }
+            body->doStandardRepair();
+
+            bool const isSingleFace = body->isTrimBody();
+            if (isSingleFace) {
+                ko_take_in(visit, ko_repair_single_face(body));
+                cleanup.fixLeftOverCurveSelfIntTrim();
+                body->remDuplVerticesByChangeVertGeom();
+            }
+            if (repairsGeometry && !isWire) removeAllSmallTolerantEdges(body, cleanup);
+            if (isSingleFace) Ko_PostProcessUtil(body).removeSliverFaces(1.5e-05, false);
+
+            VORNDynamicArray<Ko_FaceTag*> const faces = body->getFaces();
+            if (isSingleFace && faces.count() == 0) return ko_drop(visit, "has no face left");
+            if (faces.count() == 1 && isLoneHole(faces[0]->getDef())) cleanup.removeSmallEdges(5e-05, true);
+        },
+        [](Ko_RepairWalk const& visit) {
+            if (!visit.isRemoved()) ko_report_repaired(visit.place());
+        });
+}
+
+// IGES
+
+namespace {
+
+// Here the standard repair may trim surfaces that show no error. The option is on for this thread alone, and off
+// afterwards.
+void repairAndTrim(Ko_BodyTag* body) {
+    VORNOption* const trims = Ko_OptionDoc::TrimSurfsWithoutErr;
+    scope_exit const switchOff([&] {
+        if (trims) trims->SetValue(false);
+    });
+    framework_detail::option_scope const own(framework_detail::new_option_set());
+    if (trims) trims->SetValue(true);
+    body->doStandardRepair();
+}
+
+void repairFromIges(Ko_RepairWalk& visit) {
+    Ko_BodyTag* const body = visit.body();
+    if (!body) return;
+    bool const isWire = body->isWireBody(), isSingleFace = body->isTrimBody();
+    double const small = 5 * Gk_Def::FuzzPos;
+    if (isWire) VORNKoRepairUtils::splitWireBody(body, false);
+
+    Ko_PostProcessUtil cleanup(body);
+    cleanup.fixCurveForms();
+    if (!isWire) {
+        cleanup.fixSurfaceForms();
+        cleanup.removeSmallEdges(small, true);
+    }
+    repairAndTrim(body);
+    if (!isWire) {
+        cleanup.removeSmallTolerantEdges(true);
+        isSingleFace ? ko_take_in(visit, ko_repair_single_face(body)) : ko_repair_loops(body);
+    }
+    if (isSingleFace) body->remDuplVerticesByChangeVertGeom();
+    cleanup.removeSingleVertexSmallLinearEdge(small);
+    if (isWire) {
+        cleanup.fixfreeCurveIrregularity();
+        cleanup.fixfreeCurveSelfInterxn();
+    }
+    cleanup.fixCurveCntrlPntCoincidence();
+    cleanup.fixSurfCntrlPntCoincidence();
+    for (Ko_FaceTag* const face : ko_one_loop_faces(body)) cleanup.correctLoopSense(face->getDef());
+
+    if (isSingleFace && !optionValue(Ko_OptionDoc::AcceptBadData)) {
+        cleanup.removeBadUVFaces();
+        if (body->getFaces().count() == 0) {
+            VORNWarningEvent::Fire("1 body containing degenerate face(s) removed");
+            return visit.remove();
+        }
+    }
+    cleanup.fixLeftOverCurveIrreg();
+    cleanup.fixLeftOverCurveSelfInt();
+}
+
+} // namespace
+
+void VORNKoRepairUtils::postProcessRepairIges(Ko_CocoonTag* container) {
+    if (!optionValue(Ko_OptionDoc::HealBody)) {
+        for (int i = 1; i <= container->getSolids().count(); ++i) ko_report_repaired(i);
+        return;
+    }
+    Ko_RepairWalk::forEachBody(container, repairFromIges, [](Ko_RepairWalk const& visit) {
+        if (visit.body() && !visit.hasJoined() && !visit.isRemoved()) ko_report_repaired(visit.turn());
+    });
+}

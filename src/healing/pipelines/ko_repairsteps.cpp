@@ -1,0 +1,136 @@
+#include "healing/pipelines/ko_repairsteps.h"
+
+#include <memory>
+#include <string>
+
+#include "PrivateInterfaces/ko_edgeutl.h"
+#include "attributes/entity_name.h"
+#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/loops/VORNTolmLoopRepair.h"
+#include "cleanup/loops/ko_facerepairinput.h"
+#include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_repairloops.h"
+#include "healing/pipelines/ko_repairwalk.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_cocoontag.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/walks.h"
+#include "platform/framework/base/events.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/separation.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+VORNDynamicArray<Ko_BodyTag*> ko_separate_lumps(BODY* body) {
+    int count = 0;
+    BODY** pieces = nullptr;
+    outcome const result =
+        api_block([&] { check_outcome(api_separate_body(body, count, pieces)); }, block_kind::logged);
+    tolm_array_ptr<BODY*> const owned(pieces);
+    if (!result.ok() || !pieces) return {1, Ko_BodyTag::of(body)}; // also when there is one lump only
+    VORNDynamicArray<Ko_BodyTag*> bodies;
+    for (int i = 0; i < count; ++i) bodies.add(Ko_BodyTag::of(pieces[i]));
+    return bodies;
+}
+
+void ko_separate_pieces(Ko_RepairWalk& visit) {
+    Ko_BodyTag* const body = visit.body();
+    if (body && !body->isVertexBody()) visit.replace(ko_separate_lumps(body->getDef()));
+}
+
+void ko_drop(Ko_RepairWalk& visit, char const* fault) {
+    VORNWarningEvent::Fire("%s %s and is deleted", ko_name_of(visit.body()->getEntity()).c_str(), fault);
+    visit.remove();
+}
+
+VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
+    ENTITY_LIST pieces;
+    Ko_PostProcessUtil(body).ExplodeFaultyWireBody(pieces);
+    return listOf<Ko_BodyTag>(pieces);
+}
+
+void ko_turn_misfits(Ko_BodyTag* body) {
+    api_block([&] { all_or_nothing([&] { ko_make_faces_agree(found(api_get_faces, body->getDef())); }); });
+}
+
+void ko_repair_loops(Ko_BodyTag* body) {
+    ko_turn_misfits(body); // they would count as disorder
+    Ko_RepairLoops driver(body);
+    if (!driver.preconditionsMet) return;
+    Ko_FaceRepairInput input;
+    driver.classify(input);
+    driver.repair(input);
+}
+
+VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body) {
+    VORNTolmBodyLoopRepair repair(body->getDef());
+    repair.FixLoops();
+    return repair.GetNewBodies();
+}
+
+void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff) {
+    if (splitOff.count() == 0) return;
+    VORNWarningEvent::Fire("%d new body[ies] created in loop repair", splitOff.count());
+    visit.join(splitOff);
+}
+
+int ko_remove_faces_without_surface(Ko_BodyTag* body) {
+    int removed = 0;
+    for (Ko_FaceTag* const face : body->getFaces()) {
+        if (face->getDef()->geometry()) continue;
+        BODY* alone = nullptr;
+        if (!api_unhook_face(face->getDef(), alone).ok()) continue;
+        api_delent(alone);
+        ++removed;
+    }
+    return removed;
+}
+
+VORNDynamicArray<Ko_FaceTag*> ko_one_loop_faces(Ko_BodyTag const* body) {
+    VORNDynamicArray<Ko_FaceTag*> faces;
+    for (Ko_FaceTag* const face : body->getFaces())
+        if (face->getNumberOfLoops() == 1) faces.add(face);
+    return faces;
+}
+
+namespace {
+
+// The first that is found; empty: the body is sound.
+std::string faultOf(BODY* body) {
+    insanity_list* found = nullptr;
+    check_outcome(api_check_entity(body, found));
+    std::unique_ptr<insanity_list> const faults(found);
+    if (faults && faults->data()) return message_text(faults->data()->get_insane_id());
+    for (Ko_EdgeTag* const edge : Ko_BodyTag::of(body)->getEdges())
+        if (edge->getDef()->geometry() && Ko_EdgeProcessor::isEdgeCurveDegenerate(edge, QEBresabs))
+            return "an edge has no length";
+    for (ENTITY* const entity : ::found(api_get_faces, body)) {
+        auto* const face = static_cast<FACE*>(entity);
+        int counts[5];
+        if (!api_check_face_loops(face, counts).ok() || ko_lies_beside_its_seam(face))
+            return "the loops of a face do not bound one region";
+        for (LOOP const* const loop : detail::chain(face->loop()))
+            if (ko_fit(loop) < 0) return "a face looks another way than those beside it";
+    }
+    return {};
+}
+
+} // namespace
+
+void ko_report_faulty(Ko_CocoonTag const* container) {
+    for (Ko_BodyTag* const body : container->extractSolids()) {
+        if (!body || !is_BODY(body->getEntity())) continue;
+        std::string fault;
+        outcome const asked = error_trap([&] { fault = faultOf(body->getDef()); });
+        if (!asked.ok()) fault = message_text(asked.error_number());
+        if (!fault.empty())
+            VORNWarningEvent::Fire("%s is still faulty after its repair: %s", ko_name_of(body->getEntity()).c_str(),
+                                   fault.c_str());
+    }
+}
+
+void ko_report_repaired(int number) { VORNStartTranslateRepairEvent::Fire("ToTolmRepair", "BRep", number); }

@@ -1,0 +1,275 @@
+// Loops of faces
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <memory>
+#include <numeric>
+
+#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/ko_followcurve.h"
+#include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "foundation/kernel_check.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
+#include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
+#include "model/walks.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/checking.h"
+#include "platform/kernel/modelling/collapse.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// What the kernel's loop check says of a face.
+struct LoopCheck {
+    // How many loops of each kind there are: round a piece of the surface, round a hole, and round the surface itself,
+    // in v and in u.
+    enum { peripheries, holes, ringsInV, ringsInU, others, kinds };
+    int counts[kinds] = {};
+    bool isSound;
+
+    explicit LoopCheck(FACE* face) : isSound(api_check_face_loops(face, counts).ok()) {}
+};
+
+double areaOf(FACE* face) {
+    double achieved = 0.0;
+    return ent_area_prop(face, 0.001, achieved).area();
+}
+
+// Loops side by side, of which one runs the wrong way, cancel each other out. That is no face without extent.
+bool isVanishing(FACE* face, double area) {
+    if (!(std::abs(area) < QEBresabs * QEBresabs)) return false;
+    double sum = 0.0, size = 0.0;
+    for (ps_polygon const& polygon : detail::polygons_of(face)) {
+        sum += polygon.signed_area();
+        size += std::abs(polygon.signed_area());
+    }
+    return std::abs(sum) >= 1e-3 * size;
+}
+
+// Where its neighbours can, they close the gap.
+void remove(FACE* face) {
+    if (!detail::close_strip(face, QEBresabs)) check_outcome(api_remove_face(face));
+}
+
+// False: the work left the face, or what it has split off, with loops that still fail the check, and was taken back.
+template <class Work>
+bool mends(FACE* face, Work const& work) {
+    FACE const* const behind = face->next();
+    return error_trap([&] {
+               all_or_nothing([&] {
+                   work();
+                   for (FACE* piece = face; piece && piece != behind; piece = piece->next())
+                       if (!LoopCheck(piece).isSound) detail::fail();
+               });
+           })
+        .ok();
+}
+
+// An inside-out face has loops that run the wrong way, or a surface that looks the wrong way. The neighbours know
+// which: loops that run with them are at fault.
+bool isTurnedRight(FACE* face) {
+    return mends(face, [&] {
+        ko_reverse_misfits(face);
+        if (!LoopCheck(face).isSound) VORNStepTolmHealer::negateFaceGeom(face);
+    });
+}
+
+// A face without area goes, and one with less than none is turned. True: it has gone.
+bool goesByArea(FACE* face) {
+    double const area = areaOf(face);
+    if (isVanishing(face, area) && api_block([&] { remove(face); }).ok()) return true;
+    if (area < -Gk_Def::FuzzReal) isTurnedRight(face);
+    return false;
+}
+
+void repairPlanar(FACE* face, LoopCheck const& check) {
+    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) {
+        VORNStepTolmHealer::checkAndRemoveWireLoops(face);
+        if (!LoopCheck(face).isSound) isTurnedRight(face); // a hole that runs the wrong way looks like a second piece
+    }
+    goesByArea(face);
+}
+
+// False: there is nothing more to be done.
+bool repairCurved(FACE* face, LoopCheck& check) {
+    if (check.isSound) {
+        bool const mayVanish = is_conical_face(face) && check.counts[LoopCheck::peripheries] != 1 &&
+                               check.counts[LoopCheck::ringsInV] != 2;
+        return !(mayVanish && goesByArea(face));
+    }
+    if (check.counts[LoopCheck::peripheries] > 1 && VORNStepTolmHealer::checkAndRemoveWireLoops(face)) return false;
+    if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
+    // Only then: cut along loops that run the wrong way, a face becomes its complement.
+    if (!isTurnedRight(face)) mends(face, [&] { VORNStepTolmHealer::needsSplineFaceSplit(face, check.counts); });
+    return true;
+}
+
+// True: they were sound before.
+bool repairLoops(FACE* face) {
+    if (!detail::surface_of(face)) return true;
+    LoopCheck check(face);
+    if (is_planar_face(face))
+        repairPlanar(face, check);
+    else if (repairCurved(face, check) && is_conical_face(face) && !is_cylindrical_face(face))
+        VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
+    return check.isSound;
+}
+
+// Each alone. Gives those that needed it.
+ENTITY_LIST repairLoopsOf(ENTITY_LIST const& faces) {
+    ENTITY_LIST faulty;
+    for (ENTITY* const face : faces)
+        if (!face->dead()) // it may have gone with one before it
+            ko_attempt([&] {
+                if (!repairLoops(static_cast<FACE*>(face))) faulty.add(face);
+            });
+    return faulty;
+}
+
+// All faces of a closed shell may be inside out, each in agreement with its neighbours. Which way they have to look
+// then, only the shell as a whole can tell. The first sound face of a bounded surface shows that it isn't so.
+void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
+    FACE* wrong = nullptr;
+    for (ENTITY* const entity : faces) {
+        auto* const face = static_cast<FACE*>(entity);
+        surface const* const shape = detail::surface_of(face);
+        if (!shape) continue;
+        if (!LoopCheck(face).isSound)
+            wrong = face;
+        else if (!detail::is_whole(*shape)) // the rest of a closed surface is as good a face
+            return;
+    }
+    if (!wrong || !shell->is_closed()) return;
+    mends(wrong, [&] {
+        for (ENTITY* const face : faces) reverse_loops(static_cast<FACE*>(face));
+        if (!ko_is_inside_out(shell)) return;
+        for (ENTITY* const face : faces) check_outcome(api_reverse_face(static_cast<FACE*>(face)));
+    });
+}
+
+} // namespace
+
+void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
+    for (SHELL* const shell : found<SHELL>(body)) {
+        ENTITY_LIST const faces = found(api_get_faces, shell);
+        ko_contain([&] { turnIfAllAreWrong(shell, faces); });
+        ENTITY_LIST const faulty = repairLoopsOf(faces);
+        // On a surface that closes all round, loops that run the wrong way bound the rest of it, which is as sound. Its
+        // neighbours tell, and it has misled some of them.
+        ko_attempt([&] { ko_make_faces_agree(found(api_get_faces, shell)); });
+        repairLoopsOf(faulty);
+    }
+}
+
+bool VORNStepTolmHealer::removeFaceIfNeeded(FACE* face, int* counts) {
+    surface const* const shape = face ? detail::surface_of(face) : nullptr;
+    if (!shape || counts[LoopCheck::peripheries] != 0) return false;
+    bool const hasRingInV = counts[LoopCheck::ringsInV] == 1, hasRingInU = counts[LoopCheck::ringsInU] == 1;
+    return is_cylinder(shape) ? hasRingInV : is_torus(shape) && (hasRingInV || hasRingInU);
+}
+
+bool VORNStepTolmHealer::needsSplineFaceSplit(FACE* face, int* counts) {
+    surface const* const shape = face ? detail::surface_of(face) : nullptr;
+    if (!shape || !is_spline(shape)) return false;
+    bool const goesRound = counts[LoopCheck::ringsInV] >= 1 || counts[LoopCheck::ringsInU] >= 1;
+    if (!goesRound || std::accumulate(counts, counts + LoopCheck::kinds, 0) == 1) return false;
+    Ko_FaceTag::of(face)->processForPeriodicity(false);
+    return true;
+}
+
+void VORNStepTolmHealer::negateFaceGeom(FACE* face) {
+    if (!face || !detail::surface_of(face)) return;
+    if (face->geometry()->use_count() > 1) face->set_geometry(make_surface(*detail::surface_of(face)));
+    face->geometry()->change_equation()->negate();
+    detail::touch(face);
+}
+
+// Wire loops
+
+namespace {
+
+// Up to rounding, which grows with the distance from the origin.
+bool isSamePoint(QEBposition const& p, QEBposition const& q) {
+    double const rounding = 16.0 * std::numeric_limits<double>::epsilon() * (p - QEBposition()).len();
+    return p.distance_to_point(q) < std::max(1e-13, rounding);
+}
+
+// The second edge runs back over the first.
+bool runsBack(EDGE const* there, EDGE const* back) {
+    curve const *const first = detail::shape_of(there), *const second = detail::shape_of(back);
+    if (!first || !second || !isSamePoint(there->start_position(), back->end_position()) ||
+        !isSamePoint(there->end_position(), back->start_position()))
+        return false;
+    if (is_straight(first) && is_straight(second)) return true;
+    if (!is_intcurve(first) || !is_intcurve(second)) return false;
+    return std::ranges::all_of(std::initializer_list{1.0 / 3.0, 2.0 / 3.0}, [&](double share) {
+        return isSamePoint(there->position_at(there->param_range().interpolate(share)),
+                           back->position_at(back->param_range().interpolate(1.0 - share)));
+    });
+}
+
+// Edges that bound other faces as well are no slip of the pen: without the loop, these would stand open.
+bool isWireLoop(LOOP* loop) {
+    std::vector<COEDGE*> const sides = detail::ring(loop);
+    if (sides.size() != 2 || sides[0]->partner() || sides[1]->partner()) return false;
+    bool isWire = false;
+    error_trap([&] { isWire = runsBack(sides[0]->edge(), sides[1]->edge()); });
+    return isWire;
+}
+
+} // namespace
+
+bool VORNStepTolmHealer::checkAndRemoveWireLoops(FACE* face) {
+    if (!face) return false;
+    std::vector<LOOP*> loops = detail::chain(face->loop());
+    std::size_t const count = loops.size();
+    std::erase_if(loops, [](LOOP* loop) { return !isWireLoop(loop); });
+    if (loops.empty() || loops.size() == count) return false;
+    for (LOOP* const loop : loops) loop->lose(); // vertices that others use stay with them
+    return true;
+}
+
+// Apices of cones
+
+namespace {
+
+// Short edges that lead to the apex of a cone along an approximated curve.
+VORNDynamicArray<Ko_EdgeTag*> nullEdgesAtApex(FACE* face) {
+    int constexpr nullEdgeAtApex = 107;
+    VORNDynamicArray<Ko_EdgeTag*> edges;
+    std::unique_ptr<insanity_list> found;
+    error_trap([&] { found.reset(sg_check_conical_face(face)); });
+    for (insanity_list const* at = found.get(); at; at = at->next())
+        if (at->data() && at->data()->get_insane_id() == qebtolm_insanity_errmod.message_code(nullEdgeAtApex))
+            edges.add(Ko_EdgeTag::of(static_cast<EDGE*>(at->data()->get_entity())));
+    return edges;
+}
+
+} // namespace
+
+void VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(FACE* face) {
+    VORNDynamicArray<Ko_EdgeTag*> const nullEdges = nullEdgesAtApex(face);
+    if (nullEdges.count() == 0) return;
+    // Those without any length are no edges, whatever their curve.
+    auto const isPoint = [](Ko_EdgeTag* edge) { return Ko_EdgeProcessor::isEdgeCurveDegenerate(edge, QEBresabs); };
+    Ko_EdgeProcessor::removeEdges(nullEdges, isPoint, false);
+    if (!face->dead() && nullEdgesAtApex(face).count() > 0) changeEdgeCrvToExactIntCurves(found(api_get_edges, face));
+}
+
+void VORNStepTolmHealer::changeEdgeCrvToExactIntCurves(ENTITY_LIST const& edges) {
+    // All curves first: a tolerance depends on the neighbours' as well.
+    std::vector<EDGE*> changed;
+    for (ENTITY* const entity : edges)
+        if (is_EDGE(entity) && ko_make_curve_plain(static_cast<EDGE*>(entity), QEBresabs))
+            changed.push_back(static_cast<EDGE*>(entity));
+    for (EDGE* const edge : changed) ko_follow_curve(edge);
+}

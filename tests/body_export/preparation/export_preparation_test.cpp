@@ -1,0 +1,608 @@
+// Whole documents on their way out, prepared for each target format.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "PrivateInterfaces/ko_assembly.h"
+#include "PrivateInterfaces/ko_formation.h"
+#include "PrivateInterfaces/ko_part.h"
+#include "body_export/preparation/VORNPreprocessTolmutils.h"
+#include "model/ko_bodytag.h"
+#include "model/ko_doctag.h"
+#include "platform/connector/attrib_transfer.h"
+#include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/base/option_names.h"
+#include "platform/framework/documents/internal_options.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/body_export/exported.h"
+#include "tests/healing/converted_bodies.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/soundness.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+class ExportPreparationTest : public DefaultOptionsTest {
+protected:
+    ~ExportPreparationTest() override { VORNCallbackShared::ClearAbort(); }
+};
+
+struct Format {
+    char const* name;
+    VORNOption* const& option;
+};
+VORNOption* const none = nullptr;
+Format const formats[] = {
+    {"Lorn", Ko_OptionDoc::PreprocessBodyPreProcessLorn},
+    {"Pell", Ko_OptionDoc::PreprocessBodyPreProcessPell},
+    {"Step", Ko_OptionDoc::PreprocessBodyPreProcessStep},
+    {"Vda", Ko_OptionDoc::PreprocessBodyPreProcessVda},
+    {"Iges", Ko_OptionDoc::PreprocessBodyPreProcessIges},
+    {"Generic", Ko_OptionDoc::PreprocessBodyPreProcessGeneric},
+    {"Ideas", Ko_OptionDoc::PreprocessBodyPreProcessIdeas},
+    {"Compare", Ko_OptionDoc::PreprocessBodyPreProcessCompare},
+    {"any other", none},
+};
+
+void forEachFormat(std::function<void()> const& use) {
+    for (Format const& format : formats) {
+        SCOPED_TRACE(format.name);
+        Ko_OptionDoc::Reset();
+        if (format.option) format.option->SetValue(true);
+        use();
+    }
+}
+
+// What a host gets to see.
+std::vector<BODY*> preparedBodies(VORNTolmBRepExporter& exporter) {
+    std::vector<BODY*> bodies;
+    int count = 0;
+    exporter.GetNumberOfBodies(count);
+    for (int i = 0; i < count; ++i) {
+        VORNIdentifier id;
+        exporter.GetBodyAt(i, id);
+        exporter.PreProcessBody(id);
+        bodies.push_back(static_cast<BODY*>(id.GetNativeEntity()));
+    }
+    return bodies;
+}
+
+struct Content {
+    double area = 0, volume = 0, length = 0;
+    explicit Content(std::vector<BODY*> const& bodies) {
+        for (BODY* const body : bodies) {
+            area += areaOf(body);
+            if (Ko_BodyTag::of(body)->isClosedSolid()) volume += volumeOf(body);
+            if (Ko_BodyTag::of(body)->isWireBody())
+                for (ENTITY* const edge : edgesOf(body)) length += static_cast<EDGE*>(edge)->length();
+        }
+    }
+};
+
+// Splines follow what they stand for within their tolerance.
+void expectSame(Content const& is, Content const& was, double accuracy = 1e-4) {
+    EXPECT_NEAR(is.area, was.area, accuracy * was.area);
+    EXPECT_NEAR(is.volume, was.volume, accuracy * was.volume);
+    EXPECT_NEAR(is.length, was.length, accuracy * was.length);
+}
+
+std::vector<sample_body> allBodies() {
+    std::vector<sample_body> bodies = sample_bodies();
+    bodies.insert(bodies.end(), std::begin(furtherBodies), std::end(furtherBodies));
+    for (real_part const& part : real_parts()) bodies.push_back({part.name, part.make});
+    return bodies;
+}
+
+// What users may ask for beside the format.
+void askForEverything() {
+    for (VORNOption* const option :
+         {Ko_OptionDoc::SplitPeriodicPreProcess, Ko_OptionDoc::SplitBody, Ko_OptionDoc::ConvertSpline,
+          Ko_OptionDoc::NeedAnalyticWhileSplining, Ko_OptionDoc::UnstitchNMEdge, Ko_OptionDoc::UnstitchNMVertex})
+        option->SetValue(true);
+    Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(0.001);
+    Ko_OptionDoc::RemoveSmallEdgeTolerance->SetValue(0.001);
+}
+
+TEST_F(ExportPreparationTest, EveryBodyKeepsItsShapeForEveryFormat) {
+    for (bool const everything : {false, true})
+        forEachFormat([everything] {
+            if (everything) askForEverything();
+            for (sample_body const& sample : allBodies()) {
+                SCOPED_TRACE(testing::Message() << sample.name << (everything ? ", all options on" : ""));
+                BODY* const body = sample.make();
+                bool const isSound = flawsOf(body).empty();
+                Content const before({body});
+                VORNEventRecorder const heard;
+                Exported const source({body});
+                std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
+                EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
+                expectSame(Content(bodies), before);
+                for (BODY* const each : isSound ? bodies : std::vector<BODY*>()) EXPECT_EQ(flawsOf(each), "");
+            }
+        });
+}
+
+// Twelve triangles round two tetrahedra that share an edge, and four round one that touches them in a corner.
+BODY* make_tetrahedra() {
+    return make_polyhedron(
+        {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, -1}, {2, 0, 0}, {1, 1, 0}, {1, 0, 1}},
+        {{0, 2, 1},
+         {0, 1, 3},
+         {1, 2, 3},
+         {2, 0, 3},
+         {0, 4, 1},
+         {0, 1, 5},
+         {1, 4, 5},
+         {4, 0, 5},
+         {1, 7, 6},
+         {1, 6, 8},
+         {6, 7, 8},
+         {7, 1, 8}});
+}
+
+// Something of everything, each with its name, a colour and a layer.
+ENTITY_LIST mixedContent() {
+    ENTITY_LIST content = decorated_samples();
+    BODY* const placed = make_cube();
+    api_apply_transf(placed, translate_transf({5, 6, 7}));
+    EDGE* const edge = line_between(vertex_at({0, 0, 9}), vertex_at({1, 0, 9}));
+    struct {
+        char const* name;
+        ENTITY* entity;
+    } const further[] = {
+        {"placed", placed},    {"tetrahedra", make_tetrahedra()},     {nullptr, loose_face()},
+        {"loose edge", edge},  {"loose point", vertex_at({7, 7, 7})}, {"blocks", make_touching_blocks()},
+        {"last", make_patch()}};
+    int layer = 100;
+    for (auto const& [name, entity] : further) {
+        content.add(entity);
+        for (QEBGROUP* const group :
+             decorate({entity}, {.layer = ++layer, .name = name, .colour = rgb_color(layer % 6 + 1)}))
+            content.add(group);
+    }
+    return content;
+}
+
+VORNHandleOf<VORNTolmBRepExporter> exporterOf(VORNTolmDocument* document) {
+    return VORNHandleOf<VORNTolmBRepExporter>(new VORNTolmBRepExporter(document));
+}
+
+// How much of each body there is, by what it is called and looks like and where it is filed. Its pieces are all of it.
+std::map<std::string, double> areasByLook(std::vector<BODY*> const& bodies) {
+    std::map<std::string, double> areas;
+    for (BODY* const body : bodies) {
+        VORNString name;
+        rgb_color colour;
+        int layer = -1;
+        ENTITY_LIST groups;
+        api_ct_return_groups(body, groups);
+        Ko_AttribTransfer::getLabel(body, name);
+        Ko_AttribTransfer::getColor(body, colour);
+        for (ENTITY* const group : groups) Ko_AttribTransfer::getID(group, layer);
+        std::ostringstream look;
+        look << VORNStringAsciiCharUtil(name) << ' ' << colour.red() << colour.green() << colour.blue() << ' ' << layer;
+        areas[look.str()] += areaOf(body);
+    }
+    return areas;
+}
+
+std::vector<BODY*> bodiesAmong(ENTITY_LIST const& entities) {
+    std::vector<BODY*> bodies;
+    for (ENTITY* const entity : entities)
+        if (is_BODY(entity)) bodies.push_back(static_cast<BODY*>(entity));
+    return bodies;
+}
+
+std::vector<std::string> structuresOf(std::vector<BODY*> const& bodies) {
+    std::vector<std::string> structures;
+    for (BODY* const body : bodies) structures.push_back(structureOf(body));
+    return structures;
+}
+
+TEST_F(ExportPreparationTest, ADocumentGoesOutWholeAndTheSameEachTime) {
+    forEachFormat([] {
+        for (bool const unstitches : {false, true}) {
+            Ko_OptionDoc::UnstitchNMEdge->SetValue(unstitches);
+            Ko_OptionDoc::UnstitchNMVertex->SetValue(unstitches);
+            Ko_OptionDoc::_exportFreePoints->SetValue(true);
+            ENTITY_LIST const content = mixedContent();
+            auto before = areasByLook(bodiesAmong(content));
+            before[" 000 -1"] = areaOf(loose_face()); // what is loose keeps its looks inside its body
+            VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+            std::vector<std::string> first;
+            for (int time = 0; time < 3; ++time) {
+                VORNEventRecorder const heard;
+                auto const exporter = exporterOf(document);
+                ASSERT_EQ(exporter->DoPreProcess(), VORN_S_OK);
+                std::vector<BODY*> const bodies = preparedBodies(*exporter);
+                EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
+                if (time == 0) first = structuresOf(bodies);
+                EXPECT_EQ(structuresOf(bodies), first);
+                auto const areas = areasByLook(bodies);
+                ASSERT_EQ(areas.size(), before.size());
+                for (auto const& [look, area] : before) EXPECT_NEAR(areas.at(look), area, 1e-4 * area) << look;
+            }
+        }
+    });
+}
+
+TEST_F(ExportPreparationTest, LooseTolerantEdgesAndPointsGoOutLikeAnyOther) {
+    forEachFormat([] {
+        Ko_OptionDoc::_exportFreePoints->SetValue(true);
+        auto* const edge = new TEDGE(vertex_at({0, 0, 0}), vertex_at({3, 0, 0}),
+                                     make_curve(straight({0, 0, 0}, {1, 0, 0})), 0, 9, QEBinterval(0, 3));
+        edge->set_tolerance(0.01);
+        Exported const source({edge, new TVERTEX(new APOINT({7, 7, 7}), 0.01)});
+        std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
+        ASSERT_EQ(bodies.size(), 2u);
+        EXPECT_NEAR(Content(bodies).length, 3, 1e-9);
+        EXPECT_TRUE(Ko_BodyTag::of(bodies[1])->isVertexBody());
+        for (BODY* const body : bodies) EXPECT_EQ(flawsOf(body), "");
+    });
+}
+
+// A small document for which every kind of preparation has something to do.
+struct Fragile {
+    ENTITY_LIST content = [] {
+        BODY* const placed = make_touching_blocks();
+        api_apply_transf(placed, translate_transf({5, 6, 7}));
+        return list_of({make_tetrahedra(), loose_face(), placed, make_cube()});
+    }();
+    VORNHandleOf<VORNTolmDocument> document{new VORNTolmDocument(content)};
+    VORNHandleOf<VORNTolmBRepExporter> exporter = exporterOf(document);
+
+    std::vector<BODY*> exportAgain() {
+        exporter = exporterOf(document);
+        exporter->DoPreProcess();
+        return preparedBodies(*exporter);
+    }
+};
+
+TEST_F(ExportPreparationTest, NoFailureCostsABody) {
+    forEachFormat([] {
+        Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+        Content const undisturbed(Fragile().exportAgain());
+        for (char const* const function : {"API", "api_unstitch_nonmani", "api_separate_body", "api_change_body_trans"})
+            for (int nth = 1;; nth += 1 + nth / 8) {
+                SCOPED_TRACE(testing::Message() << function << ' ' << nth);
+                Fragile fragile;
+                kernel_test_plan plan;
+                VORNEventRecorder const heard;
+                plan.fail(function, 1, nth);
+                fragile.exporter->DoPreProcess();
+                std::vector<BODY*> const bodies = preparedBodies(*fragile.exporter);
+                if (plan.calls(function) < nth) break;
+                if (heard.GetEvents<VORNWarningEvent>().empty()) expectSame(Content(bodies), undisturbed);
+                EXPECT_NEAR(Content(fragile.exportAgain()).area, undisturbed.area, 1e-9);
+            }
+    });
+}
+
+TEST_F(ExportPreparationTest, ACancelledPreparationCanBeDoneAgain) {
+    forEachFormat([] {
+        Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+        auto const undisturbed = structuresOf(Fragile().exportAgain());
+        bool isCancelled = true;
+        for (int polls = 0; isCancelled; ++polls) {
+            Fragile fragile;
+            VORNCallbackShared::RequestAbort(polls);
+            try {
+                fragile.exporter->DoPreProcess();
+                preparedBodies(*fragile.exporter);
+                isCancelled = false;
+            } catch (VORNAbortException const&) {
+            }
+            VORNCallbackShared::ClearAbort();
+            fragile.exporter->DoPreProcess();
+            EXPECT_EQ(structuresOf(preparedBodies(*fragile.exporter)), undisturbed);
+            EXPECT_EQ(structuresOf(fragile.exportAgain()), undisturbed);
+        }
+    });
+}
+
+// Its owner holds on to the body that he gave.
+TEST_F(ExportPreparationTest, PiecesBelongToWhomTheirBodyBelongs) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    for (bool const isDocuments : {false, true}) {
+        ENTITY_LIST list = list_of({make_touching_blocks()});
+        std::vector<BODY*> pieces;
+        {
+            VORNHandleOf<VORNTolmDocument> const document(isDocuments ? new VORNTolmDocument
+                                                                      : new VORNTolmDocument(list));
+            if (isDocuments) document->AppendNativeEntityList(&list);
+            auto const exporter = exporterOf(document);
+            exporter->DoPreProcess();
+            pieces = preparedBodies(*exporter);
+        }
+        ASSERT_EQ(pieces.size(), 2u);
+        EXPECT_EQ(pieces[0], list[0]);
+        for (BODY* const piece : pieces) EXPECT_EQ(piece->dead(), isDocuments);
+    }
+}
+
+TEST_F(ExportPreparationTest, AssembliesPlaceAllPieces) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    BODY* const body = make_touching_blocks();
+    auto* const parts = new EE_LIST(1);
+    parts->add(new KO_PART(body, translate_transf({1, 2, 3})));
+    auto* const below = new KO_ASSEMBLY(parts, nullptr, QEBtransf());
+    auto* const formations = new EE_LIST(1);
+    formations->add(new KO_FORMATION(below, QEBtransf()));
+    Exported const source({body, new KO_ASSEMBLY(nullptr, formations, QEBtransf())});
+    ASSERT_EQ(below->parts().size(), 2u);
+    for (KO_PART const* const part : below->parts()) {
+        EXPECT_NEAR(areaOf(part->body), 6, 1e-9);
+        EXPECT_EQ(part->transform->value().translation()[0], 1);
+    }
+}
+
+TEST_F(ExportPreparationTest, WhatCannotBeUnstitchedLeavesAsSheetsThatLookLikeTheirBody) {
+    Ko_OptionDoc::PreprocessBodyPreProcessGeneric->SetValue(true);
+    BODY* const body = make_touching_blocks();
+    decorate({body}, {.layer = 4, .name = "pair", .colour = rgb_color(2)});
+    auto const before = areasByLook({body});
+    kernel_test_plan plan;
+    plan.fail("api_unstitch_nonmani");
+    VORNEventRecorder const heard;
+    Exported const source({body});
+    std::vector<BODY*> const sheets = preparedBodies(*source.exporter);
+    EXPECT_EQ(sheets.size(), 12u);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    for (BODY* const sheet : sheets) EXPECT_EQ(flawsOf(sheet), "");
+    auto const after = areasByLook(sheets);
+    ASSERT_EQ(after.size(), 1u);
+    EXPECT_NEAR(after.at(before.begin()->first), 12, 1e-9);
+}
+
+TEST_F(ExportPreparationTest, ScarsGoWithTheirMarks) {
+    for (bool const isMarked : {false, true}) {
+        BODY* const body = make_block({0, 0, 0}, {4, 4, 4});
+        std::string const whole = structureOf(body);
+        EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(Ko_BodyTag::of(body)));
+        EDGE* const scar = make_scribe(first_face(body)->loop()->start(), {2, 2, 0});
+        if (isMarked) new NO_MERGE_ATTRIB(scar);
+        EXPECT_NE(structureOf(body), whole);
+        EXPECT_TRUE(VORNPreprocessTolmUtils::removeScarEdges(Ko_BodyTag::of(body)));
+        EXPECT_EQ(structureOf(body), whole);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+    VORNEventRecorder const heard;
+    EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(static_cast<Ko_BodyTag*>(nullptr)));
+    EXPECT_EQ(heard.GetLines().size(), 2u);
+}
+
+bool hasTask(VORNEventRecorder const& heard, std::string const& task) {
+    auto const events = heard.GetEvents<QEBCStartTaskEvent>();
+    return std::ranges::any_of(events, [&](QEBCStartTaskEvent const& event) { return event.task == task; });
+}
+
+TEST_F(ExportPreparationTest, TheFirstFormatThatIsAskedForDecides) {
+    Ko_OptionDoc::PreprocessBodyPreProcessIdeas->SetValue(true);
+    for (bool const isIges : {false, true}) {
+        Ko_OptionDoc::PreprocessBodyPreProcessIges->SetValue(isIges);
+        VORNEventRecorder const heard;
+        Exported const source({make_cube()});
+        preparedBodies(*source.exporter);
+        EXPECT_EQ(hasTask(heard, "PreprocessBsplineConv"), !isIges);
+        EXPECT_EQ(hasTask(heard, "PreprocessSplitPeriodic"), true);
+    }
+}
+
+// What a target format may want to be rid of, and whether a body still has it.
+struct Unwanted {
+    char const* name;
+    BODY* (*make)();
+    bool (*isThere)(BODY*);
+};
+BODY* plainBlock() { return make_block({0, 0, 0}, {4, 4, 4}); }
+bool hasFurtherEdges(BODY* body) { return edgesOf(body).count() > 12; }
+Unwanted const unwanted[] = {
+    {"scars",
+     [] {
+         BODY* const body = plainBlock();
+         make_scribe(first_face(body)->loop()->start(), {2, 2, 0});
+         return body;
+     },
+     hasFurtherEdges},
+    {"slivers",
+     [] {
+         BODY* const body = plainBlock();
+         make_sliver(first_face(body), 0.0005);
+         return body;
+     },
+     [](BODY* body) { return facesOf(body).size() > 6; }},
+    {"short edges",
+     [] {
+         BODY* const body = plainBlock();
+         make_short_start(first_face(body)->loop()->start()->edge(), 0.0005);
+         return body;
+     },
+     hasFurtherEdges},
+    {"crowded knots", [] { return sheetOfKnots(30, 3, 0.0005, 2); },
+     [](BODY* body) { return splineOf(first_face(body))->param_range_u().length() < 0.001; }},
+    {"planes", plainBlock, [](BODY* body) { return !splineOf(first_face(body)); }},
+};
+
+std::string removedFromBodies() {
+    std::string removed;
+    for (auto const& [name, make, isThere] : unwanted) {
+        BODY* const body = make();
+        EXPECT_TRUE(isThere(body));
+        Exported const source({body});
+        preparedBodies(*source.exporter);
+        EXPECT_EQ(flawsOf(body), "") << name;
+        if (!isThere(body)) (removed += removed.empty() ? "" : ", ") += name;
+    }
+    return removed;
+}
+
+TEST_F(ExportPreparationTest, EachFormatIsRidOfWhatItCannotTake) {
+    struct {
+        char const* format;
+        char const* always;
+        char const* onRequest; // with tolerances, clean models and splines asked for
+    } const cases[] = {
+        {"Lorn", "scars, slivers, crowded knots, planes", "scars, slivers, short edges, crowded knots, planes"},
+        {"Pell", "scars, crowded knots", "scars, slivers, short edges, crowded knots"},
+        {"Step", "scars", "scars"},
+        {"Vda", "scars, short edges, planes", "scars, slivers, short edges, planes"},
+        {"Iges", "scars, short edges", "scars, slivers, short edges, planes"},
+        {"Generic", "", "scars, short edges"},
+        {"Ideas", "scars, slivers, planes", "scars, slivers, short edges, planes"},
+        {"Compare", "", "slivers, short edges, planes"},
+        {"any other", "", "slivers, short edges, planes"},
+    };
+    auto each = std::begin(cases);
+    forEachFormat([&] {
+        EXPECT_EQ(removedFromBodies(), each->always);
+        Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(0.001);
+        Ko_OptionDoc::RemoveSmallEdgeTolerance->SetValue(0.001);
+        Ko_OptionDoc::ConvertSpline->SetValue(true);
+        VORNInternalOptionManager::SetOption(VORNOptionName::XTolm_Export_Preprocess_CleanModel, 1);
+        EXPECT_EQ(removedFromBodies(), each++->onRequest);
+        VORNInternalOptionManager::RemoveOption(VORNOptionName::XTolm_Export_Preprocess_CleanModel);
+    });
+}
+
+TEST_F(ExportPreparationTest, WhoWantsOnlyPropertiesGetsTheBodiesAsTheyAre) {
+    for (bool const onlyProperties : {true, false}) {
+        Ko_OptionDoc::PreprocessBodyPreProcessProperties->SetValue(onlyProperties);
+        BODY* const body = make_cube();
+        api_apply_transf(body, translate_transf({5, 6, 7}));
+        Ko_DocumentTag document(nullptr);
+        document.AddBody(body);
+        VORNPreprocessTolmUtils::preProcessBodies(&document);
+        EXPECT_EQ(document.IsPreprocessDone(), !onlyProperties);
+        EXPECT_EQ(body->transform() != nullptr, onlyProperties);
+    }
+}
+
+TEST_F(ExportPreparationTest, StepBodiesAreSplitAtTheirSeamsOrGoOutWhole) {
+    Ko_OptionDoc::PreprocessBodyPreProcessStep->SetValue(true);
+    struct {
+        bool isWanted, fails;
+        int faces, warnings;
+    } const cases[] = {{false, false, 3, 0}, {true, false, 4, 0}, {true, true, 3, 1}};
+    for (auto const& [isWanted, fails, faces, warnings] : cases) {
+        Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(isWanted);
+        BODY* const body = make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+        std::string const before = text_of(body);
+        kernel_test_plan plan;
+        if (fails) plan.fail("api_split_periodic_faces", 1, 1, failure::raised);
+        VORNEventRecorder const heard;
+        Exported const source({body});
+        EXPECT_TRUE(hasTask(heard, "PreprocessSTEP"));
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), warnings);
+        EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), faces);
+        EXPECT_EQ(text_of(body) == before, !isWanted || fails);
+    }
+}
+
+TEST_F(ExportPreparationTest, LooseEntitiesBecomeBodiesOfSplines) {
+    FACE* const face = first_face(make_cube());
+    detail::detach_face(face);
+    Ko_BodyTag* const sheet = VORNPreprocessTolmUtils::vendel_splconvert_entity(face);
+    ASSERT_TRUE(sheet);
+    ASSERT_EQ(sheet->getFaces().count(), 1);
+    EXPECT_TRUE(is_spline(detail::surface_of(first_face(sheet->getDef()))));
+    EXPECT_NEAR(areaOf(sheet->getDef()), 1, 1e-9);
+
+    VERTEX* const vertex = vertex_at({1, 2, 3});
+    EXPECT_TRUE(VORNPreprocessTolmUtils::vendel_splconvert_entity(vertex)->isVertexBody());
+    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump())}) {
+        EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_supported_entity(other));
+        EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_splconvert_entity(other));
+    }
+}
+
+TEST_F(ExportPreparationTest, ABodyThatCannotBecomeSplinesIsNamedAndStaysWithItsOwner) {
+    Ko_OptionDoc::PreprocessBodyPreProcessVda->SetValue(true);
+    BODY* const body = make_cube();
+    decorate({body}, {.name = "lost one"});
+    std::string const before = text_of(body);
+    kernel_test_plan plan;
+    plan.fail("api_clean_entity", 1, 1, failure::raised);
+    VORNEventRecorder const heard;
+    Exported const source({body, make_cube()});
+    EXPECT_EQ(preparedBodies(*source.exporter).size(), 1u);
+    auto const warnings = heard.GetEvents<VORNWarningEvent>();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].text.find("lost one"), std::string::npos);
+    EXPECT_EQ(text_of(body), before);
+    auto const again = exporterOf(source.document);
+    again->DoPreProcess();
+    EXPECT_EQ(preparedBodies(*again).size(), 2u);
+}
+
+TEST_F(ExportPreparationTest, FacesWithoutASurfaceGoWithAWarningEach) {
+    BODY* const body = make_grid(9);
+    for (ENTITY* const face : {facesOf(body)[2], facesOf(body)[5]}) static_cast<FACE*>(face)->set_geometry(nullptr);
+    VORNEventRecorder const heard;
+    Exported const source({body});
+    preparedBodies(*source.exporter);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 2u);
+    EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), 7);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+TEST_F(ExportPreparationTest, PellSheetsAreCalledAfterTheirOnlyFace) {
+    Ko_OptionDoc::PreprocessBodyPreProcessPell->SetValue(true);
+    for (char const* const own : {"", "sheet"}) {
+        BODY* const body = make_patch();
+        Ko_AttribTransfer::setLabel(first_face(body), "face");
+        if (*own) Ko_AttribTransfer::setLabel(body, own);
+        Exported const source({body});
+        preparedBodies(*source.exporter);
+        VORNString name;
+        Ko_AttribTransfer::getLabel(body, name);
+        EXPECT_TRUE(name.equals(*own ? own : "face"));
+    }
+}
+
+TEST_F(ExportPreparationTest, PellTrimsEdgesWhileItSplitsAndNoLonger) {
+    Ko_OptionDoc::PreprocessBodyPreProcessPell->SetValue(true);
+    Ko_OptionDoc::SplitBody->SetValue(true);
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    for (bool const isCancelled : {false, true}) {
+        bool wasOn = false;
+        kernel_test_plan plan;
+        plan.act("api_split_periodic_faces", [&] {
+            wasOn = VORNOptionUtils::GetBoolValue(Ko_OptionDoc::TrimAllEdgesAfterSplit);
+            if (isCancelled) throw VORNAbortException();
+        });
+        Exported const source({make_cube()});
+        try {
+            preparedBodies(*source.exporter);
+            EXPECT_FALSE(isCancelled);
+        } catch (VORNAbortException const&) {
+        }
+        EXPECT_TRUE(wasOn);
+        EXPECT_FALSE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::TrimAllEdgesAfterSplit));
+    }
+}
+
+TEST_F(ExportPreparationTest, ASolidStaysClosedWhereATinyFaceGoes) {
+    Ko_OptionDoc::PreprocessBodyPreProcessGeneric->SetValue(true);
+    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 3e-6);
+    Exported const source({body});
+    preparedBodies(*source.exporter);
+    EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), 2);
+    EXPECT_TRUE(Ko_BodyTag::of(body)->isClosedSolid());
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+} // namespace

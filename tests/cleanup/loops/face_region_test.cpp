@@ -1,0 +1,214 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "cleanup/loops/ko_faceregion.h"
+#include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_selectisoline.h"
+#include "model/ko_looptag.h"
+#include "platform/framework/base/errors.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "tests/support/sample_bodies.h"
+#include "tests/support/shaping.h"
+
+namespace {
+
+using Node = Ko_ContainmentClassifier::Ko_ContainmentSetElement;
+
+QEBunit_vector const up(0, 0, 1);
+plane const flat({0, 0, 0}, up);
+cone const tube(ellipse({0, 0, 0}, up, {2, 0, 0}, 1.0), 0.0, 1.0);
+sphere const ball({0, 0, 0}, 2.0);
+torus const tyre({0, 0, 0}, up, 5, 2);
+
+struct {
+    char const* name;
+    surface const& ground;
+} const grounds[] = {{"plane", flat}, {"cylinder", tube}, {"sphere", ball}, {"torus", tyre}};
+
+// Wherever the loops lie, also across a seam, and whichever way they run.
+TEST(LoopContainment, TellsWhichLoopIsInside) {
+    for (auto const& [name, ground] : grounds)
+        for (double const v : {-0.7, 0.1, 2.5, 5.5})
+            for (int holes = 0; holes < 8; ++holes) {
+                SCOPED_TRACE(testing::Message() << name << " at " << v << ", reversed " << holes);
+                FACE* const face = make_squares(ground, {{-1, v, 1.5, (holes & 1) != 0},
+                                                         {-0.6, v + 0.2, 0.3, (holes & 2) != 0},
+                                                         {-0.2, v + 0.7, 0.2, (holes & 4) != 0}});
+                std::vector<LOOP*> const loops = detail::chain(face->loop());
+                auto const relation = [&](int a, int b) {
+                    return Ko_PeripheryOrHoleLoopContainment(loops[a], loops[b]).classify();
+                };
+                EXPECT_EQ(relation(0, 1), Ko_LoopContainment::SecondInFirst);
+                EXPECT_EQ(relation(2, 0), Ko_LoopContainment::FirstInSecond);
+                EXPECT_EQ(relation(1, 2), Ko_LoopContainment::Apart);
+            }
+}
+
+// How the tree sees the face: each loop that needs reversal is flagged, and who is bad has more than holes in a
+// periphery.
+TEST(FaceRegion, JudgesItsFace) {
+    struct {
+        char const* name;
+        std::vector<uv_square> squares;
+        std::vector<bool> flags;
+        bool isBad;
+    } const cases[] = {
+        {"one loop", {{0, 0, 1}}, {false}, false},
+        {"reversed", {{0, 0, 1, true}}, {true}, true},
+        {"two holes", {{0.2, 0.2, 0.2, true}, {0, 0, 1}, {0.6, 0.6, 0.2, true}}, {false, false, false}, false},
+        {"hole as a periphery", {{0, 0, 1}, {0.2, 0.2, 0.2}}, {false, true}, true},
+        {"side by side", {{0, 0, 1}, {0, 1.2, 0.4}}, {false, false}, true},
+        {"island", {{0, 0, 1}, {0.2, 0.2, 0.6, true}, {0.3, 0.3, 0.2}}, {false, false, false}, true},
+    };
+    for (auto const& [name, squares, flags, isBad] : cases)
+        for (int kind = 0; kind < 4; ++kind) {
+            SCOPED_TRACE(testing::Message() << name << " on a " << grounds[kind].name);
+            FACE* const face = make_squares(grounds[kind].ground, squares);
+            Ko_FaceRegionHandle const regions[] = {new Ko_PlanarFaceRegion(face), new Ko_CylindricalFaceRegion(face),
+                                                   new Ko_SphericalFaceRegion(face), new Ko_ToroidalFaceRegion(face)};
+            Ko_FaceRegionHandle const region = regions[kind];
+            EXPECT_TRUE(region->isBadFace());
+            ASSERT_TRUE(region->classifyLoops());
+            EXPECT_EQ(region->getCount(), int(squares.size()));
+            EXPECT_EQ(region->isBadFace(), isBad);
+            std::vector<LOOP*> const loops = detail::chain(face->loop());
+            for (std::size_t i = 0; i < loops.size(); ++i) {
+                Ko_FaceBndry* boundary = nullptr;
+                ASSERT_TRUE(region->fetchBoundary(Ko_LoopTag::of(loops[i]), boundary, nullptr));
+                EXPECT_EQ(boundary->first.needsReversal, flags[i]);
+            }
+        }
+}
+
+// A perforated sheet has thousands of holes: each is compared with few others.
+TEST(FaceRegion, ComparesFewLoops) {
+    struct Counting : Ko_PlanarFaceRegion {
+        using Ko_PlanarFaceRegion::Ko_PlanarFaceRegion;
+        int findRelation(Ko_FaceBndry const& newBoundary, Ko_FaceBndry const& nodeBoundary) override {
+            ++compared;
+            return Ko_PlanarFaceRegion::findRelation(newBoundary, nodeBoundary);
+        }
+        int compared = 0;
+    };
+    std::vector<uv_square> squares;
+    for (int i = 0; i < 400; ++i) squares.push_back({1.0 + 2 * (i % 20), 1.0 + 2 * (i / 20), 1, true});
+    squares.push_back({0, 0, 41});
+    auto* const region = new Counting(make_squares(flat, squares));
+    Ko_FaceRegionHandle const owner = region;
+    EXPECT_TRUE(region->classifyLoops());
+    EXPECT_FALSE(region->isBadFace());
+    EXPECT_EQ(region->getCount(), 401);
+    EXPECT_LE(region->compared, 401);
+}
+
+// The wall of a hole between its two rims, or closed by a pole in place of one of them.
+TEST(FaceRegion, RingsWithTheMaterialOnTheWrongSideNeedReversal) {
+    cone const funnel(ellipse({0, 0, 0}, up, {2, 0, 0}, 1.0), -0.6, 0.8); // its apex is up
+    struct {
+        char const* name;
+        surface const& ground;
+        std::vector<double> heights;
+        bool canBeSorted;
+    } const cases[] = {{"cylinder", tube, {0, 1}, true},
+                       {"cylinder from above", tube, {1, 0}, true},
+                       {"open cylinder", tube, {0}, false},
+                       {"cone to its apex", funnel, {0.5}, true},
+                       {"three rings", tube, {0, 1, 2}, false}};
+    for (auto const& [name, ground, heights, canBeSorted] : cases)
+        for (int reversed = 0; reversed < 1 << heights.size(); ++reversed) {
+            SCOPED_TRACE(testing::Message() << name << ", reversed " << reversed);
+            std::vector<std::vector<detail::loop_side>> sides;
+            for (double const height : heights) {
+                double const radius = &ground == &funnel ? 2.0 - 0.75 * height : 2.0;
+                sides.push_back({{make_circle({0, 0, height}, up, {radius, 0, 0}), height != heights[0]}});
+            }
+            FACE* const face = make_face(ground, sides);
+            if (heights.front() > heights.back())
+                for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+            std::vector<LOOP*> const loops = detail::chain(face->loop());
+            for (std::size_t i = 0; i < loops.size(); ++i)
+                if (reversed >> i & 1) reverse_loop(loops[i]);
+            Ko_FaceRegionHandle const region = new Ko_CylindricalFaceRegion(face);
+            ASSERT_EQ(region->classifyLoops(), canBeSorted);
+            if (!canBeSorted) continue;
+            Ko_FaceBndry const& root = region->getRoot()->boundary;
+            EXPECT_EQ(root.first.needsReversal, (reversed & 1) != 0);
+            EXPECT_EQ(root.second.needsReversal, (reversed & 2) != 0);
+            EXPECT_EQ(region->isBadFace(), heights.size() == 2 || reversed);
+        }
+}
+
+TEST(FaceRegion, AHoleInABandIsInsideIt) {
+    FACE* const face = make_squares(tube, {{0.2, 0.1, 0.4, true}});
+    std::vector<LOOP*> loops{detail::make_loop({{make_circle({0, 0, 0}, up, {2, 0, 0}), 0}}), face->loop(),
+                             detail::make_loop({{make_circle({0, 0, 2}, up, {2, 0, 0}), 1}})};
+    detail::set_parts(face, loops);
+    Ko_FaceRegionHandle const region = new Ko_CylindricalFaceRegion(face);
+    EXPECT_TRUE(region->classifyLoops());
+    Node const* const root = region->getRoot();
+    EXPECT_EQ(root->boundary.second.loop, Ko_LoopTag::of(loops[2]));
+    ASSERT_TRUE(root->child);
+    EXPECT_EQ(root->child->boundary.first.loop, Ko_LoopTag::of(loops[1]));
+    EXPECT_FALSE(root->child->boundary.first.needsReversal);
+}
+
+TEST(FaceRegion, APartOfTheTreeGoesToTheRegionOfANewFace) {
+    FACE* const face = make_squares(ball, {{0, 0, 0.2}, {0.5, 0, 0.5}, {0.6, 0.1, 0.2, true}});
+    Ko_FaceRegionHandle const region = new Ko_SphericalFaceRegion(face);
+    ASSERT_TRUE(region->classifyLoops());
+    Node* const second = region->getRoot()->next;
+    region->getRoot()->next = nullptr;
+    FACE* const other = make_squares(ball, {});
+    Ko_FaceRegionHandle const part = region->subset(second, other);
+    EXPECT_EQ(part->getFace(), other);
+    EXPECT_EQ(part->getSurfaceType(), Gk_SurfaceType3::Sphere);
+    EXPECT_FALSE(region->isBadFace() || part->isBadFace());
+    Ko_FaceBndry* boundary = nullptr;
+    EXPECT_FALSE(region->fetchBoundary(second->boundary.first.loop, boundary, nullptr));
+    EXPECT_TRUE(part->fetchBoundary(second->child->boundary.first.loop, boundary, nullptr));
+}
+
+TEST(SelectIsoLine, RunsThroughTheWidestGapBetweenVertices) {
+    double constexpr pi = std::numbers::pi;
+    struct {
+        char const* name;
+        surface const& ground;
+        std::vector<uv_square> squares;
+        bool flip, alongV;
+        double at;
+    } const cases[] = {
+        {"as broad as high", flat, {{0, 0, 4}, {1, 1, 1}}, false, false, 3.0},
+        {"the other way", flat, {{0, 0, 4}, {2, 1, 1.5}}, true, true, 1.0},
+        {"round a cylinder", tube, {{0, 1, 2}, {0.5, 1.2, 0.3}}, false, false, 2.25},
+        {"over its seam", tube, {{0, 5.5, 2}, {0.5, 5.6, 0.1}}, false, false, 6.6 - 2 * pi},
+        {"ball", ball, {{0, 0, 1}}, false, false, 0.5},
+    };
+    for (auto const& [name, ground, squares, flip, alongV, at] : cases) {
+        SCOPED_TRACE(name);
+        VORNDynamicArray<LOOP*> loops;
+        for (LOOP* const loop : detail::chain(make_squares(ground, squares)->loop())) loops.add(loop);
+        bool isAlongV = !alongV;
+        QEBpar_pos const found = Ko_SelectIsoLine(loops).selectParam(isAlongV, flip);
+        EXPECT_EQ(isAlongV, alongV);
+        EXPECT_NEAR(found.u, at, 1e-9);
+        EXPECT_EQ(found.u, found.v);
+    }
+}
+
+// A torus closes both ways: the line leads across the ring, to the other one of its band.
+TEST(SelectIsoLine, CrossesRings) {
+    for (bool const alongV : {true, false}) {
+        EDGE* const ring =
+            alongV ? make_circle({0, 0, 2}, up, {5, 0, 0}) : make_circle({5, 0, 0}, QEBunit_vector(0, 1, 0), {2, 0, 0});
+        LOOP* const loop = make_face(tyre, {{{ring, 0}}})->loop();
+        bool const turnsInU = ps_polygon(loop).turns_u();
+        bool isAlongV = !turnsInU;
+        Ko_SelectIsoLine(VORNDynamicArray<LOOP*>(1, loop)).selectParam(isAlongV, false);
+        EXPECT_EQ(isAlongV, turnsInU);
+    }
+}
+
+} // namespace

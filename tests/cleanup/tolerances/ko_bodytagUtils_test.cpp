@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <string_view>
+
+#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "tests/healing/saw.h"
+#include "tests/support/body_variants.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
+#include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
+#include "tests/support/structure.h"
+
+namespace {
+
+// What every repair of an edge leaves as it was.
+void expectWhole(BODY* body, double area, double volume) {
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
+    EXPECT_NEAR(volumeOf(body), volume, 1e-5 * std::abs(volume));
+}
+
+TEST(EdgeCurvesTest, ComeBackFromBothFaces) {
+    for (real_part const& part : real_parts())
+        for (BodyVariant const& variant : bodyVariants) {
+            if (std::string_view(part.name) == "pin with a rounded shoulder")
+                continue; // faces that touch meet anywhere
+            BODY* const body = variant.apply(part.make());
+            double const area = areaOf(body), volume = volumeOf(body);
+            int found = 0;
+            for (ENTITY* const entity : edgesOf(body)) {
+                SCOPED_TRACE(testing::Message() << part.name << ", " << variant.name << ", edge " << found);
+                auto* const edge = static_cast<EDGE*>(entity);
+                CURVE* const old = edge->geometry();
+                old->pin();
+                int const sense = edge->sense();
+                QEBinterval const range = edge->param_range();
+                edge->set_geometry(nullptr);
+                if (AddCurveToEdge(edge)) {
+                    ++found;
+                } else {
+                    edge->set_geometry(old);
+                    edge->set_sense(sense);
+                    edge->set_param_range(range);
+                }
+                old->unpin();
+            }
+            SCOPED_TRACE(testing::Message() << part.name << ", " << variant.name);
+            EXPECT_GT(found, 0);
+            expectWhole(body, area, volume);
+        }
+}
+
+TEST(EdgeSplittingTest, EachPieceHasASmoothCurveOfItsOwn) {
+    for (BodyVariant const& variant : bodyVariants) {
+        if (std::string_view(variant.name) == "copied" || std::string_view(variant.name) == "restored") continue;
+        SCOPED_TRACE(variant.name);
+        Saw const saw(3);
+        BODY* const body = variant.apply(saw.body);
+        double const area = areaOf(body);
+        ENTITY_LIST pieces;
+        EXPECT_TRUE(splitEdge(saw.blade->coedge(), pieces));
+        EXPECT_EQ(pieces.count(), 6);
+        EXPECT_EQ(pieces[5], saw.blade);
+        for (ENTITY* const piece : pieces) {
+            auto* const edge = static_cast<EDGE*>(piece);
+            EXPECT_TRUE(edge->geometry()->equation()->param_range() == detail::curve_range(edge));
+        }
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-9 * area);
+        EXPECT_FALSE(splitEdge(saw.blade->coedge(), pieces)) << "nothing is left to split";
+    }
+}
+
+TEST(EdgeCurvesTest, ClosedOnesMayStopAHairsBreadthShort) {
+    for (double const gap : {1e-4, 1.4e-4})
+        for (BodyVariant const& variant : bodyVariants) {
+            SCOPED_TRACE(testing::Message() << gap << ", " << variant.name);
+            BODY* const body = variant.apply(ofSplines(make_frustum({0, 0, 0}, {0, 0, 5}, 3, 2)));
+            openCurves(body, gap);
+            for (ENTITY* const entity : edgesOf(body)) {
+                auto* const edge = static_cast<EDGE*>(entity);
+                bool const isRim = edge->closed();
+                fixCurves(edge);
+                EXPECT_EQ(detail::curve_of(edge)->closed(), isRim && gap < 1.3e-4);
+            }
+            EXPECT_EQ(flawsOf(body) == "", gap < 1.3e-4);
+        }
+}
+
+TEST(EdgeCurvesTest, ALoopThatTheEdgeDoesNotRunGoes) {
+    QEBposition const poles[] = {{0, 0, 0}, {10, 10, 0}, {-4, 10, 0}, {6, 0, 0}}; // crosses itself at 0.146 and 0.854
+    double const knots[] = {0, 0, 0, 0, 1, 1, 1, 1};
+    for (QEBinterval const& range : {QEBinterval(0.3, 0.7), QEBinterval(0.1, 0.9)}) {
+        intcurve const shape(bs3_curve_from_ctrlpts(3, 0, 0, 0, 4, poles, nullptr, 0, 8, knots, 0), 0.0);
+        auto* const edge = new EDGE(vertex_at(shape.eval_position(range.low())),
+                                    vertex_at(shape.eval_position(range.high())), make_curve(shape), 0, 9, range);
+        QEBposition const middle = edge->middle_position();
+        fixCurves(edge);
+        EXPECT_EQ(detail::curve_of(edge)->param_range(), range);
+        EXPECT_NEAR(edge->middle_position().distance_to_point(middle), 0.0, 1e-12);
+    }
+}
+
+} // namespace
