@@ -528,7 +528,6 @@ double enclosed_volume(std::vector<FACE*> const& faces, double accuracy) {
 }
 
 double enclosed_volume(BODY* body, double accuracy) { return enclosed_volume(faces_of(body), accuracy); }
-double enclosed_volume(SHELL* shell, double accuracy) { return enclosed_volume(faces_of(shell), accuracy); }
 
 } // namespace detail
 

@@ -10,7 +10,6 @@ namespace detail {
 // What faces enclose together: below zero when they look inwards, as those of a cavity do. Like the volume of a whole body
 // (loops.h), it is without the body's transform.
 double enclosed_volume(std::vector<FACE*> const&, double accuracy);
-double enclosed_volume(SHELL*, double accuracy);
 }
 
 #pragma GCC visibility pop

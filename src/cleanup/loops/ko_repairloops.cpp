@@ -1,6 +1,7 @@
 #include "cleanup/loops/ko_repairloops.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <numbers>
 
@@ -56,6 +57,25 @@ bool canBeJudged(Ko_FaceRegion* region) {
     return !api_check_face_loops(region->getFace(), counts).ok();
 }
 
+// False: beside a pole, a cut can miss a loop by a hair and bound the rest of the sphere. Nothing has changed then.
+bool splitAtSeam(FACE* face, double v) {
+    FACE const* const behind = face->next();
+    auto const area = [&] {
+        double sum = 0.0, achieved = 0.0;
+        for (FACE* piece = face; piece && piece != behind; piece = piece->next())
+            sum += ent_area_prop(piece, 0.001, achieved).area();
+        return sum;
+    };
+    return error_trap([&] {
+               all_or_nothing([&] {
+                   double const before = area();
+                   check_outcome(api_split_face(face, 0, 0, v));
+                   if (std::abs(area() - before) > 0.01 * before) detail::fail();
+               });
+           })
+        .ok();
+}
+
 // Where its surface begins anew. Loops that run the wrong way bound the rest of the sphere, so only a face that is
 // surely meant as it is gets divided.
 void splitSphericalFaces(Ko_BodyTag* body) {
@@ -68,7 +88,7 @@ void splitSphericalFaces(Ko_BodyTag* body) {
         if (!atLow && !(box.v_range() >> pi)) continue;
         Ko_FaceRegionHandle const region = createRegion(face);
         if (!region->classifyLoops() || region->isBadFace()) continue;
-        error_trap([&] { check_outcome(api_split_face(face, 0, 0, atLow ? -pi : pi)); });
+        splitAtSeam(face, atLow ? -pi : pi);
     }
 }
 
