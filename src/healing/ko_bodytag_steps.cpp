@@ -50,7 +50,7 @@ bool isMostlyInsideOut(Ko_BodyTag const* view) {
             if (view->CheckContainmentOf() == point_inside) api_reverse_body(view->getDef());
             // A cavity's faces may be as wrong as those round it, though they agree.
             for (LUMP* const lump : detail::chain(view->getDef()->lump()))
-                ko_turn_outwards(lump, [](auto const&) { return true; });
+                ko_turn_outwards(lump, [](FACE*) { return true; });
             for (int i = 0; i < faces.count(); ++i) turned += static_cast<FACE*>(faces[i])->sense() != senses[i];
             detail::fail();
         });

@@ -1,10 +1,12 @@
 #include "cleanup/loops/ko_neighbours.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 
 #include "cleanup/loops/ko_settlesenses.h"
 #include "platform/kernel/modelling/boxes.h"
+#include "platform/kernel/modelling/containment.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -60,7 +62,26 @@ namespace {
 struct Piece {
     std::vector<FACE*> faces;
     QEBbox box{};
-    bool isClosed = true; // and its faces agree
+    bool isClosed = true;                      // and its faces agree
+    std::optional<detail::enclosure> inside{}; // made when somebody first asks what lies there
+
+    // Pieces may touch, and the first corner that lies off this one tells. Far away is outside, whichever way the faces
+    // look.
+    bool isRound(Piece const& other) {
+        if (&other == this || !isClosed || !(box >> other.box)) return false;
+        if (!inside) inside.emplace(faces);
+        point_containment const outside =
+            inside->side_of(box.high() + (box.high() - box.low()) + QEBvector(1, 1.1, 1.2));
+        for (FACE* const face : other.faces) {
+            ENTITY_LIST corners;
+            get_vertices(face, corners);
+            for (ENTITY* const corner : corners)
+                if (point_containment const side = inside->side_of(static_cast<VERTEX*>(corner)->geometry()->coords());
+                    side != point_boundary)
+                    return side != outside;
+        }
+        return false;
+    }
 };
 
 std::vector<Piece> piecesOf(LUMP* lump) {
@@ -95,14 +116,12 @@ std::vector<Piece> piecesOf(LUMP* lump) {
 
 } // namespace
 
-void ko_turn_outwards(LUMP* lump, std::function<bool(std::vector<FACE*> const&)> const& concerns) {
-    std::vector<Piece> const pieces = piecesOf(lump);
+void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn) {
+    std::vector<Piece> pieces = piecesOf(lump);
     for (Piece const& piece : pieces) {
-        if (!piece.isClosed || !concerns(piece.faces)) continue;
-        auto const isRound = [&](Piece const& other) {
-            return &other != &piece && other.box >> piece.box.low() && other.box >> piece.box.high();
-        };
-        bool const isCavity = std::ranges::count_if(pieces, isRound) % 2 == 1;
+        if (!piece.isClosed || !std::ranges::all_of(piece.faces, mayTurn)) continue;
+        bool const isCavity =
+            std::ranges::count_if(pieces, [&](Piece& other) { return other.isRound(piece); }) % 2 == 1;
         if ((detail::enclosed_volume(piece.faces, 0.01) < 0.0) != isCavity)
             for (FACE* const face : piece.faces) api_reverse_face(face);
     }

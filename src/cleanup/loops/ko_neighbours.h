@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <vector>
 
 class COEDGE;
 class FACE;
@@ -24,6 +23,6 @@ bool ko_turn_by_neighbours(FACE* face);
 int  ko_side_of_seam(ps_polygon const& loop);                  // 1: so it is, -1: it lies beside its seam, 0: it has none
 bool ko_lies_beside_its_seam(FACE* face);
 
-// Turns the closed pieces of a lump that look the wrong way: a cavity has to look inwards, all others outwards. Where faces
-// disagree nobody can tell. `concerns` chooses among them.
-void ko_turn_outwards(LUMP* lump, std::function<bool(std::vector<FACE*> const&)> const& concerns);
+// Turns the closed pieces of a lump that look the wrong way: a cavity has to look inwards, all others outwards. Left alone are
+// those whose faces disagree, or of which one may not turn.
+void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn);

@@ -387,12 +387,8 @@ private:
             if (SHELL* const shell = each.face->shell(); shell && shell->lump()) lumps.insert(shell->lump());
         }
         // All of a piece may have followed the wrong half of it.
-        auto const hasChanged = [&](std::vector<FACE*> const& piece) {
-            auto const isListed = [&](FACE* face) { return questionOf(face->loop()) != truth_; };
-            auto const isChanged = [&](FACE* face) { return faces_[owners_[questionOf(face->loop())]].isChanged(); };
-            return std::ranges::all_of(piece, isListed) && std::ranges::any_of(piece, isChanged);
-        };
-        for (LUMP* const lump : lumps) ko_turn_outwards(lump, hasChanged);
+        for (LUMP* const lump : lumps)
+            ko_turn_outwards(lump, [&](FACE* face) { return questionOf(face->loop()) != truth_; });
     }
 
     Questions questions_;

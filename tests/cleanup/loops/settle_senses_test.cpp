@@ -68,11 +68,12 @@ TEST(SettleSenses, ManyFaultsAtOnceAreMended) {
         }
 }
 
-// Of two solids and a void in one shell, each is settled by what it encloses.
+// A void in a block, and a pin that stands free in its bore, all in one shell.
 TEST(SettleSenses, EachPieceOfAShellLooksItsOwnWay) {
-    BODY* const body = make_block({0, 0, 0}, {9, 9, 9});
+    BODY* const body = make_drilled_block({0, 0, 0}, {20, 20, 9}, 5);
+    double const block = volumeOf(body);
     SHELL* const shell = first_face(body)->shell();
-    for (BODY* const other : {make_block({2, 2, 2}, {5, 5, 5}), make_block({20, 0, 0}, {22, 2, 2})})
+    for (BODY* const other : {make_block({1, 1, 1}, {3, 3, 3}), make_block({9, 9, 3}, {11, 11, 6})})
         for (FACE* const face : facesOf(other)) {
             detail::detach_face(face);
             detail::attach_face(shell, face);
@@ -80,7 +81,7 @@ TEST(SettleSenses, EachPieceOfAShellLooksItsOwnWay) {
     for (FACE* const face : facesOf(body)) reverse_loops(face);
     settle(body);
     EXPECT_EQ(flawsOf(body), "");
-    EXPECT_NEAR(volumeOf(body), 729 - 27 + 8, 1e-6);
+    EXPECT_NEAR(volumeOf(body), block - 8 + 12, 1e-6);
 }
 
 TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
