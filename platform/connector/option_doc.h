@@ -7,7 +7,7 @@
 
 #pragma GCC visibility push(default)
 
-// The internal options of kernel documents, one pointer each.
+// The internal options of kernel documents, one pointer each. Users' options are mapped to them (option_names.h).
 //
 // A pointer leads to the option manager's object at "/XTolm/" + name, so both doors open on one option. Names with a
 // leading underscore stand there without it and with a capital: "/XTolm/TranslateAssemblyFeatures". An option that is not
@@ -15,26 +15,81 @@
 // pointer to null. What is set during a conversion holds for that one alone (VORNConverter).
 class Ko_OptionDoc {
 public:
-    // false at load
+    // Switches, off at load
     static inline VORNOption
-        *AcceptBadData, *AcceptPCurvesForAnalytics, *AllSheetsInSingleBody, *AllowNonManiVertex, *ApproximateSurf,
-        *AttachSrcFileUnitAsAttrib, *ChangeVertexGeom, *CheckAndFixG13dCrv, *CheckBody, *CheckConeAxisDirection,
-        *CheckTolmTolerizeUsability, *ChkForSmallEdges, *ConicAsNUBS, *ConvertSpline, *CreateExactCurve,
-        *CreateIntCurve, *CreateIntersectionCurve, *CreateSeparateWireBodies, *CreateSingleEdgeWires,
-        *EnableDebugPrintfs, *EnableSurfaceSimplification, *ExportSplineOnly, *ExtendIfPCrvOutsideSrf,
-        *FixBadSurfaceClosure, *FixCntrlPtCoincidence, *FixCrvSelfIntxn, *FixCtrlPtCoinOfPCurve, *FixCurveSense,
-        *FixNullEdgeAtApex, *GetCorrectSurfaceSpan, *HealAssemBodiesAfterCompleteTranslation, *HealBody,
-        *ImportMultipleFaces2DShellAsTrim, *ImportSingleFace2DShellAsTopology, *MakeBs3CrvPeriodic,
-        *MakeG13dCrvAlways, *MergeC1Edges, *NeedAnalyticWhileSplining, *OutputAcornBodyAsVERTEX,
-        *OverridePCurvesOnScarEdges, *PropEdgeReqd, *RepairGeometry, *RepairTrim, *ScaleBndBoxCnvrtToSpline,
-        *SplineAsRational, *SplitAllNonG1ContinuousFaces, *SplitAtG1Disc, *SplitBody, *SplitEdgesAtPoles,
-        *SplitPeriodic, *SplitPeriodicPreProcess, *TransferAttribute, *TransferLayer, *TransferOldIgesHuskAsAttribs,
-        *TransferSelectionSets, *TranslateAllStates, *TranslateGroupAsAssemblies, *TranslateOldTolmGenericAttributes,
-        *TrimAllEdgesAfterSplit, *TrimSurfsWithoutErr, *UnstitchNMEdge, *UnstitchNMVertex, *UseDefaultGeomImporter,
-        *UseDifferentKnotTol, *UseNewApi, *UseSurfaceLimits, *_checkAndFixReverseBody, *_exportFreePoints,
-        *_transferWorkPlanes, *_translateAssemblyFeatures;
+        *AcceptBadData,                             // faces without a surface stay
+        *AcceptPCurvesForAnalytics,                 // planes and their kin keep the source's parameter curves, too
+        *AllSheetsInSingleBody,                     // the trimmed faces of an import make one body, not one each
+        *AllowNonManiVertex,                        // coincident vertices merge even if solids then touch in a point
+        *ApproximateSurf,                           // swept and spun lines become planes and cones where they can
+        *AttachSrcFileUnitAsAttrib,                 // bodies remember the source's unit
+        *ChangeVertexGeom,                          // coincident vertices are moved together, rather than become tolerant
+        *CheckAndFixG13dCrv,                        // B-spline curves lose corners that hardly turn
+        *CheckBody,                                 // bodies are checked, and the host is told how many are sound
+        *CheckConeAxisDirection,                    // cylinders and cones run round their axis as the source's do
+        *CheckTolmTolerizeUsability,                // edges become tolerant the kernel's newer way
+        *ChkForSmallEdges,                          // closed faces are not split where that leaves a tiny edge
+        *ConicAsNUBS,                               // what becomes a B-spline becomes a non-rational one
+        *ConvertSpline,                             // bodies leave as B-splines
+        *CreateExactCurve,                          // edges lie exactly where their faces meet
+        *CreateIntCurve,                            // B-spline edges know the surfaces on which they lie
+        *CreateIntersectionCurve,                   // edges are made by intersecting the surfaces that the source names
+        *CreateSeparateWireBodies,                  // wires that don't hang together become a body each
+        *CreateSingleEdgeWires,                     // each wire edge becomes a body of its own
+        *EnableDebugPrintfs,                        // diagnostic lines, for the developer
+        *EnableSurfaceSimplification,               // B-splines that are planes or their kin leave as these
+        *ExportSplineOnly,                          // surfaces answer as B-splines, whatever they are
+        *ExtendIfPCrvOutsideSrf,                    // surfaces grow to their parameter curves
+        *FixBadSurfaceClosure,                      // B-spline surfaces whose seam nearly closes are closed
+        *FixCntrlPtCoincidence,                     // control points that coincide are spread
+        *FixCrvSelfIntxn,                           // curves lose loops in which they run back through themselves
+        *FixCtrlPtCoinOfPCurve,                     // the same as FixCntrlPtCoincidence, for parameter curves
+        *FixCurveSense,                             // wire edges that run against their curve are turned
+        *FixNullEdgeAtApex,                         // the edges around a faulty cone apex get exact curves
+        *GetCorrectSurfaceSpan,                     // for the source: surfaces come as wide as they are there
+        *HealAssemBodiesAfterCompleteTranslation,   // an assembly's bodies are healed once all of it is there
+        *HealBody,                                  // bodies are healed after their import
+        *ImportMultipleFaces2DShellAsTrim,          // a sheet of several faces comes as trimmed faces
+        *ImportSingleFace2DShellAsTopology,         // a sheet of one face comes with its topology, not as a trimmed face
+        *MakeBs3CrvPeriodic,                        // B-spline curves whose ends meet smoothly are marked periodic
+        *MakeG13dCrvAlways,                         // with CheckAndFixG13dCrv: curves without a corner, too
+        *MergeC1Edges,                              // smoothly joined edges become one, in the Pell repair
+        *NeedAnalyticWhileSplining,                 // B-splines remember the plane, cylinder or other form that they were
+        *OutputAcornBodyAsVERTEX,                   // point bodies become free vertices
+        *OverridePCurvesOnScarEdges,                // edges with the same face on both sides get new parameter curves
+        *PropEdgeReqd,                              // standard repair: closed B-spline faces are split
+        *RepairGeometry,                            // IGES repair: forms of curves and surfaces are mended first
+        *RepairTrim,                                // trimming curves are repaired: gaps, overlaps, directions
+        *ScaleBndBoxCnvrtToSpline,                  // faces become B-splines one by one, with a margin round each
+        *SplineAsRational,                          // rational B-splines may leave as they are
+        *SplitAllNonG1ContinuousFaces,              // STEP repair: creased faces are split also where the surface is exact
+        *SplitAtG1Disc,                             // trimming curves are cut at their corners
+        *SplitBody,                                 // closed faces and edges are split where a target's preparation asks for it
+        *SplitEdgesAtPoles,                         // edges that run over a pole are split there
+        *SplitPeriodic,                             // closed faces are split before bodies become B-splines
+        *SplitPeriodicPreProcess,                   // closed faces and edges are split before a body leaves
+        *TransferAttribute,                         // names, colours, notes and the like
+        *TransferLayer,                             // layers and layer filters
+        *TransferOldIgesHuskAsAttribs,              // attributes of the old IGES family become those of today
+        *TransferSelectionSets,                     // selection sets
+        *TranslateAllStates,                        // Inventor repair: wires and points stay
+        *TranslateGroupAsAssemblies,                // groups don't come as groups
+        *TranslateOldTolmGenericAttributes,         // names and looks are also looked for where old models have them
+        *TrimAllEdgesAfterSplit,                    // split edges keep no more of their curve than they cover
+        *TrimSurfsWithoutErr,                       // sound surfaces are cut down to their faces, too
+        *UnstitchNMEdge,                            // bodies are taken apart at edges where more than two faces meet
+        *UnstitchNMVertex,                          // bodies are taken apart at points where they merely touch
+        *UseDefaultGeomImporter,                    // geometry comes through the plain geometry importer
+        *UseDifferentKnotTol,                       // KnotTol tells which knots are one
+        *UseNewApi,                                 // an offset surface that the kernel faults is made anew
+        *UseSurfaceLimits,                          // surfaces keep their limits, and are not cut down to their faces
+        *_checkAndFixReverseBody,                   // solids that are inside out are turned
+        *_exportFreePoints,                         // free points leave, too
+        *_transferWorkPlanes,                       // for the source: unbounded work planes are wanted
+        *_translateAssemblyFeatures;                // cuts that an assembly makes through its parts are carried out
 
-    // false at load; one for each source format, one for each target format
+    // Off at load. HealBodyPostProcess... names the source format whose repairs an import takes (none: the standard
+    // repair), PreprocessBodyPreProcess... the target format for which an export prepares.
     static inline VORNOption
         *HealBodyPostProcessIdeas, *HealBodyPostProcessIges, *HealBodyPostProcessInventor, *HealBodyPostProcessJT,
         *HealBodyPostProcessLorn, *HealBodyPostProcessPell, *HealBodyPostProcessProE, *HealBodyPostProcessPs,
@@ -43,33 +98,44 @@ public:
         *PreprocessBodyPreProcessLorn, *PreprocessBodyPreProcessPell, *PreprocessBodyPreProcessProperties,
         *PreprocessBodyPreProcessStep, *PreprocessBodyPreProcessVda;
 
-    // true at load; for the first two, absent counts as on, too
+    // Switches, on at load; for the first two, absent counts as on, too
     static inline VORNOption
-        *EnableCurveSimplification, *SearchLayersThruMultipleLevels, *_setSpherePoleAndUVDir;
+        *EnableCurveSimplification,                 // B-splines that are lines or arcs leave as these
+        *SearchLayersThruMultipleLevels,            // what has no layer is on its owner's
+        *_setSpherePoleAndUVDir;                    // spheres take over the source's pole and directions
 
-    // not defined at load: that, false and true all differ
+    // Not defined at load: that, false and true all differ
     static inline VORNOption
-        *PsetToPolyline;
+        *PsetToPolyline;                            // point sets become polylines; false: groups of points; not defined: points
 
     // 0 at load; the masks are 1 vertices, 2 edges, 4 faces (wire edges test 4)
     static inline VORNOption
-        *DoSplineResurface, *TransferAttributePID, *TransferAttributePName;
+        *DoSplineResurface,                         // 1: faulty B-spline surfaces are made anew; 2: after widening
+        *TransferAttributePID,                      // persistent identifiers of these kinds come along
+        *TransferAttributePName;                    // persistent names of these kinds come along
+
     // 16 at load
     static inline VORNOption
-        *_loopsRepairLimit;
+        *_loopsRepairLimit;                         // faces with more loops are not repaired
 
-    // 0.0 at load: off
+    // Lengths, 0.0 at load: off
     static inline VORNOption
-        *PlaneBound, *RemoveSliverFaceTolerance, *RemoveSmallEdgeTolerance;
+        *PlaneBound,                                // planes reach from 0 to this both ways
+        *RemoveSliverFaceTolerance,                 // faces narrower than this go
+        *RemoveSmallEdgeTolerance;                  // edges shorter than this go, before a body leaves
+
     // -1.0 at load: none
     static inline VORNOption
-        *_fitTolForSplineApprox;
+        *_fitTolForSplineApprox;                    // approximations are to be as close as this
+
     // 0.001 at load
     static inline VORNOption
-        *LinearityTolforG1;
-    // not defined at load: a value changes the result
+        *LinearityTolforG1;                         // how much a corner may turn and still be none, for CheckAndFixG13dCrv
+
+    // Not defined at load: a value changes the result
     static inline VORNOption
-        *KnotTol, *TrimCurveGapTolerance;
+        *KnotTol,                                   // knots nearer than this are one, with UseDifferentKnotTol
+        *TrimCurveGapTolerance;                     // trimming curves whose ends miss by less than this meet
 
     static inline Gk_ObsWraper ImportPhase, ImportSurfacePhase, ImportCurvePhase;    // progress observers, no options
 

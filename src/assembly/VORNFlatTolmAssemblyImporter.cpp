@@ -4,6 +4,7 @@
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "model/ko_doctag.h"
+#include "platform/framework/base/option_names.h"
 #include "platform/kernel/runtime/blocks.h"
 
 long VORNCreateTolmAssemblyImporter(VORNDocument* document, VORNAssemblyImporter** out) {
@@ -24,7 +25,8 @@ VORNFlatTolmAssemblyImporter::~VORNFlatTolmAssemblyImporter() = default;
 VORNRepType const& VORNFlatTolmAssemblyImporter::GetType() const { return VornAssembly; }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ProcessUserOptions() {
-    static constexpr VORNUserOption further[] = {{"TranslateAssemblyFeatures", "TranslateAssemblyFeatures"}};
+    static constexpr VORNUserOption further[] = {
+        {VORNOptionName::TranslateAssemblyFeatures, "TranslateAssemblyFeatures"}};
     mapImportOptions(*this);
     mapUserOptions(*this, further);
     return VORN_S_OK;

@@ -46,10 +46,10 @@ constexpr VORNUserOption valuesOfUser[] = {
     {Name::UseAnalyticSurfaceDef, "NeedAnalyticWhileSplining"},
     {Name::EnableWideCharacter, "EnableWideCharacter"},
     {Name::SplitPeriodic, "SplitPeriodicPreProcess"},
-    {"TranslateOldTolmGenericAttributes", "TranslateOldTolmGenericAttributes"},
+    {Name::TranslateOldTolmGenericAttributes, "TranslateOldTolmGenericAttributes"},
     {Name::CleanModel, "Export/Preprocess/CleanModel"},
-    {"DoCheckTolmModel", Name::CheckBody},
-    {"ExportUseSurfaceLimits", Name::UseSurfaceLimits},
+    {Name::DoCheckTolmModel, Name::CheckBody},
+    {Name::ExportUseSurfaceLimits, Name::UseSurfaceLimits},
 };
 
 struct Switch {
@@ -57,11 +57,11 @@ struct Switch {
     VORNOption* const& option; // the connector may point it elsewhere at any time
 };
 Switch const switchesOfUser[] = {
-    {"ConvertSpline", Ko_OptionDoc::ConvertSpline},
-    {"ConvertSpline", Ko_OptionDoc::SplineAsRational},
-    {"EnableSurfaceSimplification", Ko_OptionDoc::EnableSurfaceSimplification},
-    {"EnableCurveSimplification", Ko_OptionDoc::EnableCurveSimplification},
-    {"TranslateAllStates", Ko_OptionDoc::TranslateAllStates},
+    {Name::ConvertSpline, Ko_OptionDoc::ConvertSpline},
+    {Name::ConvertSpline, Ko_OptionDoc::SplineAsRational},
+    {Name::EnableSurfaceSimplification, Ko_OptionDoc::EnableSurfaceSimplification},
+    {Name::EnableCurveSimplification, Ko_OptionDoc::EnableCurveSimplification},
+    {Name::TranslateAllStates, Ko_OptionDoc::TranslateAllStates},
     {Name::TranslateFreePoints, Ko_OptionDoc::_exportFreePoints},
 };
 

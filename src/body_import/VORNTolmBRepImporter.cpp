@@ -91,9 +91,9 @@ constexpr VORNUserOption furtherOptions[] = {
     {Name::TranslateAttributePID, "PID"},
     {Name::TranslateAttributePName, "PName"},
     {"EnableWideCharacter", "EnableWideCharacter"},
-    {"ExportUseSurfaceLimits", Name::UseSurfaceLimits},
+    {Name::ExportUseSurfaceLimits, Name::UseSurfaceLimits},
     {Name::MergeC1Edges, "MergeC1Edges"},
-    {"PsetToPolyline", "PsetToPolyline"},
+    {Name::PsetToPolyline, "PsetToPolyline"},
     {Name::TranslateGroupAsAssemblies, Name::TranslateGroupAsAssemblies},
 };
 
@@ -102,7 +102,7 @@ constexpr VORNUserOption furtherOptions[] = {
 QEBIResult VORNTolmBRepImporter::ProcessUserOptions() {
     mapImportOptions(*this);
     mapUserOptions(*this, furtherOptions);
-    VORNOption const* const workPlanes = userOption(*this, "TranslateWorkPlanes");
+    VORNOption const* const workPlanes = userOption(*this, Name::TranslateWorkPlanes);
     VORNValue value;
     if (workPlanes && workPlanes->GetValue(value).IsSuccess() && Ko_OptionDoc::_transferWorkPlanes) {
         bool wanted = true;

@@ -40,30 +40,30 @@ using Name = VORNOptionName;
 
 constexpr VORNUserOption beforeResurfacing[] = {
     {Name::ChangeVertexGeom, Name::ChangeVertexGeom},
-    {"ExtendSurfIfPCrvOutsideSrf", Name::Import_ExtendIfPCrvOutsideSrf},
+    {Name::ExtendSurfIfPCrvOutsideSrf, Name::Import_ExtendIfPCrvOutsideSrf},
     {Name::TranslateAttributes, "TransferAttribute"},
     {Name::EnableWideCharacter, "EnableWideCharacter"},
-    {"TranslateOldTolmGenericAttributes", "TranslateOldTolmGenericAttributes"},
+    {Name::TranslateOldTolmGenericAttributes, "TranslateOldTolmGenericAttributes"},
     {Name::AcceptBadData, Name::AcceptBadData},
-    {"SplitAtG1Disc", "SplitAtG1Disc"},
-    {"CheckAndFixG1ThreeDCrv", "CheckAndFixG13dCrv"},
+    {Name::SplitAtG1Disc, "SplitAtG1Disc"},
+    {Name::CheckAndFixG1ThreeDCrv, "CheckAndFixG13dCrv"},
 };
 
 constexpr VORNUserOption beforeSolids[] = {
     {Name::TranslateFreePoints, Name::Import_Mode_Solid_Point},
-    {"TranslateFreeCurves", Name::Import_Mode_Solid_Wire},
-    {"TranslateSheetBodies", Name::Import_Mode_Solid_Trim},
+    {Name::TranslateFreeCurves, Name::Import_Mode_Solid_Wire},
+    {Name::TranslateSheetBodies, Name::Import_Mode_Solid_Trim},
     {Name::SourceUnitAsAttrib, "AttachSrcFileUnitAsAttrib"},
     {Name::TranslateLayersAndFilters, "TransferLayer"},
     {Name::TranslateSelectionSets, "TransferSelectionSets"},
-    {"Healing", "HealBody"},
-    {"SaveMode", "SaveMode"},
-    {"HealBodyPostProcess", Name::HealBodyPostProcess_Ostrel},
-    {"SplitAllNonG1ContinuousFaces", "SplitAllNonG1ContinuousFaces"},
+    {Name::Healing, "HealBody"},
+    {Name::SaveMode, "SaveMode"},
+    {Name::HealBodyPostProcess, Name::HealBodyPostProcess_Ostrel},
+    {Name::SplitAllNonG1ContinuousFaces, "SplitAllNonG1ContinuousFaces"},
 };
 
 constexpr VORNUserOption afterSolids[] = {
-    {"DoCheckTolmModel", Name::CheckBody},
+    {Name::DoCheckTolmModel, Name::CheckBody},
     {Name::ElementNameOption, Name::ElementNameOption},
 };
 
@@ -81,7 +81,7 @@ void mapSplineResurfacing(VORNRepresentation& importer) {
 }
 
 void mapSolidsAsSheets(VORNRepresentation& importer) {
-    VORNOption const* const option = userOption(importer, "TranslateSolidAsSheets");
+    VORNOption const* const option = userOption(importer, Name::TranslateSolidAsSheets);
     bool asSheets = false;
     if (!option || !option->GetValue(asSheets).IsSuccess()) return;
     importer.SetOption(Name::Import_Mode_Solid_Tplgy, !asSheets);

@@ -4,27 +4,99 @@
 
 // The names that options are set and looked up by. Where a value differs from its constant's name, the bare name is
 // another option.
+//
+// What users can ask for comes first. A host adds it to the conversion:
+//
+//     converter.UserOptions().AddOption(VORNOptionName::Healing, true);
+//
+// All are off or 0 unless their line says otherwise.
 struct VORNOptionName {
-    // user options, and internal ones of the same name
-    static constexpr char const* AcceptBadData              = "AcceptBadData";
-    static constexpr char const* ChangeVertexGeom           = "ChangeVertexGeom";
-    static constexpr char const* CheckBody                  = "CheckBody";
-    static constexpr char const* CleanModel                 = "CleanModel";
-    static constexpr char const* DoSplineResurface          = "DoSplineResurface";
-    static constexpr char const* ElementNameOption          = "ElementNameOption";
-    static constexpr char const* EnableProceduralGeometry   = "EnableProceduralGeometry";
-    static constexpr char const* EnableWideCharacter        = "Text/EnableWideCharacter";
-    static constexpr char const* MergeC1Edges               = "MergeC1Edges";
-    static constexpr char const* SourceUnitAsAttrib         = "SourceUnitAsAttrib";
-    static constexpr char const* SplitPeriodic              = "Preprocess/SplitPeriodic";
-    static constexpr char const* TranslateAttributePID      = "TranslateAttributePID";
-    static constexpr char const* TranslateAttributePName    = "TranslateAttributePName";
-    static constexpr char const* TranslateAttributes        = "TranslateAttributes";
-    static constexpr char const* TranslateFreePoints        = "TranslateFreePoints";
+    // Import: what comes in
+
+    // On by default. On export free points leave only when it is given.
+    static constexpr char const* TranslateFreePoints = "TranslateFreePoints";
+    // Wires and free curves. On by default.
+    static constexpr char const* TranslateFreeCurves = "TranslateFreeCurves";
+    // Trimmed faces and free surfaces. On by default.
+    static constexpr char const* TranslateSheetBodies = "TranslateSheetBodies";
+    // Each face of a solid comes alone.
+    static constexpr char const* TranslateSolidAsSheets = "TranslateSolidAsSheets";
+    // Names, colours, notes and the like.
+    static constexpr char const* TranslateAttributes = "TranslateAttributes";
+    // The source's persistent identifiers: of 1 vertices + 2 edges + 4 faces.
+    static constexpr char const* TranslateAttributePID = "TranslateAttributePID";
+    // Its persistent names, likewise.
+    static constexpr char const* TranslateAttributePName = "TranslateAttributePName";
+    static constexpr char const* TranslateLayersAndFilters = "TranslateLayersAndFilters";
+    static constexpr char const* TranslateSelectionSets = "TranslateSelectionSets";
+    // Groups don't come as groups.
     static constexpr char const* TranslateGroupAsAssemblies = "TranslateGroupAsAssemblies";
-    static constexpr char const* TranslateLayersAndFilters  = "TranslateLayersAndFilters";
-    static constexpr char const* TranslateSelectionSets     = "TranslateSelectionSets";
-    static constexpr char const* UseAnalyticSurfaceDef      = "UseAnalyticSurfaceDef";
+    // Noted for the source, which may bring unbounded planes.
+    static constexpr char const* TranslateWorkPlanes = "TranslateWorkPlanes";
+    // Cuts that an assembly makes through its parts are carried out.
+    static constexpr char const* TranslateAssemblyFeatures = "TranslateAssemblyFeatures";
+    // Point sets: true makes polylines of them, false groups of points; else they are points.
+    static constexpr char const* PsetToPolyline = "PsetToPolyline";
+    // Bodies remember the source's unit.
+    static constexpr char const* SourceUnitAsAttrib = "SourceUnitAsAttrib";
+
+    // Import: how it is repaired
+
+    // Bodies are healed, as their source format needs it.
+    static constexpr char const* Healing = "Healing";
+    // Handed on to the repairs of STEP sources.
+    static constexpr char const* HealBodyPostProcess = "HealBodyPostProcess";
+    // Faces without a surface stay.
+    static constexpr char const* AcceptBadData = "AcceptBadData";
+    // Vertices that are one are moved together, rather than become tolerant.
+    static constexpr char const* ChangeVertexGeom = "ChangeVertexGeom";
+    // B-spline curves lose corners that hardly turn.
+    static constexpr char const* CheckAndFixG1ThreeDCrv = "CheckAndFixG1ThreeDCrv";
+    // 1: B-spline surfaces that the kernel faults are made anew. 2: short ones are widened first.
+    static constexpr char const* DoSplineResurface = "DoSplineResurface";
+    // Surfaces grow to their parameter curves.
+    static constexpr char const* ExtendSurfIfPCrvOutsideSrf = "ExtendSurfIfPCrvOutsideSrf";
+    // Smoothly joined edges become one, in the repair for Pell.
+    static constexpr char const* MergeC1Edges = "MergeC1Edges";
+    // Trimming curves are cut at their corners.
+    static constexpr char const* SplitAtG1Disc = "SplitAtG1Disc";
+    // STEP sources: creased faces are split, whatever their surface.
+    static constexpr char const* SplitAllNonG1ContinuousFaces = "SplitAllNonG1ContinuousFaces";
+
+    // Export
+
+    // Generic targets: vertices that part nothing go.
+    static constexpr char const* CleanModel = "CleanModel";
+    // Bodies leave as rational B-splines.
+    static constexpr char const* ConvertSpline = "ConvertSpline";
+    // B-splines that are lines or arcs leave as these. On by default.
+    static constexpr char const* EnableCurveSimplification = "EnableCurveSimplification";
+    // Likewise planes and their kin.
+    static constexpr char const* EnableSurfaceSimplification = "EnableSurfaceSimplification";
+    // Edges come as intersections of their surfaces.
+    static constexpr char const* EnableProceduralGeometry = "EnableProceduralGeometry";
+    // Closed faces and edges leave in pieces.
+    static constexpr char const* SplitPeriodic = "Preprocess/SplitPeriodic";
+    // Inventor sources: wires and points stay, too.
+    static constexpr char const* TranslateAllStates = "TranslateAllStates";
+    // B-splines remember the plane, cylinder or other form that they were.
+    static constexpr char const* UseAnalyticSurfaceDef = "UseAnalyticSurfaceDef";
+
+    // Both ways
+
+    // Bodies are checked, and the host is told how many are sound.
+    static constexpr char const* DoCheckTolmModel = "DoCheckTolmModel";
+    // Surfaces keep their limits, and are not cut down to their faces.
+    static constexpr char const* ExportUseSurfaceLimits = "ExportUseSurfaceLimits";
+    // Names and looks are also looked for where old models have them.
+    static constexpr char const* TranslateOldTolmGenericAttributes = "TranslateOldTolmGenericAttributes";
+    // Handed on to the other side, as the next two.
+    static constexpr char const* EnableWideCharacter = "Text/EnableWideCharacter";
+    static constexpr char const* ElementNameOption = "ElementNameOption";
+    static constexpr char const* SaveMode = "SaveMode";
+
+    // internal options behind them
+    static constexpr char const* CheckBody                  = "CheckBody";
     static constexpr char const* UseSurfaceLimits           = "UseSurfaceLimits";             // "/XTolm/UseSurfaceLimits" is read
     // internal options of the import
     static constexpr char const* HealBodyPostProcess_Ostrel         = "HealBodyPostProcess|Ostrel";
