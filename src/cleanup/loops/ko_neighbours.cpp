@@ -14,6 +14,7 @@
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/modelling/volumes.h"
+#include "platform/kernel/runtime/blocks.h"
 
 COEDGE* ko_other_side(COEDGE const* coedge) {
     COEDGE* const other = coedge->partner();
@@ -33,7 +34,7 @@ bool ko_turn_by_neighbours(FACE* face) {
     if (std::ranges::all_of(loops, [](LOOP const* loop) { return ko_fit(loop) == 0; })) return false;
     ENTITY_LIST alone;
     alone.add(face);
-    ko_settle_senses(alone);
+    all_or_nothing([&] { ko_settle_senses(alone); });
     return true;
 }
 
@@ -99,8 +100,10 @@ std::vector<Piece> piecesOf(LUMP* lump) {
                 COEDGE const* const other = ko_other_side(coedge);
                 auto const beside = other ? place.find(other->loop()->face()) : place.end();
                 if (beside != place.end()) joined.join(i, beside->second);
-                if (!coedge->partner() || (other && (beside == place.end() || other->sense() == coedge->sense())))
-                    isOpen[i] = true;
+                // Where two pieces touch, four meet; a wall inside one makes three.
+                bool const closes = other ? beside != place.end() && other->sense() != coedge->sense()
+                                          : detail::ring(coedge->edge()).size() % 2 == 0;
+                if (!closes) isOpen[i] = true;
             }
     std::vector<Piece> pieces;
     for (auto const& set : joined.sets()) {

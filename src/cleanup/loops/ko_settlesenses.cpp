@@ -301,8 +301,8 @@ private:
     struct Votes {
         std::array<int, 2> changedFaces{}, turnedSenses{};
         std::array<FACE*, 2> lastChanged{};
-        int readable = 0,
-            contradicting = 0; // faces whose loops tell of their sense, and those where all loops contradict it
+        int readable = 0;      // faces whose loops tell of their sense
+        int contradicting = 0; // those of them where all loops contradict it
         bool isTwisted = false;
 
         bool areAllLoopsWrong() const { return readable > 0 && contradicting == readable; }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "cleanup/loops/ko_facerepairinput.h"
 #include "cleanup/loops/ko_repairloops.h"
 #include "model/ko_bodytag.h"
@@ -16,6 +18,7 @@
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -264,6 +267,25 @@ TEST(LoopAgents, SphericalFacesAreDividedWhereTheyLieAcrossTheSeam) {
         EXPECT_NEAR(areaOf(body), area, 1e-6);
         expectUnchangedBy(allSteps, body);
     }
+}
+
+// The corner patch of three fillets, one side of which lies along the seam, a hair beside it.
+TEST(LoopAgents, ACornerOfABallIsNotCutIntoTheRestOfIt) {
+    VERTEX* const corners[] = {vertex_at({-2, 0, 0}), vertex_at({0, -2, 0}), vertex_at({0, 0, 2})};
+    std::vector<EDGE*> sides;
+    for (int i = 0; i < 3; ++i) {
+        VERTEX *const from = corners[i], *const to = corners[(i + 1) % 3];
+        QEBvector const out = from->geometry()->coords() - QEBposition(),
+                        end = to->geometry()->coords() - QEBposition();
+        ellipse const arc({0, 0, 0}, normalise(out * end), out, 1.0);
+        sides.push_back(new EDGE(from, to, make_curve(arc), 0, 9, QEBinterval(0.0, std::numbers::pi / 2)));
+    }
+    BODY* const body = make_body({make_face(sphere({0, 0, 0}, 2), {{{sides[0], 0}, {sides[1], 0}, {sides[2], 0}}})});
+    settle_ends(sides);
+    move_curve(sides[2], {0, 0, 0.002});
+    double const area = areaOf(body);
+    ASSERT_TRUE(repairLoops(body));
+    EXPECT_NEAR(areaOf(body), area, 0.01 * area);
 }
 
 // There loops side by side may bound patches or the rest of the surface.
