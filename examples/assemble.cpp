@@ -66,7 +66,7 @@ VORNDocumentHandle sampleAssembly() {
     return document;
 }
 
-void assemble(char const* libraryFile, fs::path const& result) {
+bool assemble(char const* libraryFile, fs::path const& result) {
     expectRoomFor(result);
     registerTranslators(libraryFile);
     scope_exit const forgetTranslators(VORNTranslators::Clear);
@@ -80,12 +80,13 @@ void assemble(char const* libraryFile, fs::path const& result) {
 
     ENTITY_LIST* entities = nullptr;
     target->GetNativeEntityList(entities);
-    ConversionReport report(std::cout);
+    ConversionReport report(std::cout, VORNUnitMillimetre);
     report.bodies(*entities);
     if (converted == VORN_S_PARTIAL) report.line("lost") << "a part of the assembly\n";
     report.remarks(listener);
     save(*entities, result);
     report.line("written") << result.string() << '\n';
+    return converted != VORN_S_PARTIAL;
 }
 
 } // namespace
@@ -95,11 +96,9 @@ int main(int argumentCount, char** arguments) {
         std::cerr << "Usage: assemble LIBRARY RESULT\n";
         return 2;
     }
-    try {
-        assemble(arguments[1], arguments[2]);
-        return 0;
-    } catch (std::exception const& error) {
-        std::cerr << "assemble: " << error.what() << '\n';
-        return 1;
-    }
+    return runProgram("assemble", [&] {
+        bool const isWhole = assemble(arguments[1], arguments[2]);
+        forgetTheDead(); // another one could follow
+        return isWhole ? 0 : 3;
+    });
 }

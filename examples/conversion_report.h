@@ -17,6 +17,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/units.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/colour_attrib.h"
@@ -31,8 +32,8 @@
 // looks at the source before the conversion, whose preparation takes away what the library can't send.
 class ConversionReport {
 public:
-    explicit ConversionReport(std::ostream& out, ENTITY_LIST const& source = {})
-        : out_(out), groups_(groupsOf(source)), attributes_(attributesOf(source)) {
+    explicit ConversionReport(std::ostream& out, VORNUnit unit = VORNUnitNone, ENTITY_LIST const& source = {})
+        : out_(out), areaTitle_(areaIn(unit)), groups_(groupsOf(source)), attributes_(attributesOf(source)) {
         for (ENTITY* const entity : source) {
             if (is_QEBCOLLECTION(entity)) continue;
             ENTITY_LIST const parts = partsOf(entity);
@@ -49,7 +50,7 @@ public:
         for (ENTITY* const body : entities) // as many as will be shown
             if (is_BODY(body) && count++ < most) nameWidth_ = std::max(nameWidth_, static_cast<int>(nameOf(body).size()));
         count = 0;
-        row("body", "layer", "colour", "faces", "edges", "vertices", "area");
+        row("body", "layer", "colour", "faces", "edges", "vertices", areaTitle_);
         out_ << '\n';
         for (ENTITY* const body : entities) {
             if (!is_BODY(body)) continue;
@@ -84,8 +85,9 @@ public:
     }
 
     // What became of each body, and what the result lacks. The conversion's link table tells which bodies one became. Groups are
-    // made anew and not linked: they are known by what they are called. Comes after bodies().
-    void changes(VORNTolmDocument& source, ENTITY_LIST const& result) {
+    // made anew and not linked: they are known by what they are called. Comes after bodies(). True: every body arrived whole
+    // and without faults.
+    bool changes(VORNTolmDocument& source, ENTITY_LIST const& result) {
         auto const homesOf = homesIn(source, result);
         std::vector<std::string> repaired, split, smaller, faulty, lost, groups, attributes;
         std::set<ENTITY*> known;                               // what the source's bodies became
@@ -129,6 +131,7 @@ public:
         name("lost", lost);
         if (others > 0) line("lost") << counted(others, "entity that is no body", "entities that are no bodies") << '\n';
         if (!attributes.empty()) line("lost") << "all attributes named " << joined(attributes) << '\n';
+        return smaller.empty() && faulty.empty() && lost.empty();
     }
 
     void remarks(ConversionListener const& listener) {
@@ -157,6 +160,15 @@ private:
                     homes.insert(made->second);
             return homes;
         };
+    }
+
+    static std::string areaIn(VORNUnit unit) {
+        static std::map<VORNUnit, char const*> const names = {
+            {VORNUnitNanometre, "nm"}, {VORNUnitMicrometre, "um"}, {VORNUnitMil, "mil"}, {VORNUnitMillimetre, "mm"},
+            {VORNUnitCentimetre, "cm"}, {VORNUnitInch, "in"}, {VORNUnitFoot, "ft"}, {VORNUnitYard, "yd"},
+            {VORNUnitMetre, "m"}, {VORNUnitKilometre, "km"}, {VORNUnitMile, "mi"}};
+        auto const name = names.find(unit);
+        return name == names.end() ? "area" : std::string("area ") + name->second + '2';
     }
 
     template <class... Cells>
@@ -297,6 +309,7 @@ private:
     };
 
     std::ostream&              out_;
+    std::string                areaTitle_;
     int                        nameWidth_ = 20;
     std::multiset<std::string> groups_;
     std::set<std::string>      attributes_;

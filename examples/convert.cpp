@@ -5,9 +5,11 @@
 //
 // The model plays a foreign format: its bodies leave through the library's exporter, and its importer builds them anew.
 // The result is a model file, too. It appears whole or not at all, and never in place of another file.
+//
+// Exit codes: 0 all bodies arrived, 3 the result is written but a body is lost, faulty or lacks parts, 2 a wrong call,
+// 1 no result, 128 and more: cancelled.
 #include <cerrno>
 #include <chrono>
-#include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -91,16 +93,15 @@ Document readModel(fs::path const& path) {
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::fopen(path.c_str(), "r"), std::fclose);
     if (!file) fail(path, std::strerror(errno));
     ENTITY_LIST entities;
-    outcome const read = restore_model(file.get(), entities);
+    FileInfo origin;
+    outcome const read = restore_model(file.get(), entities, &origin);
     Document const document = documentOf(entities);
     if (!read.ok()) fail(path, read.info() ? read.info()->text : message_text(read.error_number()));
     if (std::getc(file.get()) != EOF) fail(path, "something follows the model");
 
     // Of a unit that the framework doesn't know, neither document is told: lengths and unit stay as they are.
-    FileInfo origin;
     VORNUnit unit = VORNUnitNone;
-    if (api_get_file_info(origin).ok() && GetVORNUnit(0.001 * origin.units(), unit).IsSuccess())
-        document->SetUnit(unit);
+    if (GetVORNUnit(0.001 * origin.units(), unit).IsSuccess()) document->SetUnit(unit);
     return document;
 }
 
@@ -121,8 +122,8 @@ ENTITY_LIST const& entitiesOf(VORNTolmDocument& document) {
     return *entities;
 }
 
-// The conversion; answers what there is to tell, up to the time that it took.
-std::string convert(char const* libraryFile, char const* modelFile, fs::path const& result) {
+// The conversion; answers what there is to tell, up to the time that it took, and whether every body arrived.
+std::pair<std::string, bool> convert(char const* libraryFile, char const* modelFile, fs::path const& result) {
     expectRoomFor(result);
     Stopwatch watch;
     Document const source = modelFile ? readModel(modelFile) : sampleModel();
@@ -133,7 +134,9 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     double const reading = watch.lap();
 
     std::ostringstream text;
-    ConversionReport report(text, entitiesOf(*source));
+    VORNUnit unit = VORNUnitNone;
+    source->GetUnit(unit);
+    ConversionReport report(text, unit, entitiesOf(*source));
     ConversionListener const listener;
     VORNConverter context;
     using Wish = VORNOptionName;
@@ -150,27 +153,17 @@ std::string convert(char const* libraryFile, char const* modelFile, fs::path con
     ENTITY_LIST const& entities = entitiesOf(*target);
     report.bodies(entities);
     report.summary({made.importer, made.featureImporter});
-    report.changes(*source, entities);
+    bool const isWhole = report.changes(*source, entities);
     report.remarks(listener);
     double const checking = watch.lap();
     save(entities, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << '\n';
+    if (!isWhole)
+        report.line("next") << "look at the bodies named above in " << result.string() << " before you use them\n";
     report.line("time") << std::fixed << std::setprecision(2) << "reading " << reading << " s, converting "
                         << converting << ", checking " << checking << ", writing " << writing;
-    return text.str();
-}
-
-volatile std::sig_atomic_t cancelledBy = 0;
-
-void cancelOn(int signal) {
-    if (std::signal(signal, SIG_IGN) == SIG_IGN) return; // as `nohup` wants it
-    struct sigaction action {};
-    action.sa_handler = [](int received) {
-        cancelledBy = received;
-        VORNCallbackShared::RequestAbort();
-    };
-    sigaction(signal, &action, nullptr); // ends a read that waits, too
+    return {text.str(), isWhole};
 }
 
 } // namespace
@@ -180,16 +173,12 @@ int main(int argumentCount, char** arguments) {
         std::cerr << "Usage: convert LIBRARY [MODEL] RESULT\n";
         return 2;
     }
-    for (int const signal : {SIGHUP, SIGINT, SIGTERM}) cancelOn(signal);
-    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow is an error like a full disk
-    try {
+    return runProgram("convert", [&] {
         Stopwatch whole;
-        std::string const report =
+        auto const [report, isWhole] =
             convert(arguments[1], argumentCount == 4 ? arguments[2] : nullptr, arguments[argumentCount - 1]);
+        forgetTheDead(); // another one could follow
         std::cout << report << ", in all " << std::fixed << std::setprecision(2) << whole.lap() << '\n';
-        return 0;
-    } catch (std::exception const& error) {
-        std::cerr << "convert: " << (cancelledBy ? "cancelled, nothing was written" : error.what()) << '\n';
-        return cancelledBy ? 128 + cancelledBy : 1;
-    }
+        return isWhole ? 0 : 3;
+    });
 }

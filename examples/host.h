@@ -5,16 +5,19 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
 #include <functional>
+#include <iostream>
 #include <stdexcept>
 #include <string>
 
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/runtime/history.h"
 #include "platform/kernel/runtime/scope.h"
 
 // What every host does: it finds the library's factories, and saves what came of a conversion.
@@ -37,6 +40,10 @@ std::function<Base*(VORNDocument*)> factoryIn(void* library, char const* name) {
     if (!function) throw std::runtime_error(dlerror());
     return vornFactory<Base>(reinterpret_cast<long (*)(VORNDocument*, Side**)>(function));
 }
+
+// The kernel keeps what a conversion deletes, a multiple of the model. A host that goes on converting frees it after each
+// one, when nobody names its entities any more: once converter, documents and representations are gone.
+inline void forgetTheDead() { get_default_stream(true)->prune(); }
 
 // Asked first, so that nobody waits in vain. What changes until the end costs no file either: save() sees it.
 inline void expectRoomFor(fs::path const& result) {
@@ -62,4 +69,27 @@ inline void save(ENTITY_LIST const& entities, fs::path const& result) {
     bool const isNamed = renameat2(AT_FDCWD, part.c_str(), AT_FDCWD, result.c_str(), RENAME_NOREPLACE) == 0 ||
                          (errno == EINVAL && link(part.c_str(), result.c_str()) == 0); // as some file systems want it
     if (!isNamed) fail(result, std::strerror(errno));
+}
+
+// The frame of a program: its work answers the exit code, an error ends in one line that says why. Signals that end programs
+// cancel the conversion first, and a full disk is an error like any other, so no half-written file is left behind.
+inline volatile std::sig_atomic_t cancelledBy = 0;
+
+inline int runProgram(char const* name, std::function<int()> const& work) {
+    for (int const signal : {SIGHUP, SIGINT, SIGTERM}) {
+        if (std::signal(signal, SIG_IGN) == SIG_IGN) continue; // as `nohup` wants it
+        struct sigaction action {};
+        action.sa_handler = [](int received) {
+            cancelledBy = received;
+            VORNCallbackShared::RequestAbort();
+        };
+        sigaction(signal, &action, nullptr);                   // ends a read that waits, too
+    }
+    std::signal(SIGXFSZ, SIG_IGN);                             // where a file may not grow
+    try {
+        return work();
+    } catch (std::exception const& error) {
+        std::cerr << name << ": " << (cancelledBy ? "cancelled, nothing was written" : error.what()) << '\n';
+        return cancelledBy ? 128 + cancelledBy : 1;
+    }
 }

@@ -7,6 +7,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/emptied_collections.h"
+#include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -150,8 +151,16 @@ void VORNTolmDocument::DeleteEntities() {
         for (ENTITY* const member : collection->members())
             if (collection->owns(member) && !IsOthers(member)) going.add(member);
     }
-    for (ENTITY* const each : going)
-        if (!is_QEBCOLLECTION(each)) absorb_all([each] { each->lose(); });
+    ENTITY_LIST placed; // assemblies refuse a plain lose(), and nobody else would delete what they place
+    for (ENTITY* const each : going) {
+        if (is_QEBCOLLECTION(each)) continue;
+        absorb_all([each] { each->lose(); });
+        if (!each->dead()) placed.add(each);
+    }
+    for (int i = 0; i < placed.count(); ++i) // which grows
+        if (!is_BODY(placed[i]) && !IsOthers(placed[i])) placed[i]->copy_scan(placed, scan_copy_alone, 0);
+    for (ENTITY* const each : placed)
+        if (!IsOthers(each)) absorb_all([each] { is_BODY(each) ? each->lose() : each->ENTITY::lose(); });
     for (ENTITY* const each : emptied) // and those that they leave empty
         if (!IsOthers(each)) absorb_all([each] { each->lose(); });
 }

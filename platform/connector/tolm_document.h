@@ -20,7 +20,8 @@
 // It has one live list, which callers may change in place or replace as a whole.
 //
 // An entity belongs to the document that was last given it; seeds stay the host's. A document that goes deletes what it
-// lists and what its collections own, unless that belongs to others, and groups in which nothing lives any more.
+// lists, what its collections own and what its assemblies place, unless that belongs to others, and groups in which nothing
+// lives any more.
 class VORNTolmDocument : public VORNDocument {
 public:
     VORNTolmDocument();

@@ -43,6 +43,7 @@ void HealBody(BODY* body, ENTITY_LIST& healed) {
 } // namespace
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
+    if (!_pAssemblyExporter) return VORN_S_OK; // nothing came in: the source refused, and what is there is the host's
     if (optionValue(Ko_OptionDoc::HealBodyPostProcessPell))
         ko_contain([&] { VORNKoRepairUtils::MakeVORNTolmProductDataCallback(_pTargetDocument, true); });
     if (!optionValue(Ko_OptionDoc::HealAssemBodiesAfterCompleteTranslation)) return VORN_S_OK;

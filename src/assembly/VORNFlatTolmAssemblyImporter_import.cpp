@@ -12,6 +12,7 @@
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportAssemblies(VORNAssemblyExporter* exporter) {
     _pAssemblyExporter = exporter;
+    _rootComponents.clear();
     QEBIResult const surveyed = CollectAssemblyInformation();
     if (_rootComponents.empty()) return surveyed;
     if (!_pTargetDocument) return VORN_E_FAIL;

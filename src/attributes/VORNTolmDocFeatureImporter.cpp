@@ -46,7 +46,8 @@ void VORNTolmDocFeatureImporter::startAnew() {
         for (ENTITY* const entity : lost)
             if (!entity->dead() && others_.lookup(entity) < 0) api_del_entity(entity);
     }
-    selectionSets_ = {};
+    selectionSets_.clear();
+    setsByName_.clear();
     systems_.clear();
     layerFilters_.reset();
     layers_.reset();
@@ -94,7 +95,7 @@ bool VORNTolmDocFeatureImporter::importFrom(VORNDocumentFeatureExporter* source)
     }
     if (optionValue(Ko_OptionDoc::TransferLayer)) {
         ImportLayerFilters(source, attributes);
-        layerFilters_->GetNumberofLayerFilters(filters);
+        filters = layerFilters_->countOfImport();
     }
     if (!optionValue(Ko_OptionDoc::TranslateGroupAsAssemblies)) {
         ko_contain([&] { source->GetNumberOfGroups(groups); });
@@ -116,11 +117,11 @@ QEBIResult VORNTolmDocFeatureImporter::Prepare() {
     for (ENTITY* const entity : others_) {
         if (entity->identity() != QEBGROUP_TYPE) continue;
         auto* const group = static_cast<QEBGROUP*>(entity);
-        if (Ko_AttribTransfer::isSelectionSet(group)) selectionSets_.addSelectionSet(group);
+        if (Ko_AttribTransfer::isSelectionSet(group)) keepSet(group);
         if (Ko_AttribTransfer::isLayerFilter(group)) filters.add(group);
         if (Ko_AttribTransfer::isLayer(group)) layers_->addLayer(group);
     }
-    layerFilters_->setLayerFilterList(filters);
+    layerFilters_->setFiltersOfTarget(filters);
     return VORN_S_OK;
 }
 
@@ -194,7 +195,7 @@ ENTITY_LIST VORNTolmDocFeatureImporter::forDocument() const {
             if (entity) entities.add(entity);
     };
     addAll(systems_);
-    addAll(selectionSets_.getSelectionSetList());
+    addAll(selectionSets_);
     int filters = 0;
     layerFilters_->GetNumberofLayerFilters(filters);
     for (int i = 0; i < filters; ++i) {
@@ -227,17 +228,13 @@ void VORNTolmDocFeatureImporter::writeSummary() {
     GetSummary(known);
     auto* const summary = dynamic_cast<VORNDefaultImporterSummary*>(known);
     if (!summary) return;
-    int filters = 0;
-    layerFilters_->GetNumberofLayerFilters(filters);
-    summary->AddItem(L"Selection Sets", selectionSets_.getSelectionSetList().count());
-    summary->AddItem(L"Layer Filters", filters);
+    summary->AddItem(L"Selection Sets", selectionSets_.count());
+    summary->AddItem(L"Layer Filters", layerFilters_->countOfImport());
     summary->AddItem(L"Working Coordinate Systems", systems_.count());
     summary->AddItem(L"Associative Groups", groups_.count());
 }
 
-VORNDynamicArray<QEBGROUP*> VORNTolmDocFeatureImporter::GetSelectionSetList() const {
-    return selectionSets_.getSelectionSetList();
-}
+VORNDynamicArray<QEBGROUP*> VORNTolmDocFeatureImporter::GetSelectionSetList() const { return selectionSets_; }
 
 VORNDynamicArray<QEBCOLLECTION*> VORNTolmDocFeatureImporter::GetGroupList() const { return groups_; }
 

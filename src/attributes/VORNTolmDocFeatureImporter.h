@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <unordered_map>
 
 #include "platform/kernel/entities/entity_list.h"
@@ -8,7 +9,6 @@
 
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
-#include "attributes/VORNTolmSelectionSetImporter.h"
 
 class QEBCOLLECTION;
 class QEBGROUP;
@@ -62,6 +62,7 @@ private:
     void        importSystem(VORNDocumentFeatureExporter& source, int i, double scale, VORNAttributeExporter* attributes);
     void        importSet(VORNDocumentFeatureExporter& source, int i, VORNAttributeExporter& attributes,
                           VORNRepLinker const* links);
+    void        keepSet(QEBGROUP* set);
     QEBGROUP*   setOfName(VORNString const& name);             // makes it, if need be
     void        addToSet(ENTITY* member, QEBGROUP* set);       // or the bodies that healing made of it
     void        importNote(VORNDocumentFeatureExporter& source, int i);
@@ -70,7 +71,8 @@ private:
     void        startAnew();
     template <class Group> void leaveToOthers(VORNDynamicArray<Group*> const& groups);
 
-    VORNTolmSelectionSetImporter                 selectionSets_;
+    VORNDynamicArray<QEBGROUP*>                  selectionSets_;
+    std::unordered_map<std::wstring, QEBGROUP*>  setsByName_;          // the first of each
     VORNDynamicArray<WCS*>                       systems_;
     std::unique_ptr<VORNTolmLayerFilterImporter> layerFilters_;        // null before Prepare, as layers_
     std::unique_ptr<VORNTolmLayerImporter>       layers_;

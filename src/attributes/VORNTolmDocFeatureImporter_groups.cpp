@@ -3,6 +3,7 @@
 
 #include <stack>
 
+#include "attributes/VORNTolmAttributeExporter.h"
 #include "attributes/named_attributes.h"
 #include "foundation/kernel_check.h"
 #include "platform/connector/attrib_transfer.h"
@@ -25,9 +26,10 @@ VORNRepLinker* linksOf(VORNDocument* document) {
 }
 
 // What the body import made of a source entity, and has lived through all repairs. Several: they have taken it apart.
+// What else a source declares beside the first entity is no member.
 ENTITY_LIST createdFrom(Id const& source, VORNRepLinker const& links) {
     VORNIdentifiers created;
-    links.GetLinkedEntities(source, created);
+    links.GetFirstLinkedEntity(source, created);
     ENTITY_LIST entities;
     for (int i = 0; i < created.count(); ++i)
         if (ENTITY* const entity = VORNTolmEntityUtils::GetEntity(created[i].GetNativeEntity())) entities.add(entity);
@@ -39,7 +41,19 @@ ENTITY_LIST createdFrom(Id const& source, VORNRepLinker const& links) {
 // Selection sets
 
 QEBIResult VORNTolmDocFeatureImporter::GetSelectionSet(VORNString const& name, QEBGROUP*& group) const {
-    return selectionSets_.GetSelectionSet(name, group);
+    auto const known = setsByName_.find(name.wide());
+    group = known != setsByName_.end() && !known->second->dead() ? known->second : nullptr;
+    return group ? VORN_S_OK : VORN_E_FAIL;
+}
+
+void VORNTolmDocFeatureImporter::keepSet(QEBGROUP* set) {
+    selectionSets_.add(set);
+    Id id;
+    id.SetNativeEntity(VORNTolmEntityUtils::GetIdentifier(set));
+    VORNString name;
+    if (!VORNTolmAttributeExporter(nullptr).GetName(id, name).IsSuccess()) return;
+    QEBGROUP*& first = setsByName_[name.wide()];
+    if (!first || first->dead()) first = set;
 }
 
 QEBIResult VORNTolmDocFeatureImporter::ImportSelectionSets(VORNDocumentFeatureExporter*& source,
@@ -86,7 +100,7 @@ QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
         Ko_AttribTransfer::setGroupType(set, Ko_AttribTransfer::SelectionSetGroup);
         Ko_AttribTransfer::setLabel(set, name);
     });
-    selectionSets_.addSelectionSet(set);
+    keepSet(set);
     return set;
 }
 

@@ -34,9 +34,17 @@ bool VORNTolmLayerFilterImporter::setLayerFilterList(VORNDynamicArray<QEBGROUP*>
     VORNDynamicArray<QEBGROUP*> const given = filters; // may be our own
     filters_.clear();
     byLabel_.clear();
+    ofTarget_.clear();
     for (QEBGROUP* const filter : given) addFilter(filter);
     return true;
 }
+
+void VORNTolmLayerFilterImporter::setFiltersOfTarget(VORNDynamicArray<QEBGROUP*>& filters) {
+    setLayerFilterList(filters);
+    ofTarget_.insert(filters_.begin(), filters_.end());
+}
+
+int VORNTolmLayerFilterImporter::countOfImport() const { return filters_.count() - static_cast<int>(ofTarget_.size()); }
 
 void VORNTolmLayerFilterImporter::addFilter(QEBGROUP* filter) {
     filters_.add(filter);
@@ -109,6 +117,7 @@ QEBIResult VORNTolmLayerFilterImporter::TransferLayerFilterExceptALL(VORNDocumen
         bool existed = false;
         all_or_nothing([&] { createFilter(exporter, source, filter, existed); });
         if (!existed) addFilter(filter); // first: a member that fails costs itself alone
+        ofTarget_.erase(filter);
         int const type = typeOf(*exporter, source);
         if (type == untold || type == allLayers) return;
         int members = 0;

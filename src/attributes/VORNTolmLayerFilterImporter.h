@@ -2,6 +2,7 @@
 
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/framework/base/result.h"
 
@@ -28,6 +29,8 @@ public:
 
     // The filters known, in the order in which they came.
     bool       setLayerFilterList(VORNDynamicArray<QEBGROUP*>& filters);            // copied; always true
+    void       setFiltersOfTarget(VORNDynamicArray<QEBGROUP*>& filters);            // the same; they are not the import's
+    int        countOfImport() const;                                               // without those that it never met
     QEBIResult GetNumberofLayerFilters(int& count) const;
     QEBIResult GetIthLayerFilter(int i, QEBGROUP*& filter) const;                   // VORN_E_FAIL and null: outside
     QEBGROUP*  GetLayerFilter(VORNString const& name) const;                        // null: none
@@ -44,4 +47,5 @@ private:
     VORNDynamicArray<QEBGROUP*>                 filters_;
     std::unordered_map<std::wstring, QEBGROUP*> byLabel_;                           // the first of each
     VORNDynamicArray<QEBGROUP*>                 newLayers_;
+    std::unordered_set<QEBGROUP*>               ofTarget_;                          // alone: the source has none of the name
 };

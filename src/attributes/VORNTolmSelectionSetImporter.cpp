@@ -9,27 +9,20 @@ VORNTolmSelectionSetImporter::~VORNTolmSelectionSetImporter() = default;
 
 bool VORNTolmSelectionSetImporter::SetSelectionSetList(VORNDynamicArray<QEBGROUP*>& sets) {
     sets_ = sets;
-    byName_.clear();
-    for (QEBGROUP* const set : sets_) indexByName(set);
     return true;
 }
 
-void VORNTolmSelectionSetImporter::addSelectionSet(QEBGROUP* set) {
-    sets_.add(set);
-    indexByName(set);
-}
-
-void VORNTolmSelectionSetImporter::indexByName(QEBGROUP* set) {
-    VORNIdentifier id;
-    id.SetNativeEntity(VORNTolmEntityUtils::GetIdentifier(set));
-    VORNString name;
-    if (VORNTolmAttributeExporter(nullptr).GetName(id, name).IsSuccess()) byName_.emplace(name.wide(), set);
-}
-
 QEBIResult VORNTolmSelectionSetImporter::GetSelectionSet(VORNString const& name, QEBGROUP*& set) const {
-    auto const known = byName_.find(name.wide());
-    set = known != byName_.end() ? known->second : nullptr;
-    return set ? VORN_S_OK : VORN_E_FAIL;
+    set = nullptr;
+    for (QEBGROUP* const each : sets_) {
+        VORNIdentifier id;
+        id.SetNativeEntity(VORNTolmEntityUtils::GetIdentifier(each));
+        VORNString own;
+        if (!VORNTolmAttributeExporter(nullptr).GetName(id, own).IsSuccess() || !own.equals(name)) continue;
+        set = each;
+        return VORN_S_OK;
+    }
+    return VORN_E_FAIL;
 }
 
 QEBIResult VORNTolmSelectionSetImporter::TransferSelectionSets(ENTITY*, void*, VORNAttributeExporter*) {

@@ -247,9 +247,5 @@ private:
 // The host's way in. Stores a new exporter, count 0, and returns 0; without one null and VORN_E_FAIL.
 extern "C" VORN_TOLM_EXPORT long VORNCreateTolmBRepExporter(VORNDocument* document, VORNBRepExporter** out);
 
-// What makes a lump a solid: no edge lies open, and no face has free space on both sides.
-bool is_closed_lump(LUMP const* lump);
-bool is_3d_lump(LUMP const* lump);
-
 // Links every member of the collection, and of the collections in it, to itself, for the document features.
 void LinkGroupinGroup(VORNRepLinker* linker, QEBCOLLECTION* collection, VORNTolmBRepExporter* exporter);

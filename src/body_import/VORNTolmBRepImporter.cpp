@@ -66,19 +66,22 @@ VORNTolmBRepImporter::~VORNTolmBRepImporter() {
     if (isForgotten) deleteAll();
 }
 
+// Memory may have run out. So first goes what only the import needed, and then one by one, with no undo that keeps
+// copies.
 void VORNTolmBRepImporter::deleteAll() {
-    absorb_all([&] { // memory may have run out
-        ENTITY_LIST lost;
-        document_->GetSolidEntityList(lost);
-        for (Ko_BodyTag* const body : cocoon_->getSolids())
-            if (body) lost.add(body->getEntity());
-        VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
-        for (int i = layersInDocument_; i < layers.count(); ++i) lost.add(layers[i]);
-        for (ENTITY* const entity : lost)
-            if (!entity->dead()) api_del_entity(entity);
-        document_->ClearBodies(false);
-        cocoon_->setBodyVector({});
-    });
+    creator_.reset();
+    geometryImporter_.reset();
+    auto const lose = [](ENTITY* entity) {
+        if (!entity->dead()) absorb_all([&] { entity->lose(); });
+    };
+    for (int i = 0; i < document_->GetNumberOfSolids(); ++i)
+        if (Ko_BodyTag* const body = document_->GetSolidAt(i)) lose(body->getEntity());
+    for (Ko_BodyTag* const body : cocoon_->getSolids())
+        if (body) lose(body->getEntity());
+    VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
+    for (int i = layersInDocument_; i < layers.count(); ++i) lose(layers[i]);
+    document_->ClearBodies(false);
+    cocoon_->setBodyVector({});
 }
 
 // Options

@@ -125,20 +125,26 @@ QEBIResult VORNTolmBRepImporter::finishBatch() {
     scope_exit const terminate([&] { work.TerminateThreadWorkBase(); });
     VORNDynamicArray<Ko_DocumentTag*> documents;
     bool areWhole = work.complete(documents);
+    std::exception_ptr stop;
     for (Ko_DocumentTag*& document : documents) {
         framework_detail::option_scope const options(document->GetInternalOptions());
-        if (absorb_all([&] { SetEntitiesToBaseDocFrom(document); })) continue;
+        bool isHandedOver = false;
+        std::exception_ptr const ofThis = work.stopOf([&] {
+            SetEntitiesToBaseDocFrom(document);
+            isHandedOver = true;
+        });
+        if (isHandedOver) continue;
         work.discardSolids(*document);
         areWhole = false;
+        if (!stop) stop = ofThis;
     }
+    if (stop) std::rethrow_exception(stop);
     for (Ko_DocumentTag* const document : documents) {
         framework_detail::option_scope const options(document->GetInternalOptions());
         tellHost(document->GetBaseDoc());
     }
     UpdateConversionSummary();
-    if (areWhole) return VORN_S_OK;
-    VORNCallbackShared::IsAborted(); // throws when that is why
-    return VORN_E_FAIL;
+    return areWhole ? VORN_S_OK : VORN_E_FAIL;
 }
 
 // The summary

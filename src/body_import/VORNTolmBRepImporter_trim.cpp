@@ -131,16 +131,20 @@ private:
 
     void releaseGeometry() {
         if (!ofSolid_) return VORNBRepExporterUtils::ReleaseGeometryOf2DShells(&source_, body_, 1);
+        auto const release = [&](Id const& topology, SourceTopology::Kind kind) {
+            if (topology.IsValid()) source_.ReleaseGeometryOfTopology(topology, kind);
+        };
         forEachSolidFace(source_, body_, [&](Id const& face) {
             forEachCoedge(source_, face, [&](Id const& coedge) {
                 Id edge, start, end;
-                source_.ReleaseGeometryOfTopology(coedge, SourceTopology::Coedge);
+                release(coedge, SourceTopology::Coedge);
                 source_.GetEdgeFromCoedge(coedge, edge);
-                source_.ReleaseGeometryOfTopology(edge, SourceTopology::Edge);
+                if (!edge.IsValid()) return;
+                release(edge, SourceTopology::Edge);
                 source_.GetEdgeStartVertex(edge, start);
                 source_.GetEdgeEndVertex(edge, end);
-                source_.ReleaseGeometryOfTopology(start, SourceTopology::Vertex);
-                source_.ReleaseGeometryOfTopology(end, SourceTopology::Vertex);
+                release(start, SourceTopology::Vertex);
+                release(end, SourceTopology::Vertex);
             });
         });
     }

@@ -6,6 +6,7 @@
 #include "model/groups.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -33,16 +34,23 @@ void VORNTolmMTPostProcessWork::process(void* queued) {
     if (item.stream) set_default_stream(item.stream);
     scope_exit const putBack([&] { set_default_stream(before); });
 
-    bool const isThrough = absorb_all([&] {
-        ko_contain([&] {
-            item.document->PostProcess();
-            item.done = true;
-        });
+    item.stop = stopOf([&] {
+        item.document->PostProcess();
+        item.done = true;
     });
-    if (!isThrough) discardSolids(*item.document);
+    if (item.stop) discardSolids(*item.document);
     VORNRepLinker* links = nullptr;
     if (VORNDocument* const target = item.document->GetBaseDoc()) target->GetRepLinker(links, false);
     if (links) links->NotifyPostProcessed();
+}
+
+std::exception_ptr VORNTolmMTPostProcessWork::stopOf(std::function<void()> const& work) {
+    try {
+        ko_contain(work);
+        return nullptr;
+    } catch (VORNStopException const&) {
+        return std::current_exception();
+    }
 }
 
 void VORNTolmMTPostProcessWork::discardSolids(Ko_DocumentTag& document) {
@@ -56,12 +64,16 @@ bool VORNTolmMTPostProcessWork::complete(VORNDynamicArray<Ko_DocumentTag*>& docu
     sync();
     std::lock_guard const guard(lock_);
     bool areDone = true;
+    std::exception_ptr stop;
     while (head_) {
         documents.add(head_->document);
         areDone &= head_->done;
+        if (head_->stop) stop = head_->stop;
         head_ = release(head_);
     }
-    return areDone;
+    if (!stop) return areDone;
+    for (Ko_DocumentTag* const document : documents) absorb_all([&] { discardSolids(*document); });
+    std::rethrow_exception(stop);
 }
 
 bool VORNTolmMTPostProcessWork::withdraw(Ko_DocumentTag* document) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <exception>
+#include <functional>
 #include <mutex>
 
 #include "platform/connector/thread_work.h"
@@ -17,6 +19,7 @@ struct VORNTolmMTPostProcessDoc {
     Ko_DocumentTag*           document = nullptr;              // not owned
     bool                      done     = false;                // false at the end: it failed, or was broken off
                                                                // and its bodies deleted
+    std::exception_ptr        stop{};                          // by what it was broken off
 };
 
 // Post-processes documents on the kernel's threads, several at once.
@@ -28,13 +31,16 @@ class VORNTolmMTPostProcessWork : public VORNTolmThreadWorkBase {
 public:
     void add(VORNTolmMTPostProcessDoc* item);                  // takes it over
     bool complete(VORNDynamicArray<Ko_DocumentTag*>& documents);   // waits for all, then appends them, latest first.
-                                                               // False: one failed or was broken off
+                                                               // False: one failed. When one was broken off, all their
+                                                               // bodies go, and what did it is thrown again here
     bool withdraw(Ko_DocumentTag* document);                   // before it goes: waits, and forgets it. False: not here
 
     void    process(void* item) override;                      // on a kernel thread
     outcome merge_child_state(HISTORY_STREAM* child);          // into the calling thread's stream
 
     static void discardSolids(Ko_DocumentTag& document);       // deletes what nobody will take over
+    // Work after which others still have their turn. What would end them all is the answer, to be thrown later; null: nothing.
+    static std::exception_ptr stopOf(std::function<void()> const& work);
 
 private:
     VORNTolmMTPostProcessDoc* release(VORNTolmMTPostProcessDoc* item);

@@ -22,7 +22,7 @@ VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context-
 bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORNMorph3D const& morph,
                QEBposition& place) {
     SourceTriple at;
-    bool const isTold = checked(geometry.GetPoint(point, at), at).IsSuccess();
+    bool const isTold = point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess();
     if (!isTold) at = {};
     place = Ko_Pt3(VORNPoint3D(at.at[0], at.at[1], at.at[2]).Transform(morph, false));
     return isTold;
@@ -32,7 +32,7 @@ QEBposition placeOfVertex(VORNBRepExporter& source, VORNGeometryExporter& geomet
                           VORNMorph3D const& morph) {
     VORNIdentifier point;
     QEBposition place;
-    source.GetVertexPoint(vertex, point);
+    if (vertex.IsValid()) source.GetVertexPoint(vertex, point);
     readPoint(geometry, point, morph, place);
     return place;
 }
@@ -74,7 +74,7 @@ bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source
                   QEBinterval& domain) {
     VORNIdentifier curveId;
     CURVE* curve = nullptr;
-    if (!source.GetEdgeCurve(id, curveId).IsSuccess()) return false;
+    if (!source.GetEdgeCurve(id, curveId).IsSuccess() || !curveId.IsValid()) return false;
     if (!converter.ConvertCurve(curveId, curve).IsSuccess() || !curve) return false;
     edge->set_geometry(curve); // before the source can throw
 

@@ -6,7 +6,7 @@
 //
 //     forEachPart(source, SourceParts::loopsOfFace, face, [&](VORNIdentifier const& loop) { ... });
 //
-// A source that doesn't say how many parts there are has none. One that it doesn't name comes as an identifier of nothing.
+// A source that doesn't say how many parts there are has none. One that it doesn't name is passed over.
 namespace SourceParts {
 using Id    = VORNIdentifier;
 using Count = QEBIResult (VORNBRepExporter::*)(Id const& owner, int& count);
@@ -84,7 +84,7 @@ void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier cons
     for (int i = 0; i < count; ++i) {
         VORNIdentifier part;
         (source.*kind.at)(owner, i, part);
-        use(part);
+        if (part.IsValid()) use(part);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "foundation/kernel_check.h"
 
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/exception_words.h"
 #include "platform/kernel/runtime/blocks.h"
 
 void ko_report_assertion(char const* source, int line) {
@@ -27,8 +28,11 @@ void ko_contain(std::function<void()> const& work) {
             error_trap(work);
         } catch (VORNStopException const&) {
             throw;
+        } catch (tolm_exception const&) { // the kernel was interrupted, and the trap passes that on
+            detail::count_dropped();
         } catch (...) {
             detail::count_dropped();
+            framework_detail::warn_of_exception();
         }
     });
 }

@@ -1,6 +1,5 @@
 #include "model/VORNKOBodyCache.h"
 
-#include "body_export/VORNTolmBRepExporter.h"
 #include "foundation/array_algorithms.h"
 #include "foundation/hash_list.h"
 #include "model/ko_bodytag.h"

@@ -18,3 +18,7 @@ public:
     Ko_ShellTag* getShellAt(int i) const;                      // null outside the count
     VORNDynamicArray<Ko_ShellTag*> getShells() const;
 };
+
+// What makes a lump a solid: no edge lies open, and no face has free space on both sides.
+bool is_closed_lump(LUMP const* lump);
+bool is_3d_lump(LUMP const* lump);

@@ -4,7 +4,9 @@
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
 #include "assembly/ko_assemdeletemgr.h"
+#include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/model_file.h"
+#include "platform/kernel/runtime/undo.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
@@ -77,6 +79,24 @@ TEST(AssemblyEntitiesTest, AreNotLostByThemselves) {
     assembly->lose();
     EXPECT_FALSE(assembly->dead());
     EXPECT_EQ(shift(assembly->transformation), 4);
+}
+
+// As one of a file, which lists nothing but the assembly.
+TEST(AssemblyEntitiesTest, GoWithTheirDocument) {
+    BODY* const others = make_cube();
+    VORNHandleOf<VORNTolmDocument> const elsewhere(new VORNTolmDocument);
+    ENTITY_LIST list = list_of({others});
+    elsewhere->AppendNativeEntityList(&list);
+    long const before = undoable::living();
+    {
+        auto* const below = new KO_ASSEMBLY(listOf({new KO_PART(make_cube(), moved(2)), new KO_PART(others, moved(0))}),
+                                            nullptr, moved(1));
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+        list = list_of({new KO_ASSEMBLY(nullptr, listOf({new KO_FORMATION(below, moved(3))}), moved(4))});
+        document->AppendNativeEntityList(&list);
+    }
+    EXPECT_EQ(undoable::living(), before);
+    EXPECT_FALSE(others->dead());
 }
 
 TEST(AssemblyDeletionTest, TakesAllThatTheAssemblyReaches) {

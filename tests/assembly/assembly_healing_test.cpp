@@ -58,6 +58,18 @@ TEST_F(HealedAssembliesTest, AreHealedOnceAndLeaveOthersAlone) {
     EXPECT_EQ(stateOf(Assembled(source, {{"Healing", false}})), "---");
 }
 
+TEST_F(HealedAssembliesTest, LeaveTheTargetAloneWhenTheirSourceRefuses) {
+    struct Refusing : ToldAssembly {
+        using ToldAssembly::ToldAssembly;
+        QEBIResult DoPreProcess() override { return VORN_E_FILE_ENCRYPTED; }
+    };
+    ScriptedAssembly refusing;
+    refusing.document->SetExportRep(refusing.told = new Refusing(refusing.document));
+    Assembled const target(refusing, {{"Healing", true}}, false, list_of({insideOut()}));
+    EXPECT_EQ(target.result, VORN_E_FILE_ENCRYPTED);
+    EXPECT_EQ(stateOf(target), "-");
+}
+
 TEST_F(HealedAssembliesTest, KeepABodyWhoseHealingBreaksOff) {
     for (bool const isCancelled : {false, true}) {
         Assembled::Target const document(new VORNTolmDocument);

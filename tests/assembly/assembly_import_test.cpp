@@ -171,6 +171,7 @@ TEST_F(AssembliesTest, MayComeInTwice) {
     Assembled::Target const target(new VORNTolmDocument);
     VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(target));
     for (int i = 0; i < 2; ++i) EXPECT_EQ(importer->DoImport(source.told), VORN_S_OK);
+    EXPECT_EQ(importer->ImportAssemblies(nullptr), VORN_E_INVALID_ARGUMENT);
     ENTITY_LIST* entities = nullptr;
     target->GetNativeEntityList(entities);
     std::vector<BODY*> bodies;

@@ -283,6 +283,19 @@ protected:
         return featuresOf(entitiesOf(target_));
     }
 
+    static std::string summaryOf(VORNTolmDocFeatureImporter& importer) {
+        VORNImporterSummary* summary = nullptr;
+        importer.GetSummary(summary);
+        std::string items;
+        for (int i = 0; summary && i < summary->GetNumberOfItems(); ++i) {
+            VORNString label;
+            int count = -1;
+            summary->GetItemAt(i, label, count);
+            items += std::string(VORNStringAsciiCharUtil(label)) + " " + std::to_string(count) + "; ";
+        }
+        return items;
+    }
+
     VORNDocumentHandle const from_{new VORNDocument};
     ForeignFeatures source_{from_};
     BODY* const bodies_[3] = {make_cube(), make_cube(), make_cube()};
@@ -295,6 +308,20 @@ TEST_F(ForeignFeaturesTest, SetsOfOneNameBecomeOneAndUnknownMembersStayOut) {
         other{"nuts"};
     source_.sets = {&first, &second, &other};
     EXPECT_EQ(imported(), "set 'bolts' -1 -1 { body 0 body 1 }\nset 'nuts' -1 -1 { }\n");
+}
+
+// A source may declare what belongs to a part beside the part itself.
+TEST_F(ForeignFeaturesTest, MembersAreTheFirstThatAPartBecameWithItsPieces) {
+    VORNRepLinker* links = nullptr;
+    from_->GetRepLinker(links, false);
+    VORNIdentifiers further;
+    further.add({bodies_[1], nullptr, nullptr, nullptr, {}});
+    links->DeclareLink({{&parts_[0], nullptr, &source_, nullptr, {}}, further});
+    VORNRepLinker::FollowPiece(bodies_[0], bodies_[2]);
+    Feature set{"bolts", {&parts_[0]}}, group{"", {&parts_[0]}};
+    source_.sets = {&set};
+    source_.groups = {&group};
+    EXPECT_EQ(imported(), "group '' -1 -1 { body 0 body 2 }\nset 'bolts' -1 -1 { body 0 body 2 }\n");
 }
 
 TEST_F(ForeignFeaturesTest, SetsHoldAllBodiesThatHealingMadeOfOne) {
@@ -398,17 +425,22 @@ TEST_F(ForeignFeaturesTest, NothingHappensBeforeThePreparation) {
     EXPECT_EQ(importer.DoPostProcess(), VORN_E_FAIL);
     EXPECT_EQ(importer.DoImport(&source_), VORN_S_NO_ENTITIES);
     EXPECT_EQ(importer.DoPostProcess(), VORN_S_OK);
-    VORNImporterSummary* summary = nullptr;
-    importer.GetSummary(summary);
-    ASSERT_TRUE(summary);
-    std::string items;
-    for (int i = 0; i < summary->GetNumberOfItems(); ++i) {
-        VORNString label;
-        int count = -1;
-        summary->GetItemAt(i, label, count);
-        items += std::string(VORNStringAsciiCharUtil(label)) + " " + std::to_string(count) + "; ";
+    EXPECT_EQ(summaryOf(importer),
+              "Selection Sets 0; Layer Filters 0; Working Coordinate Systems 0; Associative Groups 0; ");
+}
+
+TEST_F(ForeignFeaturesTest, FiltersThatTheTargetHadAreNotCounted) {
+    Feature visible{"visible", {}, 1}, hidden{"hidden", {}, 1};
+    source_.filters = {&visible, &hidden};
+    imported();
+    source_.filters = {&hidden};
+    for (char const* const count : {"1", "0"}) { // then the source has none
+        VORNTolmDocFeatureImporter importer(target_);
+        EXPECT_EQ(importer.DoImport(&source_), source_.filters.empty() ? VORN_S_NO_ENTITIES : VORN_S_OK);
+        EXPECT_EQ(importer.DoPostProcess(), VORN_S_OK);
+        EXPECT_NE(summaryOf(importer).find(std::string("Layer Filters ") + count), std::string::npos);
+        source_.filters.clear();
     }
-    EXPECT_EQ(items, "Selection Sets 0; Layer Filters 0; Working Coordinate Systems 0; Associative Groups 0; ");
 }
 
 } // namespace

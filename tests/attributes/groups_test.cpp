@@ -2,6 +2,7 @@
 
 #include "attributes/VORNTolmGroupUtil.h"
 #include "attributes/VORNTolmLayerUtil.h"
+#include "attributes/VORNTolmSelectionSetImporter.h"
 #include "attributes/group_queries.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/modelling/groups.h"
@@ -103,6 +104,23 @@ TEST(GroupUtilTest, LayersAreTheSameByNumberAndSelectionSetsByName) {
     EXPECT_TRUE(VORNTolmGroupUtil::IsVantriGroupType(roof));
     EXPECT_FALSE(VORNTolmGroupUtil::IsVantriGroupType(layerFilter()));
     EXPECT_FALSE(VORNTolmGroupUtil::IsVantriGroupType(make_cube()));
+}
+
+TEST(SelectionSetImporterTest, FindsTheFirstThatLivesAndHasTheName) {
+    QEBGROUP *const gone = selectionSet("roof"), *const renamed = selectionSet("walls"),
+                    *const roof = selectionSet("roof");
+    VORNDynamicArray<QEBGROUP*> sets;
+    for (QEBGROUP* const each : {gone, renamed, roof}) sets.add(each);
+    VORNTolmSelectionSetImporter importer;
+    EXPECT_TRUE(importer.SetSelectionSetList(sets));
+    gone->lose();
+    Ko_AttribTransfer::setLabel(renamed, "floor");
+    std::pair<char const*, QEBGROUP*> const cases[] = {{"roof", roof}, {"floor", renamed}, {"walls", nullptr}};
+    for (auto const& [name, set] : cases) {
+        QEBGROUP* found = gone;
+        EXPECT_EQ(importer.GetSelectionSet(name, found), set ? VORN_S_OK : VORN_E_FAIL) << name;
+        EXPECT_EQ(found, set) << name;
+    }
 }
 
 TEST(LayerUtilTest, LayersAndFiltersAreSortedOutBehindWhatTheListsHold) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "model/ko_doctag.h"
+#include "model/ko_lumptag.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"

@@ -13,6 +13,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/kernel/entities/named_attrib.h"
+#include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
@@ -131,6 +132,23 @@ TEST_F(BatchThreads, TellOfAKernelErrorInTheRepair) {
         EXPECT_EQ(failing.run(inBatch, true), VORN_E_FAIL);
         EXPECT_EQ(failing.made().size(), 2u);
     }
+}
+
+// Nobody could tell what is missing: the conversion ends, and its whole batch is given up.
+TEST_F(BatchThreads, PassOnThatMemoryRanOutInTheRepair) {
+    long const before = undoable::living();
+    for (bool const inBatch : {false, true}) {
+        kernel_test_plan plan;
+        plan.fail("api_check_entity", qebtolm_mmgr_errmod.message_code(8), 1, failure::raised);
+        Conversion first(bodies["block"]), last(bodies["sphere"]);
+        auto const runBoth = [&] {
+            first.run(inBatch, false);
+            last.run(inBatch, true);
+        };
+        EXPECT_THROW(runBoth(), VORNAllocException);
+        for (Conversion* const each : {&first, &last}) EXPECT_FALSE(each->holds(is_BODY));
+    }
+    EXPECT_EQ(undoable::living(), before);
 }
 
 // The first converter goes while the others are still to come; then the user cancels.

@@ -36,7 +36,9 @@ done
 # A model whose first face has no surface, and a name that no other format knows.
 sed -e 's/"ATTRIB_XTOLM_NAME" "block"/"OWN" "block"/' -e '0,/^@face/s/^\(@face:1 [^ ]* [^ ]* [^ ]*\) [^ ]*/\1 #-/' \
     sample.tmx >poor.tmx
-"$convert" "$library" poor.tmx again.tmx >out || complain "the result is no model"
+"$convert" "$library" poor.tmx again.tmx >out
+[ $? -eq 3 ] || complain "a lost face is no success"
+grep -q "^next .*again.tmx" out || complain "nobody says what to do"
 grep -q "lost parts *1 body" out && grep -q "FACE with NULL geometry" out && grep -q "lost .* OWN$" out || complain "lost in silence: $(cat out)"
 rm out
 echo precious >other

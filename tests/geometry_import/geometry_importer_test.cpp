@@ -19,12 +19,10 @@
 #include "tests/geometry_import/lying_source.h"
 #include "tests/support/geometry_reader.h"
 #include "tests/support/near_points.h"
-#include "tests/support/scratch_models.h"
 #include "tests/support/scripted_source.h"
 
 namespace {
 
-[[maybe_unused]] bool const modelsGo = delete_models_after_each_test();
 double const half = std::sqrt(0.5);
 
 VORNBSplineDef3D roundArc() { // a quarter circle as only weights can make it

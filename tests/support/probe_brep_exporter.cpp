@@ -1,5 +1,7 @@
 #include "tests/support/probe_brep_exporter.h"
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -61,8 +63,19 @@ QEBIResult VORNProbeBRepExporter::GetUserOption(VORNString const& name, VORNOpti
 }
 QEBIResult VORNProbeBRepExporter::ProcessUserOptions() { return inner_->ProcessUserOptions(); }
 
-#define ASK(QUERY, ...) return ask(#QUERY, [&] { return inner_->QUERY(__VA_ARGS__); })
+// Nobody asks about what the source could not name.
+template <class... Arguments>
+static void expect_subject(char const*, Arguments const&...) {}
+template <class... Arguments>
+static void expect_subject(char const* query, VORNIdentifier const& subject, Arguments const&...) {
+    EXPECT_TRUE(subject.IsValid()) << query << " of nothing";
+}
+
+#define ASK(QUERY, ...)                                                                                                \
+    expect_subject(#QUERY __VA_OPT__(, ) __VA_ARGS__);                                                                 \
+    return ask(#QUERY, [&] { return inner_->QUERY(__VA_ARGS__); })
 #define COUNT(QUERY, ...)                                                                                              \
+    expect_subject(#QUERY, __VA_ARGS__);                                                                               \
     return ask(                                                                                                        \
         #QUERY, [&] { return inner_->QUERY(__VA_ARGS__); }, &n)
 

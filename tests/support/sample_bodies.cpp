@@ -14,12 +14,9 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/errors.h"
-#include "tests/support/scratch_models.h"
 #include "tests/support/shaping.h"
 
 namespace {
-
-bool const models_are_deleted = delete_models_after_each_test();
 
 constexpr double pi = std::numbers::pi;
 

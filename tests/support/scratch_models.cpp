@@ -1,4 +1,5 @@
-#include "tests/support/scratch_models.h"
+// Every entity that a test made, or left behind anywhere, is deleted when the test ends. Each test program gets this
+// without asking. Until then nothing is different: no block is open, and what is deleted is really gone.
 
 #include <optional>
 
@@ -17,10 +18,7 @@ class cleaner : public testing::EmptyTestEventListener {
 
 } // namespace
 
-bool delete_models_after_each_test() {
-    static bool const listening = [] {
-        testing::UnitTest::GetInstance()->listeners().Append(new cleaner); // the test program owns its listeners
-        return true;
-    }();
-    return listening;
-}
+extern "C" bool const models_go_after_each_test = [] { // the linker is told to want it
+    testing::UnitTest::GetInstance()->listeners().Append(new cleaner); // the test program owns its listeners
+    return true;
+}();

@@ -18,6 +18,20 @@ enum VORNCurvePreference : int { VORNCurvePreferenceWithCoedge = 1, VORNCurvePre
 // alone. Orientation flags: true means the same way. Type tags equal their own names, for importers write them as
 // literals too; members of wires and point bodies carry the wire's, and only the class name ("EDGE", "VERTEX") tells
 // them apart. PostProcessBody is missing when an import threw: the next PreProcessBody must work all the same.
+//
+// An import asks in this order:
+//
+//     DoPreProcess                  after a failure only DoPostProcess follows
+//     GetNumberOf...                of bodies, free surfaces, curves and points
+//       PreProcessBody              of each body, then what it has from lumps, shells, wires or acorns down to coedges and
+//                                   edges. Several walks: the same question has the same answer
+//         GetFaceSurface            of all its faces, then GetEdgeCurve of all its edges. Behind each comes a release
+//       PostProcessBody
+//     DoPostProcess
+//
+// These must answer, or the part that they are about is lost: the counts and parts of whatever a body has, the geometry
+// exporter, GetFaceSurface, GetEdgeFromCoedge, GetVertexPoint, GetEdgeCurve or GetCoedgePCurve, and each orientation that is
+// not the same way. All others may leave their outputs alone. Nobody asks about an identifier that was left empty.
 class VORNBRepExporter : public VORNExportRepresentation {
 public:
     static constexpr char const *VORNBRepTypeBody = "VORNBRepTypeBody", *VORNBRepTypeLump = "VORNBRepTypeLump",
@@ -70,7 +84,7 @@ public:
     virtual QEBIResult GetCoedgePCurve(Id const& coedge, Id& pcurve);
     virtual QEBIResult GetCoedgePCurveOrientation(Id const& coedge, bool& same);
     virtual QEBIResult GetCoedgeDomain(Id const& coedge, double* lowHigh);
-    virtual QEBIResult GetCoedgePartner(Id const& coedge, Id& partner);        // also asked without a coedge: none
+    virtual QEBIResult GetCoedgePartner(Id const& coedge, Id& partner);
     // edge
     virtual QEBIResult GetNumberOfCoedgesFromEdge(Id const& edge, int& n);   virtual QEBIResult GetCoedgeFromEdgeAt(Id const& edge, int& i, Id& coedge);
     virtual QEBIResult GetEdgeStartVertex(Id const& edge, Id& vertex);       virtual QEBIResult GetEdgeEndVertex(Id const& edge, Id& vertex);

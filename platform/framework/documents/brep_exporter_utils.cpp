@@ -5,12 +5,13 @@
 
 namespace {
 
-// The shells that hang on a body directly.
+// The shells that hang on a body directly, as far as it names them.
 std::vector<VORNIdentifier> sheet_shells(VORNBRepExporter& exporter, VORNIdentifier const& body) {
     int count = 0;
     exporter.GetNumberOfShellsFromBody(body, count);
     std::vector<VORNIdentifier> shells(static_cast<std::size_t>(std::max(count, 0)));
     for (int i = 0; i < count; ++i) exporter.GetShellFromBodyAt(body, i, shells[static_cast<std::size_t>(i)]);
+    std::erase_if(shells, [](VORNIdentifier const& shell) { return !shell.IsValid(); });
     return shells;
 }
 
@@ -19,8 +20,8 @@ enum ReleaseKind { ReleaseVertex = 0, ReleaseEdge = 1, ReleaseCoedge = 2, Releas
 void release_coedge(VORNBRepExporter& exporter, VORNIdentifier const& coedge) {
     VORNIdentifier edge, start, end;
     exporter.GetEdgeFromCoedge(coedge, edge);
-    exporter.GetEdgeStartVertex(edge, start);
-    exporter.GetEdgeEndVertex(edge, end);
+    if (edge.IsValid()) exporter.GetEdgeStartVertex(edge, start);
+    if (edge.IsValid()) exporter.GetEdgeEndVertex(edge, end);
     exporter.ReleaseGeometryOfTopology(coedge, ReleaseCoedge);
     if (edge.IsValid()) exporter.ReleaseGeometryOfTopology(edge, ReleaseEdge);
     if (start.IsValid()) exporter.ReleaseGeometryOfTopology(start, ReleaseVertex);
@@ -34,7 +35,7 @@ void release_face(VORNBRepExporter& exporter, VORNIdentifier const& face) {
         VORNIdentifier loop;
         int coedges = 0;
         exporter.GetLoopFromFaceAt(face, i, loop);
-        exporter.GetNumberOfCoedgesFromLoop(loop, coedges);
+        if (loop.IsValid()) exporter.GetNumberOfCoedgesFromLoop(loop, coedges);
         for (int j = 0; j < coedges; ++j) {
             VORNIdentifier coedge;
             exporter.GetCoedgeFromLoopAt(loop, j, coedge);

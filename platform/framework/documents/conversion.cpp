@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/base/exception_words.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/documents/internal_options.h"
 #include "platform/framework/documents/links.h"
@@ -22,7 +24,8 @@ constexpr VORNRepType order[] = {VornAssembly, VornBRep, VornDocumentFeature};
 
 bool comes_with_bodies(VORNRepType const& type) { return type == VornAssembly || type == VornBRep; }
 
-// What a format's code throws is a failure like any other. Cancellation and a lack of memory end all, and pass.
+// What a format's code throws is a failure like any other, and listeners hear its words. Cancellation and a lack of
+// memory end all, and pass.
 template <class Work>
 QEBIResult answer_of(Work work) {
     try {
@@ -34,6 +37,7 @@ QEBIResult answer_of(Work work) {
     } catch (std::bad_alloc const&) {
         throw VORNAllocException();
     } catch (...) {
+        warn_of_exception();
         return VORN_E_UNEXPECTED;
     }
 }
@@ -62,10 +66,28 @@ std::function<VORNImportRepresentation*(VORNDocument*)> importer_for(VORNDocumen
     return factory_for(translator_of(target), &VORNTranslator::importers, type);
 }
 
-// The first failure; else 0 when any type gave it; else what a type did say, or that there was nothing to translate.
+// Why there was nothing to translate: a document may name a translator that nobody has registered.
+QEBIResult find_translators(VORNDocument* source, VORNDocument* target) {
+    auto const has_own_exporter = [&](VORNRepType const& type) { return exporter_for(source, type) != nullptr; };
+    QEBIResult result = VORN_S_OK;
+    for (VORNDocument* const document : {source, target}) {
+        if (translator_of(document) || (document == source && std::ranges::any_of(order, has_own_exporter))) continue;
+        char const* const name = VORNDocumentUtils::GetXType(document);
+        VORNWarningEvent::Fire("the %s's translator \"%s\" is not registered", document == source ? "source" : "target",
+                               name ? name : "");
+        result = VORN_E_ERROR;
+    }
+    return result;
+}
+
+// The first failure; else that something is missing; else 0 when any type gave it; else what a type did say, or that
+// there was nothing to translate.
 QEBIResult together(QEBIResult total, QEBIResult next) {
     if (!total.IsSuccess()) return total;
-    return !next.IsSuccess() || next == VORN_S_OK || total == VORN_S_NO_ENTITIES ? next : total;
+    if (!next.IsSuccess()) return next;
+    for (QEBIResult const telling : {VORN_S_PARTIAL, VORN_S_OK})
+        if (total == telling || next == telling) return telling;
+    return total == VORN_S_NO_ENTITIES ? next : total;
 }
 
 // For work that must not stop what follows it.
@@ -167,7 +189,8 @@ QEBIResult conversion::run(VORNConverter& context, VORNDocument* source, VORNDoc
                            VORNOptions const& options) {
     return answer_of([&] {
         session const open(context, source, target);
-        return run(context, options);
+        QEBIResult result = run(context, options);
+        return result == VORN_S_NO_ENTITIES ? result &= find_translators(source, target) : result;
     });
 }
 

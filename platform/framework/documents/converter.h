@@ -88,9 +88,23 @@ public:
 //     QEBIResult result = QEBIConverter(&context).Convert(QEBIDocument(source), QEBIDocument(target));
 //
 // Assembly, bodies and document features follow in this order, for features look up what the import of bodies linked.
-// The result is the first failure; else 0 when anything was translated; else
-// VORN_S_NO_ENTITIES. What a format's code throws is a failure of its type; cancellation and a lack of memory pass through
+// What a format's code throws is a failure of its type; cancellation and a lack of memory pass through
 // (VORNStopException) once everything is released.
+//
+// The result says whether something arrived, not whether all did. What was left out or stays faulty, and what a format's
+// code threw, is told in words: listen for VORNWarningEvent (base/events.h).
+//
+//     VORN_S_OK             something was translated
+//     VORN_S_PARTIAL        parts of an assembly are missing
+//     VORN_S_NO_ENTITIES    the source has nothing that the target takes
+//     VORN_E_ERROR          also: a document names a translator that nobody has registered
+//     any other failure     the first one. What other types brought is in the target all the same
+//
+// The kernel keeps all that a conversion deletes, a multiple of the model, until its history is pruned. So hosts that go on
+// converting prune after each conversion, once its converter, documents and representations are gone: on the thread that
+// ran it, before that ends.
+//
+//     get_default_stream(true)->prune();                           // platform/kernel/runtime/history.h
 class QEBIConverter {
 public:
     explicit QEBIConverter(VORNConverter* context);                  // not owned

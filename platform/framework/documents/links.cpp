@@ -85,13 +85,31 @@ QEBIResult VORNRepLinker::DeclareLink(VORNRepLink const& link) {
     return VORN_S_OK;
 }
 
-QEBIResult VORNRepLinker::GetLinkedEntities(VORNIdentifier const& source, VORNIdentifiers& targets) const {
+int VORNRepLinker::Entry::WholeOf(int target) const {
+    return target < static_cast<int>(wholes.size()) ? wholes[static_cast<std::size_t>(target)] : target;
+}
+
+template <class Use>
+void VORNRepLinker::ForEachTarget(VORNIdentifier const& source, Use use) const {
     std::lock_guard const guard(shared().lock);
     auto const found = bySource_.find(source.GetNativeEntity());
-    if (found == bySource_.end()) return VORN_S_OK;
-    VORNIdentifiers const& linked = entries_[found->second].link.targets;
-    for (int i = 0; i < linked.count(); ++i)
-        if (!everOpened_ || !(linked[i] == source)) targets.add(linked[i]);
+    if (found == bySource_.end()) return;
+    Entry const& entry = entries_[found->second];
+    for (int i = 0; i < entry.link.targets.count(); ++i)
+        if (!everOpened_ || !(entry.link.targets[i] == source)) use(entry, i);
+}
+
+QEBIResult VORNRepLinker::GetLinkedEntities(VORNIdentifier const& source, VORNIdentifiers& targets) const {
+    ForEachTarget(source, [&](Entry const& entry, int i) { targets.add(entry.link.targets[i]); });
+    return VORN_S_OK;
+}
+
+QEBIResult VORNRepLinker::GetFirstLinkedEntity(VORNIdentifier const& source, VORNIdentifiers& targets) const {
+    int first = -1;
+    ForEachTarget(source, [&](Entry const& entry, int i) {
+        if (first < 0) first = i;
+        if (entry.WholeOf(i) == first) targets.add(entry.link.targets[i]);
+    });
     return VORN_S_OK;
 }
 
@@ -130,8 +148,11 @@ VORNRepLinker::TakeBack VORNRepLinker::FollowPiece(void* whole, void* piece) {
     std::lock_guard const guard(shared().lock);
     std::vector<TakeBack> steps;
     for (Shared::Place const& place : places_of(whole)) {
-        VORNIdentifiers const& targets = place.table->entries_[place.link].link.targets;
+        Entry& entry = place.table->entries_[place.link];
+        VORNIdentifiers const& targets = entry.link.targets;
         VORNIdentifier const before = targets[place.target];
+        for (int i = static_cast<int>(entry.wholes.size()); i < targets.count(); ++i) entry.wholes.push_back(i);
+        entry.wholes.push_back(entry.WholeOf(place.target));
         VORNIdentifier now = before;
         now.SetNativeEntity(piece);
         steps.push_back(PutBack(before, place.table, place.link, targets.count()));
@@ -164,7 +185,7 @@ void VORNRepLinker::Open() {
     {
         std::lock_guard const guard(shared().lock);
         LeaveIndices();
-        for (auto const& [link, lasting] : std::exchange(entries_, {})) {
+        for (auto const& [link, lasting, wholes] : std::exchange(entries_, {})) {
             VORNIdentifiers kept;
             for (int i = 0; i < lasting; ++i) kept.add(link.targets[i]);
             Add(link.source, kept);

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/framework/base/result.h"
 #include "platform/framework/base/events.h"
@@ -36,6 +37,7 @@ public:
     // Adds the targets and returns 0, also when there are none. A link from an entity to itself answers only in a
     // table that no converter has opened: else source entities would end up in target groups.
     QEBIResult GetLinkedEntities(VORNIdentifier const& source, VORNIdentifiers& targets) const;
+    QEBIResult GetFirstLinkedEntity(VORNIdentifier const& source, VORNIdentifiers& targets) const;     // with its pieces
 
     static bool Replace(VORNIdentifier const& old, VORNIdentifier const& by);  // wherever old is a target; false: nowhere
 
@@ -59,7 +61,10 @@ private:
     struct Entry {
         VORNRepLink link;
         int         lasting;                                         // so many targets came outside any conversion
+        std::vector<int> wholes{};                                   // which target each is a piece of; behind the end: none
+        int WholeOf(int target) const;                               // itself, when it is no piece
     };
+    template <class Use> void ForEachTarget(VORNIdentifier const& source, Use use) const;      // use(entry, index)
     void Add(VORNIdentifier const& source, VORNIdentifiers const& targets);     // each target once
     void Append(std::size_t link, VORNIdentifier const& target);
     void Put(std::size_t link, int target, VORNIdentifier const& by);

@@ -54,10 +54,10 @@ std::string model_text(ENTITY_LIST const& entities) {
 
     std::string text;
     write_line(text, "tmx", [] { write_int(format_version); });
-    if (save_info) {
-        write_line(text, "product", [] { write_literal(save_info->product_id().c_str()); });
-        write_line(text, "units", [] { write_real(save_info->units()); });
-        write_line(text, "release", [] { write_int(save_info->version()); });
+    if (auto const origin = detail::current_file_info()) {
+        write_line(text, "product", [&] { write_literal(origin->product_id().c_str()); });
+        write_line(text, "units", [&] { write_real(origin->units()); });
+        write_line(text, "release", [&] { write_int(origin->version()); });
     }
     write_line(text, "entities", [&] { write_int(listed); });
     for (int i = 0; i < list.count(); ++i) { // the list grows as references are written
@@ -153,8 +153,9 @@ public:
     std::string_view next() {
         ++m_number;
         if (m_text.empty()) raise("the file ends too early");
-        auto const line = m_text.substr(0, m_text.find('\n'));
+        auto line = m_text.substr(0, m_text.find('\n'));
         m_text.remove_prefix(std::min(line.size() + 1, m_text.size()));
+        if (line.ends_with('\r')) line.remove_suffix(1); // texts hold none: it came with the line's end
         return line;
     }
     [[noreturn]] void raise(std::string const& what) const {
@@ -179,7 +180,6 @@ int int_behind_word(std::string_view line, int line_number) {
 struct file_header {
     FileInfo info;
     int mask = 0; // of api_set_file_info: what the file says
-    bool has_release = false;
     int listed = 0;
 };
 
@@ -206,7 +206,7 @@ file_header read_header(line_reader& lines) {
             header.mask |= 2;
         } else if (word == "release") {
             header.info.set_version(read_int());
-            header.has_release = true;
+            header.mask |= 4;
         }
     }
 }
@@ -277,13 +277,8 @@ private:
     int m_first_line;
 };
 
-void put_into_save_info(file_header const& header) {
-    check_outcome(api_set_file_info(header.mask, header.info));
-    if (header.has_release && save_info) save_info->set_version(header.info.version());
-}
-
 // Runs inside an api_call, which deletes what a damaged file leaves behind.
-void read_model(std::string_view text, ENTITY_LIST& entities) {
+FileInfo read_model(std::string_view text, ENTITY_LIST& entities) {
     line_reader lines(text);
     file_header const header = read_header(lines);
     int const first_line = lines.number() + 1;
@@ -309,10 +304,11 @@ void read_model(std::string_view text, ENTITY_LIST& entities) {
     link_check(array, first_line).run();
 
     detail::join_collections(array);
-    put_into_save_info(header);
+    check_outcome(api_set_file_info(header.mask, header.info));
     for (int i = 0; i < header.listed; ++i) entities.add(array[i]);
     for (int i = header.listed; i < count; ++i) // nobody would find geometry that nothing uses
         if (array[i]->is_use_counted() && array[i]->use_count() == 0 && !array[i]->dead()) array[i]->lose();
+    return header.info;
 }
 
 } // namespace
@@ -337,10 +333,11 @@ static std::string next_model(std::FILE* file) {
     return text;
 }
 
-outcome restore_model(std::FILE* file, ENTITY_LIST& entities) {
+outcome restore_model(std::FILE* file, ENTITY_LIST& entities, FileInfo* origin) {
     return api_call("restore_model", [&] {
         if (!file) raise_bad_record("no file to restore from");
-        read_model(next_model(file), entities);
+        FileInfo const own = read_model(next_model(file), entities);
+        if (origin) *origin = own;
     });
 }
 

@@ -17,6 +17,9 @@
 
 // The outcome of a check speaks of the check; the list speaks of the model, and is null when nothing is wrong. The option
 // "check_level" at 20 or more also looks for edges that lie off their faces, which takes longer.
+//
+// None of them asks whether a face's loops bound its region: a reversed loop, or a hole outside its border, is sound here.
+// That is api_check_face_loops (modelling/loops.h), a face at a time.
 class insanity_data : public kernel_object {                     // one thing that is wrong: a code of qebtolm_insanity_errmod
 public:
     insanity_data(ENTITY*, int code);

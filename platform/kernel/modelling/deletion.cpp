@@ -137,10 +137,62 @@ void erase_any(ENTITY* entity) {
         entity->lose();
 }
 
+// Without memory for lists. All that a body reaches is its own, so nobody's links need mending.
+class abandonment {
+public:
+    void take(BODY* body) {
+        for_chain(body->lump(), [&](LUMP* lump) {
+            for_chain(lump->shell(), [&](SHELL* shell) {
+                for_chain(shell->face(),
+                          [&](FACE* face) { for_chain(face->loop(), [&](LOOP* loop) { take_ring(loop->start()); }); });
+                for_chain(shell->wire(), [&](WIRE* wire) { take_ring(wire->coedge()); });
+            });
+        });
+        for_chain(body->wire(), [&](WIRE* wire) { take_ring(wire->coedge()); });
+        lose(body->transform());
+        lose(body);
+    }
+
+private:
+    static void lose(ENTITY* entity) {
+        if (entity) absorb_all([&] { entity->ENTITY::lose(); });
+    }
+
+    template <class Part, class Use>
+    static void for_chain(Part* part, Use use) {
+        while (part && !part->dead()) {
+            Part* const next = part->next();
+            use(part);
+            lose(part);
+            part = next;
+        }
+    }
+
+    static void take_ring(COEDGE* coedge) {
+        while (coedge && !coedge->dead()) {
+            COEDGE *const next = coedge->next(), *const previous = coedge->previous();
+            bool const isBranch = previous && previous->next() != coedge; // of a wire
+            if (EDGE* const edge = coedge->edge()) {
+                lose(edge->start());
+                lose(edge->end());
+                lose(edge);
+            }
+            lose(coedge);
+            if (isBranch) take_ring(previous);
+            coedge = next;
+        }
+    }
+};
+
 } // namespace
 
+// Outside blocks it can't fail: nobody would take it back, and importers that ran out of memory delete what they made.
 void BODY::lose() {
-    if (!dead()) erase(this);
+    if (dead()) return;
+    if (BULLETIN_BOARD::current())
+        erase(this);
+    else if (!absorb_all([this] { erase(this); }))
+        abandonment().take(this);
 }
 
 void LUMP::lose() {

@@ -1,12 +1,14 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "platform/kernel/runtime/errors.h"
 
 #pragma GCC visibility push(default)
 
-// What a model file says about its origin. Saving a model writes the current record, restoring one reads into it.
+// What a model file says about its origin. Saving a model writes the current record, restoring one reads into it. Threads
+// that restore at the same time share that record: restore_model also hands out what its own file says.
 class FileInfo {
 public:
     double units() const;                          // millimetres per model unit; negative: unknown. Documents of several
@@ -24,6 +26,10 @@ private:
 
 extern FileInfo* save_info;                        // the current one; may be null
 outcome api_get_file_info(FileInfo& info);         // fails when there is none
-outcome api_set_file_info(int mask, FileInfo const& info);     // 1 product text, 2 units
+outcome api_set_file_info(int mask, FileInfo const& info);     // 1 product text, 2 units, 4 release
+
+namespace detail {
+std::optional<FileInfo> current_file_info();       // a copy that no other thread changes meanwhile; none when there is none
+}
 
 #pragma GCC visibility pop

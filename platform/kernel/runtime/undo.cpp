@@ -93,7 +93,8 @@ void undoable::mark_dead() {
         grow(kept, kept.size() + innermost->all_records());
     }
     set_dead(true);
-    if (!innermost) get_default_stream(true)->keep(*this);
+    if (!innermost)
+        absorb_all([this] { get_default_stream(true)->keep(*this); }); // without room there it is never freed
 }
 
 void undoable::record_step(std::function<void()> take_back) {

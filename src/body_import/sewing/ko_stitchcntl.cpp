@@ -46,13 +46,13 @@ void releaseTrims(VORNBRepExporter& source, Id const& face) {
     forEachCoedge(source, face, [&](Id const& coedge) {
         Id edge, start, end, partner;
         source.GetEdgeFromCoedge(coedge, edge);
-        source.GetEdgeStartVertex(edge, start);
-        source.GetEdgeEndVertex(edge, end);
+        if (edge.IsValid()) source.GetEdgeStartVertex(edge, start);
+        if (edge.IsValid()) source.GetEdgeEndVertex(edge, end);
         for (Id const& vertex : {start, end})
             if (vertex.IsValid()) source.ReleaseGeometryOfTopology(vertex, cornerOfTrim);
         source.ReleaseGeometryOfTopology(coedge, SourceTopology::Coedge);
         source.GetCoedgePartner(coedge, partner);
-        if (!partner.IsValid()) source.ReleaseGeometryOfTopology(edge, SourceTopology::Edge);
+        if (edge.IsValid() && !partner.IsValid()) source.ReleaseGeometryOfTopology(edge, SourceTopology::Edge);
     });
 }
 

@@ -8,6 +8,8 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
 VORNTolmBRepCreator::VORNTolmBRepCreator(VORNBRepExporter* source, Gk_ImportContext* context,
                                          VORNTolmBRepImporter* importer)
@@ -38,9 +40,22 @@ EDGE* VORNTolmBRepCreator::GetEdge(VORNIdentifier const& edge, bool create) {
     return edge.IsValid() ? edges_.GetEntity(edge, create) : nullptr;
 }
 
-// From above: what a deletion takes along need not be deleted again. The faces go together, as one shell: one by one,
-// each would mend the links of neighbours that go next.
 void VORNTolmBRepCreator::DeleteLooseEntities() {
+    long const before = memory_shortages();
+    absorb_all([&] { deleteFromAbove(); });
+    if (memory_shortages() == before) return;
+    // A deletion that knows neighbours and can be undone needs memory. Now all goes, for the import is being given up.
+    auto const lose = [](auto const& pair) { absorb_all([&] { pair.GetEntity()->ENTITY::lose(); }); };
+    faces_.forEachPair(lose);
+    loops_.forEachPair(lose);
+    coedges_.forEachPair(lose);
+    edges_.forEachPair(lose);
+    vertices_.forEachPair(lose);
+}
+
+// What a deletion takes along need not be deleted again. The faces go together, as one shell: one by one, each would
+// mend the links of neighbours that go next.
+void VORNTolmBRepCreator::deleteFromAbove() {
     std::vector<FACE*> loose;
     faces_.forEachPair([&](VORNTolmFacePair const& pair) {
         FACE* const face = pair.GetEntity();
@@ -48,6 +63,7 @@ void VORNTolmBRepCreator::DeleteLooseEntities() {
     });
     if (!loose.empty()) {
         SHELL* const shell = new SHELL;
+        scope_exit const goesAnyway([&] { absorb_all([&] { shell->ENTITY::lose(); }); });
         detail::set_parts(shell, loose);
         api_del_entity(shell);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "platform/framework/documents/identifier.h"
@@ -80,8 +81,9 @@ typename PairOfKind::Entity* VORNTolmCatalogueOf<PairOfKind>::GetEntity(VORNIden
         return create || !known->dead() ? known : nullptr;
     }
     if (!create) return nullptr;
-    Entity* const made = new Entity;                           // the model's
-    entries_.push_back({source, made});                        // first: no place may lead past the end
+    auto fresh = std::make_unique<Entity>();
+    entries_.push_back({source, fresh.get()});                 // first: no place may lead past the end
+    Entity* const made = fresh.release();                      // the model's
     sources_.add(native(source), 0);
     PairOfKind(source, made, creator_).initSecond();           // may come back here, for this identifier or for others
     return made;

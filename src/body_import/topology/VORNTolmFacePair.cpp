@@ -49,7 +49,7 @@ bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& sour
                     VORNTolmGeometryImporter* converter) {
     VORNIdentifier surfaceId;
     SURFACE* surface = nullptr;
-    if (!converter || !source.GetFaceSurface(id, surfaceId).IsSuccess()) return false;
+    if (!converter || !source.GetFaceSurface(id, surfaceId).IsSuccess() || !surfaceId.IsValid()) return false;
     int type = VORNSurfaceNone;
     geometry.GetSurfaceType(surfaceId, type);
     if (type == VORNSurfaceSphere) return false;

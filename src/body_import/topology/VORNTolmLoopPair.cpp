@@ -13,7 +13,6 @@ void VORNTolmLoopPair::initSecond() const {
 
     COEDGE* last = nullptr;
     forEachPart(*source, SourceParts::coedgesOfLoop, GetSource(), [&](VORNIdentifier const& id) {
-        if (!id.IsValid()) return; // those without a name would all be one
         COEDGE* const coedge = creator->GetCoedge(id, true);
         if (!coedge || coedge->loop()) return; // a source may list it twice
         coedge->set_owner(loop);

@@ -47,9 +47,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportWire(Id const& body) {
     if (!GetBRep()) return {};
     VORNDynamicArray<Id> edges;
     forEachPart(*GetBRep(), SourceParts::wiresOfBody, body, [&](Id const& wire) {
-        forEachPart(*GetBRep(), SourceParts::edgesOfWire, wire, [&](Id const& edge) {
-            if (edge.IsValid()) edges.add(edge);
-        });
+        forEachPart(*GetBRep(), SourceParts::edgesOfWire, wire, [&](Id const& edge) { edges.add(edge); });
     });
     if (edges.count() == 0) return new Ko_CocoonTag;
 

@@ -28,8 +28,8 @@ constexpr Ko_EdgeFit::Door door = {"VORNTolmCurveImporter", 1, 2};
 VORNTolmCurveImporter::VORNTolmCurveImporter(VORNGeometryExporter* exporter, VORNIdentifier const& curveId,
                                              Gk_Domain const& domain, double tolerance, VORNMorph3D const& morph,
                                              bool skipG1Check, bool limitToDomain)
-    : m_exporter(exporter), m_curveId(curveId), m_edge(nullptr), m_sense(true), m_domain(domain),
-      m_tolerance(tolerance), m_morph(morph), m_skipG1Check(skipG1Check), m_subset(limitToDomain),
+    : m_exporter(curveId.IsValid() ? exporter : nullptr), m_curveId(curveId), m_edge(nullptr), m_sense(true),
+      m_domain(domain), m_tolerance(tolerance), m_morph(morph), m_skipG1Check(skipG1Check), m_subset(limitToDomain),
       m_brepExporter(nullptr) {
     if (m_exporter) m_exporter->GetCurveType(m_curveId, m_curveType);
 }
@@ -49,6 +49,7 @@ VORNTolmCurveImporter::VORNTolmCurveImporter(VORNBRepExporter* brepExporter, VOR
     if (!m_brepExporter) return;
     m_brepExporter->GetGeometryExporter(m_exporter);
     m_brepExporter->GetEdgeCurve(m_edgeId, m_curveId);
+    if (!m_curveId.IsValid()) m_exporter = nullptr;
     if (m_exporter) m_exporter->GetCurveType(m_curveId, m_curveType);
     double ends[2] = {0.0, 0.0};
     m_brepExporter->GetEdgeDomain(m_edgeId, ends);

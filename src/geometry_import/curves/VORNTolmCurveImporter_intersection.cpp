@@ -193,10 +193,13 @@ bool VORNTolmCurveImporter::readSourceEdge() {
     double tolerance = 0.0;
     m_brepExporter->GetEdgeStartVertex(m_edgeId, start);
     m_brepExporter->GetEdgeEndVertex(m_edgeId, end);
-    m_brepExporter->GetVertexPoint(start, m_startPointId);
-    m_brepExporter->GetVertexPoint(end, m_endPointId);
-    m_brepExporter->IsVertexPrecise(start, m_startVertexPrecise, tolerance);
-    m_brepExporter->IsVertexPrecise(end, m_endVertexPrecise, tolerance);
+    auto const ask = [&](VORNIdentifier const& vertex, VORNIdentifier& point, bool& isPrecise) {
+        if (!vertex.IsValid()) return;
+        m_brepExporter->GetVertexPoint(vertex, point);
+        m_brepExporter->IsVertexPrecise(vertex, isPrecise, tolerance);
+    };
+    ask(start, m_startPointId, m_startVertexPrecise);
+    ask(end, m_endPointId, m_endVertexPrecise);
     return true;
 }
 
@@ -225,7 +228,8 @@ QEBIResult VORNTolmCurveImporter::GetIntersectionDataFromEdge(surface const* sur
     auto const takeVertex = [&](bool atStart, double* point) {
         double own[3] = {};
         bool const precise = atStart ? m_startVertexPrecise : m_endVertexPrecise;
-        if (precise && m_exporter->GetPoint(atStart ? m_startPointId : m_endPointId, own).IsSuccess())
+        VORNIdentifier const& id = atStart ? m_startPointId : m_endPointId;
+        if (precise && id.IsValid() && m_exporter->GetPoint(id, own).IsSuccess())
             VORNGetDoublesFromVORNPoint3D(pointOf(own).Transform(m_morph, false), point);
     };
     takeVertex(m_sense, startPoint);

@@ -25,8 +25,8 @@ Gk_BiLinMap stretching(double u, double v) { return {{{u, 0.0}, true}, {{v, 0.0}
 VORNTolmSurfaceImporter::VORNTolmSurfaceImporter(VORNGeometryExporter* exporter, VORNIdentifier const& surfaceId,
                                                  bool faceSense, Gk_Span* faceSpan, VORNMorph3D const& morph,
                                                  double tolerance, SurfaceRepairOpt repairOpt)
-    : m_exporter(exporter), m_surfaceId(surfaceId), m_faceSense(faceSense), m_faceSpan(faceSpan), m_morph(morph),
-      m_repairOpt(repairOpt), m_tolerance(tolerance) {}
+    : m_exporter(surfaceId.IsValid() ? exporter : nullptr), m_surfaceId(surfaceId), m_faceSense(faceSense),
+      m_faceSpan(faceSpan), m_morph(morph), m_repairOpt(repairOpt), m_tolerance(tolerance) {}
 
 VORNTolmSurfaceImporter::~VORNTolmSurfaceImporter() {
     if (!m_taken) delete m_surface;

@@ -54,7 +54,7 @@ bool dependsOnFace(int type) {
 struct SourceFace {
     SourceFace(VORNIdentifier const& face, VORNBRepExporter& exporter, VORNGeometryExporter& geometry) {
         exporter.GetFaceSurface(face, surfaceId);
-        geometry.GetSurfaceType(surfaceId, type);
+        if (surfaceId.IsValid()) geometry.GetSurfaceType(surfaceId, type);
         double u[2] = {}, v[2] = {};
         if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
         exporter.GetFaceSurfaceOrientation(face, sameSense);
@@ -87,7 +87,7 @@ VORNDynamicArray<VORNIdentifier> coedgesOf(VORNIdentifier const& face, VORNBRepE
             VORNIdentifier coedge;
             int coedgeAt = j;
             exporter.GetCoedgeFromLoopAt(loop, coedgeAt, coedge);
-            coedges.add(coedge);
+            coedges.add(coedge); // also one that it can't name: they are counted
         }
     }
     return coedges;
@@ -105,7 +105,7 @@ std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNIdentifier co
     for (VORNIdentifier const& coedge : coedgesOf(face, exporter, INT_MAX)) {
         VORNIdentifier edge, vertex, point, curve;
         double at[3] = {}, along[3] = {}, ends[2] = {};
-        exporter.GetEdgeFromCoedge(coedge, edge);
+        if (coedge.IsValid()) exporter.GetEdgeFromCoedge(coedge, edge);
         if (!edge.IsValid()) continue;
         exporter.GetEdgeStartVertex(edge, vertex);
         if (vertex.IsValid()) exporter.GetVertexPoint(vertex, point);

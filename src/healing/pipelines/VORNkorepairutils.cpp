@@ -44,6 +44,7 @@ void makeSidesFit(Ko_BodyTag* body) {
 
 void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
     warnOfOldVariable();
+    if (!container) return;
     static Ko_FormatVariant<Ko_CocoonTag> const variants[] = {
         {Ko_OptionDoc::HealBodyPostProcessProE, postProcessRepairProe},
         {Ko_OptionDoc::HealBodyPostProcessLorn, postProcessRepairLorn},
@@ -60,7 +61,9 @@ void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
     ko_report_faulty(container);
 }
 
-void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) { body->doStandardRepair(); }
+void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) {
+    if (body) body->doStandardRepair();
+}
 
 // ProE
 

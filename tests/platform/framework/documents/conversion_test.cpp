@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/framework/base/errors.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/document_features.h"
 #include "platform/framework/documents/links.h"
@@ -152,11 +153,14 @@ TEST_F(Conversion, ReportsTheFirstFailureAndGoesOn) {
                            Row{"BRep DoImport", throws, VORN_E_UNEXPECTED, true},
                            Row{"BRep DoPostProcess", answers(VORN_E_ERROR), VORN_E_ERROR, true},
                            Row{"BRep DoPostProcess", throws, VORN_E_UNEXPECTED, true},
+                           Row{"BRep DoImport", answers(VORN_S_PARTIAL), VORN_S_PARTIAL, true},
                            Row{"BRep DoPreProcess", answers(VORN_S_NO_ENTITIES), VORN_S_OK, true}}) { // features gave 0
         SCOPED_TRACE(row.step);
         VORNConverter context;
+        VORNEventRecorder const heard;
         run.steps = {{row.step, row.act}};
         EXPECT_EQ(convert(context), row.expected);
+        EXPECT_EQ(heard.GetLines(), row.expected == VORN_E_UNEXPECTED ? Log{"VORNWarningEvent \"lost\""} : Log());
         Log const log = run.take();
         EXPECT_EQ(std::ranges::count(log, "BRep DoImport"), row.imports ? 1 : 0);
         EXPECT_EQ(std::ranges::count(log, "BRep DoPostProcess"), 1); // the last of a batch waits there
@@ -166,6 +170,15 @@ TEST_F(Conversion, ReportsTheFirstFailureAndGoesOn) {
                  {"DocumentFeature DoPreProcess", [] { return QEBIResult(VORN_S_NO_ENTITIES); }}};
     VORNConverter context;
     EXPECT_EQ(convert(context), VORN_S_NO_ENTITIES);
+}
+
+TEST_F(Conversion, NamesATranslatorThatNobodyHasRegistered) {
+    VORNConverter context;
+    VORNEventRecorder const heard;
+    EXPECT_EQ(QEBIConverter(&context).Convert(document("Scirpt"), document("Record")), VORN_E_ERROR);
+    EXPECT_EQ(QEBIConverter(&context).Convert(document("Script"), document(nullptr)), VORN_E_ERROR);
+    EXPECT_EQ(heard.GetLines(), (Log{"VORNWarningEvent \"the source's translator \"Scirpt\" is not registered\"",
+                                     "VORNWarningEvent \"the target's translator \"\" is not registered\""}));
 }
 
 TEST_F(Conversion, PassesCancellationOnOnceEverythingIsReleased) {

@@ -205,9 +205,10 @@ TEST(Exporters, ReleaseTheGeometryOfSheets) {
 TEST(Exporters, CanBeProbed) {
     Triangle inner(nullptr);
     VORNProbeBRepExporter probe(&inner);
+    VORNIdentifier const owner(&inner, "", nullptr, "", {});
     auto const count = [&] {
         int n = 0;
-        EXPECT_EQ(probe.GetNumberOfCoedgesFromLoop({}, n), VORN_S_OK);
+        EXPECT_EQ(probe.GetNumberOfCoedgesFromLoop(owner, n), VORN_S_OK);
         return n;
     };
     EXPECT_EQ(count(), 3);
@@ -219,10 +220,10 @@ TEST(Exporters, CanBeProbed) {
     probe.failNext("GetShellFromBodyAt", VORN_E_UNEXPECTED, 2);
     probe.actNext(
         "GetShellFromBodyAt", [&] { acted = true; }, 3);
-    EXPECT_EQ(probe.GetShellFromBodyAt({}, 0, shell), VORN_S_OK);
-    EXPECT_EQ(probe.GetShellFromBodyAt({}, 0, shell), VORN_E_UNEXPECTED);
+    EXPECT_EQ(probe.GetShellFromBodyAt(owner, 0, shell), VORN_S_OK);
+    EXPECT_EQ(probe.GetShellFromBodyAt(owner, 0, shell), VORN_E_UNEXPECTED);
     EXPECT_FALSE(acted);
-    EXPECT_EQ(probe.GetShellFromBodyAt({}, 0, shell), VORN_S_OK);
+    EXPECT_EQ(probe.GetShellFromBodyAt(owner, 0, shell), VORN_S_OK);
     EXPECT_TRUE(acted);
     EXPECT_EQ(probe.calls("GetShellFromBodyAt"), 3);
     EXPECT_EQ(probe.log().front(), "GetNumberOfCoedgesFromLoop");

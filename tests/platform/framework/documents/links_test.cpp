@@ -80,6 +80,23 @@ TEST_F(Links, FollowReplacedEntitiesAtAnyTime) {
     EXPECT_EQ(linked(other, again), Numbers{2});
 }
 
+TEST_F(Links, TellTheFirstEntityWithAllThatCameOfIt) {
+    VORNRepLinker* table = nullptr;
+    document->GetRepLinker(table, true);
+    VORNIdentifiers declared;
+    declared.add(created(0));
+    declared.add(created(1));
+    table->DeclareLink({source(0), declared});
+    for (auto const& [whole, piece] : {std::pair(0, 2), {1, 3}, {2, 4}})
+        VORNRepLinker::FollowPiece(&targets[whole], &targets[piece]);
+    VORNRepLinker::Follow(&targets[0], &targets[5]);
+    EXPECT_EQ(linked(document, source(0)), (Numbers{5, 1, 2, 3, 4}));
+    VORNIdentifiers first;
+    table->GetFirstLinkedEntity(source(0), first);
+    ASSERT_EQ(first.count(), 3);
+    for (int i : {0, 1, 2}) EXPECT_EQ(first[i], created((Numbers{5, 2, 4})[static_cast<std::size_t>(i)]));
+}
+
 TEST_F(Links, OfAnEarlierConversionAreForgotten) {
     VORNConverter context;
     VORNRepLinker* table = nullptr;

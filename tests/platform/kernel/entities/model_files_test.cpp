@@ -202,6 +202,27 @@ TEST_F(ModelFiles, FollowOneAnotherInAFile) {
     EXPECT_FALSE(api_save_entity_list(full.get(), 1, list_of({new VERTEX})).ok());
 }
 
+// An editor or a transfer may have given each line the ends of another system.
+TEST_F(ModelFiles, MayHaveOtherLineEnds) {
+    kernel_test_plan const puts_back;
+    BODY* const cube = make_cube();
+    save_info->set_units(25.4);
+    std::string const text = model_text(list_of({cube}));
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::tmpfile(), std::fclose);
+    for (char const letter : text + text)
+        std::fputs(letter == '\n' ? "\r\n" : std::string(1, letter).c_str(), file.get());
+    std::rewind(file.get());
+    save_info->set_units(1.0);
+    for (int model : {1, 2}) {
+        SCOPED_TRACE(model);
+        ENTITY_LIST restored;
+        FileInfo origin;
+        ASSERT_TRUE(restore_model(file.get(), restored, &origin).ok());
+        EXPECT_EQ(origin.units(), 25.4);
+        EXPECT_EQ(first_difference(model_text(restored), text), "");
+    }
+}
+
 // They may be of any length, and without a line's end.
 TEST_F(ModelFiles, OfAnotherKindAreNotReadThrough) {
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::tmpfile(), std::fclose);

@@ -6,12 +6,9 @@
 #include <gtest/gtest.h>
 
 #include "platform/kernel/runtime/blocks.h"
-#include "tests/support/scratch_models.h"
 
 // A test that makes entities: they all go when it ends.
-class scratch_model : public testing::Test {
-    inline static bool const deleted = delete_models_after_each_test();
-};
+class scratch_model : public testing::Test {};
 
 // Work whose block fails when all of it is done.
 template <class Work>

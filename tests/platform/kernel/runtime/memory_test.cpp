@@ -7,16 +7,12 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "tests/support/sample_bodies.h"
 #include "tests/support/scarce_memory.h"
-#include "tests/support/scratch_models.h"
 
 namespace {
 
-class BlocksWithoutMemory : public testing::Test {
-    inline static bool const deleted = delete_models_after_each_test();
-};
-
-TEST_F(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
+TEST(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
     int failures = 0;
     for (long granted = 0;; ++granted) {
         SCOPED_TRACE(granted);
@@ -56,6 +52,20 @@ TEST_F(BlocksWithoutMemory, EndInAnErrorWhereverItRunsOut) {
         ASSERT_FALSE(HasFailure());
     }
     EXPECT_GT(failures, 50);
+}
+
+// An importer that ran out of memory deletes what it made.
+TEST_F(BlocksWithoutMemory, BodiesGoAllTheSame) {
+    long const before = undoable::living();
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        firstFailing = allocations + 1;
+        lastFailing = LONG_MAX;
+        body->lose();
+        lastFailing = 0;
+        EXPECT_EQ(undoable::living(), before);
+    }
 }
 
 } // namespace
