@@ -7,6 +7,7 @@
 #include "cleanup/ko_scriberem.h"
 #include "cleanup/ko_vertexutil.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_settlesenses.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -37,12 +38,6 @@ point_containment Ko_BodyTag::CheckContainmentOf() const {
 
 namespace {
 
-// A cavity's faces may be as wrong as those round it, though they agree.
-void turnOutwards(SHELL* shell) {
-    if (!ko_is_inside_out(shell)) return;
-    for (FACE* const face : detail::chain(shell->face())) api_reverse_face(face);
-}
-
 // Whether most faces have to turn for all of them to look outwards. What it takes to find out is undone.
 bool isMostlyInsideOut(Ko_BodyTag const* view) {
     ENTITY_LIST const faces = found(api_get_faces, view->getDef());
@@ -51,10 +46,11 @@ bool isMostlyInsideOut(Ko_BodyTag const* view) {
     int turned = 0;
     error_trap([&] {
         all_or_nothing([&] {
-            for (ENTITY* const face : faces) ko_turn_if_negative(static_cast<FACE*>(face));
-            ko_make_faces_agree(faces);
+            ko_settle_senses(faces);
             if (view->CheckContainmentOf() == point_inside) api_reverse_body(view->getDef());
-            for (SHELL* const shell : found<SHELL>(view->getDef())) turnOutwards(shell);
+            // A cavity's faces may be as wrong as those round it, though they agree.
+            for (LUMP* const lump : detail::chain(view->getDef()->lump()))
+                ko_turn_outwards(lump, [](FACE*) { return true; });
             for (int i = 0; i < faces.count(); ++i) turned += static_cast<FACE*>(faces[i])->sense() != senses[i];
             detail::fail();
         });

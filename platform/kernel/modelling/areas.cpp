@@ -472,13 +472,19 @@ settled cone_to(FACE* face, QEBposition const& apex, double accuracy) {
     });
 }
 
-template <class Measure>
-settled over_faces(ENTITY* entity, double accuracy, Measure const& measure) {
+std::vector<FACE*> faces_of(ENTITY* entity) {
     ENTITY_LIST faces;
     if (is_BODY(entity) || is_LUMP(entity) || is_SHELL(entity) || is_FACE(entity)) get_faces(entity, faces);
+    std::vector<FACE*> found;
+    for (ENTITY* face : faces) found.push_back(static_cast<FACE*>(face));
+    return found;
+}
+
+template <class Measure>
+settled over_faces(std::vector<FACE*> const& faces, double accuracy, Measure const& measure) {
     settled all{0.0, 0.0};
-    for (ENTITY* face : faces) {
-        settled const own = measure(static_cast<FACE*>(face), std::clamp(accuracy, 1e-9, roughest));
+    for (FACE* face : faces) {
+        settled const own = measure(face, std::clamp(accuracy, 1e-9, roughest));
         all.sum += own.sum;
         all.error += own.error;
     }
@@ -486,27 +492,30 @@ settled over_faces(ENTITY* entity, double accuracy, Measure const& measure) {
 }
 
 double area_of(ENTITY* entity, double accuracy, double& achieved) {
-    settled const area = over_faces(entity, accuracy, [](FACE* face, double wanted) { return area_of(face, wanted); });
+    settled const area =
+        over_faces(faces_of(entity), accuracy, [](FACE* face, double wanted) { return area_of(face, wanted); });
     achieved = area.error == 0.0 ? 0.0 : std::min(1.0, area.error / std::abs(area.sum));
     return area.sum;
-}
-
-double volume_of(ENTITY* entity, double accuracy) {
-    ENTITY_LIST vertices;
-    get_vertices(entity, vertices);
-    // A point near the faces keeps their cones small: far away they would be large numbers with a small difference.
-    QEBposition near;
-    for (ENTITY* vertex : vertices)
-        if (APOINT const* point = static_cast<VERTEX*>(vertex)->geometry()) near = point->coords();
-    return over_faces(entity, accuracy, [&](FACE* face, double wanted) { return cone_to(face, near, wanted); }).sum;
 }
 
 } // namespace
 
 namespace detail {
 
-double enclosed_volume(BODY* body, double accuracy) { return volume_of(body, accuracy); }
-double enclosed_volume(SHELL* shell, double accuracy) { return volume_of(shell, accuracy); }
+double enclosed_volume(std::vector<FACE*> const& faces, double accuracy) {
+    // A point near the faces keeps their cones small: far away they would be large numbers with a small difference.
+    QEBposition near;
+    for (FACE* face : faces) {
+        ENTITY_LIST vertices;
+        get_vertices(face, vertices);
+        if (vertices.count() == 0) continue;
+        if (APOINT const* point = static_cast<VERTEX*>(vertices[0])->geometry()) near = point->coords();
+        break;
+    }
+    return over_faces(faces, accuracy, [&](FACE* face, double wanted) { return cone_to(face, near, wanted); }).sum;
+}
+
+double enclosed_volume(BODY* body, double accuracy) { return enclosed_volume(faces_of(body), accuracy); }
 
 } // namespace detail
 

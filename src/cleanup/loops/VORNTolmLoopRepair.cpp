@@ -4,10 +4,11 @@
 #include <unordered_map>
 
 #include "cleanup/loops/ko_loopcontainment.h"
-#include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/loops/ko_splitoffface.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_vertextag.h"
+#include "model/walks.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -16,8 +17,6 @@
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
-
-constexpr loop_type periphery = 1, hole = 2; // the higher types go round a closed surface
 
 void requireSound(FACE* face) {
     int counts[5];
@@ -40,106 +39,40 @@ VORNTolmFaceLoopRepair::VORNTolmFaceLoopRepair(FACE* face, bool multiFaceBody)
 }
 
 bool VORNTolmFaceLoopRepair::FixLoops() {
-    if (succeeds([&] { requireSound(face_); }) || setCorrectOrientationForSeparationLoop()) return true;
-    if (loops_.count() == 0) return false;
-    std::vector<Layout> found;
-    error_trap([&] { found = layouts(); });
-    return std::any_of(found.begin(), found.end(), [&](Layout const& layout) {
-        return layout.regions.size() == 1 ? setCorrectOrientationForAll(layout) : splitFaceForPeripheryLoops(layout);
-    });
+    auto const isSound = [&] { return succeeds([&] { requireSound(face_); }); };
+    if (isSound()) return true;
+    ENTITY_LIST alone;
+    alone.add(face_);
+    succeeds([&] { ko_settle_senses(alone); });
+    return isSound() || splitFaceForPeripheryLoops();
 }
 
-int VORNTolmFaceLoopRepair::fitWithout(Flags const& reversed) const {
-    int fit = 0;
-    for (int i = 0; i < loops_.count(); ++i) fit += reversed[i] ? -ko_fit(loops_[i].loop) : ko_fit(loops_[i].loop);
-    return fit;
-}
-
-void VORNTolmFaceLoopRepair::reverse(Flags const& wrong) {
-    bool const turnsFace = fitWithout(wrong) < 0;
-    for (int i = 0; i < loops_.count(); ++i)
-        if (wrong[i] != turnsFace) reverse_loop(loops_[i].loop);
-    if (turnsFace) face_->set_sense(!face_->sense());
-}
-
-bool VORNTolmFaceLoopRepair::setCorrectOrientationForSeparationLoop() {
-    std::vector<int> rings;
-    Flags wrongHoles(loops_.count());
-    for (int i = 0; i < loops_.count(); ++i) {
-        if (loops_[i].type > hole) rings.push_back(i);
-        wrongHoles[i] = loops_[i].type == periphery;
-    }
-    if (rings.empty() || rings.size() > 2) return false;
-
-    // Each ring as it is or reversed. On a surface that closes across them, too, several of these are sound, and the
-    // neighbours know which one was meant.
-    std::vector<Flags> ways;
-    for (unsigned way = 0; way < 1u << rings.size(); ++way) {
-        ways.push_back(wrongHoles);
-        for (std::size_t i = 0; i < rings.size(); ++i) ways.back()[rings[i]] = way >> i & 1;
-    }
-    std::stable_sort(ways.begin(), ways.end(),
-                     [&](Flags const& a, Flags const& b) { return fitWithout(a) > fitWithout(b); });
-    return std::any_of(ways.begin(), ways.end(), [&](Flags const& wrong) {
-        return succeeds([&] {
-            reverse(wrong);
-            requireSound(face_);
-        });
-    });
-}
-
-std::vector<VORNTolmFaceLoopRepair::Layout> VORNTolmFaceLoopRepair::layouts() const {
-    std::vector<ps_polygon> polygons;
-    polygons.reserve(loops_.count());
-    for (VORNTolmLoop const& each : loops_) polygons.emplace_back(each.loop);
-    detail::nesting const nesting = ko_nesting_of(polygons);
-    if (!nesting.undecided.empty()) return {};
-
-    // Each loop inside an odd number of others is a hole in the one next to it. Where the surface closes all round, the
-    // opposite makes sense as well: then the outermost loops are holes in the rest of it.
-    auto const layoutWhere = [&](int holeDepth) {
-        Layout layout;
-        std::unordered_map<std::size_t, std::size_t> regionOf; // by the loop round it; none is round the rest
-        for (int i = 0; i < loops_.count(); ++i) {
-            bool const isHole = nesting.depth[i] % 2 == holeDepth;
-            layout.isWrong.push_back(loops_[i].type == (isHole ? periphery : hole));
-            auto const [region, isNew] = regionOf.emplace(isHole ? nesting.parent[i] : i, layout.regions.size());
-            if (isNew) layout.regions.emplace_back();
-            layout.regions[region->second].push_back(loops_[i].loop);
-        }
-        return layout;
-    };
-    std::vector<Layout> found{layoutWhere(1)};
-    if (!detail::is_whole(*detail::surface_of(face_))) return found;
-    found.push_back(layoutWhere(0));
-
-    // The neighbours know which one was meant. Without any, a periphery round all others is one, however many loops run
-    // the wrong way; else most of them are right.
-    auto const faultsOf = [](Layout const& layout) {
-        return std::pair(std::ranges::count(layout.isWrong, true), layout.regions.size());
-    };
-    int const fit = fitWithout(found[0].isWrong);
-    bool const isRest = std::ranges::count(nesting.depth, 0) > 1 && faultsOf(found[1]) < faultsOf(found[0]);
-    if (fit < 0 || (fit == 0 && isRest)) std::swap(found[0], found[1]);
-    return found;
-}
-
-bool VORNTolmFaceLoopRepair::setCorrectOrientationForAll(Layout const& layout) {
-    return succeeds([&] {
-        reverse(layout.isWrong);
-        set_periphery_first_loop(face_);
-        requireSound(face_);
-    });
-}
-
-bool VORNTolmFaceLoopRepair::splitFaceForPeripheryLoops(Layout const& layout) {
+bool VORNTolmFaceLoopRepair::splitFaceForPeripheryLoops() {
     VORNDynamicArray<FACE*> made;
     bool const isSplit = succeeds([&] {
-        reverse(layout.isWrong);
-        detail::set_parts(face_, layout.regions.front());
-        for (std::size_t i = 1; i < layout.regions.size(); ++i) {
+        std::vector<ps_polygon> polygons;
+        polygons.reserve(loops_.count());
+        for (VORNTolmLoop const& each : loops_) polygons.emplace_back(each.loop);
+        if (std::ranges::any_of(polygons, [](auto const& each) { return each.turns_u() || each.turns_v(); }))
+            detail::fail();
+        detail::nesting const nesting = ko_nesting_of(polygons);
+        if (!nesting.undecided.empty()) detail::fail();
+
+        // Each loop inside an odd number of others is a hole in the one next to it.
+        std::vector<std::vector<LOOP*>> regions;               // in the order of their first loops
+        std::unordered_map<std::size_t, std::size_t> regionOf; // by the loop round it
+        for (std::size_t i = 0; i < polygons.size(); ++i) {
+            bool const isHole = nesting.depth[i] % 2 == 1;
+            if (isHole == (polygons[i].signed_area() > 0.0)) reverse_loop(loops_[i].loop);
+            auto const [region, isNew] = regionOf.emplace(isHole ? nesting.parent[i] : i, regions.size());
+            if (isNew) regions.emplace_back();
+            regions[region->second].push_back(loops_[i].loop);
+        }
+        if (regions.size() < 2) detail::fail();
+        detail::set_parts(face_, regions.front());
+        for (std::size_t i = 1; i < regions.size(); ++i) {
             made.add(ko_split_off_face(face_, multiFaceBody_));
-            detail::set_parts(made[made.count() - 1], layout.regions[i]);
+            detail::set_parts(made[made.count() - 1], regions[i]);
         }
         detail::touch(face_);
         requireSound(face_);
@@ -150,20 +83,23 @@ bool VORNTolmFaceLoopRepair::splitFaceForPeripheryLoops(Layout const& layout) {
 }
 
 bool VORNTolmBodyLoopRepair::FixLoops() {
-    ENTITY_LIST faces;
-    api_get_faces(body_, faces);
+    auto const settle = [&] { succeeds([&] { ko_settle_senses(found(api_get_faces, body_)); }); };
+    ENTITY_LIST const faces = found(api_get_faces, body_);
     if (faces.count() == 1) {
         fixOnlyFace(static_cast<FACE*>(faces[0]));
         return true;
     }
+    settle();
     bool isSplit = false;
     for (ENTITY* const face : faces) {
         VORNTolmFaceLoopRepair repair(static_cast<FACE*>(face), true);
         repair.FixLoops();
         isSplit |= repair.GetNewFaces().count() > 0;
     }
-    succeeds([&] { ko_make_faces_agree(faces); });
-    if (isSplit) minimizeReferals(Ko_BodyTag::of(body_));
+    if (isSplit) {
+        settle();
+        minimizeReferals(Ko_BodyTag::of(body_));
+    }
     return true;
 }
 

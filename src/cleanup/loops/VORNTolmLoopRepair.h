@@ -22,9 +22,7 @@ struct VORN_TOLM_EXPORT VORNTolmLoop {
 
 // Gives a face one periphery with holes in it, or else each of its peripheries a face of its own.
 //
-// How the loops lie in each other says which of them are holes. Whether those that run the wrong way are reversed, or the
-// face is turned and they stay, is up to the neighbours: beside them an edge runs the other way. A face that none of this
-// makes sound stays as it was.
+// How the loops lie in each other says which of them are holes. A face that this doesn't make sound stays as it was.
 class VORN_TOLM_EXPORT VORNTolmFaceLoopRepair {
 public:
     // New faces join the shell of the face; in a body of one face they stay free.
@@ -34,19 +32,7 @@ public:
     VORNDynamicArray<FACE*> const& GetNewFaces() const { return newFaces_; }
 
 private:
-    using Flags = std::vector<bool>;                           // one for each loop
-    struct Layout {
-        Flags                           isWrong;
-        std::vector<std::vector<LOOP*>> regions;               // in the order of their first loops
-    };
-    std::vector<Layout> layouts() const;                       // what the loops may mean, the likeliest first
-    int  fitWithout(Flags const& reversed) const;              // how well the loops fit the neighbours once these are reversed
-    void reverse(Flags const& wrong);                          // them, or the face and all others
-
-    // False: that is not possible, and nothing has changed.
-    bool setCorrectOrientationForSeparationLoop();             // a loop or two round a closed surface, the others holes
-    bool setCorrectOrientationForAll(Layout const& layout);    // one region
-    bool splitFaceForPeripheryLoops(Layout const& layout);     // the face keeps the first region
+    bool splitFaceForPeripheryLoops();                         // the face keeps the first region
 
     FACE*                          face_;
     bool                           multiFaceBody_;
@@ -54,7 +40,7 @@ private:
     VORNDynamicArray<FACE*>        newFaces_;
 };
 
-// The same for all faces of a body. Then those that look another way than the others are turned.
+// The same for all faces of a body, and all of them look the same way then.
 class VORN_TOLM_EXPORT VORNTolmBodyLoopRepair {
 public:
     explicit VORNTolmBodyLoopRepair(BODY* body) : body_(body) {}

@@ -1,30 +1,28 @@
 #pragma once
 
-class ENTITY_LIST;
+#include <functional>
+
+class COEDGE;
 class FACE;
 class LOOP;
-class SHELL;
+class LUMP;
+class ps_polygon;
 
 // What the faces beside a face say of its sense. Where two faces meet, each sees the edge run the other way.
+
+COEDGE* ko_other_side(COEDGE const* coedge);                   // null but where just two loops meet
 
 // On how many edges more a loop runs against its neighbours, as it should, than with them. 0: nobody is there to tell.
 int ko_fit(LOOP const* loop);
 
-bool ko_reverse_misfits(FACE* face);                           // loops that run with their neighbours. False: there are none
-
-// For a face that is known to be inside out: reverses its misfits; without any, the face is what must turn. False: it has no
-// neighbours, and stays as it was.
+// For a face that is known to be inside out. False: it has no neighbours, and stays as it was.
 bool ko_turn_by_neighbours(FACE* face);
-
-void ko_turn_if_negative(FACE* face);                          // its sense, when the area is below zero: it contradicts its loops
-
-// Turns the faces that look another way than most of those with which they hang together, or their loops where these alone
-// are at fault. What a closed shell encloses tells which way is out. Where none can be found that all agree, as on a
-// twisted band, they stay.
-void ko_make_faces_agree(ENTITY_LIST const& faces);
 
 // On a surface that closes all round, what lies outside a loop is as good a face as what lies inside; but a loop that runs up
 // and down a seam has the face on both sides of that.
-bool ko_lies_beside_its_seam(FACE*);
+int  ko_side_of_seam(ps_polygon const& loop);                  // 1: so it is, -1: it lies beside its seam, 0: it has none
+bool ko_lies_beside_its_seam(FACE* face);
 
-bool ko_is_inside_out(SHELL*);                                 // a cavity has to look inwards, all others outwards. False: it is open
+// Turns the closed pieces of a lump that look the wrong way: a cavity has to look inwards, all others outwards. Left alone are
+// those whose faces disagree, or of which one may not turn.
+void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn);

@@ -204,7 +204,6 @@ void VORNKoRepairUtils::postProcessRepairPs(Ko_BodyTag* body) {
     cleanup.fixCurveCntrlPntCoincidence();
     cleanup.fixSurfCntrlPntCoincidence();
     ko_turn_misfits(body);
-    for (Ko_FaceTag* const face : ko_one_loop_faces(body)) cleanup.correctFaceSense(face->getDef());
 }
 
 // STEP

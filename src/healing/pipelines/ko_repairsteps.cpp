@@ -11,6 +11,7 @@
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_repairloops.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/loops/ko_settlesenses.h"
 #include "healing/pipelines/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
@@ -55,7 +56,7 @@ VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
 }
 
 void ko_turn_misfits(Ko_BodyTag* body) {
-    api_block([&] { all_or_nothing([&] { ko_make_faces_agree(found(api_get_faces, body->getDef())); }); });
+    api_block([&] { all_or_nothing([&] { ko_settle_senses(found(api_get_faces, body->getDef())); }); });
 }
 
 void ko_repair_loops(Ko_BodyTag* body) {

@@ -8,7 +8,7 @@
 
 #include "cleanup/ko_edgeprocessor.h"
 #include "cleanup/ko_followcurve.h"
-#include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
@@ -60,42 +60,25 @@ void remove(FACE* face) {
     if (!detail::close_strip(face, QEBresabs)) check_outcome(api_remove_face(face));
 }
 
-// False: the work left the face, or what it has split off, with loops that still fail the check, and was taken back.
-template <class Work>
-bool mends(FACE* face, Work const& work) {
+// Where the pieces would have loops that still fail the check, the face stays whole.
+void splitIfNeeded(FACE* face, LoopCheck& check) {
     FACE const* const behind = face->next();
-    return error_trap([&] {
-               all_or_nothing([&] {
-                   work();
-                   for (FACE* piece = face; piece && piece != behind; piece = piece->next())
-                       if (!LoopCheck(piece).isSound) detail::fail();
-               });
-           })
-        .ok();
-}
-
-// An inside-out face has loops that run the wrong way, or a surface that looks the wrong way. The neighbours know
-// which: loops that run with them are at fault.
-bool isTurnedRight(FACE* face) {
-    return mends(face, [&] {
-        ko_reverse_misfits(face);
-        if (!LoopCheck(face).isSound) VORNStepTolmHealer::negateFaceGeom(face);
+    error_trap([&] {
+        all_or_nothing([&] {
+            if (!VORNStepTolmHealer::needsSplineFaceSplit(face, check.counts)) return;
+            for (FACE* piece = face; piece && piece != behind; piece = piece->next())
+                if (!LoopCheck(piece).isSound) detail::fail();
+        });
     });
 }
 
-// A face without area goes, and one with less than none is turned. True: it has gone.
+// True: it had no area, and has gone.
 bool goesByArea(FACE* face) {
-    double const area = areaOf(face);
-    if (isVanishing(face, area) && api_block([&] { remove(face); }).ok()) return true;
-    if (area < -Gk_Def::FuzzReal) isTurnedRight(face);
-    return false;
+    return isVanishing(face, areaOf(face)) && api_block([&] { remove(face); }).ok();
 }
 
 void repairPlanar(FACE* face, LoopCheck const& check) {
-    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) {
-        VORNStepTolmHealer::checkAndRemoveWireLoops(face);
-        if (!LoopCheck(face).isSound) isTurnedRight(face); // a hole that runs the wrong way looks like a second piece
-    }
+    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) VORNStepTolmHealer::checkAndRemoveWireLoops(face);
     goesByArea(face);
 }
 
@@ -108,8 +91,7 @@ bool repairCurved(FACE* face, LoopCheck& check) {
     }
     if (check.counts[LoopCheck::peripheries] > 1 && VORNStepTolmHealer::checkAndRemoveWireLoops(face)) return false;
     if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
-    // Only then: cut along loops that run the wrong way, a face becomes its complement.
-    if (!isTurnedRight(face)) mends(face, [&] { VORNStepTolmHealer::needsSplineFaceSplit(face, check.counts); });
+    splitIfNeeded(face, check);
     return true;
 }
 
@@ -124,50 +106,22 @@ bool repairLoops(FACE* face) {
     return check.isSound;
 }
 
-// Each alone. Gives those that needed it.
-ENTITY_LIST repairLoopsOf(ENTITY_LIST const& faces) {
-    ENTITY_LIST faulty;
+// Each alone. True: all were sound before.
+bool repairLoopsOf(ENTITY_LIST const& faces) {
+    bool areSound = true;
     for (ENTITY* const face : faces)
         if (!face->dead()) // it may have gone with one before it
-            ko_attempt([&] {
-                if (!repairLoops(static_cast<FACE*>(face))) faulty.add(face);
-            });
-    return faulty;
-}
-
-// All faces of a closed shell may be inside out, each in agreement with its neighbours. Which way they have to look
-// then, only the shell as a whole can tell. The first sound face of a bounded surface shows that it isn't so.
-void turnIfAllAreWrong(SHELL* shell, ENTITY_LIST const& faces) {
-    FACE* wrong = nullptr;
-    for (ENTITY* const entity : faces) {
-        auto* const face = static_cast<FACE*>(entity);
-        surface const* const shape = detail::surface_of(face);
-        if (!shape) continue;
-        if (!LoopCheck(face).isSound)
-            wrong = face;
-        else if (!detail::is_whole(*shape)) // the rest of a closed surface is as good a face
-            return;
-    }
-    if (!wrong || !shell->is_closed()) return;
-    mends(wrong, [&] {
-        for (ENTITY* const face : faces) reverse_loops(static_cast<FACE*>(face));
-        if (!ko_is_inside_out(shell)) return;
-        for (ENTITY* const face : faces) check_outcome(api_reverse_face(static_cast<FACE*>(face)));
-    });
+            ko_attempt([&] { areSound &= repairLoops(static_cast<FACE*>(face)); });
+    return areSound;
 }
 
 } // namespace
 
+// The senses first: cut along loops that run the wrong way, a face becomes its complement.
 void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
-    for (SHELL* const shell : found<SHELL>(body)) {
-        ENTITY_LIST const faces = found(api_get_faces, shell);
-        ko_contain([&] { turnIfAllAreWrong(shell, faces); });
-        ENTITY_LIST const faulty = repairLoopsOf(faces);
-        // On a surface that closes all round, loops that run the wrong way bound the rest of it, which is as sound. Its
-        // neighbours tell, and it has misled some of them.
-        ko_attempt([&] { ko_make_faces_agree(found(api_get_faces, shell)); });
-        repairLoopsOf(faulty);
-    }
+    auto const settle = [&] { ko_attempt([&] { ko_settle_senses(found(api_get_faces, body)); }); };
+    settle();
+    if (!repairLoopsOf(found(api_get_faces, body))) settle();
 }
 
 bool VORNStepTolmHealer::removeFaceIfNeeded(FACE* face, int* counts) {

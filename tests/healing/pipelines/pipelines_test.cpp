@@ -369,6 +369,28 @@ TEST_F(PipelinesTest, MendFacesThatDisagreeWithTheirNeighbours) {
         }
 }
 
+// Every third loop runs the wrong way, and every fourth face looks there, too.
+TEST_F(PipelinesTest, MendManyFaultsOfSenseAtOnce) {
+    double const former = save_info->units();
+    for (char const* const name : {"Lorn", "Ps", "Step", "Iges"})
+        for (real_part const& part : real_parts())
+            for (double const millimetres : {1.0, 1000.0}) {
+                SCOPED_TRACE(testing::Message() << name << ", " << part.name << ", a unit of " << millimetres << " mm");
+                askFor(std::ranges::find(pipelines, std::string(name), &Pipeline::name)->option);
+                save_info->set_units(millimetres);
+                double const size = 1.0 / millimetres;
+                BODY* const body = moved(part.make(), scale_transf(size, size, size));
+                int loops = 0, faces = 0;
+                for (FACE* const face : facesOf(body)) {
+                    for (LOOP* const loop : detail::chain(face->loop()))
+                        if (loops++ % 3 == 0) reverse_loop(loop);
+                    if (faces++ % 4 == 0) face->set_sense(!face->sense());
+                }
+                expectSound(heal({body}), part.area * size * size, part.volume * size * size * size, 1e-4);
+            }
+    save_info->set_units(former);
+}
+
 // Turned, a fillet or a bend shows the rest of its ring. The loops are as good for that, but the one is folded back
 // over its neighbours then, and the other lies beside its own seam. The rest of the part is not turned for it.
 TEST_F(PipelinesTest, TurnedPartsOfRingsShowTheirOwnPartAgain) {

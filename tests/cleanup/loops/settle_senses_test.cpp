@@ -1,0 +1,141 @@
+#include "cleanup/loops/ko_settlesenses.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/repair_steps.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/shaping.h"
+
+namespace {
+
+void settle(BODY* body) {
+    ENTITY_LIST faces;
+    api_get_faces(body, faces);
+    ko_settle_senses(faces);
+}
+
+void turn(FACE* face) { face->set_sense(!face->sense()); }
+
+// Loops, senses and whole faces, every so many of them at once.
+TEST(SettleSenses, ManyFaultsAtOnceAreMended) {
+    struct {
+        char const* name;
+        void (*make)(std::vector<FACE*> const&);
+    } const faults[] = {
+        {"every loop",
+         [](auto const& faces) {
+             for (FACE* const face : faces) reverse_loops(face);
+         }},
+        {"every sense", [](auto const& faces) { std::ranges::for_each(faces, turn); }},
+        {"every third loop",
+         [](auto const& faces) {
+             int i = 0;
+             for (FACE* const face : faces)
+                 for (LOOP* const loop : detail::chain(face->loop()))
+                     if (i++ % 3 == 0) reverse_loop(loop);
+         }},
+        {"every third face",
+         [](auto const& faces) {
+             for (std::size_t i = 0; i < faces.size(); i += 3) api_reverse_face(faces[i]);
+         }},
+        {"every third sense, and the loops of other faces",
+         [](auto const& faces) {
+             for (std::size_t i = 0; i < faces.size(); ++i)
+                 if (i % 3 == 0)
+                     turn(faces[i]);
+                 else if (i % 5 == 1)
+                     reverse_loops(faces[i]);
+         }},
+    };
+    for (real_part const& part : real_parts())
+        for (auto const& [name, make] : faults) {
+            SCOPED_TRACE(testing::Message() << part.name << ", " << name);
+            BODY* const body = part.make();
+            make(facesOf(body));
+            settle(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+            EXPECT_NEAR(volumeOf(body), part.volume, 1e-4 * part.volume);
+            std::string const settled = text_of(body);
+            settle(body);
+            EXPECT_EQ(text_of(body), settled);
+        }
+}
+
+// A void in a block, and a pin that stands free in its bore, all in one shell.
+TEST(SettleSenses, EachPieceOfAShellLooksItsOwnWay) {
+    BODY* const body = make_drilled_block({0, 0, 0}, {20, 20, 9}, 5);
+    double const block = volumeOf(body);
+    SHELL* const shell = first_face(body)->shell();
+    for (BODY* const other : {make_block({1, 1, 1}, {3, 3, 3}), make_block({9, 9, 3}, {11, 11, 6})})
+        for (FACE* const face : facesOf(other)) {
+            detail::detach_face(face);
+            detail::attach_face(shell, face);
+        }
+    for (FACE* const face : facesOf(body)) reverse_loops(face);
+    settle(body);
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(volumeOf(body), block - 8 + 12, 1e-6);
+}
+
+TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
+    BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+    std::string const sound = text_of(body);
+    for (FACE* const face : facesOf(body)) {
+        api_reverse_face(face);
+        ko_settle_senses(list_of({face}));
+        EXPECT_EQ(text_of(body), sound);
+    }
+}
+
+// Three strips in a ring, of which the last is told the other way round.
+TEST(SettleSenses, ATwistedBandStays) {
+    BODY* const body = make_polyhedron({{0, 0, 0}, {0, 0, 1}, {4, 0, 0}, {4, 0, 1}, {2, 3, 0}, {2, 3, 1}},
+                                       {{0, 2, 3, 1}, {2, 4, 5, 3}, {4, 1, 0, 5}});
+    turn(first_face(body));
+    std::string const told = text_of(body);
+    settle(body);
+    EXPECT_EQ(text_of(body), told);
+}
+
+FACE* withoutSeam(FACE* face) {
+    for (COEDGE* const coedge : detail::ring(face->loop()))
+        if (coedge->partner()->loop() == coedge->loop()) {
+            detail::drop_edge(coedge->edge());
+            break;
+        }
+    return face;
+}
+
+// What is left of a ball may be a knob or a dimple, so it stays; a bend is the smaller part of its ring.
+TEST(SettleSenses, PartOfABallInsideItsRimAloneCannotBeTold) {
+    auto const dimpled = [] { return make_turned({{0, 0}, {8, 0}, {8, 10}, {5, 10, -0.4142135623730951}, {0, 5}}); };
+    auto const elbow = std::ranges::find(real_parts(), std::string("pipe elbow"), &real_part::name)->make;
+    for (BODY* const body : {dimpled(), elbow()}) {
+        auto const isRound = [](FACE* face) {
+            return is_sphere(detail::surface_of(face)) || is_torus(detail::surface_of(face));
+        };
+        std::vector<FACE*> const faces = facesOf(body);
+        FACE* const round = withoutSeam(*std::ranges::find_if(faces, isRound));
+        double const area = areaOf(body);
+        ASSERT_EQ(flawsOf(body), "");
+        for (auto* const damage :
+             std::initializer_list<void (*)(FACE*)>{reverse_loops, [](FACE* face) { api_reverse_face(face); }}) {
+            damage(round);
+            std::string const told = text_of(body);
+            settle(body);
+            EXPECT_EQ(text_of(body) == told, is_sphere(detail::surface_of(round)));
+            if (text_of(body) == told) damage(round);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+        }
+    }
+}
+
+} // namespace
