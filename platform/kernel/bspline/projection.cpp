@@ -243,11 +243,13 @@ bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def* c, double low, double 
 
 namespace {
 
-// Where a free-form surface changes from one formula to the next, along u or along v.
+// Where a free-form surface changes from one formula to the next, along u or along v, as far as a curve reaches.
 class formula_lines {
 public:
-    formula_lines(surface const& s, bool of_u)
-        : m_places(places(s, of_u)), m_period(of_u ? s.param_period_u() : s.param_period_v()) {}
+    formula_lines(surface const& s, bool of_u, QEBinterval const& reach)
+        : m_period(of_u ? s.param_period_u() : s.param_period_v()) {
+        if (reach.length() > QEBresnor) m_places = places(s, of_u, m_period > 0.0 ? QEBinterval() : reach);
+    }
 
     bool none_inside() const { return m_places.size() <= 2; }
 
@@ -259,14 +261,16 @@ public:
     }
 
 private:
-    static std::vector<double> places(surface const& s, bool of_u) {
+    static std::vector<double> places(surface const& s, bool of_u, QEBinterval const& reach) { // empty: all
         if (s.parametric() == 0) return {};
         spl_sur const& made = static_cast<spline const&>(s).def();
         if (made.type() == off_spl_sur::id())
-            if (surface const* base = static_cast<off_spl_sur const&>(made).base()) return places(*base, of_u);
+            if (surface const* base = static_cast<off_spl_sur const&>(made).base()) return places(*base, of_u, reach);
         QEBinterval const u = s.param_range_u(), v = s.param_range_v();
-        QEBinterval const along = of_u ? u : v;
+        QEBinterval along = of_u ? u : v;
         if (!along.is_finite()) return {};
+        if (!reach.is_empty()) along = detail::common_part(along, reach);
+        if (along.is_empty()) return {};
         std::unique_ptr<curve> const line(of_u ? s.u_param_line(detail::inner_value(v))
                                                : s.v_param_line(detail::inner_value(u)));
         return line ? detail::stations(*line, along.low(), along.high(), 1) : std::vector<double>();
@@ -294,7 +298,12 @@ struct known_foot {
 std::vector<double> with_waves(std::vector<double> const& places, surface const& s,
                                std::map<double, known_foot> const& feet) {
     constexpr int most = 16; // what looks like more is a jump over the seam
-    formula_lines const of_u(s, true), of_v(s, false);
+    QEBinterval in_u, in_v;
+    for (auto const& [t, foot] : feet) {
+        in_u |= QEBinterval(foot.uv.u, foot.uv.u);
+        in_v |= QEBinterval(foot.uv.v, foot.uv.v);
+    }
+    formula_lines const of_u(s, true, in_u), of_v(s, false, in_v);
     if (of_u.none_inside() && of_v.none_inside()) return places;
 
     std::vector<double> all{places.front()};

@@ -1,6 +1,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "platform/kernel/bspline/greatest_value.h"
@@ -18,11 +19,10 @@ namespace {
 // One coedge for each surface that the edge's faces lie on.
 std::vector<COEDGE const*> sides_of(EDGE const* edge) {
     std::vector<COEDGE const*> found;
-    for (COEDGE const* coedge : detail::ring(edge)) {
-        surface const* const surf = detail::surface_of(coedge);
-        auto const is_known = [&](COEDGE const* other) { return detail::surface_of(other) == surf; };
-        if (surf && std::none_of(found.begin(), found.end(), is_known)) found.push_back(coedge);
-    }
+    std::set<surface const*> known; // many faces may meet in one edge
+    for (COEDGE const* coedge : detail::ring(edge))
+        if (surface const* const surf = detail::surface_of(coedge); surf && known.insert(surf).second)
+            found.push_back(coedge);
     return found;
 }
 
