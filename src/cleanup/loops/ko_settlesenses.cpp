@@ -139,7 +139,7 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
     detail::nesting const nesting = ko_nesting_of(polygons);
     if (!nesting.undecided.empty()) return {};
     auto const outermost = std::ranges::count(nesting.depth, 0);
-    if (!isWhole || (outermost == 1 && std::ranges::max(nesting.depth) < 2)) {
+    if (outermost == 1 && (!isWhole || std::ranges::max(nesting.depth) < 2)) {
         found.push_back(isPeriphery);
         for (std::size_t i = 0; i < polygons.size(); ++i) {
             bool const isHole = nesting.depth[i] % 2 == 1;
@@ -194,7 +194,7 @@ Reading readingOf(FACE* face, std::vector<LOOP*> const& loops) {
     std::vector<Flags> const found = guesses(polygons, isWhole);
     for (Flags const& guess : found)
         if (wouldBeSound(face, loops, guess)) return {guess, true, isWhole && std::ranges::all_of(polygons, goesRound)};
-    // One that is still to be split is read by how its loops nest.
+    // With an island in a hole, it is still to be split: then how its loops nest tells.
     return {!isWhole && found.size() == 1 ? found[0] : told.isOdd, false};
 }
 
