@@ -139,9 +139,12 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
     detail::nesting const nesting = ko_nesting_of(polygons);
     if (!nesting.undecided.empty()) return {};
     auto const outermost = std::ranges::count(nesting.depth, 0);
-    if (outermost == 1 && std::ranges::max(nesting.depth) < 2) {
+    if (outermost == 1 && (!isWhole || std::ranges::max(nesting.depth) < 2)) {
         found.push_back(isPeriphery);
-        for (std::size_t i = 0; i < polygons.size(); ++i) found[0][i] = isPeriphery[i] == (nesting.depth[i] == 1);
+        for (std::size_t i = 0; i < polygons.size(); ++i) {
+            bool const isHole = nesting.depth[i] % 2 == 1;
+            found[0][i] = isPeriphery[i] == isHole;
+        }
     }
     if (isWhole && outermost == std::ssize(polygons)) found.push_back(isPeriphery); // holes in the whole surface
     return found;
@@ -188,9 +191,11 @@ Reading readingOf(FACE* face, std::vector<LOOP*> const& loops) {
         return {{side < 0}, true, side == 0};
     }
     if (!isWhole && isPlain(areas)) return allLike(sum());
-    for (Flags const& guess : guesses(polygons, isWhole))
+    std::vector<Flags> const found = guesses(polygons, isWhole);
+    for (Flags const& guess : found)
         if (wouldBeSound(face, loops, guess)) return {guess, true, isWhole && std::ranges::all_of(polygons, goesRound)};
-    return {told.isOdd, false};
+    // With an island in a hole, it is still to be split: then how its loops nest tells.
+    return {!isWhole && found.size() == 1 ? found[0] : told.isOdd, false};
 }
 
 } // namespace

@@ -8,11 +8,13 @@
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_splitoffface.h"
+#include "healing/pipelines/ko_repairsteps.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -197,6 +199,31 @@ TEST(LoopRepair, TheOnlyFaceOfABodyIsSplitIntoBodies) {
             EXPECT_TRUE(find_attrib(parts[i]));
         }
     }
+}
+
+// The land inside a groove lies in one plane with the rim, and both are told as one face.
+TEST(LoopRepair, AFaceIsSplitRightlyWhicheverOfItsLoopsIsReversed) {
+    for (auto* const repair : {+[](BODY* body) { VORNTolmBodyLoopRepair(body).FixLoops(); },
+                               +[](BODY* body) { ko_repair_loops(Ko_BodyTag::of(body)); }})
+        for (int wrong = 0; wrong < 3; ++wrong) {
+            SCOPED_TRACE(wrong);
+            BODY* const body = make_turned({{0, 0}, {9, 0}, {9, 5}, {7, 5}, {7, 3}, {4, 3}, {4, 5}, {0, 5}});
+            double const area = areaOf(body), volume = volumeOf(body);
+            std::vector<FACE*> tops;
+            for (FACE* const face : facesOf(body))
+                if (is_planar_face(face) && std::abs(get_face_box(face).low().z - 5) < 0.01) tops.push_back(face);
+            ASSERT_EQ(tops.size(), 2);
+            std::vector<LOOP*> loops = detail::chain(tops[0]->loop());
+            for (LOOP* const loop : detail::chain(tops[1]->loop())) loops.push_back(loop);
+            detail::set_parts(tops[0], loops);
+            detail::set_parts(tops[1], std::vector<LOOP*>{});
+            detail::detach_face(tops[1]);
+            reverse_loop(loops[wrong]);
+            repair(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
+            EXPECT_NEAR(volumeOf(body), volume, 1e-6 * volume);
+        }
 }
 
 // The rest of a ball or a ring would fit the same loops.
