@@ -89,7 +89,8 @@ std::pair<std::string, bool> assemble(char const* libraryFile, fs::path const& r
     std::ostringstream text;
     ConversionReport report(text, VORNUnitMillimetre);
     report.bodies(*entities);
-    bool const isWhole = report.soundness() && converted != VORN_S_PARTIAL;
+    // The parts' documents are gone, so nothing can be compared: what the library left out, its warnings tell.
+    bool const isWhole = report.soundness() && converted != VORN_S_PARTIAL && listener.warnings().empty();
     if (converted == VORN_S_PARTIAL) report.line("lost") << "a part of the assembly\n";
     report.remarks(listener);
     save(*entities, result);
