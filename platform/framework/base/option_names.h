@@ -73,7 +73,8 @@ struct VORNOptionName {
 
     // Generic targets: vertices that part nothing go.
     static constexpr char const* CleanModel = "CleanModel";
-    // Bodies leave as B-splines, which may be rational. Lorn, VDA and Ideas targets always get such.
+    // IGES targets, and those without a preparation of their own: bodies leave as B-splines, which may be rational. Lorn, VDA
+    // and Ideas always get B-splines.
     static constexpr char const* ConvertSpline = "ConvertSpline";
     // Before bodies become B-splines without weights (the internal option ConicAsNUBS): B-spline surfaces that are planes or
     // their kin become these first.
