@@ -4,7 +4,12 @@
 //
 // The sample is a rack of three shelves: one as it is, one mirrored, one half the size. On each stands a body of each
 // kind. Every part is translated once; then copies of it stand wherever the assembly wants them, and no tree is left.
+//
+// Exit codes are those of convert.
 #include <iostream>
+#include <sstream>
+#include <string>
+#include <utility>
 
 #include "examples/conversion_listener.h"
 #include "examples/conversion_report.h"
@@ -66,7 +71,8 @@ VORNDocumentHandle sampleAssembly() {
     return document;
 }
 
-bool assemble(char const* libraryFile, fs::path const& result) {
+// Answers what there is to tell, and whether all of it arrived sound.
+std::pair<std::string, bool> assemble(char const* libraryFile, fs::path const& result) {
     expectRoomFor(result);
     registerTranslators(libraryFile);
     scope_exit const forgetTranslators(VORNTranslators::Clear);
@@ -80,13 +86,17 @@ bool assemble(char const* libraryFile, fs::path const& result) {
 
     ENTITY_LIST* entities = nullptr;
     target->GetNativeEntityList(entities);
-    ConversionReport report(std::cout, VORNUnitMillimetre);
+    std::ostringstream text;
+    ConversionReport report(text, VORNUnitMillimetre);
     report.bodies(*entities);
+    // The parts' documents are gone, so nothing can be compared: what the library left out, its warnings tell.
+    bool const isWhole = report.soundness() && converted != VORN_S_PARTIAL && listener.warnings().empty();
     if (converted == VORN_S_PARTIAL) report.line("lost") << "a part of the assembly\n";
     report.remarks(listener);
     save(*entities, result);
     report.line("written") << result.string() << '\n';
-    return converted != VORN_S_PARTIAL;
+    if (!isWhole) report.next(result.string());
+    return {text.str(), isWhole};
 }
 
 } // namespace
@@ -97,8 +107,9 @@ int main(int argumentCount, char** arguments) {
         return 2;
     }
     return runProgram("assemble", [&] {
-        bool const isWhole = assemble(arguments[1], arguments[2]);
+        auto const [report, isWhole] = assemble(arguments[1], arguments[2]);
         forgetTheDead(); // another one could follow
+        std::cout << report;
         return isWhole ? 0 : 3;
     });
 }

@@ -119,19 +119,28 @@ public:
         std::ranges::set_difference(groups_, groupsOf(result), std::back_inserter(groups));
         others += static_cast<int>(groups.size());
         std::ranges::set_difference(attributes_, attributesOf(result), std::back_inserter(attributes));
-        auto const name = [&](char const* title, std::vector<std::string> const& names) {
-            constexpr std::size_t most = 100;                  // one by one, within reason
-            if (!names.empty()) line(title) << counted(names.size(), "body", "bodies") << ": " << joined(names, most) << '\n';
-        };
         if (unchanged > 0) line("unchanged") << counted(unchanged, "body", "bodies") << '\n';
-        name("repaired", repaired);
-        name("split", split);
-        name("lost parts", smaller);
-        name("faulty", faulty);
-        name("lost", lost);
+        list("repaired", repaired);
+        list("split", split);
+        list("lost parts", smaller);
+        list("faulty", faulty);
+        list("lost", lost);
         if (others > 0) line("lost") << counted(others, "entity that is no body", "entities that are no bodies") << '\n';
         if (!attributes.empty()) line("lost") << "all attributes named " << joined(attributes) << '\n';
         return smaller.empty() && faulty.empty() && lost.empty();
+    }
+
+    // Names the bodies with faults where there is no one source to compare with. Comes after bodies(). True: there are none.
+    bool soundness() {
+        std::vector<std::string> names;
+        for (auto const& [body, fault] : faulty_) names.push_back(nameOf(body) + " (" + fault + ')');
+        std::ranges::sort(names);
+        list("faulty", names);
+        return names.empty();
+    }
+
+    void next(std::string const& result) {
+        line("next") << "look at what is named above before you use " << result << '\n';
     }
 
     void remarks(ConversionListener const& listener) {
@@ -175,6 +184,11 @@ private:
     void row(std::string const& name, Cells const&... cells) {
         out_ << std::left << std::setw(nameWidth_) << name << std::right;
         ((out_ << ' ' << std::setw(8) << cells), ...);
+    }
+
+    void list(char const* title, std::vector<std::string> const& names) {
+        constexpr std::size_t most = 100;                      // one by one, within reason
+        if (!names.empty()) line(title) << counted(names.size(), "body", "bodies") << ": " << joined(names, most) << '\n';
     }
 
     void tally(char const* title, std::map<std::string, int> const& texts) {

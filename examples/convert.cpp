@@ -159,8 +159,7 @@ std::pair<std::string, bool> convert(char const* libraryFile, char const* modelF
     save(entities, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << '\n';
-    if (!isWhole)
-        report.line("next") << "look at the bodies named above in " << result.string() << " before you use them\n";
+    if (!isWhole) report.next(result.string());
     report.line("time") << std::fixed << std::setprecision(2) << "reading " << reading << " s, converting "
                         << converting << ", checking " << checking << ", writing " << writing;
     return {text.str(), isWhole};

@@ -17,7 +17,7 @@ class Ko_OptionDoc {
 public:
     // Switches, off at load
     static inline VORNOption
-        *AcceptBadData,                             // faces without a surface stay
+        *AcceptBadData,                             // faces without a surface stay, and in the IGES repair those without width
         *AcceptPCurvesForAnalytics,                 // planes and their kin keep the source's parameter curves, too
         *AllSheetsInSingleBody,                     // the trimmed faces of an import make one body, not one each
         *AllowNonManiVertex,                        // coincident vertices merge even if solids then touch in a point
@@ -35,9 +35,9 @@ public:
         *CreateIntCurve,                            // B-spline edges know the surfaces on which they lie
         *CreateIntersectionCurve,                   // edges are made by intersecting the surfaces that the source names
         *CreateSeparateWireBodies,                  // wires that don't hang together become a body each
-        *CreateSingleEdgeWires,                     // each wire edge becomes a body of its own
+        *CreateSingleEdgeWires,                     // each wire edge becomes a wire of its own
         *EnableDebugPrintfs,                        // diagnostic lines, for the developer
-        *EnableSurfaceSimplification,               // B-splines that are planes or their kin leave as these
+        *EnableSurfaceSimplification,               // before ConicAsNUBS: B-splines that are planes or their kin become these
         *ExportSplineOnly,                          // surfaces answer as B-splines, whatever they are
         *ExtendIfPCrvOutsideSrf,                    // surfaces grow to their parameter curves
         *FixBadSurfaceClosure,                      // B-spline surfaces whose seam nearly closes are closed
@@ -54,20 +54,20 @@ public:
         *MakeBs3CrvPeriodic,                        // B-spline curves whose ends meet smoothly are marked periodic
         *MakeG13dCrvAlways,                         // with CheckAndFixG13dCrv: curves without a corner, too
         *MergeC1Edges,                              // smoothly joined edges become one, in the Pell repair
-        *NeedAnalyticWhileSplining,                 // B-splines remember the plane, cylinder or other form that they were
+        *NeedAnalyticWhileSplining,                 // for Lorn: B-splines remember the plane or other form that they were
         *OutputAcornBodyAsVERTEX,                   // point bodies become free vertices
         *OverridePCurvesOnScarEdges,                // edges with the same face on both sides get new parameter curves
         *PropEdgeReqd,                              // standard repair: closed B-spline faces are split
-        *RepairGeometry,                            // IGES repair: forms of curves and surfaces are mended first
+        *RepairGeometry,                            // VDA repair: forms of curves and surfaces are mended first
         *RepairTrim,                                // trimming curves are repaired: gaps, overlaps, directions
         *ScaleBndBoxCnvrtToSpline,                  // faces become B-splines one by one, with a margin round each
         *SplineAsRational,                          // rational B-splines may leave as they are
         *SplitAllNonG1ContinuousFaces,              // STEP repair: creased faces are split also where the surface is exact
         *SplitAtG1Disc,                             // trimming curves are cut at their corners
-        *SplitBody,                                 // closed faces and edges are split where a target's preparation asks for it
+        *SplitBody,                                 // with SplitPeriodicPreProcess: for Pell, too
         *SplitEdgesAtPoles,                         // edges that run over a pole are split there
-        *SplitPeriodic,                             // closed faces are split before bodies become B-splines
-        *SplitPeriodicPreProcess,                   // closed faces and edges are split before a body leaves
+        *SplitPeriodic,                             // as SplitBody; with ScaleBndBoxCnvrtToSpline closed faces are split first
+        *SplitPeriodicPreProcess,                   // closed faces and edges leave in pieces for IGES, STEP and as B-splines
         *TransferAttribute,                         // names, colours, notes and the like
         *TransferLayer,                             // layers and layer filters
         *TransferOldIgesHuskAsAttribs,              // attributes of the old IGES family become those of today
@@ -100,7 +100,7 @@ public:
 
     // Switches, on at load; for the first two, absent counts as on, too
     static inline VORNOption
-        *EnableCurveSimplification,                 // B-splines that are lines or arcs leave as these
+        *EnableCurveSimplification,                 // with EnableSurfaceSimplification: curves that are lines or arcs, too
         *SearchLayersThruMultipleLevels,            // what has no layer is on its owner's
         *_setSpherePoleAndUVDir;                    // spheres take over the source's pole and directions
 
@@ -135,7 +135,7 @@ public:
     // Not defined at load: a value changes the result
     static inline VORNOption
         *KnotTol,                                   // knots nearer than this are one, with UseDifferentKnotTol
-        *TrimCurveGapTolerance;                     // trimming curves whose ends miss by less than this meet
+        *TrimCurveGapTolerance;                     // a trimming curve whose own ends lie nearer than this is closed
 
     static inline Gk_ObsWraper ImportPhase, ImportSurfacePhase, ImportCurvePhase;    // progress observers, no options
 

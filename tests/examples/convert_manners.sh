@@ -1,9 +1,9 @@
 #!/usr/bin/env bash
-# convert_manners.sh CONVERT LIBRARY
+# convert_manners.sh CONVERT LIBRARY ASSEMBLE
 #
-# What the program answers to bad calls, and that it never leaves anything but a whole file under a free name.
+# What the programs answer to bad calls, and that they never leave anything but a whole file under a free name.
 set -uo pipefail
-convert=$1 library=$2
+convert=$1 library=$2 assemble=$3 program=$1
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cd "$folder" || exit 1
@@ -18,7 +18,7 @@ complain() {
 expect() { # CODE WORDS ARGUMENT...
     local code=$1 words=$2
     shift 2
-    "$convert" "$@" >out 2>err
+    "$program" "$@" >out 2>err
     judge "$code" "$words" "$?" "$*"
 }
 judge() { # CODE WORDS GOT CALL
@@ -88,5 +88,17 @@ judge 1 "wanted: File exists" $? "a name taken meanwhile"
 [ "$(cat wanted)" = precious ] || complain "written over a file"
 
 rm pipe
+program=$assemble
+expect 2 "Usage" "$library"
+expect 1 "exists already" "$library" other
+expect 1 "No such file" "$library" missing/result
+(ulimit -f 8 && expect 1 "result: File too large" "$library" result; exit $failures) || complain "full disk"
+for seconds in 0.03 0.06 0.09 0.12; do # whenever that is: cancelled without a file, or done with a whole one
+    timeout --preserve-status -s INT $seconds "$assemble" "$library" result >out 2>err
+    code=$?
+    [ $code -eq 130 ] || { [ $code -eq 0 ] && rm result; } || complain "interrupted: exit code $code, $(cat err)"
+    rm out err
+done
+
 [ "$before" = "$(ls -A; md5sum ./*.tmx other)" ] || complain "files have changed: $(ls -lA)"
 exit $((failures > 0))

@@ -1,3 +1,5 @@
+// An assembly that a host fills in as a list, and how importers are answered from it.
+
 #include <algorithm>
 #include <array>
 #include <unordered_set>

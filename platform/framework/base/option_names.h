@@ -11,13 +11,14 @@
 //
 // All are off or 0 unless their line says otherwise.
 struct VORNOptionName {
-    // Import: what comes in
+    // Import: what comes in. What a source lists as free surfaces, curves and points comes always
 
-    // On by default. On export free points leave only when it is given.
+    // Bodies that are points. On by default, and always when the source is a kernel document, whose free points leave only
+    // when this is true.
     static constexpr char const* TranslateFreePoints = "TranslateFreePoints";
-    // Wires and free curves. On by default.
+    // Wires. On by default.
     static constexpr char const* TranslateFreeCurves = "TranslateFreeCurves";
-    // Trimmed faces and free surfaces. On by default.
+    // Faces that belong to no lump. On by default.
     static constexpr char const* TranslateSheetBodies = "TranslateSheetBodies";
     // Each face of a solid comes alone.
     static constexpr char const* TranslateSolidAsSheets = "TranslateSolidAsSheets";
@@ -35,18 +36,21 @@ struct VORNOptionName {
     static constexpr char const* TranslateWorkPlanes = "TranslateWorkPlanes";
     // Cuts that an assembly makes through its parts are carried out.
     static constexpr char const* TranslateAssemblyFeatures = "TranslateAssemblyFeatures";
-    // Point sets: true makes polylines of them, false groups of points; else they are points.
+    // Point sets: true makes polylines of them and leaves other point bodies out, false makes groups of points; else they
+    // are points.
     static constexpr char const* PsetToPolyline = "PsetToPolyline";
     // Bodies remember the source's unit.
     static constexpr char const* SourceUnitAsAttrib = "SourceUnitAsAttrib";
+    // Sources of the products UG, GENERIC and MARROWAY: edges come as intersections of their surfaces.
+    static constexpr char const* EnableProceduralGeometry = "EnableProceduralGeometry";
 
     // Import: how it is repaired
 
     // Bodies are healed, as their source format needs it.
     static constexpr char const* Healing = "Healing";
-    // Handed on to the repairs of STEP sources.
+    // Noted for others, as "HealBodyPostProcess|Ostrel". No repair here asks for it.
     static constexpr char const* HealBodyPostProcess = "HealBodyPostProcess";
-    // Faces without a surface stay.
+    // Faces without a surface stay, and from IGES those without width.
     static constexpr char const* AcceptBadData = "AcceptBadData";
     // Vertices that are one are moved together, rather than become tolerant.
     static constexpr char const* ChangeVertexGeom = "ChangeVertexGeom";
@@ -62,24 +66,24 @@ struct VORNOptionName {
     static constexpr char const* SplitAtG1Disc = "SplitAtG1Disc";
     // STEP sources: creased faces are split, whatever their surface.
     static constexpr char const* SplitAllNonG1ContinuousFaces = "SplitAllNonG1ContinuousFaces";
+    // Inventor sources: wires and points stay, too.
+    static constexpr char const* TranslateAllStates = "TranslateAllStates";
 
     // Export
 
     // Generic targets: vertices that part nothing go.
     static constexpr char const* CleanModel = "CleanModel";
-    // Bodies leave as rational B-splines.
+    // IGES targets, and those without a preparation of their own: bodies leave as B-splines, which may be rational. Lorn, VDA
+    // and Ideas always get B-splines.
     static constexpr char const* ConvertSpline = "ConvertSpline";
-    // B-splines that are lines or arcs leave as these. On by default.
-    static constexpr char const* EnableCurveSimplification = "EnableCurveSimplification";
-    // Likewise planes and their kin.
+    // Before bodies become B-splines without weights (the internal option ConicAsNUBS): B-spline surfaces that are planes or
+    // their kin become these first.
     static constexpr char const* EnableSurfaceSimplification = "EnableSurfaceSimplification";
-    // Edges come as intersections of their surfaces.
-    static constexpr char const* EnableProceduralGeometry = "EnableProceduralGeometry";
-    // Closed faces and edges leave in pieces.
+    // With it: curves that are lines or arcs, too. On by default.
+    static constexpr char const* EnableCurveSimplification = "EnableCurveSimplification";
+    // Closed faces and edges leave in pieces: to IGES and STEP, and whatever becomes B-splines.
     static constexpr char const* SplitPeriodic = "Preprocess/SplitPeriodic";
-    // Inventor sources: wires and points stay, too.
-    static constexpr char const* TranslateAllStates = "TranslateAllStates";
-    // B-splines remember the plane, cylinder or other form that they were.
+    // Lorn targets: B-splines remember the plane, cylinder or other form that they were.
     static constexpr char const* UseAnalyticSurfaceDef = "UseAnalyticSurfaceDef";
 
     // Both ways
@@ -88,9 +92,9 @@ struct VORNOptionName {
     static constexpr char const* DoCheckTolmModel = "DoCheckTolmModel";
     // Surfaces keep their limits, and are not cut down to their faces.
     static constexpr char const* ExportUseSurfaceLimits = "ExportUseSurfaceLimits";
-    // Names and looks are also looked for where old models have them.
+    // Names and looks are also looked for where old models have them. Always on between kernel documents.
     static constexpr char const* TranslateOldTolmGenericAttributes = "TranslateOldTolmGenericAttributes";
-    // Handed on to the other side, as the next two.
+    // Noted for others, as the next two.
     static constexpr char const* EnableWideCharacter = "Text/EnableWideCharacter";
     static constexpr char const* ElementNameOption = "ElementNameOption";
     static constexpr char const* SaveMode = "SaveMode";

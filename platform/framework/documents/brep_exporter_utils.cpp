@@ -1,3 +1,5 @@
+// Shells that hang on a body directly: their faces are counted and their geometry released.
+
 #include <algorithm>
 #include <vector>
 

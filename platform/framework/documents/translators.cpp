@@ -1,3 +1,5 @@
+// The registry of translators.
+
 #include "platform/framework/documents/converter.h"
 
 #include <algorithm>

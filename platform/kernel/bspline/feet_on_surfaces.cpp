@@ -1,3 +1,5 @@
+// Feet of points on surfaces, and a surface's poles.
+
 #include <algorithm>
 #include <array>
 #include <cmath>

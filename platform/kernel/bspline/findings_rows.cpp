@@ -1,3 +1,5 @@
+// What is wrong with one row of poles, a curve's or a surface's, and how it is mended.
+
 #include <algorithm>
 #include <cmath>
 

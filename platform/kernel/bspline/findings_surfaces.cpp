@@ -1,3 +1,5 @@
+// What is wrong with a surface as a whole: its normals, its directions, its weights.
+
 #include <algorithm>
 #include <array>
 #include <cmath>

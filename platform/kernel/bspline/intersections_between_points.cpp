@@ -1,3 +1,5 @@
+// Intersections of two surfaces from one given point to another.
+
 #include <algorithm>
 #include <memory>
 #include <vector>

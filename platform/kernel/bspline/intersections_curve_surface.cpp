@@ -1,3 +1,5 @@
+// Where a curve meets a surface.
+
 #include "platform/kernel/bspline/intersections.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Where two curves meet, or one meets itself.
+
 #include "platform/kernel/bspline/intersections.h"
 
 #include <algorithm>

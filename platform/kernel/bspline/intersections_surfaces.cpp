@@ -1,3 +1,5 @@
+// All branches on which two surfaces meet.
+
 #include <algorithm>
 #include <memory>
 #include <vector>

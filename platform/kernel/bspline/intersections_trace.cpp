@@ -1,3 +1,5 @@
+// One branch on which two surfaces meet, followed step by step.
+
 #include <algorithm>
 #include <array>
 #include <cmath>

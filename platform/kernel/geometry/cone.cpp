@@ -1,3 +1,5 @@
+// Cones and cylinders.
+
 #include <algorithm>
 #include <cmath>
 #include <limits>

@@ -1,3 +1,5 @@
+// Surfaces that laws describe.
+
 #include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/errors.h"

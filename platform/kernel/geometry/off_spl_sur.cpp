@@ -1,3 +1,5 @@
+// Surfaces at a distance from another one.
+
 #include <algorithm>
 #include <cmath>
 

@@ -1,3 +1,5 @@
+// Planes.
+
 #include <algorithm>
 #include <memory>
 

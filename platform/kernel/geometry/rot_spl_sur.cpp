@@ -1,3 +1,5 @@
+// Surfaces that a profile leaves when it turns round an axis.
+
 #include <cmath>
 
 #include "platform/kernel/geometry/conic.h"

@@ -1,3 +1,5 @@
+// Spheres.
+
 #include <cmath>
 #include <memory>
 

@@ -1,3 +1,5 @@
+// What all definitions of spline surfaces share: their fitted net, moves and creases.
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>

@@ -1,3 +1,5 @@
+// Surfaces that a profile leaves when it moves along a path without turning.
+
 #include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadrants.h"

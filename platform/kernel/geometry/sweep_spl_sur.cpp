@@ -1,3 +1,5 @@
+// Surfaces that a profile leaves on a path along which it may turn, twist and grow.
+
 #include <algorithm>
 #include <cmath>
 #include <vector>

@@ -1,3 +1,5 @@
+// Tori.
+
 #include <algorithm>
 #include <cmath>
 #include <memory>

@@ -1,3 +1,5 @@
+// The part of a curve that an edge's vertices bound.
+
 #include <algorithm>
 #include <cmath>
 

@@ -1,3 +1,5 @@
+// Edges that loops gain and lose, and edges and vertices that others replace.
+
 #include <algorithm>
 #include <array>
 #include <cmath>

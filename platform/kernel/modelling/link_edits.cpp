@@ -1,3 +1,5 @@
+// The links between coedges, loops, shells and their owners, changed one by one.
+
 #include <algorithm>
 #include <optional>
 #include <unordered_map>
