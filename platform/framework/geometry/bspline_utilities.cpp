@@ -181,23 +181,28 @@ bool isSmoothAtJoints(pole_rows const& rows, double tolerance) {
 
 // Few digits turn a short leg by more than any tolerance says. By how much, the place where it starts tells.
 double leanOf(VORNPoint3D const& start, VORNPoint3D const& back, VORNPoint3D const& ahead) {
-    constexpr double sixDigits = 1e-5, most = 0.05; // more is a crease
+    constexpr double sixDigits = 1e-5;
     double const leg = std::min(back.Length(), ahead.Length());
-    double const lost = sixDigits * std::max({std::abs(start[0]), std::abs(start[1]), std::abs(start[2])});
-    return lost < most * leg ? lost / leg : most;
+    return sixDigits * std::max({std::abs(start[0]), std::abs(start[1]), std::abs(start[2])}) / leg;
 }
 
+// A polygon so small that its digits may turn it farther than any smooth seam, as beside an apex, is asked last.
 bool isSmoothAtSeam(pole_rows const& rows, double tolerance) {
     if (!rows.fits()) return true;
+    constexpr double most = 0.05; // more is a crease
+    bool isTold = false, isTinyCreased = false;
     for (int place = 0; place < rows.width / poleSize; ++place) {
         Polygon const polygon(rows, place);
         int const last = polygon.count() - 1;
+        if (!polygon[0].IsWithinTolerance(polygon[last], Gk_Def::FuzzSnap)) return false;
         VORNPoint3D const back = -polygon.leg(last, -1), ahead = polygon.leg(0, 1);
-        if (!polygon[0].IsWithinTolerance(polygon[last], Gk_Def::FuzzSnap) ||
-            !sameDirection(back, ahead, tolerance + leanOf(polygon[0], back, ahead)))
-            return false;
+        double const lean = leanOf(polygon[0], back, ahead);
+        bool const isCreased = !sameDirection(back, ahead, tolerance + std::min(lean, most));
+        if (lean < most && isCreased) return false;
+        isTold |= lean < most;
+        isTinyCreased |= isCreased;
     }
-    return true;
+    return isTold || !isTinyCreased;
 }
 
 // The fraction of both spans beside the joint at which new knots let its pole move to `target` without moving the shape

@@ -12,8 +12,9 @@
 //
 // A joint is an inner knot of multiplicity `degree`. It is G1 when both legs of the polygon at its pole point the same
 // way: the sine of the angle between them is at most the tolerance. A seam is the same question for the first and the
-// last leg, of which short ones may lean by what six digits leave open. In a net, every row or column must pass. Definitions whose counts do not fit are left alone and count as
-// smooth.
+// last leg, of which short ones may lean by what six digits leave open. In a net, every row or column must pass, except
+// tiny ones at a seam, whose digits may turn them anywhere. Definitions whose counts do not fit are left alone and count
+// as smooth.
 //
 // makeG1 keeps smooth joints as they are, bit for bit, and rounds the others off; nowhere does the shape move farther
 // than the tolerance. Cusps stay, and so does what has degree 1.

@@ -97,15 +97,21 @@ QEBpar_vec onto_left_side(bs2_curve_def const* fitted, QEBinterval const& over, 
             shift(from.v, middle.v, to.v, periods.dv, surf.param_range_v(), (to.u - from.u) * left < 0.0)};
 }
 
-// A surface that closes without a period ends there: what would go on behind its seam is on the surface again.
-QEBpar_vec on_surface(QEBpar_vec const& home, QEBpar_vec const& inside, QEBpar_pos const& middle, surface const& surf) {
-    auto const is_off = [](double at, QEBinterval const& range) {
-        double const slack = 1e-6 * range.length();
-        return range.is_finite() && (at < range.low() - slack || at > range.high() + slack);
+// A surface that closes without a period ends there: what would go on behind its seam is on the surface again. An edge
+// that runs along the seam may lie a hair behind it.
+QEBpar_vec on_surface(QEBpar_vec const& home, QEBpar_vec const& inside, QEBpar_pos const& middle, surface const& surf,
+                      double hair) {
+    auto const excess = [](double at, QEBinterval const& range) {
+        double const over = range.is_finite() ? std::max(range.low() - at, at - range.high()) : 0.0;
+        return over > 1e-6 * range.length() ? over : 0.0;
     };
-    bool const u_off = !surf.periodic_u() && is_off(middle.u + home.du, surf.param_range_u());
-    bool const v_off = !surf.periodic_v() && is_off(middle.v + home.dv, surf.param_range_v());
-    return {u_off ? inside.du : home.du, v_off ? inside.dv : home.dv};
+    double const u_over = surf.periodic_u() ? 0.0 : excess(middle.u + home.du, surf.param_range_u());
+    double const v_over = surf.periodic_v() ? 0.0 : excess(middle.v + home.dv, surf.param_range_v());
+    if (u_over == 0.0 && v_over == 0.0) return home;
+    QEBposition point;
+    QEBvector along[2];
+    surf.eval({middle.u + inside.du, middle.v + inside.dv}, point, along);
+    return {u_over * along[0].len() > hair ? inside.du : home.du, v_over * along[1].len() > hair ? inside.dv : home.dv};
 }
 
 // A surface that nearly closes is as near on either side of its gap. Whether a curve that goes on from one place of its
@@ -152,12 +158,13 @@ PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
     need(fitted.get());
     QEBpar_vec const periods = periods_of(*surf);
     QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
+    double const hair = std::max(coedge->edge()->tolerance(), QEBresabs);
     if (loop) {
         QEBpar_pos const place = place_in(*loop, coedge, coedge->sense() ? -range.mid_pt() : range.mid_pt());
-        home = on_surface(whole_periods(place - middle, periods), home, middle, *surf);
+        home = on_surface(whole_periods(place - middle, periods), home, middle, *surf, hair);
     } else if (meant) {
         QEBpar_pos const start = bs2_curve_position(range.low(), fitted.get());
-        home = on_surface(whole_periods(*meant - start, periods), home, middle, *surf);
+        home = on_surface(whole_periods(*meant - start, periods), home, middle, *surf, hair);
     } else {
         bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
         home = onto_left_side(fitted.get(), range, *surf, material_side(coedge->loop()->face()));

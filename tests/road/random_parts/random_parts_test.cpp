@@ -8,9 +8,6 @@ namespace {
 
 class RandomPartsTest : public DefaultOptionsTest {};
 
-// Their poles and apexes are missed.
-constexpr unsigned lost[] = {13, 28};
-
 // Each kind, told in each way; units and formats take turns. No part comes twice.
 TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
     unsigned turn = 0;
@@ -18,7 +15,7 @@ TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
         for (Accuracy const& accuracy : accuracies) {
             SourceUnit const& unit = sourceUnits[turn % std::size(sourceUnits)];
             Pipeline const& format = pipelines[turn % std::size(pipelines)];
-            if (std::ranges::find(lost, ++turn) != std::end(lost)) continue;
+            ++turn;
             SCOPED_TRACE(testing::Message() << turn << ", " << kind.name << ", " << accuracy.name << ", in "
                                             << unit.name << ", from " << format.name);
             EXPECT_EQ(RandomImport({turn, kind, accuracy, unit, &format}).fault(), "");

@@ -92,6 +92,22 @@ TEST(Seams, AreG1WhenTheEndsMeetInOneDirection) {
     }
 }
 
+// Beside its apex a cone's polygons are so small that rounding turns them anywhere. A crease goes all along.
+TEST(Seams, OfNetsGoByThePolygonsThatAreLongEnough) {
+    for (double const crease : {0.0, 2.0}) {
+        VORNPolygonNetWeight3D poles(2, VORNPolygonWeight3D(5));
+        VORNPoint3D const ring[] = {{4, 0, 0}, {4, 4, 0}, {-4, 0, 0}, {4 + crease, -4, 0}, {4, 0, 0}};
+        VORNPoint3D const tip[] = {{0, 0, 4}, {0, 1e-3, 4}, {0, 0, 4}, {1e-3, 0, 4}, {0, 0, 4}};
+        for (int j = 0; j < 5; ++j) {
+            poles[0][j] = VORNWeightPoint3D(VORNPoint3D(200, 0, 0) + tip[j], 1);
+            poles[1][j] = VORNWeightPoint3D(VORNPoint3D(200, 0, 0) + ring[j], 1);
+        }
+        VORNBSplineNetDef3D net({1, {{0, 2}, {1, 2}}}, {2, {{0, 3}, {1, 1}, {2, 1}, {3, 3}}}, poles, false, false,
+                                VORNBSplineNetDef3D::UnknownPole, VORNBSplineNetDef3D::UnknownPole, false);
+        EXPECT_EQ(Gk_BSplNetDiscUtil(&net, 1e-3).isG1AtVSeam(), crease == 0);
+    }
+}
+
 TEST(Nets, LoseTheirCreasesInBothDirections) {
     for (bool const creaseInU : {true, false}) {
         VORNPolygonNetWeight3D poles(creaseInU ? 5 : 3, VORNPolygonWeight3D(creaseInU ? 3 : 5));
