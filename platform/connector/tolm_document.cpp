@@ -96,25 +96,6 @@ QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
     return VORN_S_OK;
 }
 
-QEBIResult VORNTolmDocument::AppendPieces(std::vector<Piece> const& pieces) {
-    if (!hasList_) return VORN_E_ERROR;
-    std::unordered_map<ENTITY const*, std::vector<ENTITY*>> byWhole;
-    for (Piece const& each : pieces) byWhole[each.whole].push_back(each.piece);
-    ENTITY_LIST list;
-    for (ENTITY* const whole : list_) {
-        list.add(whole);
-        auto const found = byWhole.find(whole);
-        if (found == byWhole.end()) continue;
-        for (ENTITY* const piece : found->second) {
-            list.add(piece);
-            if (auto const* const holder = holders().of(whole)) holders().give(piece, holder);
-            if (seeds_.contains(whole->number())) seeds_.insert(piece->number());
-        }
-    }
-    list_ = list;
-    return VORN_S_OK;
-}
-
 QEBIResult VORNTolmDocument::RemoveEntity(ENTITY* entity) {
     list_.remove(entity);
     if (entity) holders().take(entity, this);

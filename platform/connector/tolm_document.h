@@ -32,7 +32,6 @@ public:
     QEBIResult GetNativeEntityList(ENTITY_LIST*& list);
     QEBIResult AppendNativeEntityList(ENTITY_LIST* list);            // the living, in order, each once, whatever the list's cursor
     struct Piece { ENTITY* whole; ENTITY* piece; };
-    QEBIResult AppendPieces(std::vector<Piece> const& pieces);       // each stands behind its whole, and is whose that is
     QEBIResult RemoveEntity(ENTITY* entity);                         // deletes nothing; an absent one is fine
     void SetLoadStatus(int status);                                  int GetLoadStatus() const;    // 0 at first
     void DropNativeEntityList();                                     // tests: both list queries then answer none

@@ -17,6 +17,11 @@ public:
     KO_PART() = default;
     KO_PART(BODY* placed, QEBtransf const& where) : body(placed), transform(new TRANSFORM(where)) {}
 
+    void place(BODY* instead)
+    {
+        before_change();
+        body = instead;
+    }
     TRANSFORM*& placement() { return transform; }
     static constexpr auto fields()
     {

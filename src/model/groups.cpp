@@ -7,8 +7,11 @@
 #include "model/ko_doctag.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/copy.h"
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/queries.h"
 
 namespace {
 
@@ -45,4 +48,21 @@ QEBIResult DeleteEntityListProperly(ENTITY_LIST& entities) {
     }
     api_del_entity_list(doomed);
     return VORN_S_OK;
+}
+
+void joinGroupsOf(ENTITY* original, ENTITY* copy) {
+    ENTITY_LIST groups;
+    check_outcome(api_return_collections(original, groups));
+    for (ENTITY* const each : groups) static_cast<QEBCOLLECTION*>(each)->add_member(copy);
+}
+
+BODY* copyInItsGroups(BODY* original) {
+    ENTITY_LIST originals, copies;
+    originals.add(original);
+    get_faces(original, originals);
+    get_edges(original, originals);
+    get_vertices(original, originals);
+    copy_entities(originals, copies, scan_copy_alone);
+    for (int i = 0; i < originals.count(); ++i) joinGroupsOf(originals[i], copies[i]);
+    return static_cast<BODY*>(copies[0]);
 }

@@ -5,6 +5,8 @@
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
+class BODY;
+class ENTITY;
 class ENTITY_LIST;
 class QEBGROUP;
 
@@ -14,3 +16,8 @@ VORN_TOLM_EXPORT bool findGroupById(int id, VORNDynamicArray<QEBGROUP*>& groups,
 
 // Deletes the entities of the list, all but its groups. The list itself stays as it is. Always 0.
 VORN_TOLM_EXPORT QEBIResult DeleteEntityListProperly(ENTITY_LIST& entities);
+
+// The copy joins the layers, groups and sets of its original. These two raise kernel errors.
+VORN_TOLM_EXPORT void joinGroupsOf(ENTITY* original, ENTITY* copy);
+// A copy that lies in the groups of its original, as its faces, edges and vertices do in those of theirs.
+VORN_TOLM_EXPORT BODY* copyInItsGroups(BODY* original);

@@ -69,7 +69,7 @@ public:
     // Preparation for export, defined in healing/
     enum ManifoldClass { NonManifoldEdges, NonManifoldVertices, NonManifoldBoth, Manifold };
     int isNonManifold() const;                                 // where it is not manifold: a ManifoldClass
-    VORNDynamicArray<Ko_BodyTag*> unstitchNonManifold();       // the pieces, this body first; alone when it can't be cut apart
+    VORNDynamicArray<Ko_BodyTag*> unstitchNonManifold();       // pieces of a copy; this body when it can't be cut apart
     void makeSingleSided();                                    // faces of closed shells; not the walls between two cells
     void removeScribes(bool wholeBody);                        // edges that end inside a face; false: cleans only such faces
     void splitPeriodics();                                     // closed edges too; pcurves then agree with their edges

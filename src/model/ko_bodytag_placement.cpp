@@ -11,6 +11,8 @@
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
@@ -19,6 +21,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -61,6 +64,30 @@ SURFACE* placedPlane(plane const& old, QEBtransf const& placement) {
     return make_surface(placed);
 }
 
+// The placed ellipse counts its parameters from where its circle did, and formats know only those from an axis.
+void countFromAxis(EDGE* edge) {
+    curve const* const shape = detail::shape_of(edge);
+    if (!is_ellipse(shape) || is_TEDGE(edge)) return;
+    ellipse counted = static_cast<ellipse const&>(*shape);
+    double const ahead = std::exchange(counted.offset, 0.0);
+    if (ahead == 0.0) return;
+    auto const moved = [](QEBinterval const& range, double by) {
+        return QEBinterval(range.low() + by, range.high() + by);
+    };
+    double const onEdge = edge->sense() ? -ahead : ahead;
+    QEBinterval const range = moved(edge->param_range(), onEdge);
+    counted.unlimit();
+    edge->set_geometry(make_curve(counted));
+    edge->set_param_range(range);
+    for (COEDGE* const side : detail::ring(edge)) {
+        if (!side->geometry()) continue;
+        pcurve trace = side->geometry()->equation();
+        QEBinterval const now = moved(trace.param_range(), side->sense() ? -onEdge : onEdge);
+        trace.reparam(now.low(), now.high());
+        side->set_geometry(new PCURVE(trace));
+    }
+}
+
 void placeUnevenly(BODY* body) {
     QEBtransf const placement = body->transform()->value();
     double const tolerance = 0.5 * QEBresabs / std::max(1.0, largestStretch(placement));
@@ -83,6 +110,7 @@ void placeUnevenly(BODY* body) {
     for (auto const& [face, placed] : flat) face->set_geometry(nullptr); // the kernel can't move them so
     check_outcome(api_change_body_trans(body, nullptr));
     for (auto const& [face, placed] : flat) face->set_geometry(placed);
+    for (EDGE* const edge : found<EDGE>(body)) countFromAxis(edge);
 }
 
 } // namespace

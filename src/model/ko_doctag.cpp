@@ -187,6 +187,7 @@ int Ko_DocumentTag::GetNumberOfEntities() const {
 void Ko_DocumentTag::Clear() {
     cleanCaches();
     ClearBodies(false);
+    LosePieces();
     assemblies_.clear();
     ClearLayerAndLayerFilters();
     preprocessDone_ = false;

@@ -7,6 +7,7 @@
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/base/result.h"
+#include "platform/connector/tolm_document.h"
 
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
@@ -20,7 +21,6 @@ class QEBCOLLECTION;
 class QEBGROUP;
 class VORNExportRepresentation;
 class VORNOptions;
-class VORNTolmDocument;
 
 // The library's side of one framework document: the bodies, assemblies, layers, layer filters and collections
 // that a conversion works on.
@@ -63,8 +63,8 @@ public:
     void RemoveBody(Ko_BodyTag* body, bool alsoNative);        // leaves null in its place
     void RemoveBodyAt(int i);                                  // later ones close up
     void ClearBodies(bool alsoNative);
-    // What stands for each solid now, place by place; nothing where it is not to go out. New bodies share its fate in the
-    // framework document and in assemblies, which both keep all that they had.
+    // What stands for each solid now, place by place; nothing where it is not to go out. New bodies are this object's, and
+    // assemblies place them in the solid's stead until Clear. The framework document keeps what it lists.
     void ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> const& now);
     void fixEntityTransform();                                 // carries each body's transform into its geometry
     void RemoveCellularTopology();
@@ -140,6 +140,7 @@ public:
 
 private:
     void TakePointsBack();
+    void LosePieces();
 
     struct KernelState;                                        // what goes back to the kernel when this does
 
@@ -155,5 +156,6 @@ private:
     bool                              preprocessDone_ = false;
     std::unique_ptr<KernelState>      kernelState_;
     ENTITY_LIST                       disposal_;               // deleted by Clear
+    std::vector<VORNTolmDocument::Piece> pieces_;              // which stand for their wholes until then
     ENTITY_LIST                       lentPoints_;             // free vertices, in bodies that are this object's
 };

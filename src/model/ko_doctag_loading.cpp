@@ -20,6 +20,7 @@
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/entities/collection.h"
+#include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/modelling/copying.h"
@@ -57,6 +58,38 @@ bool isPartOfListed(ENTITY const* entity, ENTITY_LIST const& list) {
     return false;
 }
 
+bool giveColour(ENTITY const* from, ENTITY* to) {
+    std::pair<int, int> const kinds[] = {{get_ATTRIB_TSL_TYPE(), ATTRIB_COL_TYPE},
+                                         {ATTRIB_ST_TYPE, ATTRIB_RGB_TYPE},
+                                         {ATTRIB_RH_TYPE, ATTRIB_RENDER_TYPE}};
+    for (auto const& [family, kind] : kinds)
+        if (ATTRIB* const colour = find_attrib(from, family, kind)) {
+            colour->copy_owner(to);
+            return true;
+        }
+    return false;
+}
+
+bool giveLayer(ENTITY* from, ENTITY* to) {
+    ENTITY_LIST groups;
+    check_outcome(api_ct_return_groups(from, groups));
+    for (ENTITY* const group : groups)
+        if (Ko_AttribTransfer::isLayer(group)) return static_cast<QEBGROUP*>(group)->add_member(to);
+    return false;
+}
+
+// A part shows the colour and the layer of what it belongs to, as far as it has none of its own. Its copy is alone.
+void giveLooksOfOwners(ENTITY* piece, ENTITY* body) {
+    ENTITY_LIST wires;
+    check_outcome(api_get_wires(piece, wires));
+    bool hasColour = (is_EDGE(piece) || is_VERTEX(piece)) && wires.count() == 0; // faces don't colour their edges
+    bool hasLayer = false;
+    for (ENTITY* whole = piece->owner(); whole && !(hasColour && hasLayer); whole = whole->owner()) {
+        hasColour = hasColour || giveColour(whole, body);
+        hasLayer = hasLayer || giveLayer(whole, body);
+    }
+}
+
 // A body over a copy that stands where the original does, in the same layers and groups. Null when the kernel can't
 // make one.
 Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
@@ -64,13 +97,12 @@ Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
     outcome const result = error_trap([&] {
         all_or_nothing([&] {
             ENTITY* copy = nullptr;
-            ENTITY_LIST collections;
             check_outcome(copy_single_entity(piece, copy));
-            check_outcome(api_return_collections(piece, collections));
-            for (ENTITY* const each : collections) static_cast<QEBCOLLECTION*>(each)->add_member(copy);
+            joinGroupsOf(piece, copy);
             body = Ko_BodyProcessor::getBodyFromEntity(copy);
             detail::need(body);
             if (is_WIRE(copy)) copy_attrib(copy, body->getEntity()); // formats know no wires, but bodies of edges
+            giveLooksOfOwners(piece, body->getEntity());
             check_outcome(api_apply_transf(body->getDef(), get_owner_transf(piece)));
         });
     });

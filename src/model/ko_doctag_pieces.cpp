@@ -1,8 +1,11 @@
-// Bodies give way to what they were split into, wherever they are named.
+// Bodies give way to what they were split into, wherever they are named, until the document has gone out.
+
+#include <utility>
 
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/ko_placements.h"
+#include "platform/kernel/runtime/blocks.h"
 
 void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> const& now) {
     VORNDynamicArray<Ko_BodyTag*> solids;
@@ -10,16 +13,16 @@ void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> co
     for (int i = 0; i < solids_.count(); ++i)
         for (Ko_BodyTag* const body : now[i]) {
             solids.add(body);
-            if (body == solids_[i]) continue;
-            ENTITY* const whole = solids_[i]->getEntity();
-            if (disposal_.lookup(whole) >= 0) // a copy of what the framework document lists
-                disposal_.add(body->getEntity());
-            else
-                pieces.push_back({whole, body->getEntity()});
+            if (body != solids_[i]) pieces.push_back({solids_[i]->getEntity(), body->getEntity()});
         }
     solids_ = std::move(solids);
     emptyInFront_ = 0;
-    if (pieces.empty()) return;
-    if (document_) document_->AppendPieces(pieces);
-    ko_replace_placed(assemblies_, pieces);
+    pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
+    ko_place_pieces(assemblies_, pieces);
+}
+
+void Ko_DocumentTag::LosePieces() {
+    if (pieces_.empty()) return;
+    absorb_all([&] { ko_place_wholes(assemblies_, pieces_); });
+    for (auto const& [whole, piece] : std::exchange(pieces_, {})) absorb_all([&] { piece->lose(); });
 }

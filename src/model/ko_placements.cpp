@@ -20,25 +20,69 @@ ENTITY_LIST withAllBelow(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies) {
     return all;
 }
 
+void placeToo(KO_ASSEMBLY* assembly, KO_PART* part, BODY* piece) {
+    auto* const placed = new KO_PART(piece, part->transform ? part->transform->value() : QEBtransf());
+    copy_attrib(part, placed);
+    assembly->partList->add(placed);
+}
+
+void takeOff(KO_ASSEMBLY* assembly, KO_PART* part) {
+    assembly->partList->entities().remove(part);
+    part->ENTITY::lose(); // it refuses a plain one
+}
+
+using PiecesOf = std::unordered_map<ENTITY const*, std::vector<BODY*>>;
+PiecesOf byWhole(std::vector<VORNTolmDocument::Piece> const& pieces) {
+    PiecesOf piecesOf;
+    for (auto const& [whole, piece] : pieces) piecesOf[whole].push_back(static_cast<BODY*>(piece));
+    return piecesOf;
+}
+
 } // namespace
 
 void ko_replace_placed(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
                        std::vector<VORNTolmDocument::Piece> const& pieces) {
-    std::unordered_map<ENTITY const*, std::vector<BODY*>> piecesOf;
-    for (auto const& [whole, piece] : pieces) piecesOf[whole].push_back(static_cast<BODY*>(piece));
+    PiecesOf const piecesOf = byWhole(pieces);
     for (ENTITY* const entity : withAllBelow(assemblies)) {
         auto* const assembly = static_cast<KO_ASSEMBLY*>(entity);
         for (KO_PART* const part : assembly->parts()) {
             if (!part->body) continue;
             if (auto const found = piecesOf.find(part->body); found != piecesOf.end())
-                for (BODY* const piece : found->second) {
-                    auto* const placed = new KO_PART(piece, part->transform ? part->transform->value() : QEBtransf());
-                    copy_attrib(part, placed);
-                    assembly->partList->add(placed);
-                }
-            if (!part->body->dead()) continue;
-            assembly->partList->entities().remove(part);
-            part->ENTITY::lose(); // it refuses a plain one
+                for (BODY* const piece : found->second) placeToo(assembly, part, piece);
+            if (part->body->dead()) takeOff(assembly, part);
+        }
+    }
+}
+
+void ko_place_pieces(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
+                     std::vector<VORNTolmDocument::Piece> const& pieces) {
+    if (pieces.empty()) return;
+    PiecesOf const piecesOf = byWhole(pieces);
+    for (ENTITY* const entity : withAllBelow(assemblies)) {
+        auto* const assembly = static_cast<KO_ASSEMBLY*>(entity);
+        for (KO_PART* const part : assembly->parts()) {
+            auto const found = piecesOf.find(part->body);
+            if (found == piecesOf.end()) continue;
+            part->place(found->second.front());
+            for (std::size_t i = 1; i < found->second.size(); ++i) placeToo(assembly, part, found->second[i]);
+        }
+    }
+}
+
+void ko_place_wholes(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
+                     std::vector<VORNTolmDocument::Piece> const& pieces) {
+    PiecesOf const piecesOf = byWhole(pieces);
+    std::unordered_map<ENTITY const*, ENTITY*> wholeOf;
+    for (auto const& [whole, piece] : pieces) wholeOf[piece] = whole;
+    for (ENTITY* const entity : withAllBelow(assemblies)) {
+        auto* const assembly = static_cast<KO_ASSEMBLY*>(entity);
+        for (KO_PART* const part : assembly->parts()) {
+            auto const found = wholeOf.find(part->body);
+            if (found == wholeOf.end()) continue;
+            if (part->body == piecesOf.at(found->second).front())
+                part->place(static_cast<BODY*>(found->second));
+            else
+                takeOff(assembly, part);
         }
     }
 }

@@ -132,6 +132,17 @@ TEST(ExportedGeometryTest, LiesOnTheKernels) {
     forEachBody(fittedShapes, [](BODY* body) { Comparison{body}; });
 }
 
+// Circles are ellipses then, and their parameters and traces keep in step.
+TEST(ExportedGeometryTest, StretchedBodiesLeaveAsTheyStand) {
+    for (sample_body const& sample : sample_bodies()) {
+        if (sample.make == make_tolerant_block) continue; // has edges off its faces
+        SCOPED_TRACE(sample.name);
+        BODY* const body = sample.make();
+        api_apply_transf(body, scale_transf(0.5, -2, 1));
+        Comparison{body};
+    }
+}
+
 TEST(ExportedGeometryTest, ParameterCurvesLieOnTheImportedSurfaces) {
     int compared = 0;
     forEachBody(

@@ -10,6 +10,7 @@
 #include "foundation/ko_formatvariant.h"
 #include "foundation/progress.h"
 #include "foundation/units.h"
+#include "model/groups.h"
 #include "model/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
@@ -104,7 +105,12 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
         bool const isManifold = piece->isNonManifold() == Ko_BodyTag::Manifold;
         if (!isManifold)
             VORNWarningEvent::Fire("Unstitch on non-manifold tolm body was unsuccessful. Exploded into sheets");
-        for (Ko_BodyTag* const each : isManifold ? Bodies(1, piece) : sheetsOf(piece)) bodies.add(each);
+        if (isManifold)
+            bodies.add(piece);
+        else // of a copy, where the body itself is left
+            for (Ko_BodyTag* const sheet :
+                 sheetsOf(piece == body ? Ko_BodyTag::of(copyInItsGroups(body->getDef())) : piece))
+                bodies.add(sheet);
     }
     return bodies;
 }

@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "healing/pipelines/ko_repairsteps.h"
+#include "model/groups.h"
 #include "model/ko_facetag.h"
-#include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/links.h"
@@ -19,15 +19,23 @@ using EntityLists = std::unique_ptr<ENTITY_LIST[]>;
 
 bool hasEntities(EntityLists const& lists) { return lists && lists[0].count() > 0; }
 
-// The kernel leaves the body empty. It becomes its first piece again, so that whoever names it, as documents, groups
-// and assemblies do, still names what is there.
-void refill(BODY* body, BODY*& piece) {
-    std::vector<LUMP*> const lumps = detail::chain(piece->lump());
-    detail::set_parts(piece, std::vector<LUMP*>());
-    detail::set_parts(body, lumps);
-    while (ATTRIB* const attribute = piece->first_attribute()) attribute->move(body);
-    piece->lose();
-    piece = body;
+// One body a lump, but wires stay together. The body is left empty.
+VORNDynamicArray<Ko_BodyTag*> takeApart(BODY* body) {
+    check_outcome(api_flatten_body(body));
+    BODY* parts[4] = {};
+    unstitch_nm_options options;
+    options.set_unstitch_nm_option(unstitch_all);
+    check_outcome(api_unstitch_nonmani(body, parts[0], parts[1], parts[2], parts[3], &options));
+    VORNDynamicArray<Ko_BodyTag*> pieces;
+    for (BODY* const part : {parts[0], parts[1], parts[2]})
+        if (part)
+            for (Ko_BodyTag* const piece : ko_separate_lumps(part)) pieces.add(piece);
+    if (parts[3]) pieces.add(Ko_BodyTag::of(parts[3]));
+    return pieces;
+}
+
+void clean(Ko_BodyTag* body) {
+    api_block([&] { api_clean_body(body->getDef()); });
 }
 
 } // namespace
@@ -59,29 +67,20 @@ void Ko_BodyTag::makeSingleSided() {
 
 VORNDynamicArray<Ko_BodyTag*> Ko_BodyTag::unstitchNonManifold() {
     VORNDynamicArray<Ko_BodyTag*> pieces;
-    BODY* parts[4] = {};
     outcome const unstitched = api_block(
         [&] {
-            check_outcome(api_flatten_body(getDef()));
-            unstitch_nm_options options;
-            options.set_unstitch_nm_option(unstitch_all);
-            check_outcome(api_unstitch_nonmani(getDef(), parts[0], parts[1], parts[2], parts[3], &options));
-            for (BODY*& part : parts)
-                if (part) return refill(getDef(), part);
+            all_or_nothing([&] {
+                BODY* const copy = copyInItsGroups(getDef());
+                pieces = takeApart(copy);
+                copy->lose();
+                for (Ko_BodyTag* const piece : pieces) {
+                    if (piece->isNonManifold() == Manifold) piece->makeSingleSided();
+                    clean(piece);
+                }
+            });
         },
         block_kind::logged);
-
-    if (!unstitched.ok())
-        pieces.add(this);
-    else {
-        for (BODY* const part : {parts[0], parts[1], parts[2]})
-            if (part)
-                for (Ko_BodyTag* const piece : ko_separate_lumps(part)) pieces.add(piece);
-        if (parts[3]) pieces.add(of(parts[3])); // wires stay together
-    }
-    for (Ko_BodyTag* const piece : pieces) {
-        if (unstitched.ok() && piece->isNonManifold() == Manifold) piece->makeSingleSided();
-        api_block([&] { api_clean_body(piece->getDef()); });
-    }
-    return pieces;
+    if (unstitched.ok()) return pieces;
+    clean(this);
+    return VORNDynamicArray<Ko_BodyTag*>(1, this);
 }

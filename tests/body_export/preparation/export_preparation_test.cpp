@@ -255,6 +255,15 @@ TEST_F(ExportPreparationTest, LooseTolerantEdgesAndPointsGoOutLikeAnyOther) {
     });
 }
 
+TEST_F(ExportPreparationTest, AFaceListedAloneLooksAsOnItsBody) {
+    BODY* const body = make_cube();
+    decorate({body}, {.layer = 7, .colour = rgb_color(3)});
+    Exported const source({first_face(body)});
+    auto const before = areasByLook({body}), after = areasByLook(preparedBodies(*source.exporter));
+    ASSERT_EQ(after.size(), 1u);
+    EXPECT_EQ(after.begin()->first, before.begin()->first);
+}
+
 // A small document for which every kind of preparation has something to do.
 struct Fragile {
     ENTITY_LIST content = [] {
@@ -314,40 +323,51 @@ TEST_F(ExportPreparationTest, ACancelledPreparationCanBeDoneAgain) {
     });
 }
 
-// Its owner holds on to the body that he gave.
-TEST_F(ExportPreparationTest, PiecesBelongToWhomTheirBodyBelongs) {
-    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
-    for (bool const isDocuments : {false, true}) {
-        ENTITY_LIST list = list_of({make_touching_blocks()});
-        std::vector<BODY*> pieces;
-        {
-            VORNHandleOf<VORNTolmDocument> const document(isDocuments ? new VORNTolmDocument
-                                                                      : new VORNTolmDocument(list));
-            if (isDocuments) document->AppendNativeEntityList(&list);
-            auto const exporter = exporterOf(document);
-            exporter->DoPreProcess();
-            pieces = preparedBodies(*exporter);
-        }
-        ASSERT_EQ(pieces.size(), 2u);
-        EXPECT_EQ(pieces[0], list[0]);
-        for (BODY* const piece : pieces) EXPECT_EQ(piece->dead(), isDocuments);
-    }
+ENTITY* bodyOf(ENTITY* part) {
+    while (part && !is_BODY(part)) part = part->owner();
+    return part;
 }
 
-TEST_F(ExportPreparationTest, AssembliesPlaceAllPieces) {
-    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
-    BODY* const body = make_touching_blocks();
-    auto* const parts = new EE_LIST(1);
-    parts->add(new KO_PART(body, translate_transf({1, 2, 3})));
-    auto* const below = new KO_ASSEMBLY(parts, nullptr, QEBtransf());
-    auto* const formations = new EE_LIST(1);
-    formations->add(new KO_FORMATION(below, QEBtransf()));
-    Exported const source({body, new KO_ASSEMBLY(nullptr, formations, QEBtransf())});
-    ASSERT_EQ(below->parts().size(), 2u);
-    for (KO_PART const* const part : below->parts()) {
-        EXPECT_NEAR(areaOf(part->body), 6, 1e-9);
-        EXPECT_EQ(part->transform->value().translation()[0], 1);
-    }
+// Its owner holds on to the body that he gave, and can send it again.
+TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
+    forEachFormat([] {
+        Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+        BODY* const body = make_touching_blocks();
+        auto* const parts = new EE_LIST(1);
+        parts->add(new KO_PART(body, translate_transf({1, 2, 3})));
+        auto* const below = new KO_ASSEMBLY(parts, nullptr, QEBtransf());
+        auto* const formations = new EE_LIST(1);
+        formations->add(new KO_FORMATION(below, QEBtransf()));
+        auto* const set = new QEBCOLLECTION;
+        FACE* const face = first_face(body);
+        set->add_member(face);
+        ENTITY_LIST const content = list_of({body, new KO_ASSEMBLY(nullptr, formations, QEBtransf()), set});
+        for (int time = 0; time < 2; ++time) {
+            VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+            std::vector<BODY*> bodies;
+            {
+                auto const exporter = exporterOf(document);
+                exporter->DoPreProcess();
+                bodies = preparedBodies(*exporter);
+                EXPECT_NEAR(Content(bodies).area, 12, 1e-9);
+                std::vector<BODY*> placed;
+                for (KO_PART const* const part : below->parts()) {
+                    placed.push_back(part->body);
+                    EXPECT_EQ(part->transform->value().translation()[0], 1);
+                }
+                EXPECT_EQ(placed, bodies);
+                bool isInSet = false;
+                for (ENTITY* const member : set->members()) isInSet |= std::ranges::count(bodies, bodyOf(member)) > 0;
+                EXPECT_TRUE(isInSet);
+            }
+            for (BODY* const piece : bodies) EXPECT_EQ(piece->dead(), piece != body);
+            ASSERT_EQ(below->parts().size(), 1u);
+            EXPECT_EQ(below->parts()[0]->body, body);
+            EXPECT_EQ(set->members().iteration_count(), 1);
+            EXPECT_EQ(bodyOf(face), body);
+            EXPECT_NEAR(areaOf(body), 12, 1e-9);
+        }
+    });
 }
 
 TEST_F(ExportPreparationTest, WhatCannotBeUnstitchedLeavesAsSheetsThatLookLikeTheirBody) {

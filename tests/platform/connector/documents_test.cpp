@@ -95,11 +95,6 @@ TEST(KernelDocuments, DeleteWhatIsLeftInNoOtherHands) {
             document = Document();
             document = Document(new VORNTolmDocument);
         }
-        void explode(Document const& document) { // into another cube, whose fate then counts
-            BODY* const piece = make_cube();
-            document->AppendPieces({{cube, piece}});
-            list = list_of({piece});
-        }
     };
     struct {
         char const* situation;
@@ -134,10 +129,6 @@ TEST(KernelDocuments, DeleteWhatIsLeftInNoOtherHands) {
          },
          true, true},
         {"sets of both", [](Hands& its) { its.giveInSet(its.first), its.giveInSet(its.second); }, true, false},
-        {"the first, as a piece of its body", [](Hands& its) { its.give(its.first), its.explode(its.first); }, false,
-         false},
-        {"the host, as a piece of his seed",
-         [](Hands& its) { its.seed(its.first), its.explode(its.first), its.give(its.first); }, true, true},
     };
     for (auto const& [situation, arrange, outlivesFirst, outlivesSecond] : cases) {
         SCOPED_TRACE(situation);
