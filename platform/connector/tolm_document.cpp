@@ -82,10 +82,11 @@ VORNTolmDocument::~VORNTolmDocument() {
     if (owns_ && !absorb_all([this] { DeleteEntities(); })) {
         // There was no memory for lists, so now one by one. Collections come last.
         for (bool const areCollections : {false, true})
-            for (ENTITY* const each : list_) {
-                if (each->dead() || (is_QEBCOLLECTION(each) != 0) != areCollections || IsOthers(each)) continue;
-                if (!areCollections || isEmptied(each)) absorb_all([each] { each->lose(); });
-            }
+            for (ENTITY* const each : list_)
+                absorb_all([&] {
+                    if (each->dead() || (is_QEBCOLLECTION(each) != 0) != areCollections || IsOthers(each)) return;
+                    if (!areCollections || isEmptied(each)) each->lose();
+                });
     }
     holders().forget(this);
 }
