@@ -10,6 +10,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
 namespace {
 
@@ -53,9 +54,18 @@ Holders& holders() { // never destroyed: static documents may go after it would
     return all;
 }
 
+bool isEmptied(ENTITY* collection) {
+    for (ENTITY* const member : static_cast<QEBCOLLECTION*>(collection)->members())
+        if (!member->dead()) return false;
+    return true;
+}
+
 } // namespace
 
-VORNTolmDocument::VORNTolmDocument() { SetTranslatorName("XTolm"); }
+VORNTolmDocument::VORNTolmDocument() {
+    holders(); // now: when this goes there may be no memory to make it
+    SetTranslatorName("XTolm");
+}
 
 // When memory ends on the way, the destructor runs: by then it must know a seed from what is the document's.
 VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& seeds) : VORNTolmDocument() {
@@ -69,7 +79,15 @@ VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& seeds) : VORNTolmDocument(
 VORNTolmDocument::~VORNTolmDocument() {
     ReleaseExportReps();
     // No kernel error may leave a destructor; what it kept from being deleted lives on.
-    if (owns_) absorb_all([this] { DeleteEntities(); });
+    if (owns_ && !absorb_all([this] { DeleteEntities(); })) {
+        // There was no memory for lists, so now one by one. Collections come last.
+        for (bool const areCollections : {false, true})
+            for (ENTITY* const each : list_)
+                absorb_all([&] {
+                    if (each->dead() || (is_QEBCOLLECTION(each) != 0) != areCollections || IsOthers(each)) return;
+                    if (!areCollections || isEmptied(each)) each->lose();
+                });
+    }
     holders().forget(this);
 }
 
@@ -88,11 +106,17 @@ QEBIResult VORNTolmDocument::GetNativeEntityList(ENTITY_LIST*& list) {
 QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
     if (!list) return VORN_E_INVALID_ARGUMENT;
     if (!hasList_) return VORN_E_ERROR;
+    int const before = list_.count();
+    bool isWhole = false;
+    scope_exit const takeBack([&] { // when memory ends: all stay with the caller, who may delete them
+        for (int i = before; !isWhole && i < list_.count(); ++i) RemoveEntity(list_[i]);
+    });
     for (ENTITY* const entity : *list) {
         if (entity->dead()) continue; // a layer may have gone with its last member
         list_.add(entity);
         if (!seeds_.contains(entity->number())) holders().give(entity, this);
     }
+    isWhole = true;
     return VORN_S_OK;
 }
 

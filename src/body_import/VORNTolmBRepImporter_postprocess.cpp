@@ -107,11 +107,11 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
     work.InitializeThreadWorkBase();
     QEBIResult result = VORN_E_FAIL;
     if (!isBrokenOff_) {
-        ENTITY_LIST layers; // go before a thread of the pool repairs their members
-        addLayers(*layerImporter_, layers);
-        document_->GetBaseDoc()->AppendNativeEntityList(&layers);
-        layersInDocument_ = layerImporter_->getLayerList().count();
         result = wholeOrGone([&] {
+            ENTITY_LIST layers; // go before a thread of the pool repairs their members
+            addLayers(*layerImporter_, layers);
+            document_->GetBaseDoc()->AppendNativeEntityList(&layers);
+            layersInDocument_ = layerImporter_->getLayerList().count();
             work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
             return VORN_S_OK;
         });

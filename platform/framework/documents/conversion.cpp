@@ -151,28 +151,32 @@ VORNRepTypes conversion::both_sides(VORNDocument* source, VORNDocument* target) 
     return types;
 }
 
-// The conversions of a batch once its bodies are repaired. They go when it goes, last made first.
+// The conversions of a batch once its bodies are repaired. They go when it goes, last made first. Their converters hold
+// them until then: this needs no memory, which may have ended the batch.
 class conversion::batch {
 public:
-    batch() {
-        for (auto const& one : std::exchange(waiting, {}))
-            if (auto run = one.lock()) runs_.push_back(std::move(run)); // else its converter was given up
+    batch() : runs_(std::exchange(waiting, {})) {
+        std::erase_if(runs_, [](auto const& run) { return run.expired(); }); // its converter was given up
     }
     ~batch() {
-        for (; !runs_.empty(); runs_.pop_back()) std::erase(runs_.back()->context_.kept_, runs_.back());
+        for (; !runs_.empty(); runs_.pop_back())
+            if (auto const run = runs_.back().lock()) std::erase(run->context_.kept_, run);
     }
     batch(batch const&) = delete;
     batch& operator=(batch const&) = delete;
 
     void wait() {
         if (runs_.empty()) return;
-        session const open(*runs_.back());
-        runs_.back()->wait_as_last();
+        auto const last = runs_.back().lock();
+        session const open(*last);
+        last->wait_as_last();
     }
 
     QEBIResult translate_rest() {
         QEBIResult result = VORN_S_NO_ENTITIES;
-        for (auto const& run : runs_) {
+        for (auto const& each : runs_) {
+            auto const run = each.lock();
+            if (!run) continue;
             session const open(*run);
             std::size_t const made = run->representations_.size();
             result = together(result, run->translate_rest());
@@ -182,7 +186,7 @@ public:
     }
 
 private:
-    std::vector<std::shared_ptr<conversion>> runs_;
+    std::vector<std::weak_ptr<conversion>> runs_;
 };
 
 QEBIResult conversion::run(VORNConverter& context, VORNDocument* source, VORNDocument* target,

@@ -96,7 +96,6 @@ private:
     void createEdges(Way const& way);
     void removeBareFaces(char const* warning);                 // those that got no surface
     void deleteFromAbove();
-    void keep(BODY* made, VORNIdentifier const& source);       // in the container
     template <class Catalogue> void fixAll(Catalogue& entities, Pass const& pass, int bodyLayer);
     void transferAliases(VORNIdentifier const& source, ENTITY* created);
     void takeTrace(VORNIdentifier const& coedge, COEDGE* made, Gk_BiLinMap const& map);

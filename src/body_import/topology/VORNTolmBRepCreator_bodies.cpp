@@ -69,7 +69,8 @@ void VORNTolmBRepCreator::CreateBody(Id const& body) {
             lumps_.emplace_back(lump, last);
             PopulateLump(lump, last);
         });
-        keep(made.release(), body);
+        cocoon_->insertSolids(Ko_BodyTag::of(made.get()));
+        TransferAliasAttributes(body, made.release());
     };
     build(body, {[&](auto const& use) { forEachSolidFace(*source_, body, use); }, assemble,
                  "FACE with NULL geometry found, removing it from body."});
@@ -84,7 +85,8 @@ void VORNTolmBRepCreator::CreateTopologyBodyFromSheet(Id const& body) {
             last = addLump(*made, last);
             PopulateShell(shell, addShell(*last, nullptr), false);
         });
-        keep(made.release(), body);
+        cocoon_->insertSolids(Ko_BodyTag::of(made.get()));
+        TransferAliasAttributes(body, made.release());
     };
     build(body, {[&](auto const& use) { forEachSheetFace(*source_, body, use); }, assemble,
                  "FACE with NULL geometry found. removing it from body it."});
@@ -101,11 +103,6 @@ void VORNTolmBRepCreator::CreateBodyFromFaces(Id const& body) {
             if (made) TransferAliasAttributes(body, made->getDef());
     };
     build(body, {forEachFace, assemble, "FACE with NULL geometry found. removing it from body it."});
-}
-
-void VORNTolmBRepCreator::keep(BODY* made, Id const& source) {
-    cocoon_->insertSolids(Ko_BodyTag::of(made));
-    TransferAliasAttributes(source, made);
 }
 
 void VORNTolmBRepCreator::build(Id const& body, Way const& way) {

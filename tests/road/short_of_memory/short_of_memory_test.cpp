@@ -1,6 +1,11 @@
 // The road when memory runs out on the way, and stays short while everybody cleans up.
 #include <gtest/gtest.h>
 
+#include <climits>
+
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/threads.h"
+#include "platform/kernel/runtime/undo.h"
 #include "tests/road/road.h"
 #include "tests/support/scarce_memory.h"
 
@@ -35,6 +40,55 @@ TEST_F(RoadsShortOfMemory, EndInPeaceAndLeaveTheNextOnesWhole) {
         SCOPED_TRACE(first);
         goWithout(first, first + 200);
         EXPECT_TRUE(arrival() == all);
+    }
+}
+
+// A document takes all or nothing, and what it has goes with it.
+TEST(DocumentsShortOfMemory, LeaveNoBodyWithoutAnOwner) {
+    long const before = undoable::living();
+    bool isWhole = false;
+    for (long nth = 1; !isWhole; ++nth) {
+        SCOPED_TRACE(nth);
+        VORNHandleOf<VORNTolmDocument> document(new VORNTolmDocument);
+        ENTITY_LIST bodies = list_of({make_cube(), make_cube()}), *taken = nullptr;
+        document->GetNativeEntityList(taken);
+        firstFailing = lastFailing = allocations + nth;
+        isWhole = absorb_all([&] { document->AppendNativeEntityList(&bodies); });
+        EXPECT_EQ(taken->count(), isWhole ? 2 : 0);
+        if (!isWhole)
+            for (ENTITY* const body : bodies) body->lose();
+        firstFailing = allocations + 1, lastFailing = LONG_MAX;
+        document = {};
+        lastFailing = 0;
+        EXPECT_EQ(undoable::living(), before);
+    }
+}
+
+class AssembliesShortOfMemory : public AssembliesTest {
+protected:
+    ~AssembliesShortOfMemory() override { set_thread_count(1); }
+};
+
+// Also where the last part of a batch never comes.
+TEST_F(AssembliesShortOfMemory, EndInPeace) {
+    auto const import = [] {
+        ScriptedAssembly source;
+        for (char const* const name : {"left", "right"})
+            source->place({}, source->part(name, [] { return list_of({make_cube()}); }), name);
+        return Assembled(source, {{"Healing", true}}, true).bodies().size();
+    };
+    for (int const threads : {1, 3}) {
+        set_thread_count(threads);
+        import();
+        long const before = allocations;
+        EXPECT_EQ(import(), 2u);
+        long const count = allocations - before;
+        for (long first = 1; first < count; first += 23) {
+            firstFailing = allocations + first, lastFailing = firstFailing + 20;
+            absorb_all(import);
+            lastFailing = 0;
+        }
+        EXPECT_EQ(import(), 2u);
     }
 }
 
