@@ -8,9 +8,6 @@ namespace {
 
 class RandomPartsTest : public DefaultOptionsTest {};
 
-// Their poles and apexes are missed.
-constexpr unsigned lost[] = {13, 28};
-
 // Each kind, told in each way; units and formats take turns. No part comes twice.
 TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
     unsigned turn = 0;
@@ -18,11 +15,20 @@ TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
         for (Accuracy const& accuracy : accuracies) {
             SourceUnit const& unit = sourceUnits[turn % std::size(sourceUnits)];
             Pipeline const& format = pipelines[turn % std::size(pipelines)];
-            if (std::ranges::find(lost, ++turn) != std::end(lost)) continue;
+            ++turn;
             SCOPED_TRACE(testing::Message() << turn << ", " << kind.name << ", " << accuracy.name << ", in "
                                             << unit.name << ", from " << format.name);
             EXPECT_EQ(RandomImport({turn, kind, accuracy, unit, &format}).fault(), "");
         }
+}
+
+// In these both the seam and its vertices lie on the same side of a pole.
+TEST_F(RandomPartsTest, ABallKeepsItsAreaWhereItsSeamMissesAPole) {
+    random_kind const& ball = *std::ranges::find(random_kinds(), std::string("ball"), &random_kind::name);
+    Accuracy const& slack = *std::ranges::find(accuracies, std::string("slack"), &Accuracy::name);
+    for (unsigned const seed : {29, 37, 43})
+        for (SourceUnit const& unit : sourceUnits)
+            EXPECT_EQ(RandomImport({seed, ball, slack, unit}).fault(), "") << seed << " in " << unit.name;
 }
 
 } // namespace
