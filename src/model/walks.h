@@ -104,21 +104,16 @@ private:
     ENTITY_LIST entities_;
 };
 
-template <class Entity> inline constexpr decltype(&api_get_edges) queryFor = nullptr;
-template <> inline constexpr decltype(&api_get_edges) queryFor<SHELL>  = &api_get_shells;
-template <> inline constexpr decltype(&api_get_edges) queryFor<FACE>   = &api_get_faces;
-template <> inline constexpr decltype(&api_get_edges) queryFor<LOOP>   = &api_get_loops;
-template <> inline constexpr decltype(&api_get_edges) queryFor<WIRE>   = &api_get_wires;
-template <> inline constexpr decltype(&api_get_edges) queryFor<COEDGE> = &api_get_coedges;
-template <> inline constexpr decltype(&api_get_edges) queryFor<EDGE>   = &api_get_edges;
-template <> inline constexpr decltype(&api_get_edges) queryFor<VERTEX> = &api_get_vertices;
+inline ENTITY_LIST foundOf(SHELL*, ENTITY* from)  { return found(api_get_shells, from); }
+inline ENTITY_LIST foundOf(FACE*, ENTITY* from)   { return found(api_get_faces, from); }
+inline ENTITY_LIST foundOf(LOOP*, ENTITY* from)   { return found(api_get_loops, from); }
+inline ENTITY_LIST foundOf(WIRE*, ENTITY* from)   { return found(api_get_wires, from); }
+inline ENTITY_LIST foundOf(COEDGE*, ENTITY* from) { return found(api_get_coedges, from); }
+inline ENTITY_LIST foundOf(EDGE*, ENTITY* from)   { return found(api_get_edges, from); }
+inline ENTITY_LIST foundOf(VERTEX*, ENTITY* from) { return found(api_get_vertices, from); }
 
 template <class Entity>
-FoundEntities<Entity> found(ENTITY* from)
-{
-    static_assert(queryFor<Entity> != nullptr);
-    return FoundEntities<Entity>(found(queryFor<Entity>, from));
-}
+FoundEntities<Entity> found(ENTITY* from) { return FoundEntities<Entity>(foundOf(static_cast<Entity*>(nullptr), from)); }
 
 template <class View, class Entities, class Belongs = EveryView>
 int countOf(Entities const& entities, Belongs belongs = {})

@@ -299,8 +299,9 @@ TEST_F(PipelinesTest, ABodyThatCannotBeHealedCostsItselfAlone) {
         for (int i : {0, 2}) EXPECT_EQ(flawsOf(healed[i]->getDef()), "");
         EXPECT_EQ(text_of(healed[1]->getDef()), before);
         auto const warnings = heard.GetEvents<VORNWarningEvent>();
-        ASSERT_EQ(warnings.size(), 2u); // also of what is still wrong with it
-        EXPECT_EQ(warnings[0].text, "The body \"Bracket\" could not be healed and stays as it was");
+        ASSERT_EQ(warnings.size(), 3u); // also what went wrong, and what is still wrong with it
+        EXPECT_TRUE(warnings[0].text.find("trouble") != std::string::npos) << warnings[0].text;
+        EXPECT_EQ(warnings[1].text, "The body \"Bracket\" could not be healed and stays as it was");
     }
 }
 

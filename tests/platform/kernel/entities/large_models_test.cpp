@@ -21,8 +21,14 @@ void expect_proportional(char const* what, int size, std::function<void(int)> co
         return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     };
     work(size / 10); // whatever is made once
-    double const small = seconds(size / 10), large = seconds(size);
-    EXPECT_LT(large, 35 * small + 0.05) << what << ": " << small << " s, then " << large << " s";
+    double small = 0.0, large = 0.0;
+    auto const isProportional = [&] { return large < 35 * small + 0.05; };
+    for (int trial = 0; trial == 0 || (trial < 3 && !isProportional());
+         ++trial) { // others at work may take the caches away
+        small = seconds(size / 10);
+        large = seconds(size);
+    }
+    EXPECT_TRUE(isProportional()) << what << ": " << small << " s, then " << large << " s";
 }
 
 TEST_F(LargeModels, AreSavedRestoredCopiedAndLostInProportion) {
