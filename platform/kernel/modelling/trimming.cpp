@@ -369,7 +369,7 @@ private:
         if (!m_line.test_point_tol(point, snap(vertex), NULL_REF, t)) return;
         if (m_period == 0.0 && !(m_range >> t)) {
             double const end = t < m_range.low() ? m_range.low() : m_range.high();
-            if (m_line.eval_position(end).distance_to_point(point) > 10.0 * QEBresabs) return;
+            if (m_line.eval_position(end).distance_to_point(point) > snap(vertex)) return;
             t = end;
         }
         found.push_back({t, coedge, 0.0, vertex});

@@ -116,6 +116,31 @@ void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, 
     }
 }
 
+// The loop comes back along the edge, as it does where a seam ends at a pole. No other edge ends there.
+bool isTurningPoint(Corner const& corner) {
+    for (COEDGE const* const side : linked(corner.edge->coedge(), &COEDGE::partner)) {
+        COEDGE const* const next = corner.isStart == (side->sense() == 0) ? side->previous() : side->next();
+        if (next && next != side && next->edge() == corner.edge) return true;
+    }
+    return false;
+}
+
+// A vertex and the end of its seam may miss a pole on the same side. Then their distance doesn't tell that the pole is
+// meant, and the face would be without area.
+bool moveOntoPoles(EDGE* edge, QEBinterval const& range) {
+    if (edge->start() == edge->end()) return false;
+    bool isMoved = false;
+    for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
+        if (!corner.vertex()->geometry() || !isTurningPoint(corner)) continue;
+        QEBposition const place = corner.vertex()->geometry()->coords();
+        QEBposition const pole = endAtPole(edge, place, sizeOf(edge, range));
+        if (pole.distance_to_point(place) <= QEBresabs) continue;
+        corner.vertex()->geometry()->set_coords(pole);
+        isMoved = true;
+    }
+    return isMoved;
+}
+
 // The range again, if a vertex misses a pole: then the edge ends there, and not at the vertex's own place on the curve.
 QEBinterval endedAtPoles(EDGE const* edge, QEBinterval const& range, QEBinterval const& domain) {
     StretchEnds ends = endsOf(edge);
@@ -209,6 +234,7 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
         giveVertices(edge, placeOn(edge, settled, 0.0), placeOn(edge, settled, 1.0), sizeOf(edge, settled));
         settled = range(); // a neighbour's vertex may lie a little further on
     }
+    if (moveOntoPoles(edge, settled)) settled = range();
     settled = endedAtPoles(edge, settled, domain);
     turnToVertices(edge, settled);
     moveOntoCurve(edge, settled);

@@ -120,6 +120,24 @@ TEST_F(PeriodicSplittingTest, PreparesBodiesOnRequest) {
     }
 }
 
+// The cut through the far side has to end at the vertex, though its own line ends at the pole.
+TEST_F(PeriodicSplittingTest, VerticesMayLieBesideAPole) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    BODY* const ball = make_sphere({0, 0, 0}, 10);
+    for (ENTITY* const vertex : found(api_get_vertices, ball)) {
+        APOINT* const point = static_cast<VERTEX*>(vertex)->geometry();
+        point->set_coords(point->coords() + QEBvector(0.001, 0.001, point->coords().z > 0 ? 0.001 : -0.001));
+    }
+    ENTITY_LIST wrong, tolerant;
+    ENTITY* worst = nullptr;
+    double error = 0;
+    check_outcome(api_check_vertex_errors(found(api_get_vertices, ball), wrong, worst, error, QEBresabs, 0, tolerant));
+    Ko_BodyTag::of(ball)->splitPeriodics();
+    EXPECT_EQ(found(api_get_faces, ball).count(), 2);
+    EXPECT_EQ(found(api_get_vertices, ball).count(), 2);
+    EXPECT_NEAR(areaOf(ball), 400 * std::numbers::pi, 0.1);
+}
+
 TEST_F(PeriodicSplittingTest, ClosedEdgesOfPlaneFacesAreHalvedToo) {
     Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
     FACE* const disc = make_face(plane({0, 0, 0}, {0, 0, 1}), {{{make_circle({0, 0, 0}, {0, 0, 1}, {3, 0, 0}), 0}}});

@@ -22,4 +22,13 @@ TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
         }
 }
 
+// In these both the seam and its vertices lie on the same side of a pole.
+TEST_F(RandomPartsTest, ABallKeepsItsAreaWhereItsSeamMissesAPole) {
+    random_kind const& ball = *std::ranges::find(random_kinds(), std::string("ball"), &random_kind::name);
+    Accuracy const& slack = *std::ranges::find(accuracies, std::string("slack"), &Accuracy::name);
+    for (unsigned const seed : {29, 37, 43})
+        for (SourceUnit const& unit : sourceUnits)
+            EXPECT_EQ(RandomImport({seed, ball, slack, unit}).fault(), "") << seed << " in " << unit.name;
+}
+
 } // namespace
