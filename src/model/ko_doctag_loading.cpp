@@ -82,8 +82,8 @@ bool giveLayer(ENTITY* from, ENTITY* to) {
 void giveLooksOfOwners(ENTITY* piece, ENTITY* body) {
     ENTITY_LIST wires;
     check_outcome(api_get_wires(piece, wires));
-    bool hasColour = (is_EDGE(piece) || is_VERTEX(piece)) && wires.count() == 0; // faces don't colour their edges
-    bool hasLayer = false;
+    bool const bordersFaces = (is_EDGE(piece) || is_VERTEX(piece)) && wires.count() == 0; // which don't lend it theirs
+    bool hasColour = bordersFaces, hasLayer = bordersFaces;
     for (ENTITY* whole = piece->owner(); whole && !(hasColour && hasLayer); whole = whole->owner()) {
         hasColour = hasColour || giveColour(whole, body);
         hasLayer = hasLayer || giveLayer(whole, body);
