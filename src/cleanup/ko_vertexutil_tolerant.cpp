@@ -150,6 +150,14 @@ std::vector<VERTEX*> sortedVertices(ENTITY* shellOrBody) {
     return vertices;
 }
 
+// Curves may be longer than their vertices are apart. One that leads round comes back, others would be left closed.
+bool isCrossing(EDGE const* edge, double reach) {
+    double const length = edge->length();
+    return length <= reach && edge->geometry() &&
+           edge->position_at(edge->start_param()).distance_to_point(edge->position_at(edge->end_param())) >
+               0.5 * length;
+}
+
 // Merges vertices that are one into the last of them. False: they stay as they are.
 bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
     ENTITY_LIST vertices;
@@ -160,7 +168,7 @@ bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
     }
     auto const isBetween = [&](EDGE const* edge) {
         return edge->start() != edge->end() && vertices.lookup(edge->start()) >= 0 &&
-               vertices.lookup(edge->end()) >= 0 && edge->length() <= reach;
+               vertices.lookup(edge->end()) >= 0 && (edge->length() <= reach || isCrossing(edge, 3.0 * reach));
     };
     std::vector<EDGE*> between;
     bool hasOthers = false; // else a body would shrink to nothing

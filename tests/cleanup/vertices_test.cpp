@@ -478,6 +478,21 @@ TEST_F(Vertices, AShortEdgeGoesBeforeItsEndsMoveApart) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
+// Rounded to one place, they lie nearer to each other than the edge is long.
+TEST_F(Vertices, AShortEdgeGoesWithItsEnds) {
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+    EDGE* const edge = make_short_start(straightEdge(body), tiny);
+    QEBposition const place = edge->middle_position();
+    for (VERTEX* const end : {edge->start(), edge->end()}) {
+        end->set_geometry(new APOINT(place));
+        widen(end, 0.51 * tiny);
+    }
+    tolerant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 12);
+    EXPECT_EQ(countOf(body, get_vertices), 8);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 // In a file in metres the same numbers are a thousand times as far apart, and may tell of a bad fit.
 TEST_F(Vertices, TheFileSaysHowFarIsFar) {
     double const units = save_info->units();
