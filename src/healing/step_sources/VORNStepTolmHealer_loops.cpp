@@ -8,6 +8,7 @@
 
 #include "cleanup/ko_edgeprocessor.h"
 #include "cleanup/ko_followcurve.h"
+#include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
@@ -121,7 +122,13 @@ bool repairLoopsOf(ENTITY_LIST const& faces) {
 void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
     auto const settle = [&] { ko_attempt([&] { ko_settle_senses(found(api_get_faces, body)); }); };
     settle();
-    if (!repairLoopsOf(found(api_get_faces, body))) settle();
+    if (repairLoopsOf(found(api_get_faces, body))) return;
+    // Faces that bound several regions are split then. The parts of an only face need bodies of their own, which the
+    // caller sees to.
+    if (found(api_get_faces, body).count() > 1)
+        ko_attempt([&] { VORNTolmBodyLoopRepair(body).FixLoops(); });
+    else
+        settle();
 }
 
 bool VORNStepTolmHealer::removeFaceIfNeeded(FACE* face, int* counts) {

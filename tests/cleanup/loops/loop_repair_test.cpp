@@ -203,9 +203,10 @@ TEST(LoopRepair, TheOnlyFaceOfABodyIsSplitIntoBodies) {
 
 // The land inside a groove lies in one plane with the rim, and both are told as one face.
 TEST(LoopRepair, AFaceIsSplitRightlyWhicheverOfItsLoopsIsReversed) {
-    for (auto* const repair : {+[](BODY* body) { VORNTolmBodyLoopRepair(body).FixLoops(); },
-                               +[](BODY* body) { ko_repair_loops(Ko_BodyTag::of(body)); }})
-        for (int wrong = 0; wrong < 3; ++wrong) {
+    for (auto* const repair :
+         {+[](BODY* body) { VORNTolmBodyLoopRepair(body).FixLoops(); },
+          +[](BODY* body) { ko_repair_loops(Ko_BodyTag::of(body)); }, &VORNStepTolmHealer::ko_repair_face_loops})
+        for (int wrong = -1; wrong < 3; ++wrong) { // -1: none
             SCOPED_TRACE(wrong);
             BODY* const body = make_turned({{0, 0}, {9, 0}, {9, 5}, {7, 5}, {7, 3}, {4, 3}, {4, 5}, {0, 5}});
             double const area = areaOf(body), volume = volumeOf(body);
@@ -218,7 +219,7 @@ TEST(LoopRepair, AFaceIsSplitRightlyWhicheverOfItsLoopsIsReversed) {
             detail::set_parts(tops[0], loops);
             detail::set_parts(tops[1], std::vector<LOOP*>{});
             detail::detach_face(tops[1]);
-            reverse_loop(loops[wrong]);
+            if (wrong >= 0) reverse_loop(loops[wrong]);
             repair(body);
             EXPECT_EQ(flawsOf(body), "");
             EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
