@@ -1,6 +1,7 @@
 #include "body_import/VORNTolmMTPostProcessWork.h"
 
 #include <memory>
+#include <utility>
 
 #include "foundation/kernel_check.h"
 #include "model/groups.h"
@@ -86,11 +87,17 @@ bool VORNTolmMTPostProcessWork::withdraw(Ko_DocumentTag* document) {
     return true;
 }
 
-// Ends an item and answers the next one. A history that could not be merged stays: others know its dead entities.
+// Ends an item and answers the next one. A history that can't be merged, for lack of memory, waits until another one ends:
+// others know its dead entities.
 VORNTolmMTPostProcessDoc* VORNTolmMTPostProcessWork::release(VORNTolmMTPostProcessDoc* item) {
-    std::unique_ptr<VORNTolmMTPostProcessDoc> const own(item);
-    if (own->stream && merge_child_state(own->stream).ok()) delete own->stream;
-    return own->next;
+    VORNTolmMTPostProcessDoc* const next = std::exchange(item->next, unmerged_);
+    unmerged_ = item;
+    while (unmerged_ && (!unmerged_->stream || merge_child_state(unmerged_->stream).ok())) {
+        std::unique_ptr<VORNTolmMTPostProcessDoc> const done(unmerged_);
+        delete done->stream;
+        unmerged_ = done->next;
+    }
+    return next;
 }
 
 outcome VORNTolmMTPostProcessWork::merge_child_state(HISTORY_STREAM* child) {

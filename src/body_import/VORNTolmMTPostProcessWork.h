@@ -47,4 +47,5 @@ private:
 
     std::mutex                lock_;                           // of the list
     VORNTolmMTPostProcessDoc* head_ = nullptr;                 // the latest
+    VORNTolmMTPostProcessDoc* unmerged_ = nullptr;             // done, but for their histories
 };

@@ -71,7 +71,8 @@ VORNListedAssemblyExporter::VORNListedAssemblyExporter(VORNDocument* document)
 VORNListedAssemblyExporter::~VORNListedAssemblyExporter() = default;
 
 VORNListedAssemblyExporter::Record& VORNListedAssemblyExporter::Add(char const* className, VORNString const& name) {
-    return *records_.emplace_back(new Record(className, name));
+    records_.push_back(std::make_unique<Record>(className, name));
+    return *records_.back();
 }
 
 VORNListedAssemblyExporter::Record* VORNListedAssemblyExporter::Find(Id const& id) const {
