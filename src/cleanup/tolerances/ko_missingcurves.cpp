@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <initializer_list>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -58,21 +59,53 @@ bool haveEndPoints(EDGE const* edge) {
     return edge->start() && edge->end() && edge->start()->geometry() && edge->end()->geometry();
 }
 
-// The branch on which both vertices lie; null: none does.
-curve const* branchThrough(EDGE const* edge, surf_surf_int const* branches) {
-    auto const holds = [](curve const* along, VERTEX const* end) {
-        return along->test_point_tol(end->geometry()->coords(), QEBresfit);
+using Curves = std::vector<std::unique_ptr<curve>>;
+
+int endsOn(curve const* branch, EDGE const* edge) {
+    auto const holds = [&](VERTEX const* end) {
+        return branch->test_point_tol(end->geometry()->coords(), QEBresfit) ? 1 : 0;
     };
-    for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
-        if (holds(branch->cur, edge->start()) && holds(branch->cur, edge->end())) return branch->cur;
-    return nullptr;
+    return holds(edge->start()) + holds(edge->end());
 }
 
-std::unique_ptr<curve> branchFor(EDGE const* edge, std::vector<FACE*> const& faces) {
-    auto const copied = [](curve const* found) {
-        return std::unique_ptr<curve>(found ? found->copy_curve() : nullptr);
+bool runsAlong(EDGE const* edge, curve const& branch, curve const& other) {
+    QEBinterval const whole = branch.param_range();
+    double const first = branch.closed() ? whole.low() : branch.param(edge->start()->geometry()->coords());
+    double const last = branch.closed() ? whole.high() : branch.param(edge->end()->geometry()->coords());
+    return std::ranges::all_of(std::initializer_list<double>{0.2, 0.5, 0.7}, [&](double share) {
+        return other.test_point_tol(branch.eval_position(std::lerp(first, last, share)), QEBresfit);
+    });
+}
+
+// The branches on which both vertices lie: several where they cross there, as those of two equal pipes do.
+Curves branchesThrough(EDGE const* edge, surf_surf_int const* branches) {
+    Curves through;
+    for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
+        if (endsOn(branch->cur, edge) == 2 && std::ranges::none_of(through, [&](auto const& known) {
+                return runsAlong(edge, *branch->cur, *known); // found twice, as where surfaces touch
+            }))
+            through.emplace_back(branch->cur->copy_curve());
+    return through;
+}
+
+// One leads from a vertex out of the reach, so that it may be the edge's own.
+bool areCutShort(EDGE const* edge, surf_surf_int const* branches) {
+    for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
+        if (endsOn(branch->cur, edge) == 1) return true;
+    return false;
+}
+
+// Branches that cross do so where their surfaces touch. Beside such a point a search finds any one of them.
+bool touchNear(QEBposition const& p, std::vector<FACE*> const& faces) {
+    auto const normal = [&](FACE* face) {
+        surface const& ground = *detail::surface_of(face);
+        return ground.unit_normal(ground.param(p));
     };
-    QEBbox const reach = reachOf(edge, faces);
+    return (normal(faces[0]) * normal(faces[1])).len() < 0.01;
+}
+
+Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
+    QEBbox reach = reachOf(edge, faces);
     auto const branches = [&](QEBposition const* help, int completeness) {
         surf_surf_int* found = nullptr;
         api_block([&] {
@@ -83,11 +116,18 @@ std::unique_ptr<curve> branchFor(EDGE const* edge, std::vector<FACE*> const& fac
     };
     if (haveEndPoints(edge)) {
         QEBposition const start = edge->start()->geometry()->coords();
-        if (auto found = copied(branchThrough(edge, branches(&start, 0).get()))) return found;
+        if (!touchNear(start, faces))
+            if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
     }
-    Branches const all = branches(nullptr, 6);
-    if (!all || !all->next) return copied(all ? all->cur : nullptr); // the only one there is needs no proof
-    return haveEndPoints(edge) ? copied(branchThrough(edge, all.get())) : nullptr;
+    Branches all = branches(nullptr, 6);
+    for (int i = 0; i < 2 && all && all->next && haveEndPoints(edge) && areCutShort(edge, all.get()); ++i) {
+        reach = enlarge_box(reach, reach.diagonal());
+        all = branches(nullptr, 6);
+    }
+    if (all && all->next) return haveEndPoints(edge) ? branchesThrough(edge, all.get()) : Curves();
+    Curves only; // it needs no proof
+    if (all && all->cur) only.emplace_back(all->cur->copy_curve());
+    return only;
 }
 
 void lay(EDGE* edge, curve const& along, int sense) {
@@ -96,27 +136,70 @@ void lay(EDGE* edge, curve const& along, int sense) {
     for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr); // it goes by the curve that was missing
 }
 
-// A closed curve leads both ways from vertex to vertex, and only one of them bounds both faces. What bounds a face is
-// known when all its rims run the right way, so all that wait for an answer are tried together: in the border, and in
-// one more loop at a time.
-class ClosedRims {
+struct Way {
+    std::shared_ptr<curve const> along;
+    int sense;
+};
+
+// A closed curve leads both ways from vertex to vertex.
+std::vector<Way> waysOf(EDGE const* edge, Curves branches) {
+    std::vector<Way> ways;
+    for (std::unique_ptr<curve>& branch : branches) {
+        std::shared_ptr<curve const> const along = std::move(branch);
+        bool const isBackwards =
+            !along->closed() && haveEndPoints(edge) &&
+            along->param(edge->start()->geometry()->coords()) > along->param(edge->end()->geometry()->coords());
+        ways.push_back({along, isBackwards});
+        if (along->closed()) ways.push_back({along, 1});
+    }
+    return ways;
+}
+
+// Only one way from vertex to vertex bounds both faces. What bounds a face is known when all its rims run the right
+// way, so all that wait for an answer are tried together: in the border, and in one more loop at a time. Where branches
+// cross, a face can look right on the wrong one, so that both faces must be, with all their loops.
+class OpenRims {
 public:
-    void add(EDGE* edge, std::unique_ptr<curve> along) {
-        edge->set_geometry(make_curve(*along));
-        waiting_.emplace(edge, std::move(along));
+    void add(EDGE* edge, std::vector<Way> ways) {
+        edge->set_geometry(make_curve(*ways[0].along));
+        waiting_.emplace(edge, std::move(ways));
         queue_.push_back(edge);
     }
 
     void settle() {
         for (; !queue_.empty(); queue_.pop_front()) {
             EDGE* const edge = queue_.front();
+            if (waiting_.contains(edge) && isAtCrossing(edge)) settleAtCrossing(edge);
             for (FACE* const face : facesBeside(edge))
                 if (waiting_.contains(edge)) settleIn(face, edge);
         }
-        for (auto const& [edge, along] : waiting_) edge->set_geometry(nullptr); // nobody can tell
+        for (auto const& [edge, ways] : waiting_) edge->set_geometry(nullptr); // nobody can tell
     }
 
 private:
+    using Choice = std::vector<Way>; // one for each edge
+
+    bool isAtCrossing(EDGE* edge) const {
+        std::vector<Way> const& ways = waiting_.at(edge);
+        return ways.front().along != ways.back().along;
+    }
+
+    void settleAtCrossing(EDGE* edge) {
+        std::vector<FACE*> const faces = facesBeside(edge);
+        std::vector<EDGE*> open{edge};
+        for (FACE* const face : faces) addOpen(detail::chain(face->loop()), open);
+        std::vector<Way> right;
+        for (Choice const& choice : choicesFor(open)) {
+            bool const isKnown =
+                !right.empty() && right[0].along == choice[0].along && right[0].sense == choice[0].sense;
+            if (!isKnown && std::ranges::all_of(faces, [&](FACE* face) {
+                    return isBoundBy(face, detail::chain(face->loop()), open, choice);
+                }))
+                right.push_back(choice[0]);
+        }
+        if (right.size() == 1) settleOn({edge}, right);
+    }
+
     void settleIn(FACE* face, EDGE* edge) {
         LOOP* const border = borderOf(face);
         std::vector<LOOP*> loops{border};
@@ -129,33 +212,59 @@ private:
 
     bool settleIn(FACE* face, std::vector<LOOP*> const& loops) {
         std::vector<EDGE*> open;
+        addOpen(loops, open);
+        if (open.empty() || std::ranges::any_of(open, [&](EDGE* each) { return isAtCrossing(each); })) return false;
+        Choice right;
+        int count = 0;
+        for (Choice const& choice : choicesFor(open))
+            if (isBoundBy(face, loops, open, choice)) right = choice, ++count;
+        if (count != 1) return false;
+        settleOn(open, right);
+        return true;
+    }
+
+    void addOpen(std::vector<LOOP*> const& loops, std::vector<EDGE*>& open) const {
         for (LOOP* const loop : loops)
             for (COEDGE const* const side : detail::ring(loop))
                 if (waiting_.contains(side->edge()) && std::ranges::find(open, side->edge()) == open.end())
                     open.push_back(side->edge());
-        std::size_t constexpr most = 4; // each doubles the trials
-        if (open.empty() || open.size() > most) return false;
-        int right = 0, count = 0;
-        for (int senses = 0; senses < 1 << open.size(); ++senses)
-            if (isBoundBy(face, loops, open, senses)) right = senses, ++count;
-        if (count != 1) return false;
-        for (std::size_t i = 0; i < open.size(); ++i) {
-            lay(open[i], *waiting_.at(open[i]), right >> i & 1);
-            waiting_.erase(open[i]);
+    }
+
+    // None: there are too many.
+    std::vector<Choice> choicesFor(std::vector<EDGE*> const& open) const {
+        std::size_t constexpr most = 16;
+        std::vector<Choice> choices(1);
+        for (EDGE* const each : open) {
+            std::vector<Choice> longer;
+            for (Choice const& choice : choices)
+                for (Way const& way : waiting_.at(each)) {
+                    longer.push_back(choice);
+                    longer.back().push_back(way);
+                }
+            if (longer.size() > most) return {};
+            choices = std::move(longer);
         }
-        for (EDGE* const each : open) // the faces on their other sides know more now
+        return choices;
+    }
+
+    void settleOn(std::vector<EDGE*> const& edges, Choice const& right) {
+        for (std::size_t i = 0; i < edges.size(); ++i) {
+            lay(edges[i], *right[i].along, right[i].sense);
+            waiting_.erase(edges[i]);
+        }
+        for (EDGE* const each : edges) // the faces on their other sides know more now
             for (COEDGE const* const side : detail::ring(each))
                 for (COEDGE const* const other : detail::ring(side->loop()))
                     if (waiting_.contains(other->edge())) queue_.push_back(other->edge());
-        return true;
     }
 
-    bool isBoundBy(FACE* face, std::vector<LOOP*> const& loops, std::vector<EDGE*> const& open, int senses) const {
+    bool isBoundBy(FACE* face, std::vector<LOOP*> const& loops, std::vector<EDGE*> const& open,
+                   Choice const& choice) const {
         struct only_a_trial {};
         bool isBound = false;
         try {
             all_or_nothing([&] {
-                for (std::size_t i = 0; i < open.size(); ++i) lay(open[i], *waiting_.at(open[i]), senses >> i & 1);
+                for (std::size_t i = 0; i < open.size(); ++i) lay(open[i], *choice[i].along, choice[i].sense);
                 detail::set_parts(face, loops);
                 int counts[5];
                 isBound = api_check_face_loops(face, counts).ok();
@@ -176,7 +285,7 @@ private:
         return border;
     }
 
-    std::unordered_map<EDGE*, std::unique_ptr<curve>> waiting_;
+    std::unordered_map<EDGE*, std::vector<Way>> waiting_;
     std::unordered_map<FACE*, LOOP*> borders_;
     std::deque<EDGE*> queue_;
 };
@@ -188,19 +297,17 @@ bool ko_lacks_curve(EDGE const* edge) {
 }
 
 void ko_add_curves(ENTITY_LIST const& edges) {
-    ClosedRims rims;
+    OpenRims rims;
     ENTITY_LIST sides;
     for (ENTITY* const each : edges)
         error_trap([&] {
             auto* const edge = static_cast<EDGE*>(each);
             std::vector<FACE*> const faces = edge->geometry() ? std::vector<FACE*>() : facesBeside(edge);
-            std::unique_ptr<curve> along = faces.empty() ? nullptr : branchFor(edge, faces);
-            if (!along) return;
+            std::vector<Way> ways = waysOf(edge, faces.empty() ? Curves() : branchesFor(edge, faces));
+            if (ways.empty()) return;
             for (COEDGE* const side : detail::ring(edge)) sides.add(side);
-            if (along->closed()) return rims.add(edge, std::move(along));
-            bool const isBackwards = haveEndPoints(edge) && along->param(edge->start()->geometry()->coords()) >
-                                                                along->param(edge->end()->geometry()->coords());
-            lay(edge, *along, isBackwards);
+            if (ways.size() > 1) return rims.add(edge, std::move(ways));
+            lay(edge, *ways[0].along, ways[0].sense);
         });
     rims.settle();
     for (ENTITY* const side : ENTITY_LIST(sides))

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <string_view>
 
@@ -9,6 +10,7 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/healing/saw.h"
 #include "tests/support/body_variants.h"
+#include "tests/support/random_parts.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
@@ -70,6 +72,27 @@ TEST(EdgeCurvesTest, ComeBackWhereAllRimsMissThem) {
         for (ENTITY* const edge : edgesOf(body)) EXPECT_FALSE(ko_lacks_curve(static_cast<EDGE*>(edge)));
         expectWhole(body, part.area, part.volume);
     }
+}
+
+// Two equal pipes meet along two ellipses, and all their four edges run between the two points where these cross.
+TEST(EdgeCurvesTest, ComeBackOnTheRightOneOfCrossingBranches) {
+    auto const crossing = std::ranges::find(random_kinds(), std::string_view("crossing"), &random_kind::name);
+    for (unsigned seed = 0; seed < 2; ++seed)
+        for (int lost = 1; lost < 16; ++lost) {
+            SCOPED_TRACE(testing::Message() << "seed " << seed << ", edges " << lost);
+            random_part const part = crossing->make(seed);
+            ENTITY_LIST const edges = edgesOf(part.body);
+            ASSERT_EQ(edges.count(), 4);
+            auto* const first = static_cast<EDGE*>(edges[0]);
+            for (VERTEX* const corner : {first->start(), first->end()}) // rounded numbers put them beside the touch
+                corner->set_geometry(new APOINT(corner->geometry()->coords() + QEBvector(-2e-7, 5e-7, 1e-7)));
+            for (int i = 0; i < 4; ++i)
+                if (lost >> i & 1) static_cast<EDGE*>(edges[i])->set_geometry(nullptr);
+            ko_add_curves(edges);
+            bool const isKnown = lost != 15; // without any edge the pipes may as well have changed places
+            for (ENTITY* const edge : edges) EXPECT_EQ(ko_lacks_curve(static_cast<EDGE*>(edge)), !isKnown);
+            if (isKnown) expectWhole(part.body, part.area, part.volume);
+        }
 }
 
 TEST(EdgeSplittingTest, EachPieceHasASmoothCurveOfItsOwn) {
