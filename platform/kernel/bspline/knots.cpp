@@ -59,6 +59,15 @@ void blossom_shares(knot_line const& line, int span, double const* arguments, do
 
 void mix_poles(spline_row const& row, int span, double const* shares, double* out) {
     double const* pole = row.poles.data() + std::ptrdiff_t(span - row.degree) * row.width;
+    if (row.width == 4) { // a curve's: the sums stay in registers
+        double sum[4] = {};
+        for (int j = 0; j <= row.degree; ++j, pole += 4) {
+            if (shares[j] == 0) continue;
+            for (int c = 0; c < 4; ++c) sum[c] += shares[j] * pole[c];
+        }
+        std::copy_n(sum, 4, out);
+        return;
+    }
     std::fill_n(out, row.width, 0.0);
     for (int j = 0; j <= row.degree; ++j, pole += row.width) {
         if (shares[j] == 0) continue;
@@ -131,7 +140,7 @@ int span_at(knot_line const& line, double t, int side) {
 
 void basis_at(knot_line const& line, int span, double t, int derivatives, double* out) {
     int degree = line.degree, size = degree + 1;
-    std::fill_n(out, std::ptrdiff_t(derivatives + 1) * size, 0.0);
+    if (derivatives > degree) std::fill_n(out + size * size, std::ptrdiff_t(derivatives - degree) * size, 0.0);
     out[0] = 1;
     for (int reached = 0; reached <= degree; ++reached) {
         if (reached > 0) raise_basis(line, span, reached, t, out);

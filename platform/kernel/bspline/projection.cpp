@@ -5,6 +5,7 @@
 #include <iterator>
 #include <map>
 #include <memory>
+#include <memory_resource>
 #include <optional>
 
 #include "platform/kernel/bspline/greatest_value.h"
@@ -294,24 +295,25 @@ struct known_foot {
     double gap;
 };
 
+using known_feet = std::pmr::map<double, known_foot>;
+
 // A straight edge may pass many waves of a surface: each line between two of its formulas brings more places.
-std::vector<double> with_waves(std::vector<double> const& places, surface const& s,
-                               std::map<double, known_foot> const& feet) {
+std::vector<double> with_waves(std::vector<double> const& places, surface const& s, known_feet const& feet) {
     constexpr int most = 16; // what looks like more is a jump over the seam
-    QEBinterval in_u, in_v;
+    QEBpar_pos low = feet.begin()->second.uv, high = low;
     for (auto const& [t, foot] : feet) {
-        in_u |= QEBinterval(foot.uv.u, foot.uv.u);
-        in_v |= QEBinterval(foot.uv.v, foot.uv.v);
+        low = {std::min(low.u, foot.uv.u), std::min(low.v, foot.uv.v)};
+        high = {std::max(high.u, foot.uv.u), std::max(high.v, foot.uv.v)};
     }
-    formula_lines const of_u(s, true, in_u), of_v(s, false, in_v);
+    formula_lines const of_u(s, true, QEBinterval(low.u, high.u)), of_v(s, false, QEBinterval(low.v, high.v));
     if (of_u.none_inside() && of_v.none_inside()) return places;
 
     std::vector<double> all{places.front()};
-    for (std::size_t i = 1; i < places.size(); ++i) {
-        QEBpar_pos const from = feet.at(places[i - 1]).uv, to = feet.at(places[i]).uv;
+    for (auto before = feet.begin(), at = std::next(before); at != feet.end(); before = at++) {
+        QEBpar_pos const from = before->second.uv, to = at->second.uv;
         int const more = 3 * std::min(of_u.passed(from.u, to.u) + of_v.passed(from.v, to.v), most);
-        for (int k = 1; k <= more; ++k) all.push_back(places[i - 1] + (places[i] - places[i - 1]) * k / (more + 1));
-        all.push_back(places[i]);
+        for (int k = 1; k <= more; ++k) all.push_back(before->first + (at->first - before->first) * k / (more + 1));
+        all.push_back(at->first);
     }
     return all;
 }
@@ -343,26 +345,27 @@ public:
     surface_gaps(curve const& c, surface const& s, curve_track const& track)
         : m_curve(c), m_surface(s), m_track(track) {}
 
-    std::map<double, known_foot> const& feet() const { return m_feet; }
+    known_feet const& feet() const { return m_feet; }
 
     // By the track, where it meets the curve; else by the foot near that of the nearest place.
     double beside_known(double t) {
-        auto at = m_feet.lower_bound(t);
-        if (at != m_feet.end() && at->first == t) return at->second.gap;
+        auto at = not_before(t);
+        if (at != m_feet.end() && at->first == t) return m_last = at, at->second.gap;
         QEBposition const p = m_curve.eval_position(t);
         if (m_track) {
             QEBpar_pos const uv = m_track(t);
             double const off = p.distance_to_point(m_surface.eval_position(uv));
             if (off <= QEBresabs) {
-                m_feet.emplace_hint(at, t, known_foot{uv, off});
+                m_last = m_feet.emplace_hint(at, t, known_foot{uv, off});
                 return off;
             }
         }
+        auto near = at;
         if (at == m_feet.end() || (at != m_feet.begin() && t - std::prev(at)->first < at->first - t))
-            at = m_feet.empty() ? at : std::prev(at);
-        QEBpar_pos const uv = at == m_feet.end() ? m_surface.param(p) : m_surface.param(p, at->second.uv);
+            near = m_feet.empty() ? at : std::prev(at);
+        QEBpar_pos const uv = near == m_feet.end() ? m_surface.param(p) : m_surface.param(p, near->second.uv);
         double const off = p.distance_to_point(m_surface.eval_position(uv));
-        m_feet.emplace(t, known_foot{uv, off});
+        m_last = m_feet.emplace_hint(at, t, known_foot{uv, off});
         return off;
     }
 
@@ -381,6 +384,13 @@ public:
     }
 
 private:
+    // The first known place that doesn't lie before t: mostly the one behind the last.
+    known_feet::iterator not_before(double t) {
+        if (m_last != m_feet.end() && m_last->first < t)
+            if (auto const next = std::next(m_last); next == m_feet.end() || next->first >= t) return next;
+        return m_feet.lower_bound(t);
+    }
+
     QEBpar_pos walked(std::pair<double const, known_foot> const& from, double to) const {
         constexpr int steps = 8;
         QEBpar_pos foot = from.second.uv;
@@ -392,7 +402,9 @@ private:
     curve const& m_curve;
     surface const& m_surface;
     curve_track const& m_track;
-    std::map<double, known_foot> m_feet;
+    std::pmr::monotonic_buffer_resource m_memory; // hundreds of feet that go together
+    known_feet m_feet{&m_memory};
+    known_feet::iterator m_last = m_feet.end();
 };
 
 } // namespace
