@@ -89,9 +89,9 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     return size;
 }
 
-// How far from a pole an edge of this size may end and is still meant to end there. Sources round all lengths alike,
-// and so a short edge may miss it by more of its own.
-double reachOfPoles(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
+// How far from a pole or a neighbour's vertex an edge of this size may end and is still meant to end there. Sources
+// round all lengths alike, and so a short edge may miss it by more of its own.
+double reachOfEnds(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
 
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
@@ -99,13 +99,13 @@ QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
         if (surface const* const ground = detail::surface_of(side))
             for (detail::singular_line const& pole : detail::singular_lines(*ground))
-                if (pole.holds(place, reachOfPoles(size))) return pole.point;
+                if (pole.holds(place, reachOfEnds(size))) return pole.point;
     return place;
 }
 
 // To an edge that has none at one end, or at both. The places are in its own direction.
 void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
-    double const reach = std::max(cornerShare * size, QEBresabs);
+    double const reach = std::max(reachOfEnds(size), QEBresabs);
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (corner.vertex()) continue;
         QEBposition const place = endAtPole(edge, corner.isStart ? start : end, size);
@@ -272,7 +272,7 @@ bool runsAlongPole(COEDGE const* coedge) {
     return std::any_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
         auto const isThere = [&](double share) {
             QEBpar_pos const uv = trace.eval_position(trace.param_range().interpolate(share));
-            return pole.holds(trace.surf()->eval_position(uv), reachOfPoles(size));
+            return pole.holds(trace.surf()->eval_position(uv), reachOfEnds(size));
         };
         return isThere(0.0) && isThere(0.5) && isThere(1.0);
     });

@@ -299,4 +299,17 @@ TEST_F(HabitsTest, BodiesComeInWholeWhateverTheHabit) {
             }
 }
 
+// The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
+TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) {
+    ForeignBody source(withPCurves(make_drilled_block({0, 0, 0}, {8, 6, 1}, 1.5)));
+    for (Id const& edge : source.edges) {
+        source[edge].start = source[edge].end = {};
+        VORNScriptedGeometry& shape = source.geometry.geometry(source[edge].curve);
+        if (shape.type == VORN3DCurveCircle) shape.numbers[1] += 0.003;
+    }
+    Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(flawsOf(target.bodies().front()), "");
+}
+
 } // namespace
