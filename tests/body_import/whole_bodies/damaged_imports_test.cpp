@@ -85,7 +85,7 @@ Fault const faults[] = {
      "none ProE Lorn Pell Vda Step Iges Ideas Inventor JT"},
     {"band without a seam", [](BODY* body) { make_seamless(faceAt(body, 1.5, 5, 1)); }, ""},
     {"two faces told as one", [](BODY* body) { make_joined(faceAt(body, 7.5, 9, 1), faceAt(body, 1.5, 9, 1)); },
-     "none ProE Pell Ug Vda Ps Step Ideas Inventor JT"},
+     "none ProE Pell Ug Vda Ps Ideas Inventor JT"},
     {"turned face", [](BODY* body) { faceAt(body, 4.5, 0, 1)->set_sense(!faceAt(body, 4.5, 0, 1)->sense()); },
      withoutLoopRepair},
     {"reversed loops", [](BODY* body) { reverse_loops(faceAt(body, 4.5, 3, 1)); }, withoutLoopRepair},
