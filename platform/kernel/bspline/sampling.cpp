@@ -11,13 +11,6 @@
 
 namespace detail {
 
-std::vector<double> finite_ends(QEBinterval const& range) {
-    std::vector<double> ends;
-    if (range.is_finite() || range.type() == QEBinterval::low_only) ends.push_back(range.low());
-    if (range.is_finite() || range.type() == QEBinterval::high_only) ends.push_back(range.high());
-    return ends;
-}
-
 double inner_value(QEBinterval const& range) {
     if (range.is_finite()) return range.mid_pt();
     if (range.type() == QEBinterval::low_only) return range.low() + 1.0;

@@ -10,7 +10,6 @@
 
 // How searches and fits look at curves and ranges.
 namespace detail {
-std::vector<double> finite_ends(QEBinterval const&);                     // none, one or two
 double inner_value(QEBinterval const&);                                  // somewhere inside, also without ends
 
 curve_eval eval_of(curve const&);                                        // keeps a reference to the curve

@@ -93,10 +93,9 @@ spline creased_tube(double gap) {
                                            poles.data(), nullptr, QEBresabs, 10, u, 4, v, QEBresnor));
 }
 
-// The edge over the gap lies on one border, and is as near to it on its way along the other.
-TEST(Pcurves, WhereASurfaceNearlyClosesTheLoopKnowsOnWhichSideItIs) {
-    spline const tube = creased_tube(1e-3);
-    VERTEX *const low = vertex_at({0, 0, 0}), *const high = vertex_at({0, 0, 10});
+// A tolerant seam between these points of a tube that closes, or nearly does: each of its sides lies on its own border.
+void expect_sides_on_their_borders(spline const& tube, QEBposition const& from, QEBposition const& to) {
+    VERTEX *const low = vertex_at(from), *const high = vertex_at(to);
     auto const ring = [&](VERTEX* at, double v) {
         std::unique_ptr<curve> const along(tube.u_param_line(v));
         return new EDGE(at, at, make_curve(*along), 0, 9, QEBinterval(0, 3));
@@ -117,29 +116,17 @@ TEST(Pcurves, WhereASurfaceNearlyClosesTheLoopKnowsOnWhichSideItIs) {
     }
 }
 
+// The edge over the gap lies on one border, and is as near to it on its way along the other.
+TEST(Pcurves, WhereASurfaceNearlyClosesTheLoopKnowsOnWhichSideItIs) {
+    expect_sides_on_their_borders(creased_tube(1e-3), {0, 0, 0}, {0, 0, 10});
+}
+
 // Nor does an edge with few digits lie on the seam: both of its sides stay where the loop has them.
 TEST(Pcurves, BesideTheSeamOfASurfaceWithoutPeriodEachSideKeepsItsBorder) {
     spline const tube = creased_tube(0);
     for (double const u : {5e-5, 3 - 5e-5}) {
-        VERTEX *const low = vertex_at(tube.eval_position({u, 0})), *const high = vertex_at(tube.eval_position({u, 1}));
-        auto const ring = [&](VERTEX* at, double v) {
-            std::unique_ptr<curve> const along(tube.u_param_line(v));
-            return new EDGE(at, at, make_curve(*along), 0, 9, QEBinterval(0, 3));
-        };
-        EDGE *const foot = ring(low, 0), *const lid = ring(high, 1), *const seam = line_between(low, high);
-        FACE* const face =
-            new FACE(detail::make_loop({{foot, 0}, {seam, 0}, {lid, 1}, {seam, 1}}), nullptr, make_surface(tube), 0);
-        TEDGE* tolerant = nullptr;
-        ASSERT_TRUE(api_replace_edge_with_tedge(seam, tolerant).ok());
-        tolerant->set_tolerance(1e-3);
-        for (bool const one_by_one : {true, false}) {
-            sg_rm_pcurves_from_entity(face);
-            add_pcurves(face, one_by_one);
-            for (COEDGE const* side : detail::ring(tolerant))
-                EXPECT_NEAR(side->geometry()->equation().eval_position(side->param_range().mid_pt()).u,
-                            side->sense() ? 0 : 3, 1e-3)
-                    << u << (one_by_one ? ", one by one" : "");
-        }
+        SCOPED_TRACE(u);
+        expect_sides_on_their_borders(tube, tube.eval_position({u, 0}), tube.eval_position({u, 1}));
     }
 }
 
