@@ -59,24 +59,6 @@ bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
     return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
 }
 
-// The vertex that a neighbour has at the corner, if it lies near the place.
-VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double reach) {
-    std::vector<Corner> met{own};
-    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
-        VERTEX* const known = met[i].vertex();
-        if (known && isNear(known, place, reach)) return known;
-        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
-            if (!side->loop()) continue;
-            bool const startsHere = met[i].isStart == (side->sense() == 0);
-            COEDGE const* const next = startsHere ? side->previous() : side->next();
-            if (!next || !next->edge()) continue;
-            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
-            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
-        }
-    }
-    return nullptr;
-}
-
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
     return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
 }
@@ -93,6 +75,34 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
 // round all lengths alike, and so a short edge may miss it by more of its own.
 double reachOfEnds(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
 
+// The vertex that a neighbour has at the corner, if it lies near the place: as near as this edge may miss it, or the
+// neighbour, whose range is told as roughly and whose end lies off by more if it is long. An edge of some length must
+// not take the vertex of its other end for it.
+VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const reach = std::max(reachOfEnds(size), QEBresabs);
+    auto const reachFrom = [&](EDGE const* neighbour) {
+        if (neighbour == own.edge || !detail::curve_of(neighbour)) return reach;
+        QEBinterval const range = rangeOnCurve(neighbour);
+        if (!range.is_finite()) return reach;
+        double const missed = reachOfEnds(sizeOf(neighbour, range));
+        return std::max(reach, size > 0.0 ? std::min(missed, 0.25 * size) : missed);
+    };
+    std::vector<Corner> met{own};
+    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
+        VERTEX* const known = met[i].vertex();
+        if (known && (isNear(known, place, reach) || isNear(known, place, reachFrom(met[i].edge)))) return known;
+        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
+            if (!side->loop()) continue;
+            bool const startsHere = met[i].isStart == (side->sense() == 0);
+            COEDGE const* const next = startsHere ? side->previous() : side->next();
+            if (!next || !next->edge()) continue;
+            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
+            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
+        }
+    }
+    return nullptr;
+}
+
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
@@ -105,11 +115,10 @@ QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
 
 // To an edge that has none at one end, or at both. The places are in its own direction.
 void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
-    double const reach = std::max(reachOfEnds(size), QEBresabs);
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (corner.vertex()) continue;
         QEBposition const place = endAtPole(edge, corner.isStart ? start : end, size);
-        VERTEX* vertex = vertexOfNeighbours(corner, place, reach);
+        VERTEX* vertex = vertexOfNeighbours(corner, place, size);
         VERTEX* const opposite = corner.isStart ? edge->end() : edge->start();
         if (!vertex && opposite && isNear(opposite, place, QEBresabs)) vertex = opposite;
         corner.give(vertex ? vertex : new VERTEX(new APOINT(place)));
