@@ -102,31 +102,40 @@ std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNIdentifier co
         if (!(answer == VORN_S_OK) || !std::isfinite(at[0] + at[1] + at[2])) return;
         places.push_back(Ko_Pt3(VORNPoint3D(at[0], at[1], at[2]).Transform(morph, false)));
     };
-    for (VORNIdentifier const& coedge : coedgesOf(face, exporter, INT_MAX)) {
-        VORNIdentifier edge, vertex, point, curve;
-        double at[3] = {}, along[3] = {}, ends[2] = {};
-        if (coedge.IsValid()) exporter.GetEdgeFromCoedge(coedge, edge);
-        if (!edge.IsValid()) continue;
+    auto const addStart = [&](VORNIdentifier const& edge) {
+        VORNIdentifier vertex, point;
+        double at[3] = {};
         exporter.GetEdgeStartVertex(edge, vertex);
         if (vertex.IsValid()) exporter.GetVertexPoint(vertex, point);
         if (point.IsValid()) add(geometry.GetPoint(point, at), at);
-        exporter.GetEdgeCurve(edge, curve);
-        exporter.GetEdgeDomain(edge, ends);
-        if (!curve.IsValid()) {
-            VORNIdentifier trace;
-            VORNBSplineDef2D shape;
-            exporter.GetCoedgePCurve(coedge, trace);
-            if (trace.IsValid()) readSpline(geometry, trace, shape);
-            for (VORNWeightPoint2D const& pole : shape.controlPoints())
-                add(geometry.EvaluateSurface(ground, pole.GetCoords()[0], pole.GetCoords()[1], at, along), at);
-        }
-        if (!curve.IsValid() || ends[0] == ends[1]) continue;
+    };
+    auto const addTrace = [&](VORNIdentifier const& coedge) {
+        VORNIdentifier trace;
+        VORNBSplineDef2D shape;
+        double at[3] = {}, along[3] = {};
+        exporter.GetCoedgePCurve(coedge, trace);
+        if (trace.IsValid()) readSpline(geometry, trace, shape);
+        for (VORNWeightPoint2D const& pole : shape.controlPoints())
+            add(geometry.EvaluateSurface(ground, pole.GetCoords()[0], pole.GetCoords()[1], at, along), at);
+    };
+    auto const addCurve = [&](VORNIdentifier const& edge, VORNIdentifier const& curve) {
+        double at[3] = {}, along[3] = {}, ends[2] = {};
         bool sameSense = true;
+        exporter.GetEdgeDomain(edge, ends);
+        if (ends[0] == ends[1]) return;
         exporter.GetEdgeCurveOrientation(edge, sameSense);
         for (double const share : {0.25, 0.5, 0.75}) {
             double const t = ends[0] + share * (ends[1] - ends[0]);
             add(geometry.EvaluateCurve(curve, sameSense ? t : -t, at, along), at);
         }
+    };
+    for (VORNIdentifier const& coedge : coedgesOf(face, exporter, INT_MAX)) {
+        VORNIdentifier edge, curve;
+        if (coedge.IsValid()) exporter.GetEdgeFromCoedge(coedge, edge);
+        if (!edge.IsValid()) continue;
+        addStart(edge);
+        exporter.GetEdgeCurve(edge, curve);
+        curve.IsValid() ? addCurve(edge, curve) : addTrace(coedge);
     }
     return places;
 }
