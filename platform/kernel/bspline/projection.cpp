@@ -286,14 +286,26 @@ private:
         spl_sur const& made = static_cast<spline const&>(s).def();
         if (made.type() == off_spl_sur::id())
             if (surface const* base = static_cast<off_spl_sur const&>(made).base()) return places(*base, of_u, reach);
-        QEBinterval const u = s.param_range_u(), v = s.param_range_v();
-        QEBinterval along = of_u ? u : v;
+        QEBinterval const across = of_u ? s.param_range_v() : s.param_range_u();
+        QEBinterval along = of_u ? s.param_range_u() : s.param_range_v();
         if (!along.is_finite()) return {};
         if (!reach.is_empty()) along = detail::common_part(along, reach);
         if (along.is_empty()) return {};
-        std::unique_ptr<curve> const line(of_u ? s.u_param_line(detail::inner_value(v))
-                                               : s.v_param_line(detail::inner_value(u)));
+        if (made.exact()) {
+            bs3_surf_def const* const own = static_cast<spline const&>(s).sur();
+            if (!own || !own->get_sur()) return {};
+            detail::knot_line const& line = of_u ? own->get_sur()->u : own->get_sur()->v;
+            return detail::stations(line, of_u ? s.param_period_u() : s.param_period_v(), along.low(), along.high());
+        }
+        std::unique_ptr<curve> line(of_u ? made.u_line(profile_start(made, across)) : nullptr);
+        if (!line)
+            line.reset(of_u ? made.u_line(detail::inner_value(across)) : made.v_line(detail::inner_value(across)));
         return line ? detail::stations(*line, along.low(), along.high(), 1) : std::vector<double>();
+    }
+
+    // Where a profile stands as it was given: a line there shares it, and elsewhere would be a copy that was moved.
+    static double profile_start(spl_sur const& made, QEBinterval const& across) {
+        return made.type() == rot_spl_sur::id() ? 0.0 : across.low();
     }
 
     // Counted on through all turns of a periodic surface, whose first and last line are one.
