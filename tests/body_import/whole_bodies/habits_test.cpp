@@ -13,6 +13,7 @@
 #include "tests/body_import/importing.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
@@ -306,6 +307,20 @@ TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) 
         source[edge].start = source[edge].end = {};
         VORNScriptedGeometry& shape = source.geometry.geometry(source[edge].curve);
         if (shape.type == VORN3DCurveCircle) shape.numbers[1] += 0.003;
+    }
+    Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(flawsOf(target.bodies().front()), "");
+}
+
+// Its ends are known by the domains alone, and three digits of an angle are a fiftieth of a millimetre at a rim so
+// large.
+TEST_F(HabitsTest, AThinDiscWithoutVerticesClosesWhereItsRimsEndRoughly) {
+    double const quarter = std::tan(std::numbers::pi / 8);
+    ForeignBody source(make_plate({{0, 0}, {100, 0, quarter}, {0, 100}}, 0.8));
+    for (Id const& edge : source.edges) {
+        source[edge].start = source[edge].end = {};
+        for (double& end : source[edge].domain) end = std::round(1000 * end) / 1000;
     }
     Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
     ASSERT_EQ(target.bodies().size(), 1u);
