@@ -14,6 +14,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
@@ -325,6 +326,21 @@ TEST_F(HabitsTest, AThinDiscWithoutVerticesClosesWhereItsRimsEndRoughly) {
     Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
     ASSERT_EQ(target.bodies().size(), 1u);
     EXPECT_EQ(flawsOf(target.bodies().front()), "");
+}
+
+// Round loops don't tell which way they run. Whether its format's repair parts the two regions or not:
+TEST_F(HabitsTest, ALoneFaceKeepsTheIslandInItsHole) {
+    for (bool const isParted : {false, true}) {
+        Ko_OptionDoc::HealBodyPostProcessIges->SetValue(isParted);
+        auto const rim = [](double radius) { return make_circle({0, 0, 0}, {0, 0, 1}, QEBvector(radius, 0, 0)); };
+        FACE* const face = make_face(plane({0, 0, 0}, {0, 0, 1}), {{{rim(5), 0}}, {{rim(4), 1}}, {{rim(3), 0}}});
+        face->set_sides(1);
+        ForeignBody source(make_body({face}));
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        double area = 0;
+        for (BODY* const each : target.bodies()) area += areaOf(each);
+        EXPECT_NEAR(area, (25 - 16 + 9) * std::numbers::pi, 1e-6);
+    }
 }
 
 } // namespace
