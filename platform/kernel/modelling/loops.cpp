@@ -309,6 +309,7 @@ namespace {
 class shadow {
 public:
     explicit shadow(ps_polygon const& polygon) {
+        if (polygon.periods().du > 0.0 || polygon.periods().dv > 0.0) return; // copies of it lie elsewhere
         QEBpar_vec longest;
         for (std::size_t i = 0; i < polygon.corners().size(); ++i)
             if (QEBpar_vec const side = polygon.after(i).uv - polygon.corners()[i].uv; side.len() > longest.len())
@@ -336,7 +337,7 @@ private:
     }
 
     QEBpar_vec m_across; // of length 1
-    QEBinterval m_span;
+    QEBinterval m_span{-infinite, infinite};
 };
 
 // The places of loops by pairs that may meet or lie one inside the other, whichever copy of them.
@@ -347,7 +348,7 @@ void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
     for (std::size_t i = 0; i < loops.size(); ++i) {
         QEBpar_box const box = loops[i]->box();
         QEBpar_vec const periods = loops[i]->periods();
-        if (periods.du <= 0.0 && periods.dv <= 0.0) shadows.emplace_back(*loops[i]);
+        shadows.emplace_back(*loops[i]);
         for (int u = 0; u <= (periods.du > 0.0); ++u)
             for (int v = 0; v <= (periods.dv > 0.0); ++v) {
                 QEBpar_vec const by{u * periods.du, v * periods.dv};
@@ -357,16 +358,10 @@ void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
     }
     detail::sweep(std::move(boxes), false, [&](detail::swept_box const& a, detail::swept_box const& b) {
         if (a.index == b.index) return;
-        if (!shadows.empty() &&
-            (shadows[a.index].is_beside(*loops[b.index]) || shadows[b.index].is_beside(*loops[a.index])))
-            return;
+        if (shadows[a.index].is_beside(*loops[b.index]) || shadows[b.index].is_beside(*loops[a.index])) return;
         meet(std::size_t(a.index), std::size_t(b.index));
     });
 }
-
-} // namespace
-
-namespace {
 
 // A loop, whichever way it runs, and the map of its chords, made when somebody first asks what is inside.
 class fence {
