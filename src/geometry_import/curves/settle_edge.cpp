@@ -60,37 +60,6 @@ bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
     return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
 }
 
-// How far a domain of three decimals may move an edge's end: on a flat arc more than all lengths are rounded by.
-double roundingOfDomain(EDGE const* edge) {
-    curve const* const shape = detail::curve_of(edge);
-    if (!shape || shape->undefined()) return 0.0;
-    QEBposition place;
-    QEBvector speed;
-    shape->eval(detail::inner_value(shape->param_range()), place, speed);
-    return 0.5e-3 * speed.len();
-}
-
-// The vertex that a neighbour has at the corner, if it lies near the place.
-VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double reach) {
-    std::vector<Corner> met{own};
-    double const rounding = roundingOfDomain(own.edge);
-    double ofOthers = 0.0;
-    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
-        VERTEX* const known = met[i].vertex();
-        if (known) ofOthers = std::max(ofOthers, roundingOfDomain(met[i].edge));
-        if (known && isNear(known, place, std::max(reach, rounding + ofOthers))) return known;
-        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
-            if (!side->loop()) continue;
-            bool const startsHere = met[i].isStart == (side->sense() == 0);
-            COEDGE const* const next = startsHere ? side->previous() : side->next();
-            if (!next || !next->edge()) continue;
-            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
-            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
-        }
-    }
-    return nullptr;
-}
-
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
     return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
 }
@@ -107,6 +76,49 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
 // round all lengths alike, and so a short edge may miss it by more of its own.
 double reachOfEnds(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
 
+// A domain of three decimals moves the ends of a flat arc by more than lengths are rounded by.
+double roundingOfDomain(EDGE const* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    if (!shape || shape->undefined()) return 0.0;
+    QEBposition place;
+    QEBvector speed;
+    shape->eval(detail::inner_value(shape->param_range()), place, speed);
+    return 0.5e-3 * speed.len();
+}
+
+// How far an edge may miss the corner at which it ends.
+double missOf(EDGE const* edge, double size) { return std::max(reachOfEnds(size), roundingOfDomain(edge)); }
+
+double missOf(EDGE const* edge) {
+    if (!detail::curve_of(edge)) return 0.0;
+    QEBinterval const range = rangeOnCurve(edge);
+    return range.is_finite() ? missOf(edge, sizeOf(edge, range)) : 0.0;
+}
+
+// The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
+// An edge of some length must not take the vertex of its other end for it.
+VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    auto const reachFrom = [&](EDGE const* neighbour) {
+        double const reach = missed + missOf(neighbour);
+        return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
+    };
+    std::vector<Corner> met{own};
+    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
+        VERTEX* const known = met[i].vertex();
+        if (known && isNear(known, place, reachFrom(met[i].edge))) return known;
+        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
+            if (!side->loop()) continue;
+            bool const startsHere = met[i].isStart == (side->sense() == 0);
+            COEDGE const* const next = startsHere ? side->previous() : side->next();
+            if (!next || !next->edge()) continue;
+            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
+            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
+        }
+    }
+    return nullptr;
+}
+
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
@@ -119,11 +131,10 @@ QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
 
 // To an edge that has none at one end, or at both. The places are in its own direction.
 void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
-    double const reach = std::max(reachOfEnds(size), QEBresabs);
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (corner.vertex()) continue;
         QEBposition const place = endAtPole(edge, corner.isStart ? start : end, size);
-        VERTEX* vertex = vertexOfNeighbours(corner, place, reach);
+        VERTEX* vertex = vertexOfNeighbours(corner, place, size);
         VERTEX* const opposite = corner.isStart ? edge->end() : edge->start();
         if (!vertex && opposite && isNear(opposite, place, QEBresabs)) vertex = opposite;
         corner.give(vertex ? vertex : new VERTEX(new APOINT(place)));

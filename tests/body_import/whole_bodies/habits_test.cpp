@@ -332,4 +332,18 @@ TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) 
     EXPECT_EQ(flawsOf(target.bodies().front()), "");
 }
 
+// Its ends are known by the domains alone, and three digits of an angle are a fiftieth of a millimetre at a rim so
+// large.
+TEST_F(HabitsTest, AThinDiscWithoutVerticesClosesWhereItsRimsEndRoughly) {
+    double const quarter = std::tan(std::numbers::pi / 8);
+    ForeignBody source(make_plate({{0, 0}, {100, 0, quarter}, {0, 100}}, 0.8));
+    for (Id const& edge : source.edges) {
+        source[edge].start = source[edge].end = {};
+        for (double& end : source[edge].domain) end = std::round(1000 * end) / 1000;
+    }
+    Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(flawsOf(target.bodies().front()), "");
+}
+
 } // namespace
