@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "cleanup/ko_edgeprocessor.h"
 #include "foundation/units.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/cleaning.h"
@@ -79,7 +82,7 @@ void mergeInto(Sides const& sides) {
     for (EDGE* const edge : taken) {
         TEDGE* tolerant = nullptr;
         check_outcome(api_replace_edge_with_tedge(edge, tolerant));
-        if (tolerant->length() <= QEBresabs) detail::collapse(tolerant); // its ends are one point
+        if (detail::has_no_extent(tolerant)) detail::collapse(tolerant); // its ends are one point
     }
 }
 
@@ -109,6 +112,12 @@ bool lacksExtent(FACE* face) {
     constexpr double nothing = 1e-9;
     return !(box.u_range().length() > nothing * shape->param_range_u().length()) ||
            !(box.v_range().length() > nothing * shape->param_range_v().length());
+}
+
+// A line can't come back to its vertex. A short one only lacks the vertex at its other end.
+bool isPoint(EDGE* edge) {
+    bool const isClosedLine = edge->start() == edge->end() && is_straight(detail::shape_of(edge));
+    return detail::has_no_extent(edge) || (isClosedLine && detail::is_shorter(edge, ko_small_length(0.01)));
 }
 
 } // namespace
@@ -158,6 +167,14 @@ bool Ko_RemoveSmallElements::remove4SidedSliverFace(Ko_FaceTag* tag, double tole
     return api_block([&] { mergeInto(*sides); }).ok();
 }
 
+void Ko_RemoveSmallElements::removeWhatHasNoExtent() {
+    std::vector<EDGE*> points;
+    for (EDGE* const edge : found<EDGE>(body_->getDef()))
+        if (isPoint(edge)) points.push_back(edge);
+    detail::collapse_small(std::move(points), {isPoint, [](VERTEX const*) { return QEBresabs; }});
+    for (Ko_FaceTag* const face : body_->getFaces()) closeTwoSidedSliver(face->getDef(), QEBresabs);
+}
+
 void Ko_RemoveSmallElements::removeSmallTolEdges(TolCriterion) {
     auto const reach = [](VERTEX const* vertex) { return vertex->tolerance(); };
     Ko_EdgeProcessor::removeEdges(body_->getEdges(), ko_doTolVerticesOverlap, reach, true);
@@ -192,6 +209,6 @@ bool ko_doTolVerticesOverlap(Ko_EdgeTag* tag) {
     if (std::min(tolerances[0], tolerances[1]) > 1.0 * millimetre) return reachesAlong();
     // No longer than points may be apart, and a vertex as far off as it says: where it lies beside the edge, not along
     // it, the other one is a little farther away.
-    if (distance <= larger + QEBresabs && edge->length() <= QEBresabs) return true;
+    if (distance <= larger + QEBresabs && detail::has_no_extent(edge)) return true;
     return reach <= 0.1 * millimetre && reach > distance && reachesAlong();
 }
