@@ -114,11 +114,17 @@ bool lacksExtent(FACE* face) {
            !(box.v_range().length() > nothing * shape->param_range_v().length());
 }
 
-// A line can't come back to its vertex. A short one only lacks the vertex at its other end.
-bool isPoint(EDGE* edge) {
-    bool const isClosedLine = edge->start() == edge->end() && is_straight(detail::shape_of(edge));
-    return detail::has_no_extent(edge) || (isClosedLine && detail::is_shorter(edge, ko_small_length(0.01)));
+// Its vertices are one, or stand in one place, but its curve doesn't come back there. What a short one had between them
+// was rounded away.
+bool isRoundedAway(EDGE const* edge) {
+    if (!detail::shape_of(edge) || edge->start_position().distance_to_point(edge->end_position()) > QEBresabs ||
+        !detail::is_shorter(edge, ko_small_length(0.01)))
+        return false;
+    QEBposition const start = edge->position_at(edge->start_param()), end = edge->position_at(edge->end_param());
+    return start.distance_to_point(end) > 0.5 * edge->length();
 }
+
+bool isPoint(EDGE const* edge) { return detail::has_no_extent(edge) || isRoundedAway(edge); }
 
 } // namespace
 

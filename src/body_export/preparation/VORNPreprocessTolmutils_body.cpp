@@ -6,7 +6,6 @@
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
-#include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/ko_formatvariant.h"
 #include "foundation/progress.h"
@@ -39,7 +38,6 @@ void take(std::initializer_list<Step> steps, Ko_BodyTag* body) {
     for (Step const step : steps) ko_attempt([&] { step(body); });
 }
 
-void removeWhatHasNoExtent(Ko_BodyTag* body) { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); }
 void removeScars(Ko_BodyTag* body) { Utils::removeScarEdges(body); }
 void convertToSplines(Ko_BodyTag* body) { body->bspline(true, false); }
 void convertIfWanted(Ko_BodyTag* body) {
@@ -62,7 +60,7 @@ void Utils::PreProcessBody(Ko_BodyTag* body) {
         {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, PreProcessBodyIdeas},
     };
     if (!body) return;
-    take({RemoveFacesWithNoGeometry, removeWhatHasNoExtent}, body);
+    take({RemoveFacesWithNoGeometry}, body);
     if (!ko_run_variant(variants, body)) PreProcessBodyDefault(body);
     take({SplineConvertVantriUnsupportedSurfaces}, body);
 }
