@@ -130,7 +130,8 @@ bool isPoint(EDGE const* edge) { return detail::has_no_extent(edge) || isRounded
 
 void Ko_RemoveSmallElements::removeSliverFaces(double tolerance, bool useKernelTolerance) {
     double const sliver = determine_sliver_tolerance(body_->getDef());
-    if (useKernelTolerance || sliver < tolerance) tolerance = sliver;
+    // It grows with the body, and would take ledges from long parts that are meant.
+    tolerance = std::min(sliver, useKernelTolerance ? ko_small_length(0.02) : tolerance);
     for (Ko_FaceTag* const face : body_->getFaces())
         if (is4SidedSliver(face, tolerance))
             remove4SidedSliverFace(face, tolerance);

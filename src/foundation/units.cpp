@@ -30,4 +30,4 @@ double ko_millimetre() {
     return millimetres > 0.0 ? 1.0 / millimetres : 1.0;
 }
 
-double ko_small_length(double millimetres) { return std::max(millimetres * ko_millimetre(), QEBresabs); }
+double ko_small_length(double millimetres) { return std::max(millimetres * ko_millimetre(), 5.0 * QEBresabs); }

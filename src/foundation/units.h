@@ -13,6 +13,6 @@ void setTolmFileUnit(VORNDocument* document);
 // One millimetre in the unit of the kernel's file; 1.0 when that says none. For lengths that are chosen, not measured.
 double ko_millimetre();
 
-// What is too small to be meant, chosen in millimetres, in the unit of the kernel's file. Where that is a metre it may come to
-// less than points may be apart: then it is that.
+// What is too small to be meant, chosen in millimetres, in the unit of the kernel's file. At least five times as long as points
+// may be apart: where that is a metre, millimetres alone could come to less.
 double ko_small_length(double millimetres);
