@@ -16,6 +16,7 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/records.h"
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -59,12 +60,25 @@ bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
     return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
 }
 
+// How far a domain of three decimals may move an edge's end: on a flat arc more than all lengths are rounded by.
+double roundingOfDomain(EDGE const* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    if (!shape || shape->undefined()) return 0.0;
+    QEBposition place;
+    QEBvector speed;
+    shape->eval(detail::inner_value(shape->param_range()), place, speed);
+    return 0.5e-3 * speed.len();
+}
+
 // The vertex that a neighbour has at the corner, if it lies near the place.
 VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double reach) {
     std::vector<Corner> met{own};
+    double const rounding = roundingOfDomain(own.edge);
+    double ofOthers = 0.0;
     for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
         VERTEX* const known = met[i].vertex();
-        if (known && isNear(known, place, reach)) return known;
+        if (known) ofOthers = std::max(ofOthers, roundingOfDomain(met[i].edge));
+        if (known && isNear(known, place, std::max(reach, rounding + ofOthers))) return known;
         for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
             if (!side->loop()) continue;
             bool const startsHere = met[i].isStart == (side->sense() == 0);
