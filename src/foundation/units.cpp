@@ -1,8 +1,11 @@
 #include "foundation/units.h"
 
+#include <algorithm>
+
 #include "platform/framework/base/units.h"
 #include "platform/framework/documents/document.h"
 #include "platform/kernel/runtime/file_info.h"
+#include "platform/kernel/runtime/numbers.h"
 
 void setTolmReadFileUnit() {
     if (!save_info) return;
@@ -26,3 +29,5 @@ double ko_millimetre() {
     double const millimetres = save_info ? save_info->units() : 0.0;
     return millimetres > 0.0 ? 1.0 / millimetres : 1.0;
 }
+
+double ko_small_length(double millimetres) { return std::max(millimetres * ko_millimetre(), 5.0 * QEBresabs); }

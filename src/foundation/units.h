@@ -12,3 +12,7 @@ void setTolmFileUnit(VORNDocument* document);
 
 // One millimetre in the unit of the kernel's file; 1.0 when that says none. For lengths that are chosen, not measured.
 double ko_millimetre();
+
+// What is too small to be meant, chosen in millimetres, in the unit of the kernel's file. At least five times as long as points
+// may be apart: where that is a metre, millimetres alone could come to less.
+double ko_small_length(double millimetres);

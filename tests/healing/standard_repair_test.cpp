@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 #include "model/ko_bodytag.h"
@@ -11,6 +12,7 @@
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -76,6 +78,32 @@ TEST_F(StandardRepairTest, TidiesWhatIsTooSmall) {
         EXPECT_EQ(structureOf(body), structure);
         EXPECT_NEAR(volumeOf(body), part.volume, 1e-5 * part.volume);
     }
+}
+
+void roundVertices(BODY* body, double step) {
+    for (VERTEX* const vertex : found<VERTEX>(body)) {
+        QEBposition at = vertex->geometry()->coords();
+        for (int i : {0, 1, 2}) at[i] = step * std::round(at[i] / step);
+        vertex->set_geometry(new APOINT(at));
+    }
+}
+
+// A part in metres, whose millimetres have three decimals. Every edge begins with a row of edges that are points there.
+TEST_F(StandardRepairTest, LeavesNoEdgeThatIsAPoint) {
+    kernel_test_plan const unitIsPutBack;
+    save_info->set_units(1000);
+    for (real_part const& part : real_parts())
+        for (double const length : {1e-7, 5e-7, 1e-6}) {
+            SCOPED_TRACE(testing::Message() << part.name << ", " << length);
+            BODY* const body = moved(part.make(), scale_transf(1e-3, 1e-3, 1e-3));
+            for (ENTITY* const entity : edgesOf(body))
+                if (auto* const edge = static_cast<EDGE*>(entity); !detail::is_point(edge))
+                    for (int const row : {3, 2, 1}) make_short_start(edge, row * length);
+            roundVertices(body, 1e-6);
+            Ko_BodyTag::of(body)->doStandardRepair();
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(volumeOf(body), 1e-9 * part.volume, 1e-12 * part.volume);
+        }
 }
 
 TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {

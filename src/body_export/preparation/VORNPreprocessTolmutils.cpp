@@ -6,6 +6,7 @@
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/entity_name.h"
+#include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/ko_formatvariant.h"
 #include "foundation/progress.h"
@@ -37,12 +38,18 @@ void placeGeometry(Ko_DocumentTag* document) {
             warnOf(body->getEntity(), "has a placement that its geometry can't follow, and goes out without it");
 }
 
+// While lines still show as such.
+void removeWhatHasNoExtent(Ko_BodyTag* body) {
+    ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); });
+}
+
 // What goes out for one solid: the bodies that `prepare` gives, or the solid as it was when that fails.
 Bodies successorsOf(Ko_BodyTag* solid, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
     if (!solid) return {}; // removed
     Bodies successors(1, solid);
     bool const isPrepared = ko_attempt([&] {
         Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
+        if (body) removeWhatHasNoExtent(body);
         successors = body ? prepare(body) : Bodies();
     });
     if (!isPrepared)
