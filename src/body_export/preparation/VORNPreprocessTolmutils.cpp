@@ -130,6 +130,10 @@ void prepareAll(Ko_DocumentTag* document) {
         {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, Utils::preProcessBodiesIdeas},
         {Ko_OptionDoc::PreprocessBodyPreProcessCompare, Utils::preProcessBodiesCompare},
     };
+    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs))
+        for (Ko_BodyTag* const body : document->GetSolids())
+            if (body && is_BODY(body->getEntity()))
+                VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
     if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) return;
     if (!ko_run_variant(variants, document)) Utils::preProcessBodiesDefault(document);
     document->MarkPreprocessDone();
@@ -143,7 +147,7 @@ bool wouldChange(Ko_BodyTag* body) {
     try {
         detail::change_watch const watch([] { throw WouldChange(); });
         Ko_DocumentTag alone(nullptr);
-        alone.appendSolid(body, false);
+        alone.AddBody(body);
         prepareAll(&alone);
         Utils::PreProcessBody(body);
         return false;

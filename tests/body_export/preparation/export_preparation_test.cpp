@@ -247,7 +247,10 @@ TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
         forEachFormat([everything] {
             if (everything) askForEverything();
             Ko_OptionDoc::_exportFreePoints->SetValue(everything);
-            ENTITY_LIST const content = mixedContent();
+            ENTITY_LIST content = mixedContent();
+            BODY* const twin = make_cube();
+            content.add(twin);
+            for (QEBGROUP* const layer : decorate({twin}, {.layer = 101})) content.add(layer); // there are two of it now
             std::string const before = model_text(content);
             long const living = undoable::living();
             {
