@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "foundation/units.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -62,8 +63,11 @@ bool haveEndPoints(EDGE const* edge) {
 using Curves = std::vector<std::unique_ptr<curve>>;
 
 int endsOn(curve const* branch, EDGE const* edge) {
+    // Vertices may lie a little beside the curve that is missing.
+    double const apart = edge->start()->geometry()->coords().distance_to_point(edge->end()->geometry()->coords());
+    double const reach = std::max(QEBresfit, std::min(0.02 * ko_millimetre(), 0.01 * apart));
     auto const holds = [&](VERTEX const* end) {
-        return branch->test_point_tol(end->geometry()->coords(), QEBresfit) ? 1 : 0;
+        return branch->test_point_tol(end->geometry()->coords(), reach) ? 1 : 0;
     };
     return holds(edge->start()) + holds(edge->end());
 }
@@ -293,7 +297,7 @@ private:
 } // namespace
 
 bool ko_lacks_curve(EDGE const* edge) {
-    return !edge->geometry() && (edge->start() != edge->end() || !facesBeside(edge).empty()); // else it is a point
+    return !edge->geometry() && (edge->start() != edge->end() || detail::ring(edge).size() > 1); // else it is a point
 }
 
 void ko_add_curves(ENTITY_LIST const& edges) {

@@ -43,6 +43,20 @@ namespace {
 // Of an edge. Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double cornerShare = 1e-3;
 
+} // namespace
+
+bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain) {
+    StretchEnds const ends = endsOf(edge);
+    if (!ends.low || !ends.high || edge->start() == edge->end() || !shape.closed() || !domain.is_finite()) return false;
+    auto const off = [&](QEBposition const& end, double t) { return end.distance_to_point(placeAt(shape, t)); };
+    double const asTold = off(*ends.low, domain.low()) + off(*ends.high, domain.high());
+    double const turned = off(*ends.low, -domain.low()) + off(*ends.high, -domain.high());
+    double const apart = ends.low->distance_to_point(*ends.high);
+    return asTold > cornerShare * apart && turned < cornerShare * std::min(asTold, apart);
+}
+
+namespace {
+
 // An end of an edge. In the loops of its faces, others end there as well.
 struct Corner {
     EDGE* edge;
@@ -227,6 +241,27 @@ QEBinterval stretchFor(COEDGE const* coedge, ToldStretches const& told) {
     return known != told.end() ? known->second : QEBinterval();
 }
 
+// Nothing but its traces tells which way a closed edge runs round. Where none of them agrees with the source's sense,
+// that is wrong.
+bool isOutvoted(EDGE const* edge, QEBinterval const& range, ToldStretches const& told) {
+    if (edge->start() != edge->end()) return false;
+    bool isAny = false;
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        if (!side->geometry()) continue;
+        pcurve const trace = side->geometry()->equation();
+        if (!trace.cur() || !trace.surf()) continue;
+        QEBinterval const own = stretchFor(side, told), whole = trace.param_range();
+        QEBinterval const stretch = isRange(own) && whole >> own ? own : whole;
+        QEBposition const place = trace.surf()->eval_position(trace.eval_position(stretch.interpolate(0.3)));
+        auto const off = [&](double share) { // from the side's own way along the edge
+            return place.distance_to_point(placeOn(edge, range, side->sense() ? 1.0 - share : share));
+        };
+        if (!(off(0.7) < off(0.3))) return false;
+        isAny = true;
+    }
+    return isAny;
+}
+
 } // namespace
 
 void settleTrace(COEDGE* coedge, QEBinterval const& told) {
@@ -250,8 +285,11 @@ void settleTrace(COEDGE* coedge, QEBinterval const& told) {
         own->set_def(std::move(trace));
 }
 
-void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told) {
+void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& told) {
     if (!edge || !detail::curve_of(edge) || detail::curve_of(edge)->undefined()) return;
+    bool const isAgainst = isCountedAgainst(edge, *detail::curve_of(edge), counted);
+    if (isAgainst) edge->set_sense(!edge->sense());
+    QEBinterval const domain = isAgainst ? -counted : counted;
     auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
     QEBinterval settled = range();
     if (!settled.is_finite() || settled.is_empty()) return;
@@ -264,6 +302,7 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
     turnToVertices(edge, settled);
     moveOntoCurve(edge, settled);
     cutCurve(edge, settled);
+    if (isOutvoted(edge, settled, told)) edge->set_sense(!edge->sense());
     edge->set_param_range(edge->sense() ? -settled : settled); // last: it would not outlive a change of the others
     for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) settleTrace(side, stretchFor(side, told));
 }
@@ -303,7 +342,8 @@ bool runsAlongPole(COEDGE const* coedge) {
     });
 }
 
-// To an edge whose source gives no curve, from its trace. False: that is a point in space.
+} // namespace
+
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
     if (runsAlongPole(coedge)) return false;
     pcurve const trace = coedge->geometry()->equation();
@@ -317,6 +357,8 @@ bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
     settleEdge(coedge->edge(), coedge->sense() ? -stretch : stretch, told);
     return true;
 }
+
+namespace {
 
 // How far a trace over this stretch would end from those before and behind it.
 double gapToNeighbours(COEDGE const* coedge, pcurve const& trace, QEBinterval const& stretch) {

@@ -58,8 +58,9 @@ void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
         {Ko_OptionDoc::HealBodyPostProcessIdeas, postProcessRepairIdeas},
         {Ko_OptionDoc::HealBodyPostProcessInventor, postProcessRepairInventor},
         {Ko_OptionDoc::HealBodyPostProcessJT, postProcessRepairJT}};
+    Ko_FaultReport const report(container);
     if (!ko_run_variant(variants, container)) container->doStandardRepair();
-    ko_report_faulty(container);
+    report.tell();
 }
 
 void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) {

@@ -183,6 +183,11 @@ Habit const habits[] = {
          for (Id const& edge : source.edges)
              turnCurve(source, source[edge], &ScriptedEntity::sameSense, source[edge].curve);
      }},
+    {"senses that contradict the vertices",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges)
+             if (!(source[edge].start == source[edge].end)) source[edge].sameSense = !source[edge].sameSense;
+     }},
     {"traces backwards",
      [](ForeignBody& source) {
          for (Id const& coedge : source.coedges)
