@@ -9,6 +9,8 @@
 #include <vector>
 
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "foundation/units.h"
+#include "platform/kernel/bspline/common_lines.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -21,15 +23,21 @@
 
 namespace {
 
-// Both, or none.
+// Both, or none. A seam has the same one twice.
 std::vector<FACE*> facesBeside(EDGE const* edge) {
     std::vector<FACE*> faces;
     for (COEDGE const* const side : detail::ring(edge))
         if (FACE* const face = side->loop() ? side->loop()->face() : nullptr;
             face && std::ranges::find(faces, face) == faces.end())
             faces.push_back(face);
+    if (faces.size() == 1 && detail::ring(edge).size() == 2) faces.push_back(faces[0]);
     bool const canMeet = faces.size() == 2 && detail::surface_of(faces[0]) && detail::surface_of(faces[1]);
     return canMeet ? faces : std::vector<FACE*>();
+}
+
+bool isSeam(EDGE const* edge) {
+    std::vector<FACE*> const faces = facesBeside(edge);
+    return !faces.empty() && faces[0] == faces[1];
 }
 
 struct ChainDeleter {
@@ -61,7 +69,9 @@ bool haveEndPoints(EDGE const* edge) {
 
 using Curves = std::vector<std::unique_ptr<curve>>;
 
+// How many of its vertices lie on the branch. A closed edge needs a closed one.
 int endsOn(curve const* branch, EDGE const* edge) {
+    if (edge->start() == edge->end() && !branch->closed()) return 0;
     auto const holds = [&](VERTEX const* end) {
         return branch->test_point_tol(end->geometry()->coords(), QEBresfit) ? 1 : 0;
     };
@@ -115,9 +125,16 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
         return Branches(found);
     };
     if (haveEndPoints(edge)) {
-        QEBposition const start = edge->start()->geometry()->coords();
+        QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
+        auto const lines = [&](double largestLean) {
+            return detail::common_lines(*detail::surface_of(faces[0]), *detail::surface_of(faces[1]), start, end,
+                                        0.01 * ko_millimetre(), largestLean);
+        };
+        if (Curves found = lines(0.1); !found.empty() || faces[0] == faces[1]) return found;
         if (!touchNear(start, faces))
             if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
+        if (Curves found = lines(1); !found.empty())
+            return found; // surfaces that are a little off meet beside the ends
     }
     Branches all = branches(nullptr, 6);
     for (int i = 0; i < 2 && all && all->next && haveEndPoints(edge) && areCutShort(edge, all.get()); ++i) {
@@ -133,6 +150,12 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
 void lay(EDGE* edge, curve const& along, int sense) {
     edge->set_geometry(make_curve(along));
     edge->set_sense(sense);
+    QEBinterval const whole = along.param_range(), range = detail::curve_range(edge);
+    if (!along.periodic() && whole.is_finite() &&
+        !(whole >> range)) { // a vertex beside the pole at which the curve ends
+        QEBinterval const kept(std::max(range.low(), whole.low()), std::min(range.high(), whole.high()));
+        edge->set_param_range(sense ? -kept : kept);
+    }
     for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr); // it goes by the curve that was missing
 }
 
@@ -266,8 +289,10 @@ private:
             all_or_nothing([&] {
                 for (std::size_t i = 0; i < open.size(); ++i) lay(open[i], *choice[i].along, choice[i].sense);
                 detail::set_parts(face, loops);
-                int counts[5];
+                int counts[5]; // the second are holes
                 isBound = api_check_face_loops(face, counts).ok();
+                // Round a ring a seam can lead two ways, but only one through the face, and not through what it leaves.
+                if (std::ranges::any_of(open, isSeam)) isBound &= counts[0] + counts[2] + counts[3] > 0;
                 throw only_a_trial();
             });
         } catch (only_a_trial const&) {
@@ -310,8 +335,17 @@ void ko_add_curves(ENTITY_LIST const& edges) {
             lay(edge, *ways[0].along, ways[0].sense);
         });
     rims.settle();
-    for (ENTITY* const side : ENTITY_LIST(sides))
-        if (!static_cast<COEDGE*>(side)->edge()->geometry()) sides.remove(side);
+    for (ENTITY* const each : ENTITY_LIST(sides)) {
+        auto* const side = static_cast<COEDGE*>(each);
+        if (!side->edge()->geometry()) {
+            sides.remove(side);
+            continue;
+        }
+        surface const& ground = *detail::surface_of(side);
+        if (!ground.closed_u() && !ground.closed_v()) continue;
+        for (COEDGE* const other : detail::ring(side->loop())) // without it they may have got the wrong side of a seam
+            if (other->edge()->geometry()) sides.add(other);
+    }
     ko_renew_pcurves(sides);
 }
 
