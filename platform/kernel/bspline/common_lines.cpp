@@ -19,8 +19,7 @@ public:
         : m_s1(s1), m_s2(s2), m_start(start), m_end(end), m_tolerance(tolerance), m_largest_lean(largest_lean) {}
 
     std::vector<std::unique_ptr<curve>> lines() {
-        if (m_start.distance_to_point(m_end) > m_tolerance)
-            try_line(std::make_unique<straight>(m_start, normalise(m_end - m_start)));
+        if (!m_is_ring) try_line(std::make_unique<straight>(m_start, normalise(m_end - m_start)));
         for (surface const* const s : {&m_s1, &m_s2})
             for (QEBposition const& through : {m_start, m_end}) {
                 QEBpar_pos const uv = s->param(through);
@@ -51,10 +50,9 @@ private:
         double const from = place_on(*line, m_start), to = place_on(*line, m_end);
         double const ends = std::max(line->eval_position(from).distance_to_point(m_start),
                                      line->eval_position(to).distance_to_point(m_end));
-        bool const is_ring = m_start.distance_to_point(m_end) <= m_tolerance;
-        if (ends > m_tolerance || (is_ring && !line->closed())) return;
+        if (ends > m_tolerance || (m_is_ring && !line->closed())) return;
         found best{nullptr, from, to, HUGE_VAL};
-        for (auto const& [low, high] : ways(*line, from, to, is_ring))
+        for (auto const& [low, high] : ways(*line, from, to))
             if (double const miss = std::max(ends, miss_between(*line, low, high)); miss < best.miss)
                 best = {nullptr, low, high, miss};
         if (best.miss > m_tolerance) return;
@@ -70,9 +68,9 @@ private:
     }
 
     // Round a closed line two ways lead to the end.
-    static std::vector<std::pair<double, double>> ways(curve const& line, double from, double to, bool is_ring) {
+    std::vector<std::pair<double, double>> ways(curve const& line, double from, double to) const {
         double const turn = line.param_period();
-        if (is_ring)
+        if (m_is_ring)
             return {turn > 0 ? std::pair(from, from + turn)
                              : std::pair(line.param_range().low(), line.param_range().high())};
         if (turn == 0) return {{from, to}};
@@ -104,6 +102,7 @@ private:
 
     surface const &m_s1, &m_s2;
     QEBposition const m_start, m_end;
+    bool const m_is_ring = m_start.distance_to_point(m_end) == 0.0; // else a short edge would become one
     double const m_tolerance, m_largest_lean;
     std::vector<found> m_found;
 };

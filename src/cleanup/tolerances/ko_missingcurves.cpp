@@ -133,8 +133,8 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
         if (Curves found = lines(0.1); !found.empty() || faces[0] == faces[1]) return found;
         if (!touchNear(start, faces))
             if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
-        if (Curves found = lines(1); !found.empty())
-            return found; // surfaces that are a little off meet beside the ends
+        // Surfaces that are a little off may meet beside the vertices.
+        if (Curves found = lines(1); !found.empty()) return found;
     }
     Branches all = branches(nullptr, 6);
     for (int i = 0; i < 2 && all && all->next && haveEndPoints(edge) && areCutShort(edge, all.get()); ++i) {
@@ -151,8 +151,8 @@ void lay(EDGE* edge, curve const& along, int sense) {
     edge->set_geometry(make_curve(along));
     edge->set_sense(sense);
     QEBinterval const whole = along.param_range(), range = detail::curve_range(edge);
-    if (!along.periodic() && whole.is_finite() &&
-        !(whole >> range)) { // a vertex beside the pole at which the curve ends
+    // A vertex may lie beside the pole at which the curve ends.
+    if (!along.periodic() && whole.is_finite() && !(whole >> range)) {
         QEBinterval const kept(std::max(range.low(), whole.low()), std::min(range.high(), whole.high()));
         edge->set_param_range(sense ? -kept : kept);
     }
