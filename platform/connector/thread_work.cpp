@@ -3,6 +3,5 @@
 VORNTolmThreadWorkBase::VORNTolmThreadWorkBase() = default;
 VORNTolmThreadWorkBase::~VORNTolmThreadWorkBase() = default;
 
-void VORNTolmThreadWorkBase::InitializeThreadWorkBase() { running_ = true; }
-void VORNTolmThreadWorkBase::TerminateThreadWorkBase() { running_ = false; }
-bool VORNTolmThreadWorkBase::IsRunning() const { return running_; }
+void VORNTolmThreadWorkBase::InitializeThreadWorkBase() {}
+void VORNTolmThreadWorkBase::TerminateThreadWorkBase() {}

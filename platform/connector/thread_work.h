@@ -12,12 +12,8 @@ class VORNTolmThreadWorkBase : public thread_work_base {
 public:
     VORNTolmThreadWorkBase();
     virtual ~VORNTolmThreadWorkBase();
-    virtual void InitializeThreadWorkBase();
+    virtual void InitializeThreadWorkBase();                         // nothing, as the next one: for those who derive
     virtual void TerminateThreadWorkBase();
-    bool IsRunning() const;                                          // between the two
-
-private:
-    bool running_ = false;
 };
 
 #pragma GCC visibility pop

@@ -49,7 +49,7 @@ void Ko_BaseCurve::traverse(VORNCurveCallback3D* callback) const {
     case VORNCurveType::Line: callback->doCallback(curve_->getLine()); break;
     case VORNCurveType::Ellipse:
     case VORNCurveType::Circle: callback->doCallback(curve_->getEllipse()); break;
-    case VORNCurveType::BSpline: callback->doCallback(VORNBSCurveDef3D(curve_->getBSpline())); break;
+    case VORNCurveType::BSpline: callback->doCallback(VORNBSCurveDef3D(curve_->getBSpline(domain_))); break;
     default: callback->doDefaultCallback(this); break;
     }
 }

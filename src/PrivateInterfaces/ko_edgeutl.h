@@ -32,7 +32,6 @@ public:
     // Curves of face edges.
     void fixCurveForms();                                      // marks splines open, closed or periodic by their ends
     void MakeCurvesClosed();                                   // where the spline of a closed edge almost meets itself
-    void ReplaceEdgeCrvWithExactIntCurves(ENTITY_LIST const& edges);   // of any body; with new pcurves and tolerances
     bool fixCurveCntrlPntCoincidence();                        // mends splines whose control points coincide. True
     bool fixLeftOverCurveSelfIntTrim();                        // fits self-crossing ones anew; false: met a shared edge
 
@@ -41,26 +40,28 @@ public:
     bool fixfreeCurveSelfInterxn();                            // cuts self-crossing splines down to their edges. True
     bool fixLeftOverCurveIrreg();                              // fits irregular splines anew, past failures. True
     bool fixLeftOverCurveSelfInt();                            // fits self-crossing splines anew. True
-    bool SplitWireEdgeAtDisc();                                // false: not a wire body, or the last split failed
     bool ExplodeFaultyWireBody(ENTITY_LIST& bodies);           // adds what now stands for the body. False: no body
 
     // Surfaces.
     void fixSurfaceForms();                                    // marks splines open, closed or periodic by their seams
     bool fixSurfCntrlPntCoincidence();                         // mends splines whose control points coincide. True
-    void resurfaceWithOldPCurves();                            // fits singular splines anew
     void extendSplineSurf(bool stepByStep);                    // all faces; true: until the first loop lies on them
     void extendSplineSurf(FACE* face);                         // when its loops are wider than its surface
     void extendSplineSurf(FACE* face, COEDGE* coedge, double t);   // to where the coedge's pcurve is at t
     void extendSplineSurf(void const*) = delete;               // a face's view must not pass for the flag
 
-    // Senses, loops and poles. A face of negative area is inside out; false: there is no area to judge by.
+    // Senses and apexes. A face of negative area is inside out; false: there is no area to judge by.
     bool correctFaceSense(FACE* face);                         // turns it, if it is planar
     bool correctLoopSense(FACE* face);                         // turns its first loop, if the kernel finds fault there
-    bool CorrectFaceAreaProblem();                             // makes new pcurves for all such spline faces. True
-    void fixFaceLoops();                                       // turns faces of loops side by side, or of a single hole
-    void splitEdgesAtPole();                                   // where a pole of a face's surface lies on them
     void CheckAndFixNullEdgeAtApexProb();                      // exact curves around a faulty cone apex
 
+    // For sibling libraries: no conversion takes these.
+    void ReplaceEdgeCrvWithExactIntCurves(ENTITY_LIST const& edges);   // of any body; with new pcurves and tolerances
+    bool SplitWireEdgeAtDisc();                                // false: not a wire body, or the last split failed
+    void resurfaceWithOldPCurves();                            // fits singular splines anew
+    bool CorrectFaceAreaProblem();                             // makes new pcurves for spline faces of negative area. True
+    void fixFaceLoops();                                       // turns faces of loops side by side, or of a single hole
+    void splitEdgesAtPole();                                   // where a pole of a face's surface lies on them
     void removeCoedgeTolErrors();                              // what misses its coedge becomes tolerant
 
 private:

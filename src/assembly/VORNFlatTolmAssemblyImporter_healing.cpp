@@ -40,6 +40,18 @@ void HealBody(BODY* body, ENTITY_LIST& healed) {
     healed.add(bodies);
 }
 
+using Pieces = std::vector<VORNTolmDocument::Piece>; // of bodies that became several, or others
+
+// The document lists the healed entities from now on, and its assemblies refer to the pieces.
+void HandOver(VORNTolmDocument& document, ENTITY_LIST& listed, ENTITY_LIST& healed, Pieces const& pieces) {
+    listed.clear();
+    document.AppendNativeEntityList(&healed);
+    VORNDynamicArray<Ko_AssemblyTag*> assemblies;
+    for (ENTITY* const entity : healed)
+        if (is_KO_ASSEMBLY(entity)) assemblies.add(Ko_AssemblyTag::of(static_cast<KO_ASSEMBLY*>(entity)));
+    ko_replace_placed(assemblies, pieces);
+}
+
 } // namespace
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
@@ -52,17 +64,12 @@ QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
 
     ENTITY_LIST const before = *entities;
     ENTITY_LIST healed;
-    std::vector<VORNTolmDocument::Piece> pieces; // of those that became several, or others
+    Pieces pieces;
     int next = 0;
     scope_exit const keepAll([&] { // also those that were not reached
         absorb_all([&] {
             for (; next < before.count(); ++next) healed.add(before[next]);
-            entities->clear();
-            _pTargetDocument->AppendNativeEntityList(&healed);
-            VORNDynamicArray<Ko_AssemblyTag*> assemblies;
-            for (ENTITY* const entity : healed)
-                if (is_KO_ASSEMBLY(entity)) assemblies.add(Ko_AssemblyTag::of(static_cast<KO_ASSEMBLY*>(entity)));
-            ko_replace_placed(assemblies, pieces);
+            HandOver(*_pTargetDocument, *entities, healed, pieces);
         });
     });
     importStage("ToTolmRepairAssembly", before.count(), 0.4, [&] {

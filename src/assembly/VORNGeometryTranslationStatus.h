@@ -2,7 +2,7 @@
 
 #include "foundation/export.h"
 
-// What translating a curve or surface did to it, besides moving it over.
+// For sibling libraries: what translating a curve or surface did to it, besides moving it over.
 class VORN_TOLM_EXPORT VORNGeometryTranslationStatus {
 public:
     void SetTypeChangeFlag(bool changed) { typeChangeFlag = changed; }

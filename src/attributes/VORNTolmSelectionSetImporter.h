@@ -10,6 +10,8 @@ class QEBGROUP;
 class VORNAttributeExporter;
 class VORNString;
 
+// For sibling libraries; VORNTolmDocFeatureImporter brings in the sets of a conversion.
+//
 // Holds the selection sets of a target document and finds one by the name that the attribute exporter reads of it. Of
 // several with one name the first counts.
 class VORN_TOLM_EXPORT VORNTolmSelectionSetImporter {

@@ -6,8 +6,8 @@
 
 class ENTITY;
 
-// What a kernel group is to the framework, in the kernel's own manner: the answer is 1 or 0, and the outcome fails when
-// the entity has nothing to answer from.
+// For sibling libraries: what a kernel group is to the framework, in the kernel's own manner. The answer is 1 or 0, and the
+// outcome fails when the entity has nothing to answer from.
 VORN_TOLM_EXPORT outcome api_is_layer_entity(ENTITY* group, int& answer);
 VORN_TOLM_EXPORT outcome api_is_layer_filter_entity(ENTITY* group, int& answer);
 VORN_TOLM_EXPORT outcome api_is_selection_set_entity(ENTITY* group, int& answer);

@@ -7,7 +7,7 @@
 #include "foundation/export.h"
 #include "attributes/ko_attmivex.h"
 
-// A flag on an entity, told from others by its marker, with room for one pointer of the caller's.
+// For sibling libraries: a flag on an entity, told from others by its marker, with room for one pointer of the caller's.
 //
 //     AttPV_Mark::setMark(face, visited);
 //     if (AttPV_Mark::testMark(face, visited)) ...

@@ -148,7 +148,7 @@ int VORNTolmBRepExporter::GetNumberOfShellsFromLump(void* lump) const {
     return reply<&Ko_LumpTag::getNumberOfShells>(lump);
 }
 void* VORNTolmBRepExporter::GetShellFromLumpAt(void* lump, int i) const {
-    return reply<&Ko_LumpTag::getShellAt>(lump, i);
+    return lump ? body_.shellOf(*static_cast<Ko_LumpTag*>(lump), i) : nullptr;
 }
 bool VORNTolmBRepExporter::IsLumpSolid(void* tag) {
     auto const* const lump = static_cast<Ko_LumpTag*>(tag);
@@ -211,7 +211,7 @@ int VORNTolmBRepExporter::GetNumberOfCoedgesFromEdge(void* edge) const {
     return reply<&Ko_EdgeTag::getNumberOfCoedges>(edge);
 }
 void* VORNTolmBRepExporter::GetCoedgeFromEdgeAt(void* edge, int i) const {
-    return reply<&Ko_EdgeTag::getCoedgeAt>(edge, i);
+    return edge ? body_.coedgeOf(*static_cast<Ko_EdgeTag*>(edge), i) : nullptr;
 }
 void* VORNTolmBRepExporter::GetEdgeStartVertex(void* edge) const { return reply<&Ko_EdgeTag::getStartVertex>(edge); }
 void* VORNTolmBRepExporter::GetEdgeEndVertex(void* edge) const { return reply<&Ko_EdgeTag::getEndVertex>(edge); }

@@ -222,7 +222,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfShellsFromVolume(Id const& volume, i
 }
 
 QEBIResult VORNTolmBRepExporter::GetShellFromVolumeAt(Id const& volume, int i, Id& shell) {
-    return getEntity<&Ko_LumpTag::getShellAt>(volume, shell, i);
+    return query<Ko_LumpTag>(volume, [&](Ko_LumpTag const& view) { return name(body_.shellOf(view, i), shell); });
 }
 
 QEBIResult VORNTolmBRepExporter::GetNumberOfFacesFromShell(Id const& shell, int& n) {
@@ -366,7 +366,7 @@ QEBIResult VORNTolmBRepExporter::GetNumberOfCoedgesFromEdge(Id const& edge, int&
 }
 
 QEBIResult VORNTolmBRepExporter::GetCoedgeFromEdgeAt(Id const& edge, int& i, Id& coedge) {
-    return getEntity<&Ko_EdgeTag::getCoedgeAt>(edge, coedge, i);
+    return query<Ko_EdgeTag>(edge, [&](Ko_EdgeTag const& view) { return name(body_.coedgeOf(view, i), coedge); });
 }
 
 QEBIResult VORNTolmBRepExporter::GetEdgeStartVertex(Id const& edge, Id& vertex) {

@@ -6,6 +6,7 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
+#include "model/ko_lumptag.h"
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
@@ -80,6 +81,12 @@ auto* memberAt(Place& last, ENTITY const* owner, int i, Next const& next, Find c
 
 } // namespace
 
+Ko_ShellTag* Ko_PreparedBody::shellOf(Ko_LumpTag const& lump, int i) const {
+    auto const next = [](SHELL const* last) { return last->next(); };
+    auto const find = [&](int index) { return entityOrNull(lump.getShellAt(index)); };
+    return Ko_ShellTag::of(memberAt(recent().shell, lump.getDef(), i, next, find));
+}
+
 Ko_FaceTag* Ko_PreparedBody::faceOf(Ko_ShellTag const& shell, int i) const {
     auto const next = [](FACE const* last) { return last->next(); };
     auto const find = [&](int index) {
@@ -101,6 +108,15 @@ Ko_CoedgeTag* Ko_PreparedBody::coedgeOf(Ko_LoopTag const& loop, int i) const {
     };
     auto const find = [&](int index) { return entityOrNull(loop.getCoedgeAt(index)); };
     return Ko_CoedgeTag::of(memberAt(recent().coedge, loop.getDef(), i, next, find));
+}
+
+Ko_CoedgeTag* Ko_PreparedBody::coedgeOf(Ko_EdgeTag const& edge, int i) const {
+    auto const next = [&](COEDGE const* last) {
+        COEDGE* const following = last->partner();
+        return following != edge.getDef()->coedge() ? following : nullptr;
+    };
+    auto const find = [&](int index) { return entityOrNull(edge.getCoedgeAt(index)); };
+    return Ko_CoedgeTag::of(memberAt(recent().use, edge.getDef(), i, next, find));
 }
 
 VORNDynamicArray<Ko_EdgeTag*> const& Ko_PreparedBody::edgesAt(Ko_VertexTag const& vertex, bool anew) const {

@@ -13,12 +13,14 @@
 class COEDGE;
 class FACE;
 class LOOP;
+class SHELL;
 class WIRE;
 class Ko_BodyTag;
 class Ko_CoedgeTag;
 class Ko_EdgeTag;
 class Ko_FaceTag;
 class Ko_LoopTag;
+class Ko_LumpTag;
 class Ko_ShellTag;
 class Ko_VertexTag;
 
@@ -48,9 +50,11 @@ public:
     std::shared_ptr<VORNKOBodyContents const> contentsOf(Ko_BodyTag const& body) const;
 
     // By index, at the cost of a step when the index follows the last one. Null: outside.
+    Ko_ShellTag*  shellOf(Ko_LumpTag const& lump, int i) const;
     Ko_FaceTag*   faceOf(Ko_ShellTag const& shell, int i) const;
     Ko_LoopTag*   loopOf(Ko_FaceTag const& face, int i) const;
     Ko_CoedgeTag* coedgeOf(Ko_LoopTag const& loop, int i) const;
+    Ko_CoedgeTag* coedgeOf(Ko_EdgeTag const& edge, int i) const;
 
     // Lists that are gathered anew for a count, and kept for the questions that follow it.
     ENTITY_LIST const&                   edgesOf(WIRE* wire, bool anew) const;
@@ -66,9 +70,11 @@ private:
         Member* member = nullptr;
     };
     struct Recent {
-        Place<COEDGE>                 coedge;
+        Place<COEDGE>                 coedge;                  // round a loop
+        Place<COEDGE>                 use;                     // round an edge
         Place<LOOP>                   loop;
         Place<FACE>                   face;
+        Place<SHELL>                  shell;
         int                           wire   = -1;
         ENTITY_LIST                   wireEdges;
         int                           vertex = -1;

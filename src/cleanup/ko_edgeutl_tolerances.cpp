@@ -1,4 +1,4 @@
-// Coedges that miss their edge or vertices.
+// For sibling libraries: coedges that miss their edge or vertices. Conversions take VORNTolmEntityTolerizer.
 
 #include <algorithm>
 

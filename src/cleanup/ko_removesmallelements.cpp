@@ -46,7 +46,7 @@ std::optional<Sides> stripOf(FACE const* face) {
     return startingAt(!isFirstPair || (isSecondPair && isSecondLonger) ? 1 : 0, sides);
 }
 
-bool runTogether(EDGE const* first, EDGE const* second, double tolerance) {
+bool staysBeside(EDGE const* first, EDGE const* second, double tolerance) {
     QEBinterval const ranges[] = {detail::curve_range(first), detail::curve_range(second)};
     return calculate_curve_tolerance(ranges[0], *detail::curve_of(second), ranges[1], *detail::curve_of(first),
                                      ranges[0]) <= tolerance;
@@ -133,7 +133,7 @@ bool Ko_RemoveSmallElements::is4SidedSliver(Ko_FaceTag* tag, double tolerance) c
     if (!(extent > 1000.0 * width) || !(width < 20.0 * tolerance)) return false;
     EDGE const *shorter = p->edge(), *longer = r->edge();
     if (shorter->length() > longer->length()) std::swap(shorter, longer);
-    if (!runTogether(shorter, longer, tolerance)) return false;
+    if (!staysBeside(shorter, longer, tolerance)) return false;
     double area = -1.0, accuracy = -1.0; // an integral: last
     api_ent_area(face, 0.999, area, accuracy);
     return area < 10.0 * ko_millimetre() * tolerance;

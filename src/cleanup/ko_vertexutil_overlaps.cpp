@@ -75,7 +75,7 @@ std::unique_ptr<bs3_curve_def> stretchOf(EDGE const* edge) {
 
 double toleranceOf(EDGE const* edge) { return is_TEDGE(edge) ? edge->tolerance() : 100 * QEBresabs; }
 
-bool runTogether(EDGE const* first, EDGE const* second) {
+bool followOneCurve(EDGE const* first, EDGE const* second) {
     curve const *const a = detail::shape_of(first), *const b = detail::shape_of(second);
     if (!a || !b || a->type() != b->type()) return false;
     double const tolerances[] = {toleranceOf(first), toleranceOf(second)};
@@ -160,7 +160,7 @@ public:
                       [&](std::size_t at) {
                           int const other = free_[at];
                           if (other <= i || other >= limit || !isOfKind(i, other)) return;
-                          if (runTogether(edges_[i].edge, edges_[other].edge) && runBack(sideAt(i), sideAt(other)))
+                          if (followOneCurve(edges_[i].edge, edges_[other].edge) && runBack(sideAt(i), sideAt(other)))
                               limit = other;
                       });
         return limit;

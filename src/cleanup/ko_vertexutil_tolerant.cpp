@@ -158,6 +158,23 @@ bool isCrossing(EDGE const* edge, double reach) {
                0.5 * length;
 }
 
+// Of those that live.
+void replaceByLast(ENTITY_LIST const& vertices, Ko_VertexUtil& util) {
+    VORNDynamicArray<ENTITY*> left;
+    std::vector<int> places;
+    for (ENTITY* const vertex : vertices) {
+        if (vertex->dead()) continue;
+        places.push_back(left.count());
+        left.add(vertex);
+    }
+    foldTogether(places, [&](int removed, int kept) {
+        auto* first = static_cast<VERTEX*>(left[removed]);
+        auto* second = static_cast<VERTEX*>(left[kept]);
+        if (is_TVERTEX(second) && !is_TVERTEX(first)) std::swap(first, second);
+        util.replaceVtxByAdjacentVtx(first, second, is_TVERTEX(second), left, kept);
+    });
+}
+
 // Merges vertices that are one into the last of them. False: they stay as they are.
 bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
     ENTITY_LIST vertices;
@@ -166,6 +183,7 @@ bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
         vertices.add(vertex);
         reach = std::max(reach, vertex->tolerance());
     }
+
     auto const isBetween = [&](EDGE const* edge) {
         return edge->start() != edge->end() && vertices.lookup(edge->start()) >= 0 &&
                vertices.lookup(edge->end()) >= 0 && (edge->length() <= reach || isCrossing(edge, 3.0 * reach));
@@ -184,20 +202,7 @@ bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
     bool const hasCollapsed = detail::collapse_small(between, {isBetween, [](VERTEX const*) { return HUGE_VAL; }, add});
     // What is left keeps faces apart. Merged across these edges, the vertices would pinch them.
     if (!std::ranges::all_of(between, &EDGE::dead)) return hasCollapsed;
-
-    VORNDynamicArray<ENTITY*> left;
-    std::vector<int> places;
-    for (ENTITY* const vertex : vertices) {
-        if (vertex->dead()) continue;
-        places.push_back(left.count());
-        left.add(vertex);
-    }
-    foldTogether(places, [&](int removed, int kept) {
-        auto* first = static_cast<VERTEX*>(left[removed]);
-        auto* second = static_cast<VERTEX*>(left[kept]);
-        if (is_TVERTEX(second) && !is_TVERTEX(first)) std::swap(first, second);
-        util.replaceVtxByAdjacentVtx(first, second, is_TVERTEX(second), left, kept);
-    });
+    replaceByLast(vertices, util);
     return true;
 }
 

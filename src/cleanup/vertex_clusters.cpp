@@ -135,6 +135,29 @@ void settleRecords(ENTITY* below) {
     }
 }
 
+namespace {
+
+// The first one takes the edges of all.
+void mergeWires(std::vector<WIRE*> const& wires) {
+    WIRE* const kept = wires.front();
+    std::vector<COEDGE*> coedges;
+    for (WIRE* const wire : wires) {
+        std::vector<COEDGE*> const own = detail::ring(wire);
+        coedges.insert(coedges.end(), own.begin(), own.end());
+    }
+    detail::link_wire(coedges, kept);
+    for (WIRE* const wire : wires) {
+        if (wire == kept) continue;
+        SHELL* const shell = wire->shell();
+        merge_attrib(kept, wire);
+        wire->set_coedge(nullptr);
+        wire->lose();
+        detail::drop_if_empty(shell);
+    }
+}
+
+} // namespace
+
 void joinWires(ENTITY* below) {
     if (optionValue(Ko_OptionDoc::CreateSingleEdgeWires)) return;
     std::vector<WIRE*> wires;
@@ -149,21 +172,9 @@ void joinWires(ENTITY* below) {
             for (VERTEX* const end : {coedge->start(), coedge->end()})
                 if (end) joined.join(firstAt.try_emplace(end, i).first->second, i);
     for (std::vector<std::size_t> const& members : joined.sets()) {
-        WIRE* const kept = wires[members.front()];
-        std::vector<COEDGE*> coedges;
-        for (std::size_t const i : members) {
-            std::vector<COEDGE*> const own = detail::ring(wires[i]);
-            coedges.insert(coedges.end(), own.begin(), own.end());
-        }
-        detail::link_wire(coedges, kept);
-        for (std::size_t const i : members) {
-            if (wires[i] == kept) continue;
-            SHELL* const shell = wires[i]->shell();
-            merge_attrib(kept, wires[i]);
-            wires[i]->set_coedge(nullptr);
-            wires[i]->lose();
-            detail::drop_if_empty(shell);
-        }
+        std::vector<WIRE*> together;
+        for (std::size_t const i : members) together.push_back(wires[i]);
+        mergeWires(together);
     }
     for (auto const& [vertex, wire] : firstAt) detail::settle(vertex);
 }

@@ -6,7 +6,7 @@
 
 class SURFACE;
 
-// How a surface that several faces share is used. A plain record; the surface is not owned.
+// For sibling libraries: how a surface that several faces share is used. A plain record; the surface is not owned.
 class VORN_TOLM_EXPORT VORNTolmSharedSurface {
 public:
     VORNTolmSharedSurface() = default;

@@ -3,8 +3,6 @@
 #include <vector>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
-#include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "cleanup/ko_scriberem.h"
 #include "cleanup/ko_vertexutil.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_settlesenses.h"
@@ -17,7 +15,6 @@
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/modelling/boxes.h"
-#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
@@ -87,8 +84,6 @@ void Ko_BodyTag::CorrectPlanarFaceSense() {
 
 void Ko_BodyTag::CheckAndFixNullEdgeAtConicalApex() { Ko_PostProcessUtil(this).CheckAndFixNullEdgeAtApexProb(); }
 
-void Ko_BodyTag::removeScribes(bool wholeBody) { Ko_ScribeRem(this).removeScribes(wholeBody); }
-
 void Ko_BodyTag::remDuplVerticesByChangeVertGeom() { Ko_VertexUtil(getDef()).remDuplVerticesByChangeVertGeom(); }
 void Ko_BodyTag::remDuplVerticesByReplaceVert() { Ko_VertexUtil(getDef()).remDuplVerticesByReplaceVert(); }
 void Ko_BodyTag::mergeVertices() { Ko_VertexUtil(getDef()).removeRedundantVertices(); }
@@ -96,14 +91,4 @@ void Ko_BodyTag::mergeVertices() { Ko_VertexUtil(getDef()).removeRedundantVertic
 void Ko_BodyTag::FixTTIErrorsByTOLMAPI() {
     Ko_TaskScope const task("FixTTIErrorsByTOLMAPI");
     error_trap([&] { stch_check_and_fix_tedges_in_entity(getDef()); });
-}
-
-void Ko_BodyTag::attachAnalyticSurfaceAsAttribOnFaces() {
-    for (FACE* const face : found<FACE>(getDef())) {
-        surface const* const shape = detail::surface_of(face);
-        if (!shape || is_spline(shape)) continue;
-        ENTITY* copy = nullptr;
-        api_copy_entity(face->geometry(), copy);
-        VORNTolmBRepAttribTransfer::setAnalyticSurface(face, copy);
-    }
 }

@@ -66,7 +66,7 @@ public:
     void applyTrans();                                         // carries the body's own transform into its geometry
     void release();                                            // deletes the body
 
-    // Preparation for export, defined in healing/
+    // Preparation for export, defined in body_export/preparation/
     enum ManifoldClass { NonManifoldEdges, NonManifoldVertices, NonManifoldBoth, Manifold };
     int isNonManifold() const;                                 // where it is not manifold: a ManifoldClass
     VORNDynamicArray<Ko_BodyTag*> unstitchNonManifold();       // pieces of a copy; this body when it can't be cut apart
@@ -86,17 +86,17 @@ public:
     point_containment CheckContainmentOf() const;              // of a far point: inside when the body is inside out
     void RemoveSliverFacesAndRedundantVertices();
     void TrimFaces();
-    void SplitPeriodicSplineFaces();
+    void SplitPeriodicSplineFaces();                           // defined beside splitPeriodics
     void RepairBadSurfaces();                                  // fits spline surfaces anew that fail the kernel's check
     void CorrectPlanarFaceSense();
     void CheckAndFixNullEdgeAtConicalApex();
 
-    // Single repairs, defined in healing/
+    // Single repairs, defined in healing/ and cleanup/tolerances/
     void remDuplVerticesByChangeVertGeom();                    // merges vertices within tolerance, or moves them apart
     void remDuplVerticesByReplaceVert();                       // merges coincident vertices; no point moves
-    void mergeVertices();                                      // removes vertices that merely cut a curve in two
-    void FixTTIErrors(bool& overlapOrSplit);                   // tolerant edges in error; sets the flag, never clears it
-    void FixTTIErrorsByTOLMAPI();                              // only the kernel's own part of that
+    void mergeVertices();                                      // vertices that merely cut a curve in two go. For sibling libraries
+    void FixTTIErrors(bool& overlapOrSplit);                   // tolerant edges in error; sets the flag only. For sibling libraries
+    void FixTTIErrorsByTOLMAPI();                              // only the kernel's own part of that. For sibling libraries
     static void RepairBadSurfaces_guts(FACE* face, FACE*& resurfaced);             // one spline face
     static bool ReplaceProceduralEdgeGeometry(EDGE* edge);     // true: the edge got a plain spline curve
 };

@@ -37,6 +37,18 @@ double wantedFit(intcurve const& shape) {
     return wanted > none && shape.fitol() > wanted ? wanted : none;
 }
 
+// The part of a long spline around a short stretch of it, so that thousands of edges on one curve don't take along all
+// of it each. There is room beside the stretch, for ends that lie a little off. Null: the whole one serves.
+std::unique_ptr<bs3_curve_def> partOf(bs3_curve_def* whole, QEBinterval const& used) {
+    constexpr int shortCurve = 32; // poles
+    constexpr double littleUse = 0.125;
+    if (!whole || !used.is_finite() || used.is_empty()) return nullptr;
+    double const length = used.length();
+    if (whole->get_cur()->count() <= shortCurve || length > littleUse * bs3_curve_range(whole).length()) return nullptr;
+    return std::unique_ptr<bs3_curve_def>(
+        bs3_curve_subset(whole, QEBinterval(used.low() - length, used.high() + length), QEBresabs));
+}
+
 // Fills all of the set but the position, which it returns. The room is for the kernel's vectors and its list of them.
 template <class Vectors, class List>
 QEBposition derive(curve const& shape, double t, VORNCurveDerivatives3D& found, Vectors values, List slots) {
@@ -73,18 +85,19 @@ VORNEllipseDef3D Ko_CurveTag::getEllipse() const {
                              : VORNEllipseDef3D(Ko_Pt3(shape.centre), Ko_Vec3(major), Ko_Vec3(minor));
 }
 
-VORNBSplineDef3D Ko_CurveTag::getBSpline() const {
+VORNBSplineDef3D Ko_CurveTag::getBSpline(Gk_Domain const& used) const {
     if (typeId() != VORNCurveType::BSpline) return {};
     auto const& shape = shapeAs<intcurve>(*this);
     bs3_curve_def* spline = nullptr;
-    std::unique_ptr<bs3_curve_def> turned;
+    std::unique_ptr<bs3_curve_def> own;
     error_trap([&] {
-        bs3_curve_def* const own = shape.cur(wantedFit(shape));
-        if (shape.reversed()) turned.reset(bs3_curve_copy(own));
-        spline = shape.reversed() ? turned.get() : own;
+        spline = shape.cur(wantedFit(shape));
+        QEBinterval const range = Ko_Domain(used);
+        own = partOf(spline, shape.reversed() ? -range : range);
+        if (shape.reversed() && !own) own.reset(bs3_curve_copy(spline));
     });
-    bs3_curve_reverse(turned.get());
-    return bsplineFromBS3(spline);
+    if (shape.reversed()) bs3_curve_reverse(own.get());
+    return bsplineFromBS3(own || shape.reversed() ? own.get() : spline);
 }
 
 bool Ko_CurveTag::GetParamScale(double& scale) {

@@ -28,7 +28,7 @@ public:
     // Definitions; empty for a curve of another type
     VORNLineDef3D getLine() const;                             // the direction's length is the line's parameter scale
     VORNEllipseDef3D getEllipse() const;                       // circles too; the longer axis comes first
-    VORNBSplineDef3D getBSpline() const;                       // an intcurve's own spline
+    VORNBSplineDef3D getBSpline(Gk_Domain const& used = {}) const;     // an intcurve's own spline, or its used part
     bool GetParamScale(double& scale);                         // of a line; otherwise false, and scale stays
 
     // Any curve as a B-spline over the domain. The tolerance is not used, `achieved` not written.

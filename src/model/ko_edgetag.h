@@ -38,7 +38,7 @@ public:
     VORNCurve3DHandle GetCurve() const;                        // runs as the kernel's curve does
     VORNCurve3DHandle wrappedCurve() const;                    // runs as the edge does
 
-    // Puts a tolerant edge in this one's place when its curve leaves the surfaces of its faces; defined in healing/. `made`
+    // Puts a tolerant edge in this one's place when its curve leaves its faces; defined in cleanup/tolerances/. `made`
     // receives the new edge, and may be null. Go on with the new edge: this one has left the model then.
     // True from the newer method: nothing failed, and it is no wire edge. From the older one: there is a new edge.
     bool setTolerance(EDGE** made, bool newer);

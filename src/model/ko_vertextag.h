@@ -37,8 +37,8 @@ public:
     void fetchIncidentCoedgeList(VORNHashList<Ko_CoedgeTag*>& coedges) const;      // the coedges of all fans
     void minimizeReferals();                                   // leaves one edge reference for each fan
 
-    // Puts a tolerant vertex in this one's place when it lies off one of its faces; defined in healing/. True: it did, or
-    // the vertex was tolerant already. The newer method first lets the kernel check the vertex.
+    // Puts a tolerant vertex in this one's place when it lies off one of its faces; defined in cleanup/tolerances/. True: it
+    // did, or the vertex was tolerant already. The newer method first lets the kernel check the vertex.
     bool setTolerance(bool newer);
     bool setTolerance_New();
     bool setTolerance_Old();

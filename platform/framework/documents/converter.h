@@ -121,7 +121,7 @@ struct VORNTranslator {                                              // how a fo
     std::function<VORNDocument*(VORNConverter*)> newDocument{};
     std::map<std::string, std::function<VORNExportRepresentation*(VORNDocument*)>> exporters{};     // by type name
     std::map<std::string, std::function<VORNImportRepresentation*(VORNDocument*)>> importers{};
-    VORNOptions importerSettings{};                                  // set on the target's importer when this is the source
+    VORNOptions importerSettings{};                                  // set on importers that read it, as HealBodyPostProcess|Step
 };
 class VORNTranslators {                                              // the registry; hosts fill it before they convert
 public:

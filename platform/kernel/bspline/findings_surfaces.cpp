@@ -121,6 +121,27 @@ QEBbox box_of_points(bs_surface_data const& net) {
     return box;
 }
 
+// A patch without a crease inside. The answer is its area.
+double look_at_patch(normal_field const& field, stretch const& us, stretch const& vs, normal_findings& found) {
+    std::vector<std::vector<QEBvector>> columns(vs.size(), std::vector<QEBvector>(us.size()));
+    std::vector<std::vector<QEBvector>> rows(us.size(), std::vector<QEBvector>(vs.size()));
+    double sum = 0.0;
+    for (std::size_t i = 0; i < us.size(); ++i)
+        for (std::size_t j = 0; j < vs.size(); ++j) {
+            QEBvector const normal = rows[i][j] = columns[j][i] = field.at(us[i], vs[j]);
+            sum += normal.len();
+            found.against_base |= field.against_base(us[i], vs[j], normal);
+        }
+    double const limit = 1e-6 * sum / double(us.size() * vs.size());
+    for (std::size_t i = 0; i < us.size(); ++i)
+        scan(
+            vs, rows[i], limit, [&](double v) { return field.at(us[i], v); }, found);
+    for (std::size_t j = 0; j < vs.size(); ++j)
+        scan(
+            us, columns[j], limit, [&](double u) { return field.at(u, vs[j]); }, found);
+    return sum * (us[1] - us[0]) * (vs[1] - vs[0]);
+}
+
 } // namespace
 
 normal_findings look_at_normals(spline const& s, bs_surface_data const& net) {
@@ -133,27 +154,8 @@ normal_findings look_at_normals(spline const& s, bs_surface_data const& net) {
     normal_field const field(s);
     normal_findings found;
     double area = 0.0;
-    for (stretch const& us : along_u) {
-        for (stretch const& vs : along_v) {
-            std::vector<std::vector<QEBvector>> columns(vs.size(), std::vector<QEBvector>(us.size()));
-            std::vector<std::vector<QEBvector>> rows(us.size(), std::vector<QEBvector>(vs.size()));
-            double sum = 0.0;
-            for (std::size_t i = 0; i < us.size(); ++i)
-                for (std::size_t j = 0; j < vs.size(); ++j) {
-                    QEBvector const normal = rows[i][j] = columns[j][i] = field.at(us[i], vs[j]);
-                    sum += normal.len();
-                    found.against_base |= field.against_base(us[i], vs[j], normal);
-                }
-            double const limit = 1e-6 * sum / double(us.size() * vs.size());
-            area += sum * (us[1] - us[0]) * (vs[1] - vs[0]);
-            for (std::size_t i = 0; i < us.size(); ++i)
-                scan(
-                    vs, rows[i], limit, [&](double v) { return field.at(us[i], v); }, found);
-            for (std::size_t j = 0; j < vs.size(); ++j)
-                scan(
-                    us, columns[j], limit, [&](double u) { return field.at(u, vs[j]); }, found);
-        }
-    }
+    for (stretch const& us : along_u)
+        for (stretch const& vs : along_v) area += look_at_patch(field, us, vs, found);
     // Normals that vanish everywhere are short beside none: the surface is a line, or narrower than a point.
     QEBbox const box = box_of_points(net);
     found.vanishes |= area <= QEBresabs * (box.high() - box.low()).len();
@@ -275,16 +277,10 @@ bool truly_meet(bs3_surf_def const* s, QEBpar_pos uv1, QEBpar_pos uv2, QEBpar_ve
     return false;
 }
 
-} // namespace
+using grid_line = std::array<double, grid + 1>;
 
-bool crosses_itself(bs3_surf_def const* s) {
-    if (surely_simple(*s->get_sur())) return false;
-    QEBpar_box const range = bs3_surface_range(s);
-    std::array<double, grid + 1> us, vs;
-    for (int i = 0; i <= grid; ++i) {
-        us[i] = grid_place(range.u_range(), i);
-        vs[i] = grid_place(range.v_range(), i);
-    }
+// Two for each cell of the grid.
+std::vector<facet> facets_of(bs3_surf_def const* s, grid_line const& us, grid_line const& vs) {
     std::vector<QEBposition> points;
     for (double const u : us)
         for (double const v : vs) {
@@ -294,7 +290,6 @@ bool crosses_itself(bs3_surf_def const* s) {
         }
 
     std::vector<facet> facets;
-    std::vector<swept_box> boxes;
     auto const add = [&](int i, int j, std::array<std::array<int, 2>, 3> const& corners) {
         facet made{{}, i, j, {}};
         for (int k = 0; k < 3; ++k) {
@@ -309,6 +304,21 @@ bool crosses_itself(bs3_surf_def const* s) {
             add(i, j, {{{i, j}, {i + 1, j}, {i + 1, j + 1}}});
             add(i, j, {{{i, j}, {i + 1, j + 1}, {i, j + 1}}});
         }
+    return facets;
+}
+
+} // namespace
+
+bool crosses_itself(bs3_surf_def const* s) {
+    if (surely_simple(*s->get_sur())) return false;
+    QEBpar_box const range = bs3_surface_range(s);
+    grid_line us, vs;
+    for (int i = 0; i <= grid; ++i) {
+        us[i] = grid_place(range.u_range(), i);
+        vs[i] = grid_place(range.v_range(), i);
+    }
+    std::vector<facet> const facets = facets_of(s, us, vs);
+    std::vector<swept_box> boxes;
     for (std::size_t k = 0; k < facets.size(); ++k) {
         auto const& c = facets[k].corners;
         boxes.push_back(box_around({c[0], c[1], c[2]}, 0.0, 0, int(k)));

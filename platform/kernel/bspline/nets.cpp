@@ -194,10 +194,13 @@ std::vector<double> start_lines(detail::knot_line const& line) {
 // costs more to find out than a search loses on a line without.
 std::vector<double> possible_creases(detail::knot_line const& line, int form) {
     std::vector<double> knots;
-    for (bs_knot_run const& run : line.runs) {
-        bool const at_end = run.knot <= line.low() || run.knot >= line.high();
-        if (at_end ? form == bs_periodic : run.multiplicity >= line.degree) knots.push_back(run.knot);
-    }
+    if (form == bs_periodic) knots.push_back(line.low());
+    // A smooth line has as many runs as knots, and nothing to look for: a search with many spans would mostly do that.
+    std::size_t const repeated = line.knots.size() - line.runs.size() - 2 * std::size_t(line.degree);
+    if (line.runs.size() > 2 && repeated + 1 >= std::size_t(line.degree))
+        for (auto run = line.runs.begin() + 1; run != line.runs.end() - 1; ++run)
+            if (run->multiplicity >= line.degree) knots.push_back(run->knot);
+    if (form == bs_periodic) knots.push_back(line.high());
     return knots;
 }
 

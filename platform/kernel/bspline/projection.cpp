@@ -64,28 +64,47 @@ namespace {
 
 double usual_slack() { return 10 * QEBresabs; } // between an edge and its faces
 
+// How far a curve was found to lie off its surface.
+struct gaps_so_far {
+    double last, worst;
+};
+
+// A surface that closes without a period is there on both sides of its seam. An edge that runs along it, told with few
+// digits, is now a hair nearer to the one and now to the other, and has to keep to one of them.
+bool keeps_its_side(foot_target const& target, QEBpar_pos const& here, QEBpar_pos const& there, double gap,
+                    gaps_so_far const& known) {
+    auto const is_far = [](double a, double b, QEBinterval const& range, double period) {
+        return period == 0.0 && range.is_finite() && std::abs(a - b) > 0.5 * range.length();
+    };
+    return gap <= 16.0 * known.worst && (is_far(here.u, there.u, target.range.u_range(), target.periods.du) ||
+                                         is_far(here.v, there.v, target.range.v_range(), target.periods.dv));
+}
+
 // A search that starts beside a fold or a crease may get stuck there. Where it leaves the point notably farther off
 // than the last one, a search over the whole surface has the last word. It must come much nearer, though: the way of a
 // curve beside the surface should not jump between two sheets that are about as far off.
 QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess,
-                     double& last_gap) {
+                     gaps_so_far& known) {
     QEBpar_pos foot = target.foot(p, guess);
-    double gap = guess ? target.point(foot).distance_to_point(p) : 0.0;
-    if (gap > std::max(usual_slack(), 1.5 * last_gap)) {
+    double gap = target.point(foot).distance_to_point(p);
+    if (guess && gap > std::max(usual_slack(), 1.5 * known.last)) {
         QEBpar_pos const anywhere = target.foot(p, NULL_REF);
         double const least = target.point(anywhere).distance_to_point(p);
-        if (least < 0.5 * gap) foot = anywhere, gap = least;
+        if (least < 0.5 * gap) {
+            if (!keeps_its_side(target, foot, anywhere, gap, known)) foot = anywhere;
+            gap = least;
+        }
     }
-    last_gap = gap;
+    known = {guess ? gap : 0.0, std::max(known.worst, gap)};
     return foot;
 }
 
 // Takes a target whose foot is a plain search.
 foot_target with_sure_feet(foot_target plain, double gap = 0.0) {
     foot_target sure = plain;
-    sure.foot = [plain = std::move(plain),
-                 last_gap = std::make_shared<double>(gap)](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
-        return foot_near(plain, p, guess, *last_gap);
+    sure.foot = [plain = std::move(plain), known = std::make_shared<gaps_so_far>(gap, gap)](
+                    QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
+        return foot_near(plain, p, guess, *known);
     };
     return sure;
 }
@@ -267,14 +286,26 @@ private:
         spl_sur const& made = static_cast<spline const&>(s).def();
         if (made.type() == off_spl_sur::id())
             if (surface const* base = static_cast<off_spl_sur const&>(made).base()) return places(*base, of_u, reach);
-        QEBinterval const u = s.param_range_u(), v = s.param_range_v();
-        QEBinterval along = of_u ? u : v;
+        QEBinterval const across = of_u ? s.param_range_v() : s.param_range_u();
+        QEBinterval along = of_u ? s.param_range_u() : s.param_range_v();
         if (!along.is_finite()) return {};
         if (!reach.is_empty()) along = detail::common_part(along, reach);
         if (along.is_empty()) return {};
-        std::unique_ptr<curve> const line(of_u ? s.u_param_line(detail::inner_value(v))
-                                               : s.v_param_line(detail::inner_value(u)));
+        if (made.exact()) {
+            bs3_surf_def const* const own = static_cast<spline const&>(s).sur();
+            if (!own || !own->get_sur()) return {};
+            detail::knot_line const& line = of_u ? own->get_sur()->u : own->get_sur()->v;
+            return detail::stations(line, of_u ? s.param_period_u() : s.param_period_v(), along.low(), along.high());
+        }
+        std::unique_ptr<curve> line(of_u ? made.u_line(profile_start(made, across)) : nullptr);
+        if (!line)
+            line.reset(of_u ? made.u_line(detail::inner_value(across)) : made.v_line(detail::inner_value(across)));
         return line ? detail::stations(*line, along.low(), along.high(), 1) : std::vector<double>();
+    }
+
+    // Where a profile stands as it was given: a line there shares it, and elsewhere would be a copy that was moved.
+    static double profile_start(spl_sur const& made, QEBinterval const& across) {
+        return made.type() == rot_spl_sur::id() ? 0.0 : across.low();
     }
 
     // Counted on through all turns of a periodic surface, whose first and last line are one.

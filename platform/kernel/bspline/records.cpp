@@ -182,6 +182,24 @@ void move_poles(spline_row& row, QEBvector const& by) {
     }
 }
 
+// The poles and knots that a cut from one place to another needs. Many small pieces of one long row each cost their own
+// size, not that of the whole.
+spline_row around(spline_row const& whole, double from, double to) {
+    std::vector<double> const& knots = whole.knots;
+    std::ptrdiff_t const reach = 2 * (whole.degree + 1);
+    std::ptrdiff_t const begins = std::lower_bound(knots.begin(), knots.end(), from - QEBresnor) - knots.begin();
+    std::ptrdiff_t const ends = std::upper_bound(knots.begin(), knots.end(), to + QEBresnor) - knots.begin();
+    std::ptrdiff_t const first = std::max<std::ptrdiff_t>(begins - reach, 0);
+    std::ptrdiff_t const last = std::min<std::ptrdiff_t>(ends + reach, whole.count());
+
+    spline_row piece;
+    piece.degree = whole.degree;
+    piece.width = whole.width;
+    piece.knots.assign(knots.begin() + first, knots.begin() + last + whole.degree + 1);
+    piece.poles.assign(whole.poles.begin() + first * whole.width, whole.poles.begin() + last * whole.width);
+    return piece;
+}
+
 } // namespace
 
 std::optional<spline_row> subset(spline_row const& whole, int& form, QEBinterval const& asked, QEBvector const& turn) {
@@ -192,17 +210,17 @@ std::optional<spline_row> subset(spline_row const& whole, int& form, QEBinterval
         to = std::min(to, high);
     }
     to = std::min(to, from + period);
-    if (!(to - from > QEBresnor)) return {};
+    if (!(to - from > 2 * QEBresnor)) return {}; // both ends may be one knot
     if (to - from < period - QEBresnor) form = bs_open;
     if (std::abs(from - low) < QEBresnor && std::abs(to - high) < QEBresnor) return whole;
 
-    spline_row piece = whole;
     double turns = std::floor((from - low + QEBresnor) / period);
     double start = std::max(from - turns * period, low), end = start + (to - from);
+    spline_row piece = around(whole, start, end);
     if (end <= high + QEBresnor) {
         cut(piece, start, end);
     } else {
-        spline_row rest = whole;
+        spline_row rest = around(whole, low, end - period);
         move_poles(rest, turn);
         cut(rest, low, end - period);
         if (high - start > QEBresnor) {

@@ -41,19 +41,45 @@ double period_of(curve const& c) {
     return is_intcurve(&c) ? bs3_curve_period(static_cast<intcurve const&>(c).cur()) : c.param_period();
 }
 
+// Only those that matter, unless the range goes over a seam, behind which all may come again.
+std::vector<double> knots_between(knot_line const& line, double low, double high) {
+    auto first = line.runs.begin(), last = line.runs.end();
+    if (low >= line.low() && high <= line.high()) {
+        first = std::partition_point(first, last, [low](bs_knot_run const& run) { return run.knot < low; });
+        last = std::partition_point(first, last, [high](bs_knot_run const& run) { return run.knot <= high; });
+    }
+    std::vector<double> knots;
+    for (; first != last; ++first) knots.push_back(first->knot);
+    return knots;
+}
+
 // Where one formula gives way to the next.
 std::vector<double> formula_ends(curve const& c, double low, double high) {
     std::vector<double> places;
     if (is_straight(&c)) return places;
     if (is_intcurve(&c)) {
         if (bs3_curve_def* own = static_cast<intcurve const&>(c).cur(); own && own->get_cur()) {
-            for (bs_knot_run const& run : own->get_cur()->runs) places.push_back(c.reversed() ? -run.knot : run.knot);
+            if (!c.reversed()) return knots_between(*own->get_cur(), low, high);
+            places = knots_between(*own->get_cur(), -high, -low);
+            for (double& place : places) place = -place;
             return places;
         }
     }
     double const step = is_ellipse(&c) ? std::numbers::pi / 2 : (high - low) / 8;
     for (int i = 1; low + i * step < high; ++i) places.push_back(low + i * step);
     return places;
+}
+
+// From low over all the ends, each stretch in so many parts.
+std::vector<double> divided(double low, std::vector<double> const& ends, int a_span) {
+    std::vector<double> result{low};
+    double from = low;
+    for (double to : ends) {
+        for (int i = 1; i < a_span; ++i) result.push_back(from + (to - from) * i / a_span);
+        result.push_back(to);
+        from = to;
+    }
+    return result;
 }
 
 } // namespace
@@ -72,15 +98,14 @@ std::vector<double> stations(curve const& c, double low, double high, int a_span
     std::vector<double> ends;
     add_inside(ends, formula_ends(c, low, high), is_intcurve(&c) ? period_of(c) : 0.0, low, high);
     ends.push_back(high);
+    return divided(low, ends, a_span);
+}
 
-    std::vector<double> result{low};
-    double from = low;
-    for (double to : ends) {
-        for (int i = 1; i < a_span; ++i) result.push_back(from + (to - from) * i / a_span);
-        result.push_back(to);
-        from = to;
-    }
-    return result;
+std::vector<double> stations(knot_line const& line, double period, double low, double high) {
+    std::vector<double> ends;
+    add_inside(ends, knots_between(line, low, high), period, low, high);
+    ends.push_back(high);
+    return divided(low, ends, 1);
 }
 
 namespace {

@@ -20,6 +20,7 @@ std::vector<double> breaks_of(curve const&, double low, double high, int order =
 // Ascending parameters from low to high, `a_span` steps for each stretch of one formula: a line, a quarter of an
 // ellipse, a knot span. Between two neighbours the curve bends little.
 std::vector<double> stations(curve const&, double low, double high, int a_span);
+std::vector<double> stations(knot_line const&, double period, double low, double high);
 
 // Where to look at what changes along a curve, such as its distance from something: at each knot and between them, so that
 // no spike stays unseen. One turn of a periodic curve is enough.

@@ -60,7 +60,9 @@ QEBpar_box rot_spl_sur::range(optional_ref<QEBbox const>) const {
 }
 QEBpar_vec rot_spl_sur::periods() const { return {m_profile->param_period(), m_angle.period(detail::full_turn)}; }
 
-curve* rot_spl_sur::u_line(double v) const { return m_profile->copy_curve(rotation_transf(v, m_root, m_axis)); }
+curve* rot_spl_sur::u_line(double v) const {
+    return v == 0.0 ? m_profile->copy_curve() : m_profile->copy_curve(rotation_transf(v, m_root, m_axis));
+}
 
 curve* rot_spl_sur::v_line(double u) const {
     QEBvector const spoke = m_profile->eval_position(u) - m_root;

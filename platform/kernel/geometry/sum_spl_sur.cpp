@@ -71,7 +71,8 @@ QEBpar_box sum_spl_sur::range(optional_ref<QEBbox const>) const {
 QEBpar_vec sum_spl_sur::periods() const { return {m_profile->param_period(), m_path->param_period()}; }
 
 curve* sum_spl_sur::u_line(double v) const {
-    return m_profile->copy_curve(translate_transf(m_path->eval_position(v) - start_of(*m_path)));
+    QEBvector const way = m_path->eval_position(v) - start_of(*m_path);
+    return way.is_zero(0.0) ? m_profile->copy_curve() : m_profile->copy_curve(translate_transf(way));
 }
 curve* sum_spl_sur::v_line(double u) const {
     return m_path->copy_curve(translate_transf(m_profile->eval_position(u) - start_of(*m_path)));

@@ -388,13 +388,21 @@ private:
 
     double under(arc const& each) const {
         double const from = along(each.from), middle = along(each.middle), to = along(each.to);
-        return each.sign * integral(0.0, 1.0, 1, [&](double t) {
+        return each.sign * integral(0.0, 1.0, turns_in(each), [&](double t) {
                    double const a = (1.0 - t) * (1.0 - 2.0 * t), b = 4.0 * t * (1.0 - t), c = t * (2.0 * t - 1.0);
                    QEBpar_pos const uv{a * each.from.u + b * each.middle.u + c * each.to.u,
                                        a * each.from.v + b * each.middle.v + c * each.to.v};
                    double const speed = (4.0 * t - 3.0) * from + (4.0 - 8.0 * t) * middle + (4.0 * t - 1.0) * to;
                    return speed == 0.0 ? 0.0 : up_to(uv, each.base) * speed;
                });
+    }
+
+    // Right beside a pole an edge may go half round it between any two places. However often such an arc is halved, one
+    // half is as the whole was, so the rule has to be exact enough for the turn itself.
+    int turns_in(arc const& each) const {
+        if (each.track < 0 || m_along.period == 0.0) return 1;
+        double const way = std::abs(along(each.to) - along(each.from));
+        return 1 + static_cast<int>(std::min(16.0 * way / m_along.period, 64.0));
     }
 
     double up_to(QEBpar_pos const& uv, double base) const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/colour_attrib.h"
@@ -33,52 +34,69 @@ VERTEX* free_vertex(EDGE* edge) {
     return side->next() == side->partner() ? side->end() : side->start();
 }
 
-// Where a loop would have to turn without the edge: its two sides then lie whole turns apart in (u, v). Also a seam
-// that ends freely, at a pole or an apex.
-bool is_seam(EDGE* edge) {
-    LOOP* const loop = edge->coedge()->loop();
-    FACE const* const face = loop->face();
-    if (!face || !face->geometry() || !face->geometry()->equation()) return false;
-    surface const& ground = *face->geometry()->equation();
-    double const turn_u = ground.closed_u() ? ground.param_range_u().length() : 0.0;
-    double const turn_v = ground.closed_v() ? ground.param_range_v().length() : 0.0;
-    if (turn_u == 0.0 && turn_v == 0.0) return false;
+// Tells seams from other edges that have their face on both sides. A seam is where a loop would have to turn without
+// it: its two sides lie whole turns apart in (u, v). Also one that ends freely, at a pole or an apex.
+//
+// A loop is laid out once for all its edges. That stays right when edges go that are no seams: each leads there and
+// back.
+class seam_finder {
+public:
+    bool is_seam(EDGE* edge) {
+        COEDGE* const side = edge->coedge();
+        FACE const* const face = side->loop()->face();
+        if (!face || !face->geometry() || !face->geometry()->equation()) return false;
+        surface const& ground = *face->geometry()->equation();
+        double const turn_u = ground.closed_u() ? ground.param_range_u().length() : 0.0;
+        double const turn_v = ground.closed_v() ? ground.param_range_v().length() : 0.0;
+        if (turn_u == 0.0 && turn_v == 0.0) return false;
 
-    bool apart = true; // a loop that cannot be laid out keeps its edges
-    outcome untold;
-    detail::trap(untold, [&] {
-        ps_polygon const polygon(loop);
-        std::vector<ps_polygon::corner> ends[2];
-        for (ps_polygon::corner const& corner : polygon.corners())
-            for (int i = 0; i < 2; ++i)
-                if (corner.coedge == (i == 0 ? edge->coedge() : edge->coedge()->partner())) ends[i].push_back(corner);
-        if (ends[0].empty() || ends[1].empty()) return;
+        if (!m_ends.contains(side)) lay_out(side->loop());
+        auto const one = m_ends.find(side), other = m_ends.find(side->partner());
+        if (one == m_ends.end() || other == m_ends.end()) return true; // a loop that cannot be laid out keeps its edges
         auto const far = [&](QEBpar_vec const& way) {
             return (turn_u > 0.0 && std::fabs(way.du) > turn_u / 2) || (turn_v > 0.0 && std::fabs(way.dv) > turn_v / 2);
         };
-        apart = far(ends[0].front().uv - ends[1].back().uv) || far(ends[0].back().uv - ends[1].front().uv);
-    });
-    return apart;
-}
+        return far(one->second.first - other->second.last) || far(one->second.last - other->second.first);
+    }
+
+private:
+    struct ends {
+        QEBpar_pos first, last;
+    };
+
+    void lay_out(LOOP* loop) {
+        outcome untold;
+        detail::trap(untold, [&] {
+            ps_polygon const polygon(loop);
+            for (ps_polygon::corner const& corner : polygon.corners())
+                m_ends.try_emplace(corner.coedge, ends{corner.uv, corner.uv}).first->second.last = corner.uv;
+        });
+    }
+
+    std::unordered_map<COEDGE const*, ends> m_ends;
+};
 
 // Without it the face would have no boundary at all.
 bool is_whole_boundary(EDGE* edge) {
-    LOOP* const loop = edge->coedge()->loop();
-    return detail::ring(loop).size() == 2 && loop->face() && loop->face()->loop() == loop && !loop->next();
+    COEDGE* const side = edge->coedge();
+    LOOP* const loop = side->loop();
+    bool const is_alone = side->next() == side->partner() && side->previous() == side->partner();
+    return is_alone && loop->face() && loop->face()->loop() == loop && !loop->next();
 }
 
-bool may_go(EDGE* edge) {
+bool may_go(EDGE* edge, seam_finder& seams) {
     return !edge->dead() && inside_one_loop(edge) && !is_whole_boundary(edge) && detail::may_be_merged(edge) &&
-           (!dangles(edge) || detail::may_be_merged(free_vertex(edge))) && !is_seam(edge);
+           (!dangles(edge) || detail::may_be_merged(free_vertex(edge))) && !seams.is_seam(edge);
 }
 
 // Edges that end inside a face. When one goes, the next one of its chain may dangle.
 void remove_dangling_edges(ENTITY* below) {
     ENTITY_LIST edges;
     get_edges(below, edges);
+    seam_finder seams;
     for (ENTITY* entity : edges) {
         auto* edge = static_cast<EDGE*>(entity);
-        while (edge && !edge->dead() && inside_one_loop(edge) && dangles(edge) && may_go(edge)) {
+        while (edge && !edge->dead() && inside_one_loop(edge) && dangles(edge) && may_go(edge, seams)) {
             VERTEX* const free_end = free_vertex(edge);
             VERTEX* const rest = edge->start() == free_end ? edge->end() : edge->start();
             detail::drop_edge(edge);
@@ -144,8 +162,10 @@ outcome api_clean_entity(ENTITY* entity, TolmOptions const*) {
 
 outcome api_clean_list_of_entities(ENTITY_LIST const& edges, TolmOptions const*) {
     return api_call("api_clean_list_of_entities", [&] {
+        seam_finder seams;
         for (ENTITY* entity : edges)
-            if (is_EDGE(entity) && may_go(static_cast<EDGE*>(entity))) detail::drop_edge(static_cast<EDGE*>(entity));
+            if (is_EDGE(entity) && may_go(static_cast<EDGE*>(entity), seams))
+                detail::drop_edge(static_cast<EDGE*>(entity));
     });
 }
 

@@ -140,6 +140,25 @@ bool lies_on(FACE* face, surface const& part) {
     return true;
 }
 
+// A pole at which an edge ends belongs to the face, though a trace told with few digits may end before it: without the
+// pole the face would have a hole there.
+QEBpar_box up_to_poles(FACE* face, QEBpar_box part, surface const& whole) {
+    std::vector<detail::singular_line> const poles = detail::singular_lines(whole);
+    if (poles.empty()) return part;
+    for (LOOP* loop : detail::chain(face->loop()))
+        for (COEDGE* coedge : detail::ring(loop)) {
+            detail::coedge_track const track(coedge, whole, poles);
+            QEBpar_pos const end = detail::home_of(track.at(track.range().high()), whole);
+            detail::singular_line const* const pole = detail::line_at_end(poles, track, true, end);
+            if (!pole) continue;
+            QEBinterval const along = pole->of_u ? part.u_range() : part.v_range();
+            QEBinterval const all =
+                pole->high ? QEBinterval(along.low(), pole->value) : QEBinterval(pole->value, along.high());
+            part = pole->of_u ? QEBpar_box(all, part.v_range()) : QEBpar_box(part.u_range(), all);
+        }
+    return part;
+}
+
 // Nobody finds out again on which border which side of a seam ran.
 void renew_all_but_seams(FACE* face) {
     auto const is_here = [face](COEDGE const* side) { return side->loop() && side->loop()->face() == face; };
@@ -190,7 +209,7 @@ void trim_face(FACE* face, char const*) {
     };
     QEBpar_box const over(keep(box.u_range(), whole.param_range_u(), whole.param_period_u()),
                           keep(box.v_range(), whole.param_range_v(), whole.param_period_v()));
-    std::unique_ptr<surface> const part(whole.subset(over));
+    std::unique_ptr<surface> const part(whole.subset(up_to_poles(face, over, whole)));
     if (!part) detail::fail();
     detail::mark_closures(*part, [&]() -> spline& { return static_cast<spline&>(*part); });
     if (!lies_on(face, *part)) return;

@@ -240,6 +240,21 @@ void turn_by_bends(std::vector<leaf>& leaves) {
     for (leaf& each : leaves) each.angle += 1e-3 * each.bend / strongest;
 }
 
+// Counts their angles from the middle of the widest gap, so that rounding takes none round to the other end.
+void count_from_widest_gap(std::vector<leaf>& leaves) {
+    constexpr double turn = 2.0 * std::numbers::pi;
+    std::sort(leaves.begin(), leaves.end(), [](leaf const& a, leaf const& b) { return a.angle < b.angle; });
+    double widest = leaves.front().angle + turn - leaves.back().angle, start = leaves.front().angle - 0.5 * widest;
+    for (std::size_t i = 1; i < leaves.size(); ++i) {
+        double const gap = leaves[i].angle - leaves[i - 1].angle;
+        if (gap > widest) {
+            widest = gap;
+            start = leaves[i].angle - 0.5 * gap;
+        }
+    }
+    for (leaf& each : leaves) each.angle -= start + (each.angle < start ? -turn : 0.0);
+}
+
 } // namespace
 
 void sort_coedges(EDGE* edge) {
@@ -255,7 +270,6 @@ void sort_coedges(EDGE* edge) {
     QEBvector const first = into_face(partners.front(), middle, point);
     QEBvector const second = normalise(along * first);
 
-    constexpr double turn = 2.0 * std::numbers::pi;
     std::vector<leaf> leaves;
     for (COEDGE* coedge : partners) {
         QEBvector const inwards = into_face(coedge, middle, point);
@@ -263,19 +277,7 @@ void sort_coedges(EDGE* edge) {
                           bend_into_face(coedge, point, inwards, along)});
     }
     turn_by_bends(leaves);
-
-    // Counted from the middle of the widest gap, so that rounding takes no angle round to the other end.
-    auto const by_angle = [](leaf const& a, leaf const& b) { return a.angle < b.angle; };
-    std::sort(leaves.begin(), leaves.end(), by_angle);
-    double widest = leaves.front().angle + turn - leaves.back().angle, start = leaves.front().angle - 0.5 * widest;
-    for (std::size_t i = 1; i < leaves.size(); ++i) {
-        double const gap = leaves[i].angle - leaves[i - 1].angle;
-        if (gap > widest) {
-            widest = gap;
-            start = leaves[i].angle - 0.5 * gap;
-        }
-    }
-    for (leaf& each : leaves) each.angle -= start + (each.angle < start ? -turn : 0.0);
+    count_from_widest_gap(leaves);
     // Two faces back to back start at the very same angle. There is nothing between them, so the one with its material
     // behind it comes first.
     std::sort(leaves.begin(), leaves.end(), [](leaf const& a, leaf const& b) {

@@ -225,13 +225,18 @@ std::vector<ps_polygon> polygons_of(FACE* face) {
     return laid_out(std::move(polygons));
 }
 
-std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
-    std::vector<ps_polygon> polygons;
-    polygons.reserve(loops.size());
-    for (LOOP* loop : loops) polygons.emplace_back(loop);
+namespace {
 
-    std::vector<ps_polygon const*> rings, holes;
+// What bounds the regions of a face from outside: a border each, or a band between rings. And the holes.
+struct region_bounds {
     std::vector<std::vector<ps_polygon>> borders;
+    std::vector<ps_polygon const*> holes;
+
+    explicit region_bounds(std::vector<ps_polygon> const& polygons);
+};
+
+region_bounds::region_bounds(std::vector<ps_polygon> const& polygons) {
+    std::vector<ps_polygon const*> rings;
     for (ps_polygon const& polygon : polygons) {
         loop_type const type = polygon.get_type();
         if (type == 1)
@@ -245,13 +250,11 @@ std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
         borders.emplace_back();
         for (ps_polygon const* ring : band) borders.back().push_back(*ring);
     }
+}
 
-    std::vector<std::vector<LOOP*>> groups;
-    for (auto const& border : borders) {
-        groups.emplace_back();
-        for (ps_polygon const& polygon : border) groups.back().push_back(polygon.loop());
-    }
-    if (groups.empty()) groups.emplace_back();
+// Adds each hole's loop to the group of the borders round it; one that lies nowhere, to the first.
+void share_out_holes(region_bounds const& bounds, std::vector<std::vector<LOOP*>>& groups) {
+    auto const& borders = bounds.borders;
     std::vector<chord_map> const maps(borders.begin(), borders.end());
     // An island in a hole has a border inside another one, so the smallest that holds a hole is its own. Bands hold all
     // that lies between their rings.
@@ -262,12 +265,30 @@ std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
     };
     std::stable_sort(from_within.begin(), from_within.end(),
                      [&](std::size_t a, std::size_t b) { return extent(a) < extent(b); });
-    for (ps_polygon const* hole : holes) {
+    for (ps_polygon const* hole : bounds.holes) {
         auto const home = std::find_if(from_within.begin(), from_within.end(), [&](std::size_t i) {
             return borders.size() == 1 || side_of_loop(maps[i], *hole) != point_outside;
         });
         groups[home == from_within.end() ? 0 : *home].push_back(hole->loop());
     }
+}
+
+} // namespace
+
+std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
+    std::vector<ps_polygon> polygons;
+    polygons.reserve(loops.size());
+    for (LOOP* loop : loops) polygons.emplace_back(loop);
+
+    region_bounds const bounds(polygons);
+    std::vector<std::vector<LOOP*>> groups;
+    for (auto const& border : bounds.borders) {
+        groups.emplace_back();
+        for (ps_polygon const& polygon : border) groups.back().push_back(polygon.loop());
+    }
+    if (groups.empty()) groups.emplace_back();
+    share_out_holes(bounds, groups);
+
     // In the order of their first loops: a face that is divided keeps the group of its own first one.
     std::unordered_map<LOOP*, std::size_t> place;
     for (std::size_t i = 0; i < loops.size(); ++i) place.emplace(loops[i], i);

@@ -66,7 +66,10 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
     QEBpar_vec const periods = periods_of(surf);
     std::vector<ps_polygon const*> rings, holes;
     QEBpar_box box;
+    bool turns_u = false, turns_v = false;
     for (ps_polygon const& polygon : polygons) {
+        turns_u = turns_u || polygon.turns_u() != 0;
+        turns_v = turns_v || polygon.turns_v() != 0;
         loop_type const type = polygon.get_type();
         if (type == 2) {
             holes.push_back(&polygon);
@@ -85,8 +88,9 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
         if (!box.is_empty()) out = box;
         return !box.is_empty();
     }
-    out = QEBpar_box(covers_turn(box.u_range(), periods.du) ? whole.u_range() : box.u_range(),
-                     covers_turn(box.v_range(), periods.dv) ? whole.v_range() : box.v_range());
+    // A trace told with few digits may stop just short of its turn.
+    out = QEBpar_box(turns_u || covers_turn(box.u_range(), periods.du) ? whole.u_range() : box.u_range(),
+                     turns_v || covers_turn(box.v_range(), periods.dv) ? whole.v_range() : box.v_range());
     return true;
 }
 

@@ -376,39 +376,44 @@ outcome api_manifold_class(BODY* body, ENTITY_LIST*& o1, ENTITY_LIST*& o2, ENTIT
     });
 }
 
-outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*& b4, unstitch_nm_options*,
-                             TolmOptions const*) {
-    return api_call("api_unstitch_nonmani", [&] {
-        detail::need(body);
-        for (WIRE* loose : detail::chain(body->wire())) {
-            detail::detach(loose);
-            SHELL* const shell = new SHELL;
-            detail::set_parts(shell, {loose});
-            detail::append(body, new LUMP(shell));
-        }
-        ENTITY_LIST edges, vertices;
-        get_edges(body, edges);
-        for (ENTITY* edge : edges) sort_coedges(static_cast<EDGE*>(edge));
-        ENTITY_LIST faces;
-        get_faces(body, faces);
-        detail::spaces const parted(faces, edges);
-        std::unordered_set<FACE*> ending;
-        for (ENTITY* entity : faces) {
-            auto* const face = static_cast<FACE*>(entity);
-            if (parted.parts_nothing(face)) ending.insert(face);
-            if (parted.parts_cells(face)) double_wall(face);
-        }
-        for (ENTITY* edge : edges)
-            if (int const faces = face_uses(static_cast<EDGE*>(edge));
-                faces > 2 ||
-                (faces > 0 && detail::ring(static_cast<EDGE*>(edge)).size() > static_cast<std::size_t>(faces)))
-                unstitch_edge(static_cast<EDGE*>(edge), ending);
-        get_vertices(body, vertices);
-        for (ENTITY* vertex : vertices) unstitch_vertex(static_cast<VERTEX*>(vertex));
-        separate_body_shells(body);
-        separate_body_lumps(body);
+namespace {
 
-        std::vector<LUMP*> solids, sheets, wires;
+void put_loose_wires_into_lumps(BODY* body) {
+    for (WIRE* loose : detail::chain(body->wire())) {
+        detail::detach(loose);
+        SHELL* const shell = new SHELL;
+        detail::set_parts(shell, {loose});
+        detail::append(body, new LUMP(shell));
+    }
+}
+
+// Takes all apart that meets as in no solid.
+void unstitch(BODY* body) {
+    ENTITY_LIST edges, faces, vertices;
+    get_edges(body, edges);
+    for (ENTITY* edge : edges) sort_coedges(static_cast<EDGE*>(edge));
+    get_faces(body, faces);
+    detail::spaces const parted(faces, edges);
+    std::unordered_set<FACE*> ending;
+    for (ENTITY* entity : faces) {
+        auto* const face = static_cast<FACE*>(entity);
+        if (parted.parts_nothing(face)) ending.insert(face);
+        if (parted.parts_cells(face)) double_wall(face);
+    }
+    for (ENTITY* entity : edges) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        int const uses = face_uses(edge);
+        bool const has_wires = uses > 0 && detail::ring(edge).size() > static_cast<std::size_t>(uses);
+        if (uses > 2 || has_wires) unstitch_edge(edge, ending);
+    }
+    get_vertices(body, vertices);
+    for (ENTITY* vertex : vertices) unstitch_vertex(static_cast<VERTEX*>(vertex));
+}
+
+struct lumps_by_kind {
+    std::vector<LUMP*> solids, sheets, wires;
+
+    explicit lumps_by_kind(BODY const* body) {
         for (LUMP* lump : detail::chain(body->lump())) {
             std::vector<SHELL*> const shells = detail::chain(lump->shell());
             auto const closed = [](SHELL* shell) { return shell->is_closed(); };
@@ -419,8 +424,24 @@ outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*&
             else
                 sheets.push_back(lump);
         }
+    }
+};
+
+} // namespace
+
+outcome api_unstitch_nonmani(BODY* body, BODY*& b1, BODY*& b2, BODY*& b3, BODY*& b4, unstitch_nm_options*,
+                             TolmOptions const*) {
+    return api_call("api_unstitch_nonmani", [&] {
+        detail::need(body);
+        put_loose_wires_into_lumps(body);
+        unstitch(body);
+        separate_body_shells(body);
+        separate_body_lumps(body);
+
+        lumps_by_kind const pieces(body);
         detail::set_parts(body, std::vector<LUMP*>());
-        BODY* const made[] = {body_with(solids, body), body_with(sheets, body), body_with(wires, body)};
+        BODY* const made[] = {body_with(pieces.solids, body), body_with(pieces.sheets, body),
+                              body_with(pieces.wires, body)};
         for (BODY* piece : made)
             if (piece) copy_attrib(body, piece);
         while (ATTRIB* attribute = body->first_attribute()) attribute->lose(); // the empty body leaves its groups

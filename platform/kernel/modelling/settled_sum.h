@@ -8,9 +8,9 @@
 namespace detail {
 struct settled { double sum, error; };
 
-// Adds a measure of pieces to what is known exactly. Each is known as well as its halves confirm it, and the worst known is halved until the sum
-// is as near as wanted: relative to itself, or within `least`. So a corner somewhere inside costs a few halvings there and
-// nothing elsewhere. `measure(piece)` gives a number, `halve(piece)` two pieces.
+// Adds a measure of pieces to what is known exactly. Each is known as well as its halves confirm it, and the worst known is
+// halved until the sum is as near as wanted: relative to itself, or within `least`. So a corner somewhere inside costs a few
+// halvings there and nothing elsewhere. `measure(piece)` gives a number, `halve(piece)` two pieces.
 template<class Piece, class Measure, class Halve>
 settled settle(std::vector<Piece> const& pieces, double known, double accuracy, double least, Measure const& measure,
                Halve const& halve)

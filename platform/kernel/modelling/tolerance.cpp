@@ -36,6 +36,27 @@ double side_gap(EDGE const* edge, COEDGE const* side, QEBinterval const& range) 
                              trace.cur() ? curve_track(track) : curve_track());
 }
 
+// A trace that leads to a pole ends there, also where the edge passes the pole by and has its feet beyond it. How far
+// the edge ends from it then. Farther than twice what the edge is off anyway, it is a trace that belongs elsewhere.
+double pole_gap(EDGE const* edge, COEDGE const* side, double gap) {
+    PCURVE const* const own = side->geometry();
+    surface const& surf = *detail::surface_of(side);
+    if (!own || !own->equation().cur()) return 0.0;
+    pcurve const trace = own->equation();
+    QEBinterval const range = detail::coedge_range(side);
+    std::vector<detail::singular_line> const poles = detail::singular_lines(surf);
+    double largest = 0.0;
+    for (double const t : {range.low(), range.high()}) {
+        if (poles.empty()) break;
+        QEBpar_pos const uv = detail::home_of(trace.eval_position(t), surf);
+        QEBposition const foot = surf.eval_position(uv), end = edge->position_at(side->sense() ? -t : t);
+        detail::singular_line const* const pole = detail::line_at(poles, uv, foot);
+        double const off = end.distance_to_point(foot);
+        if (pole && (pole->holds(end) || off <= 2.0 * gap)) largest = std::max(largest, off);
+    }
+    return largest;
+}
+
 // Only the inner stretch counts here: callers look at the ends and the vertices themselves.
 bool strays_inside(EDGE const* edge, double tol) {
     if (!detail::shape_of(edge)) return false;
@@ -114,6 +135,8 @@ TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
         widen_end(now, now->end(), now->end_param());
     }
     add_pcurves(now);
+    for (COEDGE const* side : sides_of(now)) // which may have got their traces only now
+        error_trap([&] { widen(now, pole_gap(now, side, now->tolerance())); });
     detail::touch(now);
     return now;
 }
@@ -167,7 +190,10 @@ double edge_gap(EDGE const* edge) {
     double largest = 0.0;
     if (!shape_of(edge)) return largest;
     for (COEDGE const* side : sides_of(edge))
-        error_trap([&] { largest = std::max(largest, side_gap(edge, side, curve_range(edge))); });
+        error_trap([&] {
+            double const gap = side_gap(edge, side, curve_range(edge));
+            largest = std::max({largest, gap, pole_gap(edge, side, gap)});
+        });
     return largest;
 }
 

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "cleanup/ko_scriberem.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "model/groups.h"
 #include "model/ko_facetag.h"
@@ -39,6 +40,8 @@ void clean(Ko_BodyTag* body) {
 }
 
 } // namespace
+
+void Ko_BodyTag::removeScribes(bool wholeBody) { Ko_ScribeRem(this).removeScribes(wholeBody); }
 
 int Ko_BodyTag::isNonManifold() const {
     outcome classified;

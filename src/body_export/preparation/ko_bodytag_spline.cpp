@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_export/preparation/ko_surfaceexchange.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -21,6 +22,7 @@
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -160,6 +162,16 @@ void ko_repair_pcurves(BODY* body) {
 }
 
 } // namespace
+
+void Ko_BodyTag::attachAnalyticSurfaceAsAttribOnFaces() {
+    for (FACE* const face : found<FACE>(getDef())) {
+        surface const* const shape = detail::surface_of(face);
+        if (!shape || is_spline(shape)) continue;
+        ENTITY* copy = nullptr;
+        api_copy_entity(face->geometry(), copy);
+        VORNTolmBRepAttribTransfer::setAnalyticSurface(face, copy);
+    }
+}
 
 Ko_BodyTag* Ko_BodyTag::bspline(bool splitPeriodicFaces, bool alwaysReplaceRational) {
     Ko_TaskScope const task("PreprocessBsplineConv");

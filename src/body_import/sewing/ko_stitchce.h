@@ -9,8 +9,8 @@ class FACE;
 class Ko_CoedgeTag;
 class VERTEX;
 
-// Sewing two coedges into partners on one edge. Kernel errors and the user's cancellation pass through, and leave the
-// model as far as the sewing had got.
+// Sewing two coedges into partners on one edge: for sibling libraries, as all sewing (see ko_stitchnode.h). Kernel errors and
+// the user's cancellation pass through, and leave the model as far as the sewing had got.
 
 // Whether two coedges run opposite ways along one course, nowhere further apart than the tolerance.
 VORN_TOLM_EXPORT bool areCoedgesPairable(Ko_CoedgeTag* a, Ko_CoedgeTag* b, double tolerance);

@@ -7,6 +7,8 @@ class COEDGE;
 class Ko_CoedgeTag;
 class Ko_FaceTag;
 
+// Sewing is for sibling libraries: no conversion comes here. There faces share the edges that they share in their source.
+
 // A ring of free coedges round a face, or round a patch of sewn faces, in walking order. Sewing one leaves a null.
 class VORN_TOLM_EXPORT Ko_StCycle {
 public:

@@ -2,6 +2,11 @@
 
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
+#include <algorithm>
+#include <functional>
+#include <utility>
+#include <vector>
+
 #include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/ko_entitytransfer.h"
@@ -105,12 +110,26 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
     Ko_OptionDoc::ImportCurvePhase.setOver();
 }
 
+// All edges of a vertex at once: one by one, each would be looked for among those before it.
 void VORNTolmBRepCreator::FixVertices() {
-    edges_.forEachPair([](VORNTolmEdgePair const& pair) {
+    using End = std::pair<VERTEX*, EDGE*>;
+    std::vector<End> ends;
+    edges_.forEachPair([&](VORNTolmEdgePair const& pair) {
         EDGE* const edge = pair.GetEntity();
-        for (VERTEX* const vertex : {edge->start(), edge->end()})
-            if (vertex) vertex->add_edge(edge);
+        if (edge->start()) ends.emplace_back(edge->start(), edge);
+        if (edge->end() && edge->end() != edge->start()) ends.emplace_back(edge->end(), edge);
     });
+    std::ranges::stable_sort(ends, std::less(), &End::first);
+
+    for (auto first = ends.begin(); first != ends.end();) {
+        VERTEX* const vertex = first->first;
+        std::vector<EDGE*> met;
+        for (; first != ends.end() && first->first == vertex; ++first) met.push_back(first->second);
+        if (!vertex->edge())
+            vertex->set_edges(std::move(met));
+        else
+            for (EDGE* const edge : met) vertex->add_edge(edge);
+    }
 }
 
 void VORNTolmBRepCreator::MinimizeVertexReferals() {

@@ -50,7 +50,7 @@ public:
     static bool HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly);  // of others: false
     static bool HasStrayPcurve(COEDGE* coedge);                // beside its edge, farther than its fit allows
     static void RenewStrayPcurves(EDGE* edge);                 // on all its sides
-    static void RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain);
+    static void RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain);             // for sibling libraries
     static bool IsEdgeCurveNotProjectable(COEDGE* coedge, bool = false);           // its projection onto the face leaves the edge
     static bool check_curve_self_intersection(curve const& shape);
     static void show_direction_error(COEDGE* coedge);          // does nothing: a place for a breakpoint

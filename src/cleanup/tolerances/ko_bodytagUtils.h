@@ -25,7 +25,9 @@ void ko_add_curves(ENTITY_LIST const& edges);                  // to those witho
 bool ko_lacks_curve(EDGE const* edge);                         // and is no point either
 
 VORN_TOLM_EXPORT void subsetCurve(EDGE* edge);                 // cuts an intcurve down to the edge's range
-VORN_TOLM_EXPORT void fixCurves(EDGE* edge);                   // closes a tiny gap; cuts down an intcurve that crosses itself
+
+// For sibling libraries: closes a tiny gap; cuts down an intcurve that crosses itself.
+VORN_TOLM_EXPORT void fixCurves(EDGE* edge);
 
 // Give the edge a plain intcurve: a spline without surfaces, which runs as the edge's old intcurve did, over the same range.
 void ko_set_plain_curve(EDGE* edge, bs3_curve_def* shape, double fitol);   // on this spline, which it takes over
@@ -45,7 +47,8 @@ void ko_renew_pcurves(ENTITY_LIST const& coedges);
 // False: the curve is smooth, and the coedge only got a new pcurve.
 VORN_TOLM_EXPORT bool splitEdge(ENTITY* coedge, optional_ref<ENTITY_LIST> edges);
 
-// Splits at parameters of the curve, in the order in which the coedge meets them. Returns the first piece's coedge.
+// For sibling libraries. Splits at parameters of the curve, in the order in which the coedge meets them. Returns the first
+// piece's coedge.
 VORN_TOLM_EXPORT COEDGE* split_coedge_at_params1(COEDGE* coedge, int count, double* params, ENTITY_LIST& newCoedges);
 
 // True when the face's surface is bad. A sound one is cut down to the face, when the option for it is on.

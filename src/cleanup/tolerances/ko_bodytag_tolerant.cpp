@@ -1,4 +1,4 @@
-// Edges whose pcurves disagree with their curve in space.
+// For sibling libraries: edges whose pcurves disagree with them. Conversions take VORNTolmEntityTolerizer.
 
 #include <algorithm>
 #include <functional>

@@ -33,6 +33,22 @@ std::optional<InnerKnots<Iterator>> knotsBeside(Iterator from, Iterator to, int 
     return InnerKnots<Iterator>{run, runEnd(run)};
 }
 
+// The end spans meet at the seam and must be equal there. Each gives half of the difference, as long as the inner knot
+// that moves towards its neighbour does not reach it; otherwise the longer span gives all.
+template <class Start, class End>
+void evenEndSpans(std::span<double> knots, Start const& start, End const& end, double tolerance) {
+    double const first = *start.run, last = *end.run, difference = first - knots.front() - (knots.back() - last);
+    bool const hasInnerKnots = start.behind != knots.end();
+    if (!hasInnerKnots || !(std::fabs(difference) > tolerance)) return;
+    double const half = 0.5 * difference;
+    double const room = difference > 0 ? last - *end.behind : *start.behind - first;
+    bool const shared = room > std::fabs(half);
+    double const firstMove = shared ? half : std::max(difference, 0.0);
+    double const lastMove = shared ? half : std::min(difference, 0.0);
+    std::fill(start.run, start.behind, first - firstMove);
+    std::fill(end.run, end.behind, last - lastMove);
+}
+
 bool samePoint(QEBposition const& a, QEBposition const& b) {
     return std::fabs(a.x - b.x) < QEBresabs && std::fabs(a.y - b.y) < QEBresabs && std::fabs(a.z - b.z) < QEBresabs;
 }
@@ -69,8 +85,7 @@ bs3_curve_def* MakeBs3CurvePeriodic(bs3_curve_def const* closed) {
     auto const start = knotsBeside(knots.begin(), knots.end(), degree, tolerance);
     auto const end = knotsBeside(knots.rbegin(), knots.rend(), degree, tolerance);
     if (!start || !end) return nullptr;
-    double const first = *start->run, last = *end->run;
-    double const firstSpan = first - knots.front(), lastSpan = knots.back() - last;
+    double const firstSpan = *start->run - knots.front(), lastSpan = knots.back() - *end->run;
 
     std::span<QEBposition> const points(arrays.points, count);
     QEBposition const seam = points[0];
@@ -86,19 +101,7 @@ bs3_curve_def* MakeBs3CurvePeriodic(bs3_curve_def const* closed) {
     if (samePoint(points[count - 3], mirrored)) return nullptr;
     points[count - 2] = mirrored;
 
-    // The end spans meet at the seam and must be equal there. Each gives half of the difference, as long as the inner
-    // knot that moves towards its neighbour does not reach it; otherwise the longer span gives all.
-    bool const hasInnerKnots = start->behind != knots.end();
-    if (double const difference = firstSpan - lastSpan; hasInnerKnots && std::fabs(difference) > tolerance) {
-        double const half = 0.5 * difference;
-        double const room = difference > 0 ? last - *end->behind : *start->behind - first;
-        bool const shared = room > std::fabs(half);
-        double const firstMove = shared ? half : std::max(difference, 0.0);
-        double const lastMove = shared ? half : std::min(difference, 0.0);
-        std::fill(start->run, start->behind, first - firstMove);
-        std::fill(end->run, end->behind, last - lastMove);
-    }
-
+    evenEndSpans(knots, *start, *end, tolerance);
     bs3_curve_def* made = bs3_curve_from_ctrlpts(degree, rational, 1, 1, count, arrays.points, arrays.weights,
                                                  QEBresabs, knotCount, arrays.knots, tolerance);
     if (!bs3_curve_periodic(made)) bs3_curve_delete(made);

@@ -105,6 +105,20 @@ std::vector<double> gridOf(bs3_curve_def const* bs3, QEBinterval const& stretch,
     return grid;
 }
 
+// The grid with new places where the made curve leaves the old one half way between two of them.
+std::vector<double> refined(std::vector<double> const& grid, bs3_curve_def const* old, bs3_curve_def* made,
+                            double near) {
+    std::vector<double> finer{grid.front()};
+    for (std::size_t i = 1; i < grid.size(); ++i) {
+        double const middle = 0.5 * (grid[i - 1] + grid[i]);
+        QEBposition const point = bs3_curve_position(middle, old);
+        double const foot = bs3_curve_invert(point, QEBresabs, made);
+        if (bs3_curve_position(foot, made).distance_to_point(point) > near) finer.push_back(middle);
+        finer.push_back(grid[i]);
+    }
+    return finer;
+}
+
 // A curve through the stretches, one after the other, that keeps within QEBresfit of them, and closer to short ones:
 // the document may be in metres. Null when there is none.
 std::unique_ptr<bs3_curve_def> joined(bs3_curve_def const* bs3, std::vector<QEBinterval> const& stretches, int steps) {
@@ -127,14 +141,7 @@ std::unique_ptr<bs3_curve_def> joined(bs3_curve_def const* bs3, std::vector<QEBi
 
         bool isClose = true;
         for (std::vector<double>& grid : grids) {
-            std::vector<double> finer{grid.front()};
-            for (std::size_t i = 1; i < grid.size(); ++i) {
-                double const middle = 0.5 * (grid[i - 1] + grid[i]);
-                QEBposition const point = bs3_curve_position(middle, bs3);
-                double const foot = bs3_curve_invert(point, QEBresabs, made.get());
-                if (bs3_curve_position(foot, made.get()).distance_to_point(point) > near) finer.push_back(middle);
-                finer.push_back(grid[i]);
-            }
+            std::vector<double> finer = refined(grid, bs3, made.get(), near);
             isClose = isClose && finer.size() == grid.size();
             grid = std::move(finer);
         }

@@ -14,6 +14,8 @@ class Ko_EdgeFit;
 class Ko_EdgeTag;
 class intcurve;
 
+// For sibling libraries, as the next one; conversions take VORNTolmCurveImporter.
+//
 // Turns the curve that it is handed to into a kernel curve.
 //
 //     Ko_CurveTranslator translator(domain, tolerance, morph, false);

@@ -16,6 +16,7 @@ VORN_TOLM_EXPORT void ko_body_split_skin_surfaces(BODY* body);               // 
 // Splits the edge where the curve's derivative of this order jumps. False: the kernel failed.
 VORN_TOLM_EXPORT bool ko_split_at_disc(EDGE* edge, int order, ENTITY_LIST& newEdges);
 
-// Splits the edge at a vertex that lies on it at its parameter t. The edge then ends there; the new one, returned, runs
-// on to the old end. Coedges, parameter curves and attributes are shared out. Null: t is at an end, nothing changed.
+// For sibling libraries. Splits the edge at a vertex that lies on it at its parameter t. The edge then ends there; the new
+// one, returned, runs on to the old end. Coedges, parameter curves and attributes are shared out. Null: t is at an end,
+// nothing changed.
 VORN_TOLM_EXPORT EDGE* ko_split_edge_at_vert_par(EDGE* edge, VERTEX* vertex, double t);

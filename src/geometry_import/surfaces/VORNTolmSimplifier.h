@@ -10,6 +10,9 @@ class VORNGeometryExporter;
 class curve;
 class surface;
 
+// For sibling libraries, as all that derives from it; for conversions VORNTolmSurfaceImporter decides, in CreateSpun and
+// CreateSweep.
+//
 // Recognises a surface that simple curves sweep out as a plane, cone, sphere or torus, and makes that one.
 //
 // Construct it over the two kernel curves, call Simplify() once, and take GetSurface() when it answers 0.

@@ -10,6 +10,8 @@ class curve;
 class straight;
 class surface;
 
+// For sibling libraries, see VORNTolmSimplifier.
+//
 // A line turned about an axis is a cone or cylinder, a circle in a plane through the axis a torus or sphere.
 //
 // The source surface itself is asked for one point and normal, which tell the halves of a self-crossing torus

@@ -2,7 +2,8 @@
 
 #include "geometry_import/surfaces/VORNTolmSimplifier.h"
 
-// A line moved along a line is a plane; an ellipse moved along its normal is a cylinder.
+// For sibling libraries, see VORNTolmSimplifier. A line moved along a line is a plane; an ellipse moved along its normal is a
+// cylinder.
 class VORN_TOLM_EXPORT VORNTolmSweepSimplifier : public VORNTolmSimplifier {
 public:
     using VORNTolmSimplifier::VORNTolmSimplifier;

@@ -93,42 +93,69 @@ VORNDynamicArray<VORNIdentifier> coedgesOf(VORNIdentifier const& face, VORNBRepE
     return coedges;
 }
 
-// Places on the border of a face: the ends of its edges, and some between them where the edge has a curve. Of an edge
-// without one, the parameter curve tells.
-std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNIdentifier const& ground, VORNBRepExporter& exporter,
-                                   VORNGeometryExporter& geometry, VORNMorph3D const& morph) {
-    std::vector<QEBposition> places;
-    auto const add = [&](QEBIResult const& answer, double const(&at)[3]) {
-        if (!(answer == VORN_S_OK) || !std::isfinite(at[0] + at[1] + at[2])) return;
-        places.push_back(Ko_Pt3(VORNPoint3D(at[0], at[1], at[2]).Transform(morph, false)));
-    };
-    for (VORNIdentifier const& coedge : coedgesOf(face, exporter, INT_MAX)) {
-        VORNIdentifier edge, vertex, point, curve;
+// Places on the border of a face, in the target space.
+class BorderPlaces {
+public:
+    BorderPlaces(VORNBRepExporter& exporter, VORNGeometryExporter& geometry, VORNMorph3D const& morph)
+        : exporter_(exporter), geometry_(geometry), morph_(morph) {}
+
+    void addStartOf(VORNIdentifier const& edge) {
+        VORNIdentifier vertex, point;
+        double at[3] = {};
+        exporter_.GetEdgeStartVertex(edge, vertex);
+        if (vertex.IsValid()) exporter_.GetVertexPoint(vertex, point);
+        if (point.IsValid()) add(geometry_.GetPoint(point, at), at);
+    }
+
+    void addBetweenEnds(VORNIdentifier const& edge, VORNIdentifier const& curve) {
         double at[3] = {}, along[3] = {}, ends[2] = {};
-        if (coedge.IsValid()) exporter.GetEdgeFromCoedge(coedge, edge);
-        if (!edge.IsValid()) continue;
-        exporter.GetEdgeStartVertex(edge, vertex);
-        if (vertex.IsValid()) exporter.GetVertexPoint(vertex, point);
-        if (point.IsValid()) add(geometry.GetPoint(point, at), at);
-        exporter.GetEdgeCurve(edge, curve);
-        exporter.GetEdgeDomain(edge, ends);
-        if (!curve.IsValid()) {
-            VORNIdentifier trace;
-            VORNBSplineDef2D shape;
-            exporter.GetCoedgePCurve(coedge, trace);
-            if (trace.IsValid()) readSpline(geometry, trace, shape);
-            for (VORNWeightPoint2D const& pole : shape.controlPoints())
-                add(geometry.EvaluateSurface(ground, pole.GetCoords()[0], pole.GetCoords()[1], at, along), at);
-        }
-        if (!curve.IsValid() || ends[0] == ends[1]) continue;
         bool sameSense = true;
-        exporter.GetEdgeCurveOrientation(edge, sameSense);
+        exporter_.GetEdgeDomain(edge, ends);
+        if (ends[0] == ends[1]) return;
+        exporter_.GetEdgeCurveOrientation(edge, sameSense);
         for (double const share : {0.25, 0.5, 0.75}) {
             double const t = ends[0] + share * (ends[1] - ends[0]);
-            add(geometry.EvaluateCurve(curve, sameSense ? t : -t, at, along), at);
+            add(geometry_.EvaluateCurve(curve, sameSense ? t : -t, at, along), at);
         }
     }
-    return places;
+
+    void addPolesOfTrace(VORNIdentifier const& coedge, VORNIdentifier const& ground) {
+        VORNIdentifier trace;
+        VORNBSplineDef2D shape;
+        double at[3] = {}, along[3] = {};
+        exporter_.GetCoedgePCurve(coedge, trace);
+        if (trace.IsValid()) readSpline(geometry_, trace, shape);
+        for (VORNWeightPoint2D const& pole : shape.controlPoints())
+            add(geometry_.EvaluateSurface(ground, pole.GetCoords()[0], pole.GetCoords()[1], at, along), at);
+    }
+
+    std::vector<QEBposition> places;
+
+private:
+    void add(QEBIResult const& answer, double const (&at)[3]) {
+        if (!(answer == VORN_S_OK) || !std::isfinite(at[0] + at[1] + at[2])) return;
+        places.push_back(Ko_Pt3(VORNPoint3D(at[0], at[1], at[2]).Transform(morph_, false)));
+    }
+
+    VORNBRepExporter& exporter_;
+    VORNGeometryExporter& geometry_;
+    VORNMorph3D const& morph_;
+};
+
+// The ends of its edges, and some places between them where the edge has a curve. Of an edge without one, the parameter
+// curve tells.
+std::vector<QEBposition> bordersOf(VORNIdentifier const& face, VORNIdentifier const& ground, VORNBRepExporter& exporter,
+                                   VORNGeometryExporter& geometry, VORNMorph3D const& morph) {
+    BorderPlaces border(exporter, geometry, morph);
+    for (VORNIdentifier const& coedge : coedgesOf(face, exporter, INT_MAX)) {
+        VORNIdentifier edge, curve;
+        if (coedge.IsValid()) exporter.GetEdgeFromCoedge(coedge, edge);
+        if (!edge.IsValid()) continue;
+        border.addStartOf(edge);
+        exporter.GetEdgeCurve(edge, curve);
+        curve.IsValid() ? border.addBetweenEnds(edge, curve) : border.addPolesOfTrace(coedge, ground);
+    }
+    return border.places;
 }
 
 } // namespace

@@ -10,7 +10,7 @@
 
 #include "foundation/export.h"
 
-// A framework surface as a kernel law: (u, v) in, the point or one of its partial derivatives out.
+// For sibling libraries: a framework surface as a kernel law. (u, v) in, the point or one of its partial derivatives out.
 //
 // A law and those derived from it share their last evaluation, so a point and its derivatives cost one. They are
 // therefore used by one thread at a time.

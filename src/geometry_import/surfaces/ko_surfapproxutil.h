@@ -15,8 +15,8 @@ public:
     // (three doubles) at the point. The caller's; null without a straight profile, and for one that lies on the axis.
     static surface* makeCone(straight const* axis, curve const* profile, Ko_Pt3 point, double const* normal);
 
-    // Interpolates def at n equal steps each way. True: def and surf are new, and the old surface, if any, is deleted.
-    // False: nothing changed.
+    // For sibling libraries. Interpolates def at n equal steps each way. True: def and surf are new, and the old
+    // surface, if any, is deleted. False: nothing changed.
     static bool replaceSurface(bs3_surf_def*& def, surface*& surf, int n);         // one way, then the other
     static bool makeUsingUisoparams(surface*& surf, bs3_surf_def*& def, int n);    // sampled along lines of constant u
     static bool makeUsingVisoparams(surface*& surf, bs3_surf_def*& def, int n);    // sampled along lines of constant v

@@ -11,8 +11,9 @@ class spline;
 class surface;
 struct Gk_ApproxInfo;
 
-// Replaces the surface of a face by a B-spline within the tolerance asked for, and records what was made.
+// For sibling libraries; exports take Ko_BodyTag::bspline.
 //
+// Replaces the surface of a face by a B-spline within the tolerance asked for, and records what was made.
 // The surface is first cut to the face. The span is the one that the caller asked for; it only goes into the record.
 class VORN_TOLM_EXPORT Ko_SurfaceApproximator {
 public:

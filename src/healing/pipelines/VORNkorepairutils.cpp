@@ -1,4 +1,4 @@
-// Which pipeline heals an import, and those that treat all bodies alike.
+// Which pipeline heals an import, and the pipelines; those of Ug, VDA and IGES have a file of their own.
 
 #include "healing/pipelines/VORNkorepairutils.h"
 

@@ -62,9 +62,11 @@ public:
 
     // Faces and surfaces.
     static void TrimBodyFaces(Ko_BodyTag*& body);              // cuts surfaces down to their faces, unless UseSurfaceLimits is on
-    static void subsetSurfacesIfSingular(Ko_BodyTag* body);    // the same for singular splines alone
-    static bool needsTrimming(FACE* face);                     // it lies on a spline
     static void makeDoubleSided(FACE* face);
+
+    // For sibling libraries: no pipeline takes these.
+    static void subsetSurfacesIfSingular(Ko_BodyTag* body);    // cuts singular splines down to their faces
+    static bool needsTrimming(FACE* face);                     // it lies on a spline
     static bool isSurfValid(surface const& shape);             // false also when the check breaks off
 
     // After the healing.

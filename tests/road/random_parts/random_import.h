@@ -92,7 +92,8 @@ private:
         source[edge].curve = {};
         for (VORNIdentifier const& coedge : source[edge].coedges) source[coedge].pcurve = {};
     }
-    // Traces may lie as far off as the digits of their numbers leave them.
+    // Traces may lie as far off as the digits of their numbers leave them. In metres that is less than what a trace and
+    // its edge may each miss their face by.
     std::string withoutHairs(std::string const& flaws) const
     {
         static std::string const trace = "has a trace that does not run along it, ";
@@ -101,7 +102,7 @@ private:
         for (std::string line; std::getline(lines, line);) {
             std::size_t const at = line.find(trace);
             double const off = at == std::string::npos ? 1 : std::atof(line.c_str() + at + trace.size());
-            if (off * unit.millimetres > QEBresfit) kept += line + '\n';
+            if (off > 2 * QEBresabs && off * unit.millimetres > QEBresfit) kept += line + '\n';
         }
         return kept;
     }

@@ -8,9 +8,6 @@ namespace {
 
 class RandomPartsTest : public DefaultOptionsTest {};
 
-// Its traces at a cone's tip lie a fiftieth farther off than their edge's tolerance.
-constexpr unsigned flawed = 24;
-
 // Each kind, told in each way; units and formats take turns. No part comes twice.
 TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
     unsigned turn = 0;
@@ -18,7 +15,7 @@ TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
         for (Accuracy const& accuracy : accuracies) {
             SourceUnit const& unit = sourceUnits[turn % std::size(sourceUnits)];
             Pipeline const& format = pipelines[turn % std::size(pipelines)];
-            if (++turn == flawed) continue;
+            ++turn;
             SCOPED_TRACE(testing::Message() << turn << ", " << kind.name << ", " << accuracy.name << ", in "
                                             << unit.name << ", from " << format.name);
             EXPECT_EQ(RandomImport({turn, kind, accuracy, unit, &format}).fault(), "");

@@ -10,6 +10,7 @@
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
@@ -169,6 +170,23 @@ TEST(Areas, LoopsGoRoundThePolesThatTheirEdgesMiss) {
             EXPECT_NEAR(area_of(half), 8 * pi, 16 * pi * off + 1e-6) << off << ' ' << meet;
             EXPECT_NEAR(area_of(rest), 8 * pi, 16 * pi * off + 1e-6) << off << ' ' << meet;
         }
+}
+
+// Half a ball whose seam runs a hair past the pole: there its trace goes half round the ball between any two places.
+TEST(Areas, VolumesKeepToTheFormulaWhereASeamPassesAPole) {
+    double const r = 16.5;
+    for (double const past : {1.2e-5, 1e-4, 1e-3}) {
+        BODY* const body = make_turned({{0, 0}, {r, 0, std::tan(pi / 8)}, {0, r}});
+        for (EDGE* edge : edges_of(body)) {
+            if (edge->coedge()->loop() != edge->coedge()->partner()->loop()) continue;
+            QEBinterval const range = edge->param_range();
+            edge->set_param_range(QEBinterval(range.low(), range.high() + past / r));
+            TEDGE* with_traces = nullptr;
+            ASSERT_TRUE(api_replace_edge_with_tedge(edge, with_traces).ok());
+        }
+        double const volume = 2 * pi * r * r * r / 3;
+        EXPECT_NEAR(detail::enclosed_volume(body, 1e-6), volume, 1e-5 * volume) << past;
+    }
 }
 
 TEST(Areas, SoDoVolumes) {

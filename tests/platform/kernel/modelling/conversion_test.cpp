@@ -2,6 +2,7 @@
 
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/loops.h"
@@ -102,6 +103,22 @@ TEST(Conversion, ATurnedRingKeepsTheSurfaceThatItNeeds) {
         trim_face(face);
         face->set_sense(!face->sense());
         EXPECT_NEAR(areaOf(face), area, 1e-5 * area);
+    }
+}
+
+// Its traces were told with few digits, and end just before the tip.
+TEST(Conversion, ATrimmedConeKeepsItsTip) {
+    BODY* const body = make_turned({{0, 0}, {5, 3}, {0, 3}});
+    convert_to_spline(body);
+    for (EDGE* edge : edges_of(body)) {
+        if (edge->coedge()->loop() != edge->coedge()->partner()->loop()) continue;
+        QEBinterval const range = edge->param_range();
+        edge->set_param_range(QEBinterval(range.low() + 4e-6, range.high() - 4e-6));
+    }
+    for (FACE* face : faces_of(body)) {
+        std::size_t const tips = detail::singular_lines(shape(face)).size();
+        trim_face(face);
+        EXPECT_EQ(detail::singular_lines(shape(face)).size(), tips);
     }
 }
 

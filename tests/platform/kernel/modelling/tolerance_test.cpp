@@ -5,12 +5,14 @@
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 
 namespace {
@@ -86,6 +88,31 @@ TEST(Tolerance, AnEdgeIsAsTolerantAsItLiesOffItsFaces) {
                 EXPECT_NEAR(edge->tolerance(), 0.2 * tolerance, 1e-9 * tolerance);
             }
         }
+}
+
+// A seam that ends beside the tip of a cone, or runs past it, has its nearest places elsewhere; its traces end at the
+// tip.
+TEST(Tolerance, AnswersForTracesThatHaveToEndAtATip) {
+    for (bool const of_splines : {false, true})
+        for (double const unit : {1e-3, 1.0})
+            for (double const off : {1.5e-6, 7e-6, 7e-5, 2e-3}) {
+                SCOPED_TRACE(testing::Message() << off << " off, times " << unit << (of_splines ? ", splines" : ""));
+                BODY* const body = scaled(make_turned({{0, 0}, {8, 3}, {0, 3}}), unit);
+                if (of_splines) convert_to_spline(body);
+                for (EDGE* edge : edges_of(body))
+                    if (edge->coedge()->loop() == edge->coedge()->partner()->loop())
+                        shift_curve(edge, QEBvector(-0.8, 0.5, -0.3) * off);
+                sg_rm_pcurves_from_entity(body);
+                sg_add_pcurves_to_entity(body);
+                ENTITY_LIST edges, vertices, bad, made;
+                get_edges(body, edges);
+                get_vertices(body, vertices);
+                ENTITY* worst = nullptr;
+                double error = 0.0;
+                ASSERT_TRUE(api_check_edge_errors(edges, bad, worst, error, QEBresabs, 0, made).ok());
+                ASSERT_TRUE(api_check_vertex_errors(vertices, bad, worst, error, QEBresabs, 0, made).ok());
+                EXPECT_EQ(flawsOf(body), "");
+            }
 }
 
 // Between two knots of many, so that few places would miss it.

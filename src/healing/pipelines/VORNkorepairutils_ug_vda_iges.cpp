@@ -1,4 +1,4 @@
-// The pipelines that treat wires and single faces apart.
+// The pipelines of Ug, VDA and IGES, which treat wires and single faces apart.
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "foundation/options.h"
