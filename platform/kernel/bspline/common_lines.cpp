@@ -19,6 +19,7 @@ public:
         : m_s1(s1), m_s2(s2), m_start(start), m_end(end), m_tolerance(tolerance), m_largest_lean(largest_lean) {}
 
     std::vector<std::unique_ptr<curve>> lines() {
+        if (is_plane(&m_s1) && is_plane(&m_s2)) return {}; // on one plane faces may meet anywhere
         if (!m_is_ring) try_line(std::make_unique<straight>(m_start, normalise(m_end - m_start)));
         for (surface const* const s : {&m_s1, &m_s2})
             for (QEBposition const& through : {m_start, m_end}) {

@@ -15,7 +15,7 @@ namespace detail {
 // what a touch comes to beside the end of a small fillet.
 //
 // Where surfaces touch, an intersection has no answer: rounding alone decides whether a fillet misses the face beside it or
-// crosses it twice. But fillets, round ends and seams all end on such lines, and the points tell on which.
+// crosses it twice. But fillets, round ends and seams all end on such lines, and the points tell on which. Two planes have none.
 std::vector<std::unique_ptr<curve>> common_lines(surface const&, surface const&, QEBposition const& start, QEBposition const& end,
                                                  double tolerance, double largest_lean = 1);
 }

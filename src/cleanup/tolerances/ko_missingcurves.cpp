@@ -178,6 +178,27 @@ std::vector<Way> waysOf(EDGE const* edge, Curves branches) {
     return ways;
 }
 
+// From an end of a coedge back along its edge.
+QEBvector wayFrom(COEDGE const* side, bool isEnd) {
+    EDGE const* const edge = side->edge();
+    bool const isLast = isEnd != (side->sense() != 0); // of the edge itself
+    double const t = isLast ? edge->end_param() : edge->start_param();
+    QEBvector const along = detail::curve_of(edge)->eval_deriv(edge->sense() ? -t : t);
+    return isLast != (edge->sense() != 0) ? -along : along;
+}
+
+bool foldsBack(EDGE const* edge) {
+    auto const meetAlongside = [](COEDGE const* before, COEDGE const* behind) {
+        if (!before || !behind || before->edge() == behind->edge()) return false; // a seam's two sides, or a ring
+        if (!detail::curve_of(before->edge()) || !detail::curve_of(behind->edge())) return false;
+        QEBvector const back = wayFrom(before, true), on = wayFrom(behind, false);
+        return dot(back, on) > 0.99 * back.len() * on.len();
+    };
+    return std::ranges::any_of(detail::ring(edge), [&](COEDGE const* side) {
+        return meetAlongside(side->previous(), side) || meetAlongside(side, side->next());
+    });
+}
+
 // Only one way from vertex to vertex bounds both faces. What bounds a face is known when all its rims run the right
 // way, so all that wait for an answer are tried together: in the border, and in one more loop at a time. Where branches
 // cross, a face can look right on the wrong one, so that both faces must be, with all their loops.
@@ -216,7 +237,7 @@ private:
             bool const isKnown =
                 !right.empty() && right[0].along == choice[0].along && right[0].sense == choice[0].sense;
             if (!isKnown && std::ranges::all_of(faces, [&](FACE* face) {
-                    return isBoundBy(face, detail::chain(face->loop()), open, choice);
+                    return fitOf(face, detail::chain(face->loop()), open, choice) != Fit::none;
                 }))
                 right.push_back(choice[0]);
         }
@@ -239,8 +260,14 @@ private:
         if (open.empty() || std::ranges::any_of(open, [&](EDGE* each) { return isAtCrossing(each); })) return false;
         Choice right;
         int count = 0;
-        for (Choice const& choice : choicesFor(open))
-            if (isBoundBy(face, loops, open, choice)) right = choice, ++count;
+        Fit best = Fit::folded;
+        for (Choice const& choice : choicesFor(open)) {
+            Fit const fit = fitOf(face, loops, open, choice);
+            if (fit < best) continue;
+            count = fit > best ? 1 : count + 1;
+            best = fit;
+            right = choice;
+        }
         if (count != 1) return false;
         settleOn(open, right);
         return true;
@@ -281,23 +308,27 @@ private:
                     if (waiting_.contains(other->edge())) queue_.push_back(other->edge());
     }
 
-    bool isBoundBy(FACE* face, std::vector<LOOP*> const& loops, std::vector<EDGE*> const& open,
-                   Choice const& choice) const {
+    // How a choice bounds a face. Where a loop folds back on itself it may, but the other way round is the likely one:
+    // from a fillet's end the wrong arc leads back along the edge before it.
+    enum class Fit { none, folded, smooth };
+
+    Fit fitOf(FACE* face, std::vector<LOOP*> const& loops, std::vector<EDGE*> const& open, Choice const& choice) const {
         struct only_a_trial {};
-        bool isBound = false;
+        Fit fit = Fit::none;
         try {
             all_or_nothing([&] {
                 for (std::size_t i = 0; i < open.size(); ++i) lay(open[i], *choice[i].along, choice[i].sense);
                 detail::set_parts(face, loops);
                 int counts[5]; // the second are holes
-                isBound = api_check_face_loops(face, counts).ok();
+                bool isBound = api_check_face_loops(face, counts).ok();
                 // Round a ring a seam can lead two ways, but only one through the face, and not through what it leaves.
                 if (std::ranges::any_of(open, isSeam)) isBound &= counts[0] + counts[2] + counts[3] > 0;
+                if (isBound) fit = std::ranges::any_of(open, foldsBack) ? Fit::folded : Fit::smooth;
                 throw only_a_trial();
             });
         } catch (only_a_trial const&) {
         }
-        return isBound;
+        return fit;
     }
 
     // The largest loop.

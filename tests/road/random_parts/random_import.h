@@ -50,7 +50,7 @@ struct RandomImport {
     SourceUnit const& unit;
     Pipeline const* format = nullptr;           // null: the standard repair
     bool isHealed = true;
-    std::vector<std::size_t> lost = {};         // edges that come without a curve and without traces
+    std::vector<std::size_t> lostCurves = {};   // edges that come without a curve and without traces
 
     // What is wrong with the part that arrives; empty when all is well.
     std::string fault() const
@@ -61,7 +61,7 @@ struct RandomImport {
         ForeignBody source(seed % 3 ? withPCurves(body) : body);
         source.document()->SetUnit(unit.unit);
         tellRoughly(source);
-        for (std::size_t const each : lost) forgetCurve(source, source.edges[each]);
+        for (std::size_t const each : lostCurves) forgetCurve(source, source.edges[each]);
 
         Ko_OptionDoc::Reset();
         if (format) format->option->SetValue(true);
