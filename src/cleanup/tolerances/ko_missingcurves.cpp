@@ -352,6 +352,24 @@ bool ko_lacks_curve(EDGE const* edge) {
     return !edge->geometry() && (edge->start() != edge->end() || !facesBeside(edge).empty()); // else it is a point
 }
 
+namespace {
+
+// A source may tell an edge without vertices as well. In one of its loops, others end there.
+void endAtNeighbours(EDGE* edge) {
+    if (edge->start() || edge->end()) return;
+    for (COEDGE const* const side : detail::ring(edge)) {
+        COEDGE const *const before = side->previous(), *const behind = side->next();
+        if (!before || !behind || before == side || !before->end() || !behind->start()) continue;
+        edge->set_start(side->sense() ? behind->start() : before->end());
+        edge->set_end(side->sense() ? before->end() : behind->start());
+        edge->start()->add_edge(edge);
+        edge->end()->add_edge(edge);
+        return;
+    }
+}
+
+} // namespace
+
 void ko_add_curves(ENTITY_LIST const& edges) {
     OpenRims rims;
     ENTITY_LIST sides;
@@ -359,6 +377,7 @@ void ko_add_curves(ENTITY_LIST const& edges) {
         error_trap([&] {
             auto* const edge = static_cast<EDGE*>(each);
             std::vector<FACE*> const faces = edge->geometry() ? std::vector<FACE*>() : facesBeside(edge);
+            if (!faces.empty()) endAtNeighbours(edge);
             std::vector<Way> ways = waysOf(edge, faces.empty() ? Curves() : branchesFor(edge, faces));
             if (ways.empty()) return;
             for (COEDGE* const side : detail::ring(edge)) sides.add(side);

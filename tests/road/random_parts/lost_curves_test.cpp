@@ -85,4 +85,25 @@ TEST_F(LostCurvesTest, ComeBack) {
     }
 }
 
+// Their neighbours show where they end.
+TEST_F(LostCurvesTest, ComeBackToRimsWithoutVertices) {
+    for (random_kind const& part : parts) {
+        std::size_t const edges = ForeignBody(part.make(0).body).edges.size();
+        for (std::size_t i = 0; i < edges; ++i) {
+            random_part const told = part.make(0);
+            ForeignBody source(told.body);
+            ScriptedEntity& rim = source[source.edges[i]];
+            if (rim.start != rim.end) continue;
+            rim.curve = rim.start = rim.end = {};
+            for (VORNIdentifier const& coedge : rim.coedges) source[coedge].pcurve = {};
+            SCOPED_TRACE(testing::Message() << part.name << ", edge " << i);
+            Imported const target(source, {{"Healing", true}});
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+            EXPECT_NEAR(areaOf(target.bodies()[0]), told.area, 1e-4 * told.area);
+            EXPECT_NEAR(volumeOf(target.bodies()[0]), told.volume, 1e-4 * told.volume);
+        }
+    }
+}
+
 } // namespace
