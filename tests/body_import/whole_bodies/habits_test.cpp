@@ -16,6 +16,7 @@
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -183,6 +184,11 @@ Habit const habits[] = {
          for (Id const& edge : source.edges)
              turnCurve(source, source[edge], &ScriptedEntity::sameSense, source[edge].curve);
      }},
+    {"senses that contradict the vertices",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges)
+             if (!(source[edge].start == source[edge].end)) source[edge].sameSense = !source[edge].sameSense;
+     }},
     {"traces backwards",
      [](ForeignBody& source) {
          for (Id const& coedge : source.coedges)
@@ -299,6 +305,24 @@ TEST_F(HabitsTest, BodiesComeInWholeWhateverTheHabit) {
                 EXPECT_EQ(flaws, "");
                 EXPECT_NEAR(arrived, area, 1e-4 * area);
             }
+}
+
+// With three decimals an angle leaves the ends of flat arcs farther from their neighbours than lengths are rounded by.
+TEST_F(HabitsTest, EdgesWithoutVerticesMeetAlsoWhereTheirDomainsAreRounded) {
+    outline const lens{{-20, 0, -0.04}, {0, -15, 0.05}, {20, 0, 0.04}, {0, 15, -0.05}};
+    for (bool const isOfSplines : {false, true}) {
+        BODY* const body = make_plate(lens, 6);
+        double const area = areaOf(body);
+        ForeignBody source(withPCurves(isOfSplines ? ofSplines(body) : body));
+        for (Id const& edge : source.edges) {
+            source[edge].start = source[edge].end = {};
+            for (double& end : source[edge].domain) end = std::round(1e3 * end) / 1e3;
+        }
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_EQ(flawsOf(target.bodies().front()), "");
+        EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-3 * area);
+    }
 }
 
 // The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
