@@ -18,6 +18,7 @@
 #include "tests/support/broken_bodies.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/shaping.h"
 #include "tests/support/stray_geometry.h"
 
 // Models in which one thing is many, and everything else is few.
@@ -190,6 +191,121 @@ inline ENTITY_LIST facesTheWrongWay(int n) { // a third of them
     return list_of({body});
 }
 
+inline void cut(EDGE* edge, int pieces) {
+    QEBinterval const range = edge->param_range();
+    for (int i = 1; i < pieces; ++i) {
+        double const place = range.interpolate(double(i) / pieces);
+        edge = sg_split_edge_at_vertex(edge, detail::vertex_for(edge, place), place);
+    }
+}
+
+inline ENTITY_LIST piecesOfASeam(int n) {
+    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 1.0 * n}, 2, 2);
+    ENTITY_LIST edges;
+    api_get_edges(body, edges);
+    for (ENTITY* const each : edges)
+        if (auto* const edge = static_cast<EDGE*>(each); !edge->closed()) cut(edge, n);
+    return list_of({body});
+}
+
+inline intcurve wave(int spans) {
+    std::vector<QEBposition> points;
+    std::vector<double> knots{0, 0, 0};
+    for (int i = 0; i < spans + 3; ++i) points.emplace_back(i, std::sin(i), 0);
+    for (int i = 0; i <= spans; ++i) knots.push_back(i);
+    knots.insert(knots.end(), 3, spans);
+    return {bs3_curve_from_ctrlpts(3, 0, 0, 0, spans + 3, points.data(), nullptr, QEBresabs, spans + 7, knots.data(),
+                                   QEBresnor),
+            0.0};
+}
+
+inline ENTITY_LIST piecesOfACurve(int n) {
+    EDGE* edge = nullptr;
+    BODY* body = nullptr;
+    intcurve const whole = wave(n);
+    api_make_edge_from_curve(&whole, edge);
+    api_make_ewire(1, &edge, body);
+    cut(edge, n);
+    return list_of({body});
+}
+
+inline BODY* wavySheet(int spans) {
+    straight const path({0, 0, 0}, QEBunit_vector(0, 0, 1));
+    spline const shape(new sum_spl_sur(wave(spans), path, QEBinterval(0.0, spans), QEBinterval(0.0, 5.0)));
+    return make_sheet(shape, shape.param_range());
+}
+inline ENTITY_LIST spansOfASurface(int n) {
+    BODY* const body = wavySheet(n);
+    convert_to_spline(body);
+    return list_of({body});
+}
+inline ENTITY_LIST strayedFromAWave(int n) { // both long edges in pieces, each a little beside its face
+    BODY* const body = wavySheet(n);
+    ENTITY_LIST edges, pieces;
+    api_get_edges(body, edges);
+    for (ENTITY* const edge : edges)
+        if (is_intcurve(static_cast<EDGE*>(edge)->geometry()->equation())) cut(static_cast<EDGE*>(edge), n);
+    api_get_edges(body, pieces);
+    for (ENTITY* const piece : pieces) move_curve(static_cast<EDGE*>(piece), {0, 0, 5 * hair});
+    return list_of({body});
+}
+
+inline ENTITY_LIST flatSheet(std::vector<std::vector<QEBposition>> const& loops) { // material on the left of each
+    std::vector<std::vector<detail::loop_side>> border;
+    std::vector<EDGE*> edges;
+    for (std::vector<QEBposition> const& corners : loops) {
+        std::vector<VERTEX*> vertices;
+        for (QEBposition const& corner : corners) vertices.push_back(vertex_at(corner));
+        border.emplace_back();
+        for (std::size_t i = 0; i < vertices.size(); ++i) {
+            edges.push_back(line_between(vertices[i], vertices[(i + 1) % vertices.size()]));
+            border.back().push_back({edges.back(), 0});
+        }
+    }
+    FACE* const face = make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), border);
+    face->set_sides(1);
+    BODY* const body = make_body({face});
+    settle_ends(edges);
+    return list_of({body});
+}
+inline ENTITY_LIST slotsAslant(int n) { // side by side, and as long as there are many
+    double const size = n;
+    std::vector<std::vector<QEBposition>> loops{
+        {{-size - 5, -5, 0}, {2 * size + 5, -5, 0}, {2 * size + 5, size + 5, 0}, {-size - 5, size + 5, 0}}};
+    for (int i = 0; i < n; ++i)
+        loops.push_back({{1.0 * i, 0, 0}, {i - size, size, 0}, {i - size + 0.4, size, 0}, {i + 0.4, 0, 0}});
+    return flatSheet(loops);
+}
+inline ENTITY_LIST ringsInRings(int n) { // told as one face
+    std::vector<std::vector<QEBposition>> loops;
+    for (double far = n; far > 0; --far) {
+        loops.push_back({{-far, -far, 0}, {far, -far, 0}, {far, far, 0}, {-far, far, 0}});
+        if (loops.size() % 2 == 0) std::swap(loops.back()[1], loops.back()[3]);
+    }
+    return flatSheet(loops);
+}
+
+inline ENTITY_LIST hollowBlocksInOneAnother(int n) {
+    std::vector<LUMP*> lumps;
+    for (double far = 4.0 * n; far > 0; far -= 4.0) {
+        double const wall = far - 1;
+        BODY* const block = make_block({-far, -far, -far}, {far, far, far});
+        BODY* const inner = make_block({-wall, -wall, -wall}, {wall, wall, wall});
+        api_reverse_body(inner);
+        SHELL* const hollow = inner->lump()->shell();
+        detail::detach(hollow);
+        inner->lose();
+        LUMP* const lump = block->lump();
+        detail::set_parts(lump, {lump->shell(), hollow});
+        detail::detach(lump);
+        block->lose();
+        lumps.push_back(lump);
+    }
+    auto* const body = new BODY;
+    detail::set_parts(body, lumps);
+    return list_of({body});
+}
+
 // The body falls into two when it is healed.
 inline ENTITY_LIST setsOfABody(int n) {
     BODY *const body = make_block({0, 0, 0}, {1, 1, 1}), *const other = make_block({5, 5, 5}, {6, 6, 6});
@@ -225,6 +341,13 @@ inline family const families[] = {
     {"faces_at_an_edge", facesAtAnEdge, 100},
     {"voids_in_a_block", voidsInABlock, 50},
     {"faces_the_wrong_way", facesTheWrongWay, 250},
+    {"pieces_of_a_seam", piecesOfASeam, 100},
+    {"pieces_of_a_curve", piecesOfACurve, 100},
+    {"spans_of_a_surface", spansOfASurface, 50},
+    {"strayed_from_a_wave", strayedFromAWave, 10},
+    {"slots_aslant", slotsAslant, 50},
+    {"rings_in_rings", ringsInRings, 25},
+    {"hollow_blocks_in_one_another", hollowBlocksInOneAnother, 25},
     {"sets_of_a_body", setsOfABody, 250},
 };
 

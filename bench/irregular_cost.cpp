@@ -10,8 +10,8 @@
 #include <string>
 
 #include "bench/conversions.h"
+#include "bench/heap_peak.h"
 #include "bench/irregular_bodies.h"
-#include "bench/used_memory.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/runtime/history.h"
 
@@ -54,11 +54,10 @@ Cost costOf(irregular::family const& family, Road const& road, int n) {
     HISTORY_STREAM history;
     set_default_stream(&history);
     VORNHandleOf<VORNTolmDocument> const source = sourceOf(family.make(n));
-    forgetPeak();
-    double const before = memory("VmRSS:");
+    watchHeap();
     std::clock_t const begin = std::clock();
     VORNHandleOf<VORNTolmDocument> const target = converted(source, road.heals);
-    Cost const cost{static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC, memory("VmHWM:") - before};
+    Cost const cost{static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC, heapPeak()};
     set_default_stream(nullptr);
     return entitiesIn(target) ? cost : Cost();
 }
@@ -81,8 +80,7 @@ void convert(benchmark::State& state, irregular::family const& family, Road cons
     state.counters["megabytes"] = least.memory / 1024;
     if (auto const quarter = known.find(name(n / 4)); quarter != known.end()) {
         state.counters["times_cpu"] = least.cpu / quarter->second.cpu;
-        double const holes = 1024; // that earlier runs left in the heap, and this one could fill unseen
-        state.counters["times_memory"] = (holes + least.memory) / (holes + quarter->second.memory);
+        state.counters["times_memory"] = least.memory / quarter->second.memory;
     }
     Ko_OptionDoc::Reset();
     VORNTranslators::Clear();

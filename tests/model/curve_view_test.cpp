@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 #include <numbers>
 #include <string>
@@ -43,6 +44,19 @@ std::shared_ptr<curve const> splineCurve(bool rational, int form) {
                                       0.0);
 }
 
+// Round the z axis, with a hundred poles.
+std::shared_ptr<curve const> longSpline(bool periodic) {
+    std::vector<QEBposition> points;
+    std::vector<double> knots{0, 0, 0};
+    for (int i = 0; i < 100; ++i)
+        points.emplace_back(9 * std::cos(2 * pi * i / 99), 9 * std::sin(2 * pi * i / 99), i % 3);
+    for (int i = 0; i <= 97; ++i) knots.push_back(i);
+    knots.insert(knots.end(), 3, 97);
+    return std::make_shared<intcurve>(bs3_curve_from_ctrlpts(3, 0, periodic, periodic, 100, points.data(), nullptr,
+                                                             QEBresabs, 104, knots.data(), QEBresnor),
+                                      0.0);
+}
+
 // All kinds, in frames that lie along no axis.
 std::vector<CurveCase> curves() {
     QEBposition const centre(1, -2, 3);
@@ -59,7 +73,10 @@ std::vector<CurveCase> curves() {
             {"ellipse given by a tilted axis", round(tilted, 0.4), {0, 1}, VORNCurveType::Ellipse},
             {"spline", splineCurve(false, bs_open), {1.2, 2.5}, VORNCurveType::BSpline},
             {"rational spline", splineCurve(true, bs_open), {1, 3}, VORNCurveType::BSpline},
-            {"closed spline", splineCurve(false, bs_closed), {1, 3}, VORNCurveType::BSpline}};
+            {"closed spline", splineCurve(false, bs_closed), {1, 3}, VORNCurveType::BSpline},
+            {"short stretch of a long spline", longSpline(false), {40.5, 42}, VORNCurveType::BSpline},
+            {"its end", longSpline(false), {95, 97}, VORNCurveType::BSpline},
+            {"a stretch over the seam", longSpline(true), {95.5, 98.5}, VORNCurveType::BSpline}};
 }
 
 VORNMorph3D morph(std::vector<std::vector<double>> const& rows, double scale) {
@@ -138,6 +155,13 @@ TEST_F(CurveViewTest, EveryEdgeOfEveryBodyLeadsFromVertexToVertex) {
             expectNear(defined(end), edge.getEndVertex()->getPoint(), 1e-3, "end");
         }
     }
+}
+
+// Thousands of edges may lie on one curve.
+TEST_F(CurveViewTest, AShortStretchOfALongSplineComesWithoutTheRest) {
+    Ko_CurveTag const* const curve = Ko_CurveTag::of(make_curve(*longSpline(false)));
+    EXPECT_EQ(curve->getBSpline().controlPoints().size(), 100u);
+    EXPECT_LT(curve->getBSpline({40.5, 42, Gk_Def::FuzzKnot}).controlPoints().size(), 12u);
 }
 
 TEST_F(CurveViewTest, AnEllipseShowsItsLongerAxisFirstAndKeepsItsSense) {

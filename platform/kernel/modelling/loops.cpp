@@ -304,13 +304,51 @@ std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const& loops) {
 
 namespace {
 
-// The holes by pairs whose boxes overlap, whichever copy of them: only such may lie one inside the other.
+// A loop seen along its longest side. Long ones that lie aslant side by side have a way between them there, though
+// their boxes overlap.
+class shadow {
+public:
+    explicit shadow(ps_polygon const& polygon) {
+        if (polygon.periods().du > 0.0 || polygon.periods().dv > 0.0) return; // copies of it lie elsewhere
+        QEBpar_vec longest;
+        for (std::size_t i = 0; i < polygon.corners().size(); ++i)
+            if (QEBpar_vec const side = polygon.after(i).uv - polygon.corners()[i].uv; side.len() > longest.len())
+                longest = side;
+        if (double const length = longest.len(); length > 0.0) m_across = {-longest.dv / length, longest.du / length};
+        m_span = span_of(polygon);
+    }
+
+    bool is_beside(ps_polygon const& other) const {
+        QEBinterval const span = span_of(other);
+        return span.low() > m_span.high() || span.high() < m_span.low();
+    }
+
+private:
+    QEBinterval span_of(ps_polygon const& polygon) const {
+        double low = infinite, high = -infinite;
+        for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
+            ps_polygon::corner const& each = polygon.corners()[i];
+            double const place = m_across.du * each.uv.u + m_across.dv * each.uv.v;
+            double const bend = polygon.is_curved(i) ? 2.0 * each.bend : 0.0; // both ends of a way tell it
+            low = std::min(low, place - bend);
+            high = std::max(high, place + bend);
+        }
+        return {low, high};
+    }
+
+    QEBpar_vec m_across; // of length 1
+    QEBinterval m_span{-infinite, infinite};
+};
+
+// The places of loops by pairs that may meet or lie one inside the other, whichever copy of them.
 template <class Meet>
-void neighbours(std::vector<ps_polygon const*> const& holes, Meet const& meet) {
+void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
     std::vector<detail::swept_box> boxes;
-    for (std::size_t i = 0; i < holes.size(); ++i) {
-        QEBpar_box const box = holes[i]->box();
-        QEBpar_vec const periods = holes[i]->periods();
+    std::vector<shadow> shadows;
+    for (std::size_t i = 0; i < loops.size(); ++i) {
+        QEBpar_box const box = loops[i]->box();
+        QEBpar_vec const periods = loops[i]->periods();
+        shadows.emplace_back(*loops[i]);
         for (int u = 0; u <= (periods.du > 0.0); ++u)
             for (int v = 0; v <= (periods.dv > 0.0); ++v) {
                 QEBpar_vec const by{u * periods.du, v * periods.dv};
@@ -319,26 +357,11 @@ void neighbours(std::vector<ps_polygon const*> const& holes, Meet const& meet) {
             }
     }
     detail::sweep(std::move(boxes), false, [&](detail::swept_box const& a, detail::swept_box const& b) {
-        if (a.index != b.index) meet(*holes[a.index], *holes[b.index]);
+        if (a.index == b.index) return;
+        if (shadows[a.index].is_beside(*loops[b.index]) || shadows[b.index].is_beside(*loops[a.index])) return;
+        meet(std::size_t(a.index), std::size_t(b.index));
     });
 }
-
-bool lie_apart(std::vector<ps_polygon const*> const& holes) {
-    bool apart = true;
-    neighbours(holes, [&](ps_polygon const& a, ps_polygon const& b) {
-        if (!apart) return;
-        for (auto const& [outer, inner] : {std::pair(&a, &b), std::pair(&b, &a)}) {
-            if (outer->signed_area() == 0.0) continue; // a point holds nothing
-            std::vector<ps_polygon> const border{*outer};
-            apart &= detail::is_in_material(detail::chord_map(border), *inner);
-        }
-    });
-    return apart;
-}
-
-} // namespace
-
-namespace {
 
 // A loop, whichever way it runs, and the map of its chords, made when somebody first asks what is inside.
 class fence {
@@ -358,7 +381,6 @@ public:
     std::size_t outer = detail::nesting::none; // the smallest fence round it
     bool is_undecided = false;
 
-private:
     detail::chord_map const& map() const {
         if (!m_map) {
             m_border = {*m_polygon};
@@ -366,6 +388,8 @@ private:
         }
         return *m_map;
     }
+
+private:
     int turned(int side) const {
         if (m_polygon->signed_area() >= 0.0) return side;
         return side == point_inside ? point_outside : side == point_outside ? point_inside : side;
@@ -376,6 +400,21 @@ private:
     mutable std::vector<ps_polygon> m_border;
     mutable std::unique_ptr<detail::chord_map const> m_map;
 };
+
+// Holes on one face, none of which may lie in another.
+bool lie_apart(std::vector<ps_polygon const*> const& holes) {
+    std::vector<fence> fences;
+    for (ps_polygon const* hole : holes) fences.emplace_back(*hole);
+    bool apart = true;
+    neighbours(holes, [&](std::size_t a, std::size_t b) {
+        if (!apart) return;
+        for (auto const& [outer, inner] : {std::pair(a, b), std::pair(b, a)}) {
+            if (holes[outer]->signed_area() == 0.0) continue; // a point holds nothing
+            apart &= detail::is_in_material(fences[outer].map(), *holes[inner]);
+        }
+    });
+    return apart;
+}
 
 // Where the corners of the smaller of two loops that meet lie; unknown when they lie on both sides, or the larger one
 // has a corner inside the smaller one.
@@ -401,26 +440,25 @@ detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meet
     // Each comes behind all that it may lie in.
     std::ranges::stable_sort(fences, std::greater(), &fence::size);
     std::vector<ps_polygon const*> closed;
-    std::unordered_map<ps_polygon const*, std::size_t> rank;
-    for (fence const& each : fences) {
-        rank.emplace(&each.polygon(), closed.size());
-        closed.push_back(&each.polygon());
-    }
+    for (fence const& each : fences) closed.push_back(&each.polygon());
     auto const side = [&](fence const& outer, fence const& inner) -> int {
         if (!outer.meets(inner)) return outer.side_of(inner);
         int const found = side_of_corners(outer, inner);
         return found == point_inside ? found : ask(outer.polygon(), inner.polygon(), found);
     };
-    neighbours(closed, [&](ps_polygon const& a, ps_polygon const& b) {
-        auto const [first, second] = std::minmax(rank[&a], rank[&b]);
-        fence const& outer = fences[first];
-        fence& inner = fences[second];
-        bool const is_nearer = inner.outer == nesting::none || inner.outer < first;
-        if (!is_nearer || inner.is_undecided || outer.size() == 0.0) return;
-        int const found = side(outer, inner);
-        inner.is_undecided = found == point_unknown;
-        if (found == point_inside) inner.outer = first;
-    });
+    std::vector<std::vector<std::size_t>> around(fences.size()); // what each may lie in
+    neighbours(closed, [&](std::size_t a, std::size_t b) { around[std::max(a, b)].push_back(std::min(a, b)); });
+    for (std::size_t i = 0; i < fences.size(); ++i) {
+        fence& inner = fences[i];
+        std::ranges::sort(around[i], std::greater()); // from the smallest outwards: the first that holds it tells
+        for (std::size_t const outer : around[i]) {
+            if (fences[outer].size() == 0.0) continue;
+            int const found = side(fences[outer], inner);
+            inner.is_undecided = found == point_unknown;
+            if (found == point_inside) inner.outer = outer;
+            if (found == point_inside || inner.is_undecided) break;
+        }
+    }
 
     nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size()), {}};
     for (fence& each : fences) {

@@ -128,14 +128,12 @@ std::vector<std::vector<SHELL*>> detail::solids_among(std::vector<SHELL*> const&
     for (region const& each : regions) boxes.push_back(each.box);
     detail::box_tree const places(std::move(boxes));
     auto const host_of = [&](region const& hollow) -> region const* {
-        region const* nearest = nullptr;
+        std::vector<region const*> around;
         places.visit([&](QEBbox const& box) { return box >> hollow.box; },
-                     [&](std::size_t i) {
-                         region const& other = regions[i];
-                         if (nearest && other.box.diagonal() >= nearest->box.diagonal()) return;
-                         if (other.holds(hollow)) nearest = &other;
-                     });
-        return nearest;
+                     [&](std::size_t i) { around.push_back(&regions[i]); });
+        std::ranges::stable_sort(around, {}, [](region const* each) { return each->box.diagonal(); });
+        auto const host = std::ranges::find_if(around, [&](region const* each) { return each->holds(hollow); });
+        return host == around.end() ? nullptr : *host;
     };
 
     std::vector<std::vector<SHELL*>> groups;

@@ -72,8 +72,11 @@ using Curves = std::vector<std::unique_ptr<curve>>;
 // How many of its vertices lie on the branch. A closed edge needs a closed one.
 int endsOn(curve const* branch, EDGE const* edge) {
     if (edge->start() == edge->end() && !branch->closed()) return 0;
+    // Vertices may lie a little beside the curve that is missing.
+    double const apart = edge->start()->geometry()->coords().distance_to_point(edge->end()->geometry()->coords());
+    double const reach = std::max(QEBresfit, std::min(0.02 * ko_millimetre(), 0.01 * apart));
     auto const holds = [&](VERTEX const* end) {
-        return branch->test_point_tol(end->geometry()->coords(), QEBresfit) ? 1 : 0;
+        return branch->test_point_tol(end->geometry()->coords(), reach) ? 1 : 0;
     };
     return holds(edge->start()) + holds(edge->end());
 }
@@ -349,7 +352,7 @@ private:
 } // namespace
 
 bool ko_lacks_curve(EDGE const* edge) {
-    return !edge->geometry() && (edge->start() != edge->end() || !facesBeside(edge).empty()); // else it is a point
+    return !edge->geometry() && (edge->start() != edge->end() || detail::ring(edge).size() > 1); // else it is a point
 }
 
 namespace {

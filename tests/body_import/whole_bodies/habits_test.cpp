@@ -13,7 +13,9 @@
 #include "tests/body_import/importing.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -181,6 +183,11 @@ Habit const habits[] = {
          for (Id const& edge : source.edges)
              turnCurve(source, source[edge], &ScriptedEntity::sameSense, source[edge].curve);
      }},
+    {"senses that contradict the vertices",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges)
+             if (!(source[edge].start == source[edge].end)) source[edge].sameSense = !source[edge].sameSense;
+     }},
     {"traces backwards",
      [](ForeignBody& source) {
          for (Id const& coedge : source.coedges)
@@ -299,6 +306,24 @@ TEST_F(HabitsTest, BodiesComeInWholeWhateverTheHabit) {
             }
 }
 
+// With three decimals an angle leaves the ends of flat arcs farther from their neighbours than lengths are rounded by.
+TEST_F(HabitsTest, EdgesWithoutVerticesMeetAlsoWhereTheirDomainsAreRounded) {
+    outline const lens{{-20, 0, -0.04}, {0, -15, 0.05}, {20, 0, 0.04}, {0, 15, -0.05}};
+    for (bool const isOfSplines : {false, true}) {
+        BODY* const body = make_plate(lens, 6);
+        double const area = areaOf(body);
+        ForeignBody source(withPCurves(isOfSplines ? ofSplines(body) : body));
+        for (Id const& edge : source.edges) {
+            source[edge].start = source[edge].end = {};
+            for (double& end : source[edge].domain) end = std::round(1e3 * end) / 1e3;
+        }
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_EQ(flawsOf(target.bodies().front()), "");
+        EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-3 * area);
+    }
+}
+
 // The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
 TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) {
     ForeignBody source(withPCurves(make_drilled_block({0, 0, 0}, {8, 6, 1}, 1.5)));
@@ -306,6 +331,20 @@ TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) 
         source[edge].start = source[edge].end = {};
         VORNScriptedGeometry& shape = source.geometry.geometry(source[edge].curve);
         if (shape.type == VORN3DCurveCircle) shape.numbers[1] += 0.003;
+    }
+    Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(flawsOf(target.bodies().front()), "");
+}
+
+// Its ends are known by the domains alone, and three digits of an angle are a fiftieth of a millimetre at a rim so
+// large.
+TEST_F(HabitsTest, AThinDiscWithoutVerticesClosesWhereItsRimsEndRoughly) {
+    double const quarter = std::tan(std::numbers::pi / 8);
+    ForeignBody source(make_plate({{0, 0}, {100, 0, quarter}, {0, 100}}, 0.8));
+    for (Id const& edge : source.edges) {
+        source[edge].start = source[edge].end = {};
+        for (double& end : source[edge].domain) end = std::round(1000 * end) / 1000;
     }
     Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
     ASSERT_EQ(target.bodies().size(), 1u);
