@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/ko_formatvariant.h"
 #include "foundation/options.h"
 #include "foundation/units.h"
@@ -129,7 +130,12 @@ void VORNKoRepairUtils::postProcessRepairLorn(Ko_BodyTag* body, VORNDynamicArray
 
 void VORNKoRepairUtils::TrimBodyFaces(Ko_BodyTag*& body) {
     if (!body || optionValue(Ko_OptionDoc::UseSurfaceLimits)) return;
-    api_block([&] { trim_body_faces(body->getDef(), "trim"); }, block_kind::logged);
+    api_block(
+        [&] {
+            ko_add_curves(found(api_get_edges, body->getDef())); // or a face would seem to end at the vertices
+            trim_body_faces(body->getDef(), "trim");
+        },
+        block_kind::logged);
 }
 
 // Pell

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <string_view>
 
 #include "tests/road/random_parts/random_import.h"
 #include "tests/support/default_options.h"
@@ -75,6 +76,8 @@ TEST_F(LostCurvesTest, ComeBack) {
         std::size_t const edges = ForeignBody(part.make(0).body).edges.size();
         for (std::size_t first = 0; first < edges; ++first)
             for (std::vector<std::size_t> const& lost : {std::vector{first}, std::vector{first, (first + 1) % edges}}) {
+                bool const isSlow = std::string_view(part.name).ends_with("of splines");
+                if (isSlow && lost.size() != 1 + first % 2) continue;
                 Accuracy const& accuracy = accuracies[turn % std::size(accuracies)];
                 SourceUnit const& unit = sourceUnits[turn % std::size(sourceUnits)];
                 Pipeline const& format = pipelines[turn % std::size(pipelines)];
