@@ -79,15 +79,9 @@ VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& seeds) : VORNTolmDocument(
 VORNTolmDocument::~VORNTolmDocument() {
     ReleaseExportReps();
     // No kernel error may leave a destructor; what it kept from being deleted lives on.
-    if (owns_ && !absorb_all([this] { DeleteEntities(); })) {
-        // There was no memory for lists, so now one by one. Collections come last.
-        for (bool const areCollections : {false, true})
-            for (ENTITY* const each : list_)
-                absorb_all([&] {
-                    if (each->dead() || (is_QEBCOLLECTION(each) != 0) != areCollections || IsOthers(each)) return;
-                    if (!areCollections || isEmptied(each)) each->lose();
-                });
-    }
+    long const shortages = memory_shortages();
+    if (owns_) absorb_all([this] { DeleteEntities(); });
+    if (memory_shortages() != shortages) DeleteOneByOne();
     holders().forget(this);
 }
 
@@ -134,13 +128,31 @@ void VORNTolmDocument::DropNativeEntityList() { hasList_ = false; }
 bool VORNTolmDocument::IsOthers(ENTITY* entity) const {
     if (seeds_.contains(entity->number())) return true;
     if (auto const* const holder = holders().of(entity)) return holder != this;
-    ENTITY_LIST collections;
-    if (!api_return_collections(entity, collections).ok()) return true; // nobody knows: rather leave it than lose it
-    for (ENTITY* const each : collections) {
-        auto const* const holder = holders().of(each);
-        if (holder && holder != this && static_cast<QEBCOLLECTION*>(each)->owns(entity)) return true;
+    for (ATTRIB* each = find_attrib(entity, ATTRIB_QEBCOLLECTION_TYPE); each;
+         each = find_next_attrib(each, ATTRIB_QEBCOLLECTION_TYPE)) {
+        auto const* const collection = static_cast<ATTRIB_QEBCOLLECTION*>(each)->collection();
+        auto const* const holder = collection ? holders().of(collection) : nullptr;
+        if (holder && holder != this && collection->owns(entity)) return true;
     }
     return false;
+}
+
+// When there is no memory for lists. Collections come last, after the members that are theirs. Those in which others
+// live go with the last of them.
+void VORNTolmDocument::DeleteOneByOne() {
+    auto const lose = [this](ENTITY* entity) {
+        if (!entity->dead() && !IsOthers(entity)) absorb_all([entity] { entity->lose(); });
+    };
+    for (ENTITY* const each : list_)
+        if (!is_QEBCOLLECTION(each)) lose(each);
+    for (ENTITY* const each : list_) {
+        if (!is_QEBCOLLECTION(each) || each->dead() || IsOthers(each)) continue;
+        auto* const collection = static_cast<QEBCOLLECTION*>(each);
+        for (ENTITY* const member : collection->members())
+            if (collection->owns(member)) lose(member);
+        if (isEmptied(each)) lose(each);
+        if (!each->dead()) collection->set_collection_empty_behavior(1);
+    }
 }
 
 void VORNTolmDocument::DeleteEntities() {

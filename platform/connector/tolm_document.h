@@ -39,6 +39,7 @@ public:
 private:
     bool IsOthers(ENTITY* entity) const;
     void DeleteEntities();
+    void DeleteOneByOne();
 
     ENTITY_LIST             list_;
     std::unordered_set<int> seeds_;                                  // by entity number: one may leave the list and come again

@@ -3,7 +3,6 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <memory>
-#include <mutex>
 #include <utility>
 
 #include "foundation/import_stages.h"
@@ -112,8 +111,6 @@ QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part,
 // Each part's bodies are repaired on a thread of the pool while the next ones come in. The last conversion waits for
 // all; until then nobody touches what they made.
 void VORNFlatTolmAssemblyImporter::TranslateAllParts() {
-    static std::recursive_mutex oneBatch; // at a time in the process; a part may be an assembly itself
-    std::lock_guard const guard(oneBatch);
     struct Part {
         std::unique_ptr<PartConversion> conversion;
         QEBIResult result;

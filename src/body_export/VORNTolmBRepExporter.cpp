@@ -4,6 +4,7 @@
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/ko_shelltag.h"
@@ -166,6 +167,7 @@ void LinkGroupinGroup(VORNRepLinker* linker, QEBCOLLECTION* collection, VORNTolm
 
 QEBIResult VORNTolmBRepExporter::DoPreProcess() {
     return ko_answer([&] {
+        ko_work_in_unit_of(GetDocument());
         if (loading_ == Loading::ClearFirst) Clear();
         if (!document_->IsPreprocessDone()) {
             if (loading_ == Loading::NotYet) {

@@ -62,8 +62,7 @@ VORNTolmBRepImporter::VORNTolmBRepImporter(VORNDocument* document)
 }
 
 VORNTolmBRepImporter::~VORNTolmBRepImporter() {
-    bool const isForgotten = _multiThreadPostProcessWork.withdraw(document_.get());
-    if (isForgotten) deleteAll();
+    if (batch_ && batch_->withdraw(document_.get())) deleteAll();
 }
 
 // Memory may have run out. So first goes what only the import needed, and then one by one, with no undo that keeps
@@ -74,13 +73,11 @@ void VORNTolmBRepImporter::deleteAll() {
     auto const lose = [](ENTITY* entity) {
         if (!entity->dead()) absorb_all([&] { entity->lose(); });
     };
-    for (int i = 0; i < document_->GetNumberOfSolids(); ++i)
-        if (Ko_BodyTag* const body = document_->GetSolidAt(i)) lose(body->getEntity());
+    VORNTolmMTPostProcessWork::discardSolids(*document_);
     for (Ko_BodyTag* const body : cocoon_->getSolids())
         if (body) lose(body->getEntity());
     VORNDynamicArray<QEBGROUP*> const& layers = layerImporter_->getLayerList();
     for (int i = layersInDocument_; i < layers.count(); ++i) lose(layers[i]);
-    document_->ClearBodies(false);
     cocoon_->setBodyVector({});
 }
 

@@ -119,7 +119,7 @@ private:
     bool                                      isBrokenOff_ = false;    // nothing is left to finish
     int                                       begun_            = 0;   // bodies, whether or not they came to something
 
-    static VORNTolmMTPostProcessWork _multiThreadPostProcessWork;
+    std::shared_ptr<VORNTolmMTPostProcessWork> batch_;                 // repairs the document, or has done so; null: no batch
 };
 
 // Makes an importer over the target document: 0, or 0x1000001 and null.

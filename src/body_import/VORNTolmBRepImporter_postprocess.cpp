@@ -20,8 +20,6 @@
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"
 
-VORNTolmMTPostProcessWork VORNTolmBRepImporter::_multiThreadPostProcessWork;
-
 // The hand-over
 
 namespace {
@@ -103,8 +101,9 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
 
 // The last one finishes the batch also when its own import broke off.
 QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
-    VORNTolmMTPostProcessWork& work = _multiThreadPostProcessWork;
-    work.InitializeThreadWorkBase();
+    thread_local auto const batchOfThread = std::make_shared<VORNTolmMTPostProcessWork>();
+    batch_ = batchOfThread;
+    batch_->InitializeThreadWorkBase();
     QEBIResult result = VORN_E_FAIL;
     if (!isBrokenOff_) {
         result = wholeOrGone([&] {
@@ -112,7 +111,7 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
             addLayers(*layerImporter_, layers);
             document_->GetBaseDoc()->AppendNativeEntityList(&layers);
             layersInDocument_ = layerImporter_->getLayerList().count();
-            work.add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
+            batch_->add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
             return VORN_S_OK;
         });
     }
@@ -121,15 +120,20 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
 
 // Whatever happens to one document, the others arrive. Each came in with options of its own.
 QEBIResult VORNTolmBRepImporter::finishBatch() {
-    VORNTolmMTPostProcessWork& work = _multiThreadPostProcessWork;
+    VORNTolmMTPostProcessWork& work = *batch_;
     scope_exit const terminate([&] { work.TerminateThreadWorkBase(); });
     VORNDynamicArray<Ko_DocumentTag*> documents;
     bool areWhole = work.complete(documents);
     std::exception_ptr stop;
-    for (Ko_DocumentTag*& document : documents) {
-        framework_detail::option_scope const options(document->GetInternalOptions());
+    int next = 0;
+    scope_exit const discardRest([&] { // there may be no memory even to begin
+        for (; next < documents.count(); ++next) work.discardSolids(*documents[next]);
+    });
+    for (; next < documents.count(); ++next) {
+        Ko_DocumentTag*& document = documents[next];
         bool isHandedOver = false;
         std::exception_ptr const ofThis = work.stopOf([&] {
+            framework_detail::option_scope const options(document->GetInternalOptions());
             SetEntitiesToBaseDocFrom(document);
             isHandedOver = true;
         });

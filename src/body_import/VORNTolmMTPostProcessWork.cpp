@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "foundation/kernel_check.h"
-#include "model/groups.h"
+#include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"
@@ -30,12 +30,12 @@ void VORNTolmMTPostProcessWork::add(VORNTolmMTPostProcessDoc* item) {
 
 void VORNTolmMTPostProcessWork::process(void* queued) {
     auto& item = *static_cast<VORNTolmMTPostProcessDoc*>(queued);
-    framework_detail::option_scope const options(item.document->GetInternalOptions());
     HISTORY_STREAM* const before = get_default_stream(false);
     if (item.stream) set_default_stream(item.stream);
     scope_exit const putBack([&] { set_default_stream(before); });
 
     item.stop = stopOf([&] {
+        framework_detail::option_scope const options(item.document->GetInternalOptions());
         item.document->PostProcess();
         item.done = true;
     });
@@ -54,26 +54,27 @@ std::exception_ptr VORNTolmMTPostProcessWork::stopOf(std::function<void()> const
     }
 }
 
+// One by one, with no lists and no undo that keeps copies: memory may have run out.
 void VORNTolmMTPostProcessWork::discardSolids(Ko_DocumentTag& document) {
-    ENTITY_LIST solids;
-    document.GetSolidEntityList(solids);
+    for (int i = 0; i < document.GetNumberOfSolids(); ++i)
+        if (Ko_BodyTag* const solid = document.GetSolidAt(i); solid && !solid->getEntity()->dead())
+            absorb_all([&] { solid->getEntity()->lose(); });
     document.ClearBodies(false);
-    DeleteEntityListProperly(solids);
 }
 
 bool VORNTolmMTPostProcessWork::complete(VORNDynamicArray<Ko_DocumentTag*>& documents) {
     sync();
     std::lock_guard const guard(lock_);
+    for (auto const* item = head_; item; item = item->next) documents.add(item->document); // or all of them stay here
     bool areDone = true;
     std::exception_ptr stop;
     while (head_) {
-        documents.add(head_->document);
         areDone &= head_->done;
         if (head_->stop) stop = head_->stop;
         head_ = release(head_);
     }
     if (!stop) return areDone;
-    for (Ko_DocumentTag* const document : documents) absorb_all([&] { discardSolids(*document); });
+    for (Ko_DocumentTag* const document : documents) discardSolids(*document);
     std::rethrow_exception(stop);
 }
 
@@ -87,8 +88,8 @@ bool VORNTolmMTPostProcessWork::withdraw(Ko_DocumentTag* document) {
     return true;
 }
 
-// Ends an item and answers the next one. A history that can't be merged, for lack of memory, waits until another one ends:
-// others know its dead entities.
+// Ends an item and answers the next one. A history that can't be merged, for lack of memory, waits until another one
+// ends: others know its dead entities.
 VORNTolmMTPostProcessDoc* VORNTolmMTPostProcessWork::release(VORNTolmMTPostProcessDoc* item) {
     VORNTolmMTPostProcessDoc* const next = std::exchange(item->next, unmerged_);
     unmerged_ = item;

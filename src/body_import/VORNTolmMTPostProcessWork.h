@@ -24,9 +24,9 @@ struct VORNTolmMTPostProcessDoc {
 
 // Post-processes documents on the kernel's threads, several at once.
 //
-// All imports of the process share one, and one batch of them at a time uses it: the importing thread adds documents
-// and completes them; in between nobody else may touch them. With more than one thread, each records its changes in a
-// history of its own. Importers outside the batch may ask on any thread whether their document is here.
+// Each importing thread has one: it adds the documents of a batch and completes them; in between nobody else may touch
+// them. With more than one thread in the pool, each document's changes go into a history of its own. Importers may go on
+// any thread, and take their document along.
 class VORNTolmMTPostProcessWork : public VORNTolmThreadWorkBase {
 public:
     void add(VORNTolmMTPostProcessDoc* item);                  // takes it over

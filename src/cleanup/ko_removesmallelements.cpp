@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "cleanup/ko_edgeprocessor.h"
 #include "foundation/units.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/cleaning.h"
@@ -79,7 +82,7 @@ void mergeInto(Sides const& sides) {
     for (EDGE* const edge : taken) {
         TEDGE* tolerant = nullptr;
         check_outcome(api_replace_edge_with_tedge(edge, tolerant));
-        if (tolerant->length() <= QEBresabs) detail::collapse(tolerant); // its ends are one point
+        if (detail::has_no_extent(tolerant)) detail::collapse(tolerant); // its ends are one point
     }
 }
 
@@ -111,11 +114,24 @@ bool lacksExtent(FACE* face) {
            !(box.v_range().length() > nothing * shape->param_range_v().length());
 }
 
+// Its vertices are one, or stand in one place, but its curve doesn't come back there. What a short one had between them
+// was rounded away.
+bool isRoundedAway(EDGE const* edge) {
+    if (!detail::shape_of(edge) || edge->start_position().distance_to_point(edge->end_position()) > QEBresabs ||
+        !detail::is_shorter(edge, ko_small_length(0.01)))
+        return false;
+    QEBposition const start = edge->position_at(edge->start_param()), end = edge->position_at(edge->end_param());
+    return start.distance_to_point(end) > 0.5 * edge->length();
+}
+
+bool isPoint(EDGE const* edge) { return detail::has_no_extent(edge) || isRoundedAway(edge); }
+
 } // namespace
 
 void Ko_RemoveSmallElements::removeSliverFaces(double tolerance, bool useKernelTolerance) {
     double const sliver = determine_sliver_tolerance(body_->getDef());
-    if (useKernelTolerance || sliver < tolerance) tolerance = sliver;
+    // It grows with the body, and would take ledges from long parts that are meant.
+    tolerance = std::min(sliver, useKernelTolerance ? ko_small_length(0.02) : tolerance);
     for (Ko_FaceTag* const face : body_->getFaces())
         if (is4SidedSliver(face, tolerance))
             remove4SidedSliverFace(face, tolerance);
@@ -158,6 +174,14 @@ bool Ko_RemoveSmallElements::remove4SidedSliverFace(Ko_FaceTag* tag, double tole
     return api_block([&] { mergeInto(*sides); }).ok();
 }
 
+void Ko_RemoveSmallElements::removeWhatHasNoExtent() {
+    std::vector<EDGE*> points;
+    for (EDGE* const edge : found<EDGE>(body_->getDef()))
+        if (isPoint(edge)) points.push_back(edge);
+    detail::collapse_small(std::move(points), {isPoint, [](VERTEX const*) { return QEBresabs; }});
+    for (Ko_FaceTag* const face : body_->getFaces()) closeTwoSidedSliver(face->getDef(), QEBresabs);
+}
+
 void Ko_RemoveSmallElements::removeSmallTolEdges(TolCriterion) {
     auto const reach = [](VERTEX const* vertex) { return vertex->tolerance(); };
     Ko_EdgeProcessor::removeEdges(body_->getEdges(), ko_doTolVerticesOverlap, reach, true);
@@ -192,6 +216,6 @@ bool ko_doTolVerticesOverlap(Ko_EdgeTag* tag) {
     if (std::min(tolerances[0], tolerances[1]) > 1.0 * millimetre) return reachesAlong();
     // No longer than points may be apart, and a vertex as far off as it says: where it lies beside the edge, not along
     // it, the other one is a little farther away.
-    if (distance <= larger + QEBresabs && edge->length() <= QEBresabs) return true;
+    if (distance <= larger + QEBresabs && detail::has_no_extent(edge)) return true;
     return reach <= 0.1 * millimetre && reach > distance && reachesAlong();
 }

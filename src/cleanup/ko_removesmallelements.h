@@ -22,6 +22,7 @@ public:
     bool is4SidedSliver(Ko_FaceTag* face, double tolerance) const;         // null is none
     bool remove4SidedSliverFace(Ko_FaceTag* face, double tolerance);       // false: no neighbour can; nothing changed
 
+    void removeWhatHasNoExtent();                              // edges that are points, faces between two edges that are one
     void removeSmallTolEdges(TolCriterion criterion);          // those that ko_doTolVerticesOverlap accepts
 
     // Removes a spline face without extent in u or v, and joins its neighbours where they meet on it. On a closed surface

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_removesmallelements.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/options.h"
@@ -32,6 +33,9 @@ void tolerize(Ko_BodyTag* body) {
     body->isWireBody() ? tolerizer.TolerizeWires() : tolerizer.TolerizeBody();
 }
 
+// By now vertices say how far off they may lie, so that those at the ends of a point are known to be one.
+void removeWhatHasNoExtent(Ko_BodyTag* body) { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); }
+
 } // namespace
 
 void Ko_BodyTag::doStandardRepair() {
@@ -46,8 +50,8 @@ void Ko_BodyTag::doStandardRepair() {
         step(isWanted, work);
     };
     // A step that fails leaves the body as it found it, and keeps those behind it from a body that they don't expect.
-    // The order: curves, traces, what is judged by these (senses, slivers), surfaces, and tolerances for what still
-    // misses.
+    // The order: curves, traces, what is judged by these (senses, slivers), surfaces, tolerances for what still
+    // misses, and what is a point or a line.
     error_trap([&] {
         stepByTraces(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
         stepByTraces(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
@@ -58,6 +62,7 @@ void Ko_BodyTag::doStandardRepair() {
         stepByTraces(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
         stepByTraces(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
         step(true, tolerize);
+        step(true, removeWhatHasNoExtent);
         step(true, &Ko_BodyTag::CorrectPlanarFaceSense);
     });
     if (optionValue(Ko_OptionDoc::FixNullEdgeAtApex)) api_block([&] { CheckAndFixNullEdgeAtConicalApex(); });

@@ -6,6 +6,7 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "platform/connector/attrib_transfer.h"
+#include "platform/framework/documents/stand_ins.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/copy.h"
 #include "platform/kernel/entities/entity_list.h"
@@ -56,13 +57,16 @@ void joinGroupsOf(ENTITY* original, ENTITY* copy) {
     for (ENTITY* const each : groups) static_cast<QEBCOLLECTION*>(each)->add_member(copy);
 }
 
-BODY* copyInItsGroups(BODY* original) {
+BODY* copyInItsGroups(BODY* original, VORNStandIns* standIns) {
     ENTITY_LIST originals, copies;
     originals.add(original);
     get_faces(original, originals);
     get_edges(original, originals);
     get_vertices(original, originals);
     copy_entities(originals, copies, scan_copy_alone);
-    for (int i = 0; i < originals.count(); ++i) joinGroupsOf(originals[i], copies[i]);
+    for (int i = 0; i < originals.count(); ++i) {
+        joinGroupsOf(originals[i], copies[i]);
+        if (standIns) standIns->Add(copies[i], originals[i]);
+    }
     return static_cast<BODY*>(copies[0]);
 }

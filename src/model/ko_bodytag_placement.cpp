@@ -117,7 +117,8 @@ void placeUnevenly(BODY* body) {
 
 void Ko_BodyTag::applyTrans() {
     BODY* const body = getDef();
-    if (!body->transform() || body->transform()->value().is_similarity())
+    if (!body->transform()) return;
+    if (body->transform()->value().is_similarity())
         api_change_body_trans(body, nullptr);
     else
         api_block([&] { all_or_nothing([&] { placeUnevenly(body); }); });

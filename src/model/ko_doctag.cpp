@@ -187,6 +187,7 @@ int Ko_DocumentTag::GetNumberOfEntities() const {
 void Ko_DocumentTag::Clear() {
     cleanCaches();
     ClearBodies(false);
+    standIns_.Clear();
     LosePieces();
     assemblies_.clear();
     ClearLayerAndLayerFilters();

@@ -7,6 +7,7 @@
 #include "platform/framework/base/morphs.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/base/result.h"
+#include "platform/framework/documents/stand_ins.h"
 #include "platform/connector/tolm_document.h"
 
 #include "foundation/dynamic_array.h"
@@ -66,6 +67,8 @@ public:
     // What stands for each solid now, place by place; nothing where it is not to go out. New bodies are this object's, and
     // assemblies place them in the solid's stead until Clear. The framework document keeps what it lists.
     void ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> const& now);
+    bool IsHosts(Ko_BodyTag* solid) const;                     // the framework document lists it: it must stay as it is
+    VORNStandIns& GetStandIns() { return standIns_; }          // of the host's bodies, until Clear
     void fixEntityTransform();                                 // carries each body's transform into its geometry
     void RemoveCellularTopology();
 
@@ -141,6 +144,7 @@ public:
 private:
     void TakePointsBack();
     void LosePieces();
+    void NotePieces(std::vector<VORNTolmDocument::Piece> pieces);
 
     struct KernelState;                                        // what goes back to the kernel when this does
 
@@ -157,5 +161,6 @@ private:
     std::unique_ptr<KernelState>      kernelState_;
     ENTITY_LIST                       disposal_;               // deleted by Clear
     std::vector<VORNTolmDocument::Piece> pieces_;              // which stand for their wholes until then
+    VORNStandIns                      standIns_;
     ENTITY_LIST                       lentPoints_;             // free vertices, in bodies that are this object's
 };

@@ -111,6 +111,57 @@ Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
 
 } // namespace
 
+namespace {
+
+// Reads what tells the groups of a kind apart. False: the group has none, and stands for itself.
+template <class Key>
+using ReadKey = bool (*)(ENTITY* group, Key& key);
+
+constexpr ReadKey<int> readId = Ko_AttribTransfer::getID;
+constexpr ReadKey<VORNString> readLabel = Ko_AttribTransfer::getLabel;
+bool readName(ENTITY* filter, VORNString& name) { return readLabel(filter, name) && !name.isEmpty(); }
+
+template <class Key>
+VORNDynamicArray<QEBGROUP*> groupsWith(ReadKey<Key> readKey, VORNDynamicArray<QEBGROUP*> const& groups) {
+    VORNDynamicArray<QEBGROUP*> found;
+    Key key{};
+    for (QEBGROUP* const group : groups)
+        if (readKey(group, key)) found.add(group);
+    return found;
+}
+
+// A member that the new group refuses stays in the old one.
+void moveMembers(QEBGROUP* from, QEBGROUP* to) {
+    if (!from || !to || from == to) return;
+    for (ENTITY* const member : ENTITY_LIST(from->members())) {
+        api_block([&] {
+            check_outcome(api_ct_remove_from_group(member, from));
+            check_outcome(api_ct_add_to_group(member, to));
+        });
+    }
+}
+
+// Adds the groups to the known ones. One whose key is taken doesn't join: it gives its members to the first that has
+// it.
+template <class Key>
+void takeIn(VORNDynamicArray<QEBGROUP*> const& groups, VORNDynamicArray<QEBGROUP*>& known, ReadKey<Key> readKey,
+            bool givesMembers = true) {
+    std::map<Key, QEBGROUP*> firstOf;
+    Key key{};
+    for (QEBGROUP* const group : known)
+        if (readKey(group, key)) firstOf.emplace(key, group);
+    for (QEBGROUP* const group : groups) {
+        if (readKey(group, key)) {
+            auto const [first, isNew] = firstOf.emplace(key, group);
+            if (givesMembers) moveMembers(group, first->second);
+            if (!isNew) continue;
+        }
+        known.add(group);
+    }
+}
+
+} // namespace
+
 // Loading.
 
 // Faces, wires and edges that a host lists stay its own, and parts of their bodies if they have some: what goes out is
@@ -122,13 +173,13 @@ QEBIResult Ko_DocumentTag::GetBRepEntities() {
 
     ENTITY_LIST bodies, layers, filters, wcs, sets;
     SeparateBodiesAndNonBodies(*native, bodies, layers, filters, wcs, sets);
-    AddLayers(layers);
-    AddLayerFilters(filters);
+    takeIn(groupsAmong(layers), layers_, readId, false); // the members stay where the host has them
+    takeIn(groupsAmong(filters), layerFilters_, readName, false);
     for (ENTITY* const entity : bodies) {
         if (is_KO_ASSEMBLY(entity)) AddAssembly(entity);
         if (isPartOfListed(entity, bodies)) continue;
         if (is_BODY(entity)) {
-            appendSolid(Ko_BodyTag::ofEntity(entity), false);
+            solids_.add(Ko_BodyTag::ofEntity(entity));
         } else if (is_VERTEX(entity) && !entity->owner()) { // on loan: the sets that it is in know it by its address
             lentPoints_.add(entity);
             appendSolid(Ko_BodyProcessor::getBodyFromEntity(entity), false);
@@ -184,55 +235,6 @@ void Ko_DocumentTag::SeparateBodiesAndNonBodies(ENTITY_LIST const& in, ENTITY_LI
 }
 
 // Layers and layer filters.
-
-namespace {
-
-// Reads what tells the groups of a kind apart. False: the group has none, and stands for itself.
-template <class Key>
-using ReadKey = bool (*)(ENTITY* group, Key& key);
-
-constexpr ReadKey<int> readId = Ko_AttribTransfer::getID;
-constexpr ReadKey<VORNString> readLabel = Ko_AttribTransfer::getLabel;
-bool readName(ENTITY* filter, VORNString& name) { return readLabel(filter, name) && !name.isEmpty(); }
-
-template <class Key>
-VORNDynamicArray<QEBGROUP*> groupsWith(ReadKey<Key> readKey, VORNDynamicArray<QEBGROUP*> const& groups) {
-    VORNDynamicArray<QEBGROUP*> found;
-    Key key{};
-    for (QEBGROUP* const group : groups)
-        if (readKey(group, key)) found.add(group);
-    return found;
-}
-
-// A member that the new group refuses stays in the old one.
-void moveMembers(QEBGROUP* from, QEBGROUP* to) {
-    if (!from || !to || from == to) return;
-    for (ENTITY* const member : ENTITY_LIST(from->members())) {
-        api_block([&] {
-            check_outcome(api_ct_remove_from_group(member, from));
-            check_outcome(api_ct_add_to_group(member, to));
-        });
-    }
-}
-
-// Adds the groups to the known ones. One whose key is taken gives its members to the first group that has it instead.
-template <class Key>
-void takeIn(VORNDynamicArray<QEBGROUP*> const& groups, VORNDynamicArray<QEBGROUP*>& known, ReadKey<Key> readKey) {
-    std::map<Key, QEBGROUP*> firstOf;
-    Key key{};
-    for (QEBGROUP* const group : known)
-        if (readKey(group, key)) firstOf.emplace(key, group);
-    for (QEBGROUP* const group : groups) {
-        if (readKey(group, key)) {
-            auto const [first, isNew] = firstOf.emplace(key, group);
-            moveMembers(group, first->second);
-            if (!isNew) continue;
-        }
-        known.add(group);
-    }
-}
-
-} // namespace
 
 bool Ko_DocumentTag::AddLayer(QEBGROUP* layer) { return addUnlessNull(layers_, layer); }
 bool Ko_DocumentTag::AddLayerFilter(QEBGROUP* filter) { return addUnlessNull(layerFilters_, filter); }

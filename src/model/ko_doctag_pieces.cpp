@@ -1,5 +1,6 @@
 // Bodies give way to what they were split into, wherever they are named, until the document has gone out.
 
+#include <unordered_map>
 #include <utility>
 
 #include "model/ko_bodytag.h"
@@ -17,8 +18,28 @@ void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> co
         }
     solids_ = std::move(solids);
     emptyInFront_ = 0;
-    pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
+    NotePieces(pieces);
     ko_place_pieces(assemblies_, pieces);
+}
+
+// What came of a piece stands for that one's whole.
+void Ko_DocumentTag::NotePieces(std::vector<VORNTolmDocument::Piece> pieces) {
+    std::unordered_map<ENTITY*, ENTITY*> wholeOf;
+    for (auto const& [whole, piece] : pieces_) wholeOf[piece] = whole;
+    for (auto& [whole, piece] : pieces) {
+        auto const known = wholeOf.find(whole);
+        if (known == wholeOf.end()) continue;
+        disposal_.add(whole);
+        whole = known->second;
+    }
+    std::erase_if(pieces_, [this](auto const& each) { return disposal_.lookup(each.piece) >= 0; });
+    pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
+}
+
+bool Ko_DocumentTag::IsHosts(Ko_BodyTag* solid) const {
+    ENTITY_LIST* listed = nullptr;
+    if (document_) document_->GetNativeEntityList(listed);
+    return solid && listed && listed->lookup(solid->getEntity()) >= 0;
 }
 
 void Ko_DocumentTag::LosePieces() {

@@ -24,7 +24,7 @@ TEST(ExporterPreparationTest, BodiesGoOutWhereTheyStand) {
     api_apply_transf(body, translate_transf({5, 6, 7}));
     Exported const source({body});
     double point[3], low[3], high[3];
-    source.exporter->GetPoint(source.exporter->GetFreeVertexFromBodyAt(body, 0), point);
+    source.exporter->GetPoint(source.exporter->GetFreeVertexFromBodyAt(source.body().GetNativeEntity(), 0), point);
     source.exporter->GetBoundingBox(source.body(), low, high);
     for (int i = 0; i < 3; ++i) {
         EXPECT_NEAR(point[i], 6 + 2 * i, 1e-9);

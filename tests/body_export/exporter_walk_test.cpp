@@ -153,9 +153,9 @@ std::vector<Query> const queries{
 TEST(ExporterWalkTest, EverySampleIsWalkedDownToItsVerticesAndBack) {
     for (sample_body const& sample : sample_bodies()) {
         SCOPED_TRACE(sample.name);
-        BODY* const body = sample.make();
-        Exported const source({body});
+        Exported const source({sample.make()});
         ASSERT_EQ(source.prepared, VORN_S_OK);
+        auto* const body = static_cast<BODY*>(source.body().GetNativeEntity());
         Exporter& exporter = *source.exporter;
         exporter.PreProcessBody(source.body());
 

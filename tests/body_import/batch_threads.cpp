@@ -194,6 +194,33 @@ TEST_F(BatchThreads, EndAtAnyQuestionToTheUserWithoutALeak) {
     }
 }
 
+// Each host's last conversion ends its own batch, and no other.
+TEST_F(BatchThreads, OfSeveralHostsDontMix) {
+    auto const convertSome = [](std::size_t first) {
+        std::vector<Conversion> batch;
+        for (std::size_t i = 0; i < 4; ++i) batch.emplace_back(sample_bodies()[first + i].make());
+        for (Conversion& each : batch) EXPECT_TRUE(each.run(true, &each == &batch.back()).IsSuccess());
+        Texts made;
+        for (Conversion const& each : batch) {
+            ENTITY_LIST* entities = nullptr;
+            each.target->GetNativeEntityList(entities);
+            made.push_back(std::to_string(entities->count()));
+            for (ENTITY* const entity : *entities)
+                if (is_BODY(entity)) made.back() += structureOf(static_cast<BODY*>(entity));
+        }
+        return made;
+    };
+    std::vector<Texts> alone, atOnce(6);
+    for (std::size_t i = 0; i < atOnce.size(); ++i) alone.push_back(convertSome(i));
+    for (int round = 0; round < 3; ++round) {
+        {
+            std::vector<std::jthread> hosts;
+            for (std::size_t i = 0; i < atOnce.size(); ++i) hosts.emplace_back([&, i] { atOnce[i] = convertSome(i); });
+        }
+        EXPECT_EQ(atOnce, alone);
+    }
+}
+
 TEST_F(BatchThreads, OfHostsImportForeignBodiesEachForItself) {
     Ko_OptionDoc::ImportMultipleFaces2DShellAsTrim->SetValue(true); // the sheets
     Texts structures(4);

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <optional>
+#include <thread>
 
 #include "foundation/options.h"
 #include "foundation/product_data.h"
@@ -12,6 +14,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/base/units.h"
+#include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/representation.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/edge.h"
@@ -113,6 +116,25 @@ TEST(UnitsTest, TheReadUnitFollowsTheFile) {
     setTolmFileUnit(nullptr);
     EXPECT_EQ(save_info->units(), 1000.0);
     VORNUnitValue::SetReadUnit(VORNUnitNone);
+}
+
+// Hosts convert in several units at once, and save models meanwhile.
+TEST(UnitsTest, EachConversionHasItsOwn) {
+    double const ofFile = save_info->units();
+    auto const millimetreIn = [](VORNUnit unit, std::function<void()> const& meanwhile) {
+        VORNHandleOf<VORNDocument> const document(new VORNDocument);
+        document->SetUnit(unit);
+        VORNConverter context;
+        context.Begin(document, document);
+        setTolmFileUnit(document);
+        meanwhile();
+        return ko_millimetre();
+    };
+    double inMetres = 0.0;
+    auto const other = [&] { std::thread([&] { inMetres = millimetreIn(VORNUnitMetre, [] {}); }).join(); };
+    EXPECT_EQ(millimetreIn(VORNUnitCentimetre, other), 0.1);
+    EXPECT_EQ(inMetres, 0.001);
+    EXPECT_EQ(save_info->units(), ofFile);
 }
 
 TEST(OptionsTest, UserOptionsReachTheImportersOwn) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 #include "model/ko_bodytag.h"
@@ -11,6 +12,7 @@
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -78,6 +80,32 @@ TEST_F(StandardRepairTest, TidiesWhatIsTooSmall) {
     }
 }
 
+void roundVertices(BODY* body, double step) {
+    for (VERTEX* const vertex : found<VERTEX>(body)) {
+        QEBposition at = vertex->geometry()->coords();
+        for (int i : {0, 1, 2}) at[i] = step * std::round(at[i] / step);
+        vertex->set_geometry(new APOINT(at));
+    }
+}
+
+// A part in metres, whose millimetres have three decimals. Every edge begins with a row of edges that are points there.
+TEST_F(StandardRepairTest, LeavesNoEdgeThatIsAPoint) {
+    kernel_test_plan const unitIsPutBack;
+    save_info->set_units(1000);
+    for (real_part const& part : real_parts())
+        for (double const length : {1e-7, 5e-7, 1e-6}) {
+            SCOPED_TRACE(testing::Message() << part.name << ", " << length);
+            BODY* const body = moved(part.make(), scale_transf(1e-3, 1e-3, 1e-3));
+            for (ENTITY* const entity : edgesOf(body))
+                if (auto* const edge = static_cast<EDGE*>(entity); !detail::is_point(edge))
+                    for (int const row : {3, 2, 1}) make_short_start(edge, row * length);
+            roundVertices(body, 1e-6);
+            Ko_BodyTag::of(body)->doStandardRepair();
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(volumeOf(body), 1e-9 * part.volume, 1e-12 * part.volume);
+        }
+}
+
 TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {
     Ko_OptionDoc::_checkAndFixReverseBody->SetValue(true);
     for (real_part const& part : real_parts()) {
@@ -128,6 +156,55 @@ TEST_F(StandardRepairTest, MendsRealParts) {
 }
 
 // They are read where closed faces are cut.
+// The faces go on smoothly into one another, and don't show where.
+bool isOnHalfCylinders(EDGE const* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    return sides[0]->loop() != sides[1]->loop() && is_cylinder(detail::surface_of(sides[0]));
+}
+
+// What one step reads has to be right by then, whatever else was lost beside it.
+TEST_F(StandardRepairTest, MendsNeighboursThatLostDifferentThings) {
+    Damage const losses[] = {
+        {"curve", [](EDGE* edge, int) { edge->set_geometry(nullptr); }},
+        {"traces",
+         [](EDGE* edge, int) {
+             for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
+         }},
+        {"sense of a coedge", [](EDGE* edge, int) { edge->coedge()->set_sense(!edge->coedge()->sense()); }},
+        {"sense of the edge",
+         [](EDGE* edge, int) {
+             if (is_ellipse(detail::shape_of(edge)) || edge->closed()) return; // both ways lead from vertex to vertex
+             QEBinterval const range = edge->param_range();
+             edge->set_sense(!edge->sense());
+             edge->set_param_range(range);
+         }},
+        {"range", [](EDGE* edge, int) { edge->set_param_range(QEBinterval()); }},
+        {"course",
+         [](EDGE* edge, int) { // it leaves its faces between the vertices
+             EDGE const* const other = edge->coedge()->previous()->edge();
+             if (other->geometry()) edge->set_geometry(make_curve(*other->geometry()->equation()));
+         }},
+    };
+    bool splines = false; // in turn
+    for (real_part const& part : real_parts())
+        for (Damage const& first : losses)
+            for (Damage const& second : losses) {
+                BODY* const body = part.make();
+                EDGE* const edge = straightEdge(body);
+                if (!edge || isOnHalfCylinders(edge)) continue;
+                splines = !splines;
+                if (splines) convert_to_spline(body);
+                SCOPED_TRACE(testing::Message() << part.name << (splines ? " of splines: " : ": ") << first.name
+                                                << " and " << second.name);
+                EDGE* const neighbour = edge->coedge()->next()->edge();
+                first.put(edge, 0);
+                second.put(neighbour, 0);
+                Ko_BodyTag::of(body)->doStandardRepair();
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(volumeOf(body), part.volume, 1e-4 * part.volume);
+            }
+}
+
 TEST_F(StandardRepairTest, MendsTracesBeforeItCutsByThem) {
     Ko_OptionDoc::PropEdgeReqd->SetValue(true);
     for (double const stray : {0.0, 0.002}) {

@@ -4,6 +4,7 @@
 
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/queries.h"
@@ -100,6 +101,34 @@ TEST_F(ConversionsTest, PointsOfASetArriveAndStayWithTheirSet) {
             }
             EXPECT_EQ(undoable::living(), before);
         }
+}
+
+// The source can't insist on points that the user doesn't want.
+TEST_F(ConversionsTest, PointBodiesComeUnlessTheUserLeavesThemOut) {
+    for (bool const areWanted : {true, false}) {
+        ENTITY_LIST const entities = list_of({make_cube(), make_point({1, 2, 3})});
+        Document const target = convert(documentOf(entities, VORNUnitMillimetre), VORNUnitMillimetre,
+                                        {{Name::TranslateFreePoints, areWanted}});
+        EXPECT_EQ(entitiesOf(target).count(), areWanted ? 2 : 1);
+    }
+}
+
+TEST_F(ConversionsTest, AHostFindsWhatBecameOfABodyThoughACopyWentOut) {
+    BODY* const body = make_cube();
+    std::string const before = text_of(body);
+    Document const source = documentOf(list_of({body}), VORNUnitMillimetre);
+    Document const target = convert(source, VORNUnitMillimetre, {{Name::ConvertSpline, true}});
+    EXPECT_EQ(text_of(body), before);
+    VORNRepLinker* links = nullptr;
+    source->GetRepLinker(links, false);
+    for (ENTITY* const entity : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(first_face(body))}) {
+        VORNIdentifiers arrived;
+        links->GetLinkedEntities({entity, "", nullptr, "", {}}, arrived);
+        ASSERT_EQ(arrived.count(), 1);
+        auto const* whole = static_cast<ENTITY*>(arrived[0].GetNativeEntity());
+        while (whole->owner()) whole = whole->owner();
+        EXPECT_EQ(whole, entitiesOf(target)[0]);
+    }
 }
 
 // A copy lies in copies of all groups of the original. Nobody would find those that the document doesn't list.

@@ -23,7 +23,10 @@ using Tags = VORNDefaultBRepExporter;
 // Reads a body by identifier and by tag at once, and goes down in what it finds.
 class Comparison {
 public:
-    explicit Comparison(BODY* body) : document_(list_of({body})) { compare(body, document_.body()); }
+    explicit Comparison(BODY* body) : document_(list_of({body})) {
+        Id const id = document_.body(); // a copy, if the body is not to go out as it is
+        compare(static_cast<BODY*>(id.GetNativeEntity()), id);
+    }
 
 private:
     void compare(BODY* body, Id const& id) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "attributes/VORNIGESHuskAttrib.h"
+#include "body_export/preparation/VORNPreprocessTolmutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/ko_facetag.h"
@@ -168,9 +169,12 @@ TEST(DocumentLoadingTest, OldAttributesBecomeNamedOnesOnRequest) {
         BODY* const body = make_cube();
         (new ATTRIB_PRAV_IGES_LAYER(body))->layer_number = 3;
         auto const base = documentOf(list_of({body}));
-        Ko_DocumentTag(&*base).GetBRepEntities();
+        Ko_DocumentTag document(&*base);
+        document.GetBRepEntities();
+        VORNPreprocessTolmUtils::preProcessBodies(&document);
         int layer = 0;
-        EXPECT_EQ(Transfer::getLayer(body, layer), isWanted);
+        EXPECT_EQ(Transfer::getLayer(document.GetSolidAt(0)->getEntity(), layer), isWanted);
+        EXPECT_FALSE(Transfer::getLayer(body, layer)); // the host's
     }
 }
 

@@ -37,7 +37,6 @@ struct Damage {
     double size;                                               // how far the shape may be off for it, in millimetres
     bool (*make)(BODY*);                                       // false: the part has no place for it
     bool isMendedByMerging = false;                            // of vertices, which not every format asks for
-    bool stays = false;                                        // no format's pipeline looks for it
 };
 
 template <auto find, auto damage> bool damagedAt(BODY* body)
@@ -51,10 +50,9 @@ inline constexpr double tiny = 2e-4;
 inline Damage const damages[] = {
     {"nothing", 0, [](BODY*) { return true; }},
     {"a short edge", tiny, damagedAt<straightEdge, [](EDGE* edge) { make_short_start(edge, tiny); }>},
-    {"a short line closed at one vertex", tiny, damagedAt<straightEdge, [](EDGE* edge) { make_closed_line(edge, tiny); }>,
-     false, true},
+    {"a short line closed at one vertex", tiny, damagedAt<straightEdge, [](EDGE* edge) { make_closed_line(edge, tiny); }>},
     {"a sliver", tiny, damagedAt<rectangle, [](FACE* face) { make_sliver(face, tiny); }>},
-    {"a face without width", tiny, damagedAt<straightEdge, [](EDGE* edge) { make_strip(edge); }>, false, true},
+    {"a face without width", tiny, damagedAt<straightEdge, [](EDGE* edge) { make_strip(edge); }>},
     {"an edge that ends inside a face", 0, damagedAt<rectangle, [](FACE* face) {
          COEDGE* const corner = face->loop()->start();
          QEBvector const inwards = corner->end_position() - corner->previous()->start_position();

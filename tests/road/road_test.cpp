@@ -41,7 +41,7 @@ std::string looksOf(ENTITY* entity, ENTITY_LIST const& entities) {
 }
 
 bool isMended(RoadPart const& part, bool areVerticesMerged) {
-    return !part.damage->stays && (areVerticesMerged || !part.damage->isMendedByMerging);
+    return areVerticesMerged || !part.damage->isMendedByMerging;
 }
 
 // Each part three times, as its formula says but for its damage, with all that it bears.

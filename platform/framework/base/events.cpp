@@ -6,12 +6,15 @@
 #include <cstdio>
 #include <mutex>
 
+#include "platform/framework/base/silence.h"
+
 namespace {
 
 std::recursive_mutex deliveryMutex;        // recursive: listeners may fire and change the list
 std::vector<QEBCEventListener*> listeners; // null: removed while an event was on its way
 int deliveriesUnderWay = 0;
 std::atomic<int> listenerCount{0}; // read without the lock by everything that might fire
+constinit thread_local int silences = 0;
 
 std::string textOf(char const* text) { return text ? text : ""; }
 
@@ -59,7 +62,10 @@ void QEBCEventBus::RemoveListener(QEBCEventListener* listener) {
         listeners.erase(found);
 }
 
-bool QEBCEventBus::HasListeners() { return listenerCount > 0; }
+bool QEBCEventBus::HasListeners() { return listenerCount > 0 && silences == 0; }
+
+QEBCSilence::QEBCSilence() { ++silences; }
+QEBCSilence::~QEBCSilence() { --silences; }
 
 namespace framework_detail {
 

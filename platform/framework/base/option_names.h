@@ -13,8 +13,8 @@
 struct VORNOptionName {
     // Import: what comes in. What a source lists as free surfaces, curves and points comes always
 
-    // Bodies that are points. On by default, and always when the source is a kernel document, whose free points leave only
-    // when this is true.
+    // Bodies that are points. On by default. Free points of a kernel document are no bodies, and leave only when somebody asks
+    // for this.
     static constexpr char const* TranslateFreePoints = "TranslateFreePoints";
     // Wires. On by default.
     static constexpr char const* TranslateFreeCurves = "TranslateFreeCurves";
@@ -92,7 +92,7 @@ struct VORNOptionName {
     static constexpr char const* DoCheckTolmModel = "DoCheckTolmModel";
     // Surfaces keep their limits, and are not cut down to their faces.
     static constexpr char const* ExportUseSurfaceLimits = "ExportUseSurfaceLimits";
-    // Names and looks are also looked for where old models have them. Always on between kernel documents.
+    // Names and looks are also looked for where old models have them. On by default when the source is a kernel document.
     static constexpr char const* TranslateOldTolmGenericAttributes = "TranslateOldTolmGenericAttributes";
     // Noted for others, as the next two.
     static constexpr char const* EnableWideCharacter = "Text/EnableWideCharacter";

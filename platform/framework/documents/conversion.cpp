@@ -16,8 +16,8 @@
 namespace framework_detail {
 namespace {
 
-// What conversions of a batch have still to do once its bodies are repaired, first to last.
-std::vector<std::weak_ptr<conversion>> waiting;
+// What the conversions of this thread's batch have still to do once its bodies are repaired, first to last.
+thread_local std::vector<std::weak_ptr<conversion>> waiting;
 
 // Features look up what the import of bodies linked: they come after it, whatever the order of asking.
 constexpr VORNRepType order[] = {VornAssembly, VornBRep, VornDocumentFeature};
@@ -140,7 +140,8 @@ void conversion::release(std::size_t kept) {
 
 template <class Representation>
 Representation* conversion::keep(Representation* made) {
-    if (made) representations_.emplace_back(made);
+    VORNReferenceHandle owner(made); // before there is room for it
+    if (made) representations_.push_back(std::move(owner));
     return made;
 }
 
@@ -211,7 +212,7 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     try {
         bodies = run->translate_bodies();
     } catch (...) { // all of it is being given up
-        join_batch(run);
+        absorb([&] { join_batch(run); });
         absorb([&] { run->wait_as_last(); }); // the documents of the batch may go now
         run.reset();
         batch();
@@ -310,12 +311,12 @@ void conversion::prepare(VORNExportRepresentation& exporter, VORNImportRepresent
     exporter.GetRequiredOptions(required);
 
     importer.InitializeOptions();
+    importer.SetRequiredOptions(required); // first: what somebody asks for by name goes before it
     importer.ProcessUserOptions();
     auto const set = [&](VORNString const& name, VORNValue const& value) { importer.SetOption(name, value); };
     if (VORNTranslator const* translator = translator_of(source_)) for_each_option(translator->importerSettings, set);
     for_each_option(options_, set);
     importer.SetExporterOptions(&exporter);
-    importer.SetRequiredOptions(required);
     importer.ProcessOptions(&exporter);
 }
 

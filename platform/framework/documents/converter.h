@@ -40,7 +40,8 @@ public:
     VORNDocumentFactoryHandle GetDocumentFactory() const;            void SetDocumentFactory(VORNDocumentFactoryHandle const& factory);
     // what was set, or the types for which this conversion has both sides
     void GetRepresentations(VORNRepTypes& types) const;              void SetRepresentations(VORNRepTypes const& types);
-    // A batch: several converters whose bodies are repaired on threads of the pool, until the last one has waited for all.
+    // A batch: several converters that one thread runs in turn. Their bodies are repaired on threads of the pool, until the
+    // last one has waited for all.
     // A last one that goes without having converted anything still ends its batch.
     bool IsUMBMultiThreadEnabled() const;                            void EnableUMBMultiThread(bool enable);
     bool IsConverterUsingMultiThread() const;                        void SetMultiThreadFlag(bool uses);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/framework/base/option_scope.h"
+#include "platform/framework/documents/stand_ins.h"
 
 namespace {
 
@@ -24,11 +25,26 @@ struct Shared {
         bool operator==(Place const&) const = default;
     };
     std::unordered_multimap<void const*, Place> byTarget;
+    std::unordered_map<void const*, void*> originals; // by the copies that stand in for them
 };
 
 Shared& shared() {
     static Shared& all = *new Shared;
     return all;
+}
+
+// The entity itself, or the original that it stands in for.
+void* meant_by(VORNIdentifier const& entity) {
+    auto const& originals = shared().originals;
+    void* const native = entity.GetNativeEntity();
+    auto const known = originals.empty() ? originals.end() : originals.find(native);
+    return known == originals.end() ? native : known->second;
+}
+
+VORNIdentifier named_for(void* native, VORNIdentifier const& entity) {
+    VORNIdentifier named = entity;
+    named.SetNativeEntity(native);
+    return named;
 }
 
 // Where a link has a target; last: nowhere.
@@ -92,11 +108,12 @@ int VORNRepLinker::Entry::WholeOf(int target) const {
 template <class Use>
 void VORNRepLinker::ForEachTarget(VORNIdentifier const& source, Use use) const {
     std::lock_guard const guard(shared().lock);
-    auto const found = bySource_.find(source.GetNativeEntity());
+    void const* const original = meant_by(source);
+    auto const found = bySource_.find(original);
     if (found == bySource_.end()) return;
     Entry const& entry = entries_[found->second];
     for (int i = 0; i < entry.link.targets.count(); ++i)
-        if (!everOpened_ || !(entry.link.targets[i] == source)) use(entry, i);
+        if (!everOpened_ || entry.link.targets[i].GetNativeEntity() != original) use(entry, i);
 }
 
 QEBIResult VORNRepLinker::GetLinkedEntities(VORNIdentifier const& source, VORNIdentifiers& targets) const {
@@ -236,20 +253,36 @@ bool VORNRepLinker::IsOpen() const {
     return std::ranges::any_of(shared().open, [this](auto const& each) { return each.table == this; });
 }
 
-void VORNRepLinker::Add(VORNIdentifier const& source, VORNIdentifiers const& targets) {
+void VORNRepLinker::Add(VORNIdentifier const& named, VORNIdentifiers const& targets) {
     bool const lasting = !IsOpen();
+    void* const source = meant_by(named);
     for (int i = 0; i < targets.count(); ++i) {
-        void const* const target = targets[i].GetNativeEntity();
+        void* const target = meant_by(targets[i]);
         if (!target) continue;
-        auto const [at, isNew] = bySource_.try_emplace(source.GetNativeEntity(), entries_.size());
+        auto const [at, isNew] = bySource_.try_emplace(source, entries_.size());
         if (isNew)
-            entries_.push_back({VORNRepLink(source, {}), 0});
+            entries_.push_back({VORNRepLink(named_for(source, named), {}), 0});
         else if (find_place(target, this, at->second) != shared().byTarget.end())
             continue;
-        Append(at->second, targets[i]);
+        Append(at->second, named_for(target, targets[i]));
         if (lasting) entries_[at->second].lasting = entries_[at->second].link.targets.count();
     }
 }
+
+void VORNStandIns::Add(void const* copy, void* original) {
+    std::lock_guard const guard(shared().lock);
+    copies_.push_back(copy);
+    shared().originals[copy] = original;
+}
+
+void VORNStandIns::Clear() {
+    if (copies_.empty()) return;
+    std::lock_guard const guard(shared().lock);
+    for (void const* const copy : copies_) shared().originals.erase(copy);
+    copies_.clear();
+}
+
+VORNStandIns::~VORNStandIns() { Clear(); }
 
 void VORNRepLinker::Append(std::size_t link, VORNIdentifier const& target) {
     if (!content_) content_ = std::make_shared<char>();

@@ -37,11 +37,12 @@ QEBCOLLECTION::~QEBCOLLECTION() {
 
 // Outside of blocks no undo needs the places of those who left, and exporters read the members by index.
 ENTITY_LIST const& QEBCOLLECTION::members() const {
-    if (!BULLETIN_BOARD::current() && m_members->iteration_count() != m_members->count()) {
-        ENTITY_LIST present;
-        for (ENTITY* member : *m_members) present.add(member);
-        *m_members = present;
-    }
+    if (!BULLETIN_BOARD::current() && m_members->iteration_count() != m_members->count())
+        absorb_all([this] { // without memory the gaps stay
+            ENTITY_LIST present;
+            for (ENTITY* member : *m_members) present.add(member);
+            *m_members = present;
+        });
     return *m_members;
 }
 
@@ -95,7 +96,8 @@ bool QEBCOLLECTION::join(ENTITY* entity) {
 void QEBCOLLECTION::leave(ENTITY* entity, bool entity_goes) {
     int const place = m_members->lookup(entity);
     if (place < 0) return;
-    if (!entity_goes) record_step([members = m_members, place, entity] { members->put_back(place, entity); });
+    if (!entity_goes && BULLETIN_BOARD::current()) // the step needs memory
+        record_step([members = m_members, place, entity] { members->put_back(place, entity); });
     m_members->remove(entity); // only now: there may have been no memory for the way back
     if (m_members->iteration_count() != 0) return;
     if (noted) absorb_all([this] { noted->add(this); }); // without memory for this it stays, empty
@@ -103,17 +105,16 @@ void QEBCOLLECTION::leave(ENTITY* entity, bool entity_goes) {
 }
 
 // A lost collection leaves those that hold it, which may empty them in turn. They wait in a row, so that no nesting is
-// too deep for the stack.
+// too deep for the stack, while there is memory for it.
 void QEBCOLLECTION::lose_if_emptied() {
     static thread_local std::vector<QEBCOLLECTION*>* waiting = nullptr;
     if (m_empty_behavior != 1 || dead()) return;
-    if (waiting) {
-        waiting->push_back(this);
-        return;
-    }
-    std::vector<QEBCOLLECTION*> emptied{this};
+    if (waiting && absorb_all([this] { waiting->push_back(this); })) return;
+    if (waiting) return lose();
+    std::vector<QEBCOLLECTION*> emptied;
     waiting = &emptied;
     scope_exit const no_longer([] { waiting = nullptr; });
+    lose();
     for (std::size_t i = 0; i < emptied.size(); ++i) emptied[i]->lose();
 }
 
@@ -133,7 +134,7 @@ void QEBCOLLECTION::set_collection_save_behavior(int behavior) {
 
 void QEBCOLLECTION::lose() {
     if (dead()) return;
-    for (ENTITY* member : ENTITY_LIST(*m_members)) remove_member(member);
+    for (ENTITY* member : *m_members) remove_member(member); // a copy of the list would need memory
     ENTITY::lose();
 }
 

@@ -400,9 +400,11 @@ private:
     // Right beside a pole an edge may go half round it between any two places. However often such an arc is halved, one
     // half is as the whole was, so the rule has to be exact enough for the turn itself.
     int turns_in(arc const& each) const {
-        if (each.track < 0 || m_along.period == 0.0) return 1;
-        double const way = std::abs(along(each.to) - along(each.from));
-        return 1 + static_cast<int>(std::min(16.0 * way / m_along.period, 64.0));
+        double const whole = m_along.period > 0.0        ? m_along.period
+                             : m_along.range.is_finite() ? m_along.range.length()
+                                                         : 0.0;
+        if (each.track < 0 || whole == 0.0) return 1;
+        return static_cast<int>(std::clamp(16.0 * std::abs(along(each.to) - along(each.from)) / whole, 1.0, 64.0));
     }
 
     double up_to(QEBpar_pos const& uv, double base) const {

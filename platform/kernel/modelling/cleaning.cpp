@@ -114,15 +114,6 @@ double perimeter(FACE* face) {
     return length;
 }
 
-// Most edges lead farther than that, which is seen sooner than how long they are.
-bool is_shorter(EDGE* edge, double length) {
-    QEBinterval const range = edge->param_range();
-    QEBposition const start = edge->position_at(range.low());
-    for (double const share : {0.5, 1.0})
-        if (edge->position_at(range.interpolate(share)).distance_to_point(start) > length) return false;
-    return edge->length() < length;
-}
-
 // A face that would close when such a short edge goes: all that it has beside short edges are two sides that run
 // together. Those faces are slivers, which are not for a collapse to decide.
 bool closes_sliver(COEDGE* end, double length) {
@@ -132,7 +123,7 @@ bool closes_sliver(COEDGE* end, double length) {
     for (COEDGE* at = end; at && (at != end || count == 0); at = at->next()) {
         if (++count > most || sides.size() > 2) return false;
         if (!at->edge() || !detail::shape_of(at->edge())) return false;
-        if (!is_shorter(at->edge(), length)) sides.push_back(at->edge());
+        if (!detail::is_shorter(at->edge(), length)) sides.push_back(at->edge());
     }
     return sides.size() == 2 && detail::run_together(sides[0], sides[1], length);
 }
@@ -200,13 +191,13 @@ outcome api_detect_short_edges(BODY* body, ENTITY_LIST& found, double tol, int m
         get_edges(body, all);
         std::vector<EDGE*> edges;
         for (ENTITY* entity : all)
-            if (auto* const edge = static_cast<EDGE*>(entity); edge->geometry() && is_shorter(edge, tol))
+            if (auto* const edge = static_cast<EDGE*>(entity); edge->geometry() && detail::is_shorter(edge, tol))
                 edges.push_back(edge);
         for (EDGE* edge : edges) found.add(edge);
         if (mode != 1) return;
         auto const may_go = [&](EDGE* edge) {
-            if (edge->start() == edge->end() || !edge->geometry() || !is_shorter(edge, tol)) return false;
-            return edge->length() <= QEBresabs || !closes_sliver(edge, tol);
+            if (edge->start() == edge->end() || !edge->geometry() || !detail::is_shorter(edge, tol)) return false;
+            return detail::has_no_extent(edge) || !closes_sliver(edge, tol);
         };
         detail::collapse_small(std::move(edges), {may_go, [tol](VERTEX const*) { return tol; }});
     });

@@ -80,6 +80,18 @@ bool runs_beside(EDGE const* edge, EDGE const* other, double reach) {
 
 } // namespace
 
+bool is_shorter(EDGE const* edge, double length) {
+    QEBinterval const range = edge->param_range();
+    QEBposition const start = edge->position_at(range.low());
+    for (double const share : {0.5, 1.0})
+        if (edge->position_at(range.interpolate(share)).distance_to_point(start) > length) return false;
+    return edge->length() < length;
+}
+
+bool has_no_extent(EDGE const* edge) {
+    return shape_of(edge) && is_shorter(edge, QEBresabs + QEBresmch); // rounded lengths are often just that
+}
+
 bool run_together(EDGE const* edge, EDGE const* other, double width) {
     double const reach = width + edge->tolerance() + other->tolerance() + QEBresabs;
     return runs_beside(edge, other, reach) && runs_beside(other, edge, reach);
@@ -225,9 +237,10 @@ bool is_whole_body(heap const& here) {
 
 // It is no longer than points may be apart, and its vertices lie there as well as they can tell.
 bool is_point_like(EDGE const* edge) {
+    auto const slack = [](VERTEX const* vertex) { return std::max(vertex->tolerance(), QEBresabs); };
     VERTEX const *const start = edge->start(), *const end = edge->end();
-    return edge->length() <= QEBresabs && point_of(start).distance_to_point(point_of(end)) <=
-                                              QEBresabs + std::max(start->tolerance(), end->tolerance());
+    return has_no_extent(edge) &&
+           point_of(start).distance_to_point(point_of(end)) <= QEBresabs + slack(start) + slack(end);
 }
 
 } // namespace

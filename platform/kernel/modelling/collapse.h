@@ -11,6 +11,9 @@
 #pragma GCC visibility push(default)
 
 namespace detail {
+bool is_shorter(EDGE const*, double length);                  // quick for all edges that lead farther than that
+bool has_no_extent(EDGE const*);                              // it has a curve, but one no longer than points may be apart
+
 // Shrinks an edge to one of its vertices: the more tolerant one, else its start. Returns what stands there afterwards, which
 // is a new vertex when the old one had to become tolerant; go on with that. Null: nothing is left there.
 //

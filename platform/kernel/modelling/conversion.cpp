@@ -140,22 +140,30 @@ bool lies_on(FACE* face, surface const& part) {
     return true;
 }
 
-// A pole at which an edge ends belongs to the face, though a trace told with few digits may end before it: without the
-// pole the face would have a hole there.
-QEBpar_box up_to_poles(FACE* face, QEBpar_box part, surface const& whole) {
-    std::vector<detail::singular_line> const poles = detail::singular_lines(whole);
-    if (poles.empty()) return part;
+// Does an edge end at the pole?
+bool has_corner_at(FACE* face, surface const& whole, detail::singular_line const& pole) {
+    std::vector<detail::singular_line> const alone{pole};
     for (LOOP* loop : detail::chain(face->loop()))
         for (COEDGE* coedge : detail::ring(loop)) {
-            detail::coedge_track const track(coedge, whole, poles);
+            detail::coedge_track const track(coedge, whole, alone);
             QEBpar_pos const end = detail::home_of(track.at(track.range().high()), whole);
-            detail::singular_line const* const pole = detail::line_at_end(poles, track, true, end);
-            if (!pole) continue;
-            QEBinterval const along = pole->of_u ? part.u_range() : part.v_range();
-            QEBinterval const all =
-                pole->high ? QEBinterval(along.low(), pole->value) : QEBinterval(pole->value, along.high());
-            part = pole->of_u ? QEBpar_box(all, part.v_range()) : QEBpar_box(part.u_range(), all);
+            if (detail::line_at_end(alone, track, true, end)) return true;
         }
+    return false;
+}
+
+// A pole at which an edge ends, or to which the part comes up to a hair, belongs to the face. Traces told with few
+// digits may end before it, and without the pole the face would have a hole there.
+QEBpar_box up_to_poles(FACE* face, QEBpar_box part, surface const& whole) {
+    for (detail::singular_line const& pole : detail::singular_lines(whole)) {
+        QEBinterval const along = pole.of_u ? part.u_range() : part.v_range();
+        QEBpar_pos border = part.mid();
+        pole.fixed_of(border) = pole.high ? along.high() : along.low();
+        if (!pole.holds(whole.eval_position(border)) && !has_corner_at(face, whole, pole)) continue;
+        QEBinterval const all =
+            pole.high ? QEBinterval(along.low(), pole.value) : QEBinterval(pole.value, along.high());
+        part = pole.of_u ? QEBpar_box(all, part.v_range()) : QEBpar_box(part.u_range(), all);
+    }
     return part;
 }
 

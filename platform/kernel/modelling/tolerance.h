@@ -89,7 +89,7 @@ namespace detail {
 double tolerance_for(double gap);
 bool   exceeds  (double gap, double tolerance);      // 0: a plain entity's
 void   measure_part(EDGE*);                          // of a tolerant one that was split: what it and its traces need of the old tolerance
-double edge_gap  (EDGE const*);    // the largest curve_surface_gap (bspline) over the edge's faces
+double edge_gap  (EDGE const*);    // the largest curve_surface_gap (bspline) over the edge's faces, or to the pole where a trace ends
 double vertex_gap(VERTEX const*);  // vertex point to the ends of its edges' curves and its TCOEDGEs' 3-D curves
 double track_gap (COEDGE const*);  // edge curve to S(pcurve) at equal parameters
 }

@@ -8,12 +8,15 @@
 #include <utility>
 
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/change_watch.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
 
 namespace {
 
 thread_local BULLETIN_BOARD* innermost = nullptr;
+thread_local detail::change_watch* watch = nullptr;
+constexpr unsigned char tried_bit = 16; // made while there is a watch
 constinit std::atomic<long> living_entities{0};
 
 class entity_set {
@@ -58,6 +61,7 @@ undoable::undoable() {
     if (board) board->make_room(&BULLETIN_BOARD::m_bulletins);
     if (entity_set* const scratch = scratch_entities.load(std::memory_order_acquire)) scratch->add(this);
     if (board) board->add({this, nullptr, {}, false});
+    if (watch) m_state |= tried_bit;
     living_entities.fetch_add(1, std::memory_order_relaxed);
 }
 
@@ -82,6 +86,7 @@ void undoable::set_dead(bool dead) {
 void undoable::before_change() {
     BULLETIN_BOARD* const board = innermost;
     if (!board || m_mark.where == board || is(saved_bit)) return;
+    if (watch && !is(tried_bit)) watch->refuse();
     board->add({this, std::unique_ptr<undoable>(make_copy()), m_mark, dead()});
 }
 
@@ -105,6 +110,14 @@ void undoable::record_step(std::function<void()> take_back) {
 }
 
 void undoable::give_back_to(undoable&) {}
+
+detail::change_watch::change_watch(void (*stop)())
+    : m_outer(watch), m_stop(stop), m_result(qebtolm_api_errmod.message_code(0)),
+      m_frame(m_result, block_kind::plain, left_overs::deleted) {
+    watch = this;
+}
+
+detail::change_watch::~change_watch() { watch = m_outer; }
 
 void detail::raise_no_own_make_copy(std::type_info const& type) {
     sys_error(qebtolm_api_errmod.message_code(0),

@@ -6,6 +6,7 @@
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/entity_name.h"
+#include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/ko_formatvariant.h"
 #include "foundation/progress.h"
@@ -16,11 +17,14 @@
 #include "model/ko_doctag.h"
 #include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/base/silence.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/change_watch.h"
 
 namespace {
 
@@ -37,12 +41,18 @@ void placeGeometry(Ko_DocumentTag* document) {
             warnOf(body->getEntity(), "has a placement that its geometry can't follow, and goes out without it");
 }
 
+// While lines still show as such.
+void removeWhatHasNoExtent(Ko_BodyTag* body) {
+    ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); });
+}
+
 // What goes out for one solid: the bodies that `prepare` gives, or the solid as it was when that fails.
 Bodies successorsOf(Ko_BodyTag* solid, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
     if (!solid) return {}; // removed
     Bodies successors(1, solid);
     bool const isPrepared = ko_attempt([&] {
         Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
+        if (body) removeWhatHasNoExtent(body);
         successors = body ? prepare(body) : Bodies();
     });
     if (!isPrepared)
@@ -115,24 +125,59 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
     return bodies;
 }
 
+// For the format and by the options that are asked for.
+void prepareAll(Ko_DocumentTag* document) {
+    static Ko_FormatVariant<Ko_DocumentTag> const variants[] = {
+        {Ko_OptionDoc::PreprocessBodyPreProcessLorn, Utils::preProcessBodiesLorn},
+        {Ko_OptionDoc::PreprocessBodyPreProcessPell, Utils::preProcessBodiesPell},
+        {Ko_OptionDoc::PreprocessBodyPreProcessStep, Utils::PreProcessBodiesStep},
+        {Ko_OptionDoc::PreprocessBodyPreProcessVda, Utils::preProcessBodiesVda},
+        {Ko_OptionDoc::PreprocessBodyPreProcessIges, Utils::preProcessBodiesIges},
+        {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, Utils::preProcessBodiesGeneric},
+        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, Utils::preProcessBodiesIdeas},
+        {Ko_OptionDoc::PreprocessBodyPreProcessCompare, Utils::preProcessBodiesCompare},
+    };
+    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs))
+        for (Ko_BodyTag* const body : document->GetSolids())
+            if (body && is_BODY(body->getEntity()))
+                VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
+    if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) return;
+    if (!ko_run_variant(variants, document)) Utils::preProcessBodiesDefault(document);
+    document->MarkPreprocessDone();
+}
+
+struct WouldChange : VORNStopException {};
+
+// Only its preparation knows, so that is tried, up to the first change.
+bool wouldChange(Ko_BodyTag* body) {
+    QEBCSilence const silence;
+    try {
+        detail::change_watch const watch([] { throw WouldChange(); });
+        Ko_DocumentTag alone(nullptr);
+        alone.AddBody(body);
+        prepareAll(&alone);
+        Utils::PreProcessBody(body);
+        return false;
+    } catch (WouldChange const&) {
+        return true;
+    }
+}
+
+// Hosts go on with the bodies that they list. In place of one that its format wants otherwise, a copy goes out.
+void spareHostsBodies(Ko_DocumentTag* document) {
+    replaceSolids(document, [document](Ko_BodyTag* body) {
+        bool const isSpared = document->IsHosts(body) && wouldChange(body);
+        return Bodies(1, isSpared ? Ko_BodyTag::of(copyInItsGroups(body->getDef(), &document->GetStandIns())) : body);
+    });
+}
+
 } // namespace
 
 void Utils::preProcessBodies(Ko_DocumentTag* document) {
-    static Ko_FormatVariant<Ko_DocumentTag> const variants[] = {
-        {Ko_OptionDoc::PreprocessBodyPreProcessLorn, preProcessBodiesLorn},
-        {Ko_OptionDoc::PreprocessBodyPreProcessPell, preProcessBodiesPell},
-        {Ko_OptionDoc::PreprocessBodyPreProcessStep, PreProcessBodiesStep},
-        {Ko_OptionDoc::PreprocessBodyPreProcessVda, preProcessBodiesVda},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIges, preProcessBodiesIges},
-        {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, preProcessBodiesGeneric},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, preProcessBodiesIdeas},
-        {Ko_OptionDoc::PreprocessBodyPreProcessCompare, preProcessBodiesCompare},
-    };
     if (!document) return;
     if (optionValue(Ko_OptionDoc::CheckBody)) ko_contain([&] { document->Validate(); });
-    if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) return;
-    if (!ko_run_variant(variants, document)) preProcessBodiesDefault(document);
-    document->MarkPreprocessDone();
+    spareHostsBodies(document);
+    prepareAll(document);
 }
 
 void Utils::preProcessBodiesCompare(Ko_DocumentTag* document) {

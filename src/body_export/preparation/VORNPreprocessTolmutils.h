@@ -12,6 +12,9 @@ struct bs3_surf_def;
 // The exporter calls preProcessBodies once a document, before anybody counts its bodies, and PreProcessBody each time
 // the framework asks for a body, before its topology is cached. The first PreprocessBodyPreProcess option that is on
 // names the format. Failures are not reported.
+//
+// What the document's host lists stays as it is: where a format wants a body otherwise, preProcessBodies puts a copy in its
+// place.
 class VORN_TOLM_EXPORT VORNPreprocessTolmUtils {
 public:
     VORNPreprocessTolmUtils() = delete;

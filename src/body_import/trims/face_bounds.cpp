@@ -7,6 +7,7 @@
 #include <functional>
 #include <iterator>
 
+#include "cleanup/loops/ko_loopcontainment.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -77,6 +78,19 @@ bool boundOneRegion(FACE* face, std::vector<FaceLoop> const& loops) {
     return api_check_face_loops(face, counts).ok() && detail::regions(detail::chain(face->loop())).size() == 1;
 }
 
+// Which loops lie in a hole of the face and bound a region of their own. The face is still to be split there.
+std::vector<bool> islandsAmong(std::vector<FaceLoop> const& loops) {
+    std::vector<bool> areIslands(loops.size());
+    if (loops.size() < 3) return areIslands;
+    error_trap([&] {
+        std::vector<ps_polygon> polygons;
+        for (FaceLoop const& each : loops) polygons.emplace_back(each.loop);
+        std::vector<int> const depth = ko_nesting_of(polygons).depth;
+        for (std::size_t i = 0; i < loops.size(); ++i) areIslands[i] = depth[i] > 0 && depth[i] % 2 == 0;
+    });
+    return areIslands;
+}
+
 // The border is the one that the source names, or the largest; what turns round the surface leaves no room for one.
 void turnFlatLoops(std::vector<FaceLoop> const& loops) {
     FaceLoop const* border = nullptr;
@@ -90,9 +104,11 @@ void turnFlatLoops(std::vector<FaceLoop> const& loops) {
         if (size > largest) border = &each;
         largest = std::max(largest, size);
     }
-    for (FaceLoop const& each : loops) {
+    std::vector<bool> const areIslands = islandsAmong(loops);
+    for (std::size_t i = 0; i < loops.size(); ++i) {
+        FaceLoop const& each = loops[i];
         loop_type const type = get_loop_type(each.loop);
-        bool const isBorder = &each == border && !isSettled;
+        bool const isBorder = (&each == border && !isSettled) || areIslands[i];
         if (!isCertain(each) && isFlat(type) && type != (isBorder ? periphery : hole)) reverse_loop(each.loop);
     }
 }

@@ -20,6 +20,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 #include "platform/kernel/runtime/void_list.h"
 
 ENTITY* VORNTolmEntityTolerizer::GetDef() const { return body_->getEntity(); }
@@ -32,9 +33,13 @@ template <class Value>
 bool push(char const* name, Value value, VOID_LIST& pushed) {
     option_header* const option = find_option(name);
     if (!option) return false;
-    pushed.add(option);
     option->push(value);
-    return true;
+    bool isNoted = false; // or nobody would pop it
+    scope_exit const takeBack([&] {
+        if (!isNoted) option->pop();
+    });
+    pushed.add(option);
+    return isNoted = true;
 }
 
 bool makesNewPcurves() {
@@ -61,8 +66,11 @@ void VORNTolmEntityTolerizer::PopOptions(VOID_LIST const& pushed) {
 
 void VORNTolmEntityTolerizer::withTTIOptions(std::function<void()> const& work) {
     VOID_LIST pushed;
-    SetTTIOptions(pushed);
-    error_trap(work, trap_end::raise_again, [&] { PopOptions(pushed); });
+    auto const withOptions = [&] {
+        SetTTIOptions(pushed);
+        work();
+    };
+    error_trap(withOptions, trap_end::raise_again, [&] { PopOptions(pushed); });
 }
 
 // Bodies
@@ -110,9 +118,11 @@ void checkEdges(ENTITY_LIST const& edges, ENTITY_LIST& replaced, ENTITY_LIST& re
 void VORNTolmEntityTolerizer::TolerizeEntity(ENTITY* entity) {
     ENTITY_LIST replaced, replacements;
     VOID_LIST pushed;
-    CustomizedTolerizeAPI(pushed);
-    error_trap([&] { check_outcome(api_tolerize_entity(entity, 1, replaced, replacements)); }, trap_end::drop,
-               [&] { PopOptions(pushed); });
+    auto const tolerize = [&] {
+        CustomizedTolerizeAPI(pushed);
+        check_outcome(api_tolerize_entity(entity, 1, replaced, replacements));
+    };
+    error_trap(tolerize, trap_end::drop, [&] { PopOptions(pushed); });
     announce(replaced, replacements);
 }
 

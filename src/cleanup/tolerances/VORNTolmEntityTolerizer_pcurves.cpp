@@ -118,6 +118,7 @@ bool liesOnItsFaces(EDGE* edge) { return calculate_edge_error(edge, QEBresabs, 1
 // areas and cuts go by the pcurves before then, so one that runs backwards is renewed all the same.
 void VORNTolmEntityTolerizer::FixPcurveDirectionErrors(ENTITY* entity) {
     ENTITY_LIST edges, faulty;
+    ko_fit_edges(entity);
     api_get_edges(entity, edges);
     ko_add_curves(edges);
     for (ENTITY* const each : edges) {

@@ -18,6 +18,10 @@ struct bs3_curve_def;
 // They work in place, and do nothing where the curve, face or surface that they need is missing. Kernel errors can
 // pass to the caller.
 
+// Coedges run the way their loops do, edges from vertex to vertex, and those that lost their curve but not their traces get it
+// back from these.
+void ko_fit_edges(ENTITY* entity);
+
 // The curve along which its two faces meet becomes an edge's curve, and its coedges get pcurves. Edges that miss theirs
 // together are asked for together: the way round one rim shows only where the others run the right way.
 VORN_TOLM_EXPORT bool AddCurveToEdge(EDGE* edge);              // false: there is no such curve, and nothing has changed

@@ -9,6 +9,8 @@
 #include <vector>
 
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "foundation/units.h"
+#include "platform/kernel/bspline/common_lines.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -21,15 +23,21 @@
 
 namespace {
 
-// Both, or none.
+// Both, or none. A seam has the same one twice.
 std::vector<FACE*> facesBeside(EDGE const* edge) {
     std::vector<FACE*> faces;
     for (COEDGE const* const side : detail::ring(edge))
         if (FACE* const face = side->loop() ? side->loop()->face() : nullptr;
             face && std::ranges::find(faces, face) == faces.end())
             faces.push_back(face);
+    if (faces.size() == 1 && detail::ring(edge).size() == 2) faces.push_back(faces[0]);
     bool const canMeet = faces.size() == 2 && detail::surface_of(faces[0]) && detail::surface_of(faces[1]);
     return canMeet ? faces : std::vector<FACE*>();
+}
+
+bool isSeam(EDGE const* edge) {
+    std::vector<FACE*> const faces = facesBeside(edge);
+    return !faces.empty() && faces[0] == faces[1];
 }
 
 struct ChainDeleter {
@@ -61,9 +69,14 @@ bool haveEndPoints(EDGE const* edge) {
 
 using Curves = std::vector<std::unique_ptr<curve>>;
 
+// How many of its vertices lie on the branch. A closed edge needs a closed one.
 int endsOn(curve const* branch, EDGE const* edge) {
+    if (edge->start() == edge->end() && !branch->closed()) return 0;
+    // Vertices may lie a little beside the curve that is missing.
+    double const apart = edge->start()->geometry()->coords().distance_to_point(edge->end()->geometry()->coords());
+    double const reach = std::max(QEBresfit, std::min(0.02 * ko_millimetre(), 0.01 * apart));
     auto const holds = [&](VERTEX const* end) {
-        return branch->test_point_tol(end->geometry()->coords(), QEBresfit) ? 1 : 0;
+        return branch->test_point_tol(end->geometry()->coords(), reach) ? 1 : 0;
     };
     return holds(edge->start()) + holds(edge->end());
 }
@@ -115,9 +128,16 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
         return Branches(found);
     };
     if (haveEndPoints(edge)) {
-        QEBposition const start = edge->start()->geometry()->coords();
+        QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
+        auto const lines = [&](double largestLean) {
+            return detail::common_lines(*detail::surface_of(faces[0]), *detail::surface_of(faces[1]), start, end,
+                                        0.01 * ko_millimetre(), largestLean);
+        };
+        if (Curves found = lines(0.1); !found.empty() || faces[0] == faces[1]) return found;
         if (!touchNear(start, faces))
             if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
+        // Surfaces that are a little off may meet beside the vertices.
+        if (Curves found = lines(1); !found.empty()) return found;
     }
     Branches all = branches(nullptr, 6);
     for (int i = 0; i < 2 && all && all->next && haveEndPoints(edge) && areCutShort(edge, all.get()); ++i) {
@@ -133,6 +153,12 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
 void lay(EDGE* edge, curve const& along, int sense) {
     edge->set_geometry(make_curve(along));
     edge->set_sense(sense);
+    QEBinterval const whole = along.param_range(), range = detail::curve_range(edge);
+    // A vertex may lie beside the pole at which the curve ends.
+    if (!along.periodic() && whole.is_finite() && !(whole >> range)) {
+        QEBinterval const kept(std::max(range.low(), whole.low()), std::min(range.high(), whole.high()));
+        edge->set_param_range(sense ? -kept : kept);
+    }
     for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr); // it goes by the curve that was missing
 }
 
@@ -153,6 +179,27 @@ std::vector<Way> waysOf(EDGE const* edge, Curves branches) {
         if (along->closed()) ways.push_back({along, 1});
     }
     return ways;
+}
+
+// From an end of a coedge back along its edge.
+QEBvector wayFrom(COEDGE const* side, bool isEnd) {
+    EDGE const* const edge = side->edge();
+    bool const isLast = isEnd != (side->sense() != 0); // of the edge itself
+    double const t = isLast ? edge->end_param() : edge->start_param();
+    QEBvector const along = detail::curve_of(edge)->eval_deriv(edge->sense() ? -t : t);
+    return isLast != (edge->sense() != 0) ? -along : along;
+}
+
+bool foldsBack(EDGE const* edge) {
+    auto const meetAlongside = [](COEDGE const* before, COEDGE const* behind) {
+        if (!before || !behind || before->edge() == behind->edge()) return false; // a seam's two sides, or a ring
+        if (!detail::curve_of(before->edge()) || !detail::curve_of(behind->edge())) return false;
+        QEBvector const back = wayFrom(before, true), on = wayFrom(behind, false);
+        return dot(back, on) > 0.99 * back.len() * on.len();
+    };
+    return std::ranges::any_of(detail::ring(edge), [&](COEDGE const* side) {
+        return meetAlongside(side->previous(), side) || meetAlongside(side, side->next());
+    });
 }
 
 // Only one way from vertex to vertex bounds both faces. What bounds a face is known when all its rims run the right
@@ -193,7 +240,7 @@ private:
             bool const isKnown =
                 !right.empty() && right[0].along == choice[0].along && right[0].sense == choice[0].sense;
             if (!isKnown && std::ranges::all_of(faces, [&](FACE* face) {
-                    return isBoundBy(face, detail::chain(face->loop()), open, choice);
+                    return fitOf(face, detail::chain(face->loop()), open, choice) != Fit::none;
                 }))
                 right.push_back(choice[0]);
         }
@@ -216,8 +263,14 @@ private:
         if (open.empty() || std::ranges::any_of(open, [&](EDGE* each) { return isAtCrossing(each); })) return false;
         Choice right;
         int count = 0;
-        for (Choice const& choice : choicesFor(open))
-            if (isBoundBy(face, loops, open, choice)) right = choice, ++count;
+        Fit best = Fit::folded;
+        for (Choice const& choice : choicesFor(open)) {
+            Fit const fit = fitOf(face, loops, open, choice);
+            if (fit < best) continue;
+            count = fit > best ? 1 : count + 1;
+            best = fit;
+            right = choice;
+        }
         if (count != 1) return false;
         settleOn(open, right);
         return true;
@@ -258,21 +311,27 @@ private:
                     if (waiting_.contains(other->edge())) queue_.push_back(other->edge());
     }
 
-    bool isBoundBy(FACE* face, std::vector<LOOP*> const& loops, std::vector<EDGE*> const& open,
-                   Choice const& choice) const {
+    // How a choice bounds a face. Where a loop folds back on itself it may, but the other way round is the likely one:
+    // from a fillet's end the wrong arc leads back along the edge before it.
+    enum class Fit { none, folded, smooth };
+
+    Fit fitOf(FACE* face, std::vector<LOOP*> const& loops, std::vector<EDGE*> const& open, Choice const& choice) const {
         struct only_a_trial {};
-        bool isBound = false;
+        Fit fit = Fit::none;
         try {
             all_or_nothing([&] {
                 for (std::size_t i = 0; i < open.size(); ++i) lay(open[i], *choice[i].along, choice[i].sense);
                 detail::set_parts(face, loops);
-                int counts[5];
-                isBound = api_check_face_loops(face, counts).ok();
+                int counts[5]; // the second are holes
+                bool isBound = api_check_face_loops(face, counts).ok();
+                // Round a ring a seam can lead two ways, but only one through the face, and not through what it leaves.
+                if (std::ranges::any_of(open, isSeam)) isBound &= counts[0] + counts[2] + counts[3] > 0;
+                if (isBound) fit = std::ranges::any_of(open, foldsBack) ? Fit::folded : Fit::smooth;
                 throw only_a_trial();
             });
         } catch (only_a_trial const&) {
         }
-        return isBound;
+        return fit;
     }
 
     // The largest loop.
@@ -293,8 +352,26 @@ private:
 } // namespace
 
 bool ko_lacks_curve(EDGE const* edge) {
-    return !edge->geometry() && (edge->start() != edge->end() || !facesBeside(edge).empty()); // else it is a point
+    return !edge->geometry() && (edge->start() != edge->end() || detail::ring(edge).size() > 1); // else it is a point
 }
+
+namespace {
+
+// A source may tell an edge without vertices as well. In one of its loops, others end there.
+void endAtNeighbours(EDGE* edge) {
+    if (edge->start() || edge->end()) return;
+    for (COEDGE const* const side : detail::ring(edge)) {
+        COEDGE const *const before = side->previous(), *const behind = side->next();
+        if (!before || !behind || before == side || !before->end() || !behind->start()) continue;
+        edge->set_start(side->sense() ? behind->start() : before->end());
+        edge->set_end(side->sense() ? before->end() : behind->start());
+        edge->start()->add_edge(edge);
+        edge->end()->add_edge(edge);
+        return;
+    }
+}
+
+} // namespace
 
 void ko_add_curves(ENTITY_LIST const& edges) {
     OpenRims rims;
@@ -303,6 +380,7 @@ void ko_add_curves(ENTITY_LIST const& edges) {
         error_trap([&] {
             auto* const edge = static_cast<EDGE*>(each);
             std::vector<FACE*> const faces = edge->geometry() ? std::vector<FACE*>() : facesBeside(edge);
+            if (!faces.empty()) endAtNeighbours(edge);
             std::vector<Way> ways = waysOf(edge, faces.empty() ? Curves() : branchesFor(edge, faces));
             if (ways.empty()) return;
             for (COEDGE* const side : detail::ring(edge)) sides.add(side);
@@ -310,8 +388,17 @@ void ko_add_curves(ENTITY_LIST const& edges) {
             lay(edge, *ways[0].along, ways[0].sense);
         });
     rims.settle();
-    for (ENTITY* const side : ENTITY_LIST(sides))
-        if (!static_cast<COEDGE*>(side)->edge()->geometry()) sides.remove(side);
+    for (ENTITY* const each : ENTITY_LIST(sides)) {
+        auto* const side = static_cast<COEDGE*>(each);
+        if (!side->edge()->geometry()) {
+            sides.remove(side);
+            continue;
+        }
+        surface const& ground = *detail::surface_of(side);
+        if (!ground.closed_u() && !ground.closed_v()) continue;
+        for (COEDGE* const other : detail::ring(side->loop())) // without it they may have got the wrong side of a seam
+            if (other->edge()->geometry()) sides.add(other);
+    }
     ko_renew_pcurves(sides);
 }
 

@@ -179,8 +179,10 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
     if (againstCurve) m_domain = -m_domain;
     if (!m_edge) return VORN_S_OK;
     // An arc that becomes a B-spline is cut at once, so it has to be the right one.
-    QEBinterval const arc = rangeBetween(*m_curve, domainOnCurve(), endsOf(m_edge->getDef()));
-    if (!arc.is_empty()) m_domain = Ko_Domain(againstCurve ? -arc : arc);
+    EDGE* const edge = m_edge->getDef();
+    if (isCountedAgainst(edge, *m_curve, domainOnCurve())) edge->set_sense(!edge->sense());
+    QEBinterval const arc = rangeBetween(*m_curve, domainOnCurve(), endsOf(edge));
+    if (!arc.is_empty()) m_domain = Ko_Domain(edge->sense() ? -arc : arc);
     FixBigEllipses();
     FixSmallEllipses();
     fixCurve();

@@ -16,6 +16,7 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/records.h"
+#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -42,6 +43,20 @@ namespace {
 // Of an edge. Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double cornerShare = 1e-3;
 
+} // namespace
+
+bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain) {
+    StretchEnds const ends = endsOf(edge);
+    if (!ends.low || !ends.high || edge->start() == edge->end() || !shape.closed() || !domain.is_finite()) return false;
+    auto const off = [&](QEBposition const& end, double t) { return end.distance_to_point(placeAt(shape, t)); };
+    double const asTold = off(*ends.low, domain.low()) + off(*ends.high, domain.high());
+    double const turned = off(*ends.low, -domain.low()) + off(*ends.high, -domain.high());
+    double const apart = ends.low->distance_to_point(*ends.high);
+    return asTold > cornerShare * apart && turned < cornerShare * std::min(asTold, apart);
+}
+
+namespace {
+
 // An end of an edge. In the loops of its faces, others end there as well.
 struct Corner {
     EDGE* edge;
@@ -57,24 +72,6 @@ struct Corner {
 
 bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
     return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
-}
-
-// The vertex that a neighbour has at the corner, if it lies near the place.
-VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double reach) {
-    std::vector<Corner> met{own};
-    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
-        VERTEX* const known = met[i].vertex();
-        if (known && isNear(known, place, reach)) return known;
-        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
-            if (!side->loop()) continue;
-            bool const startsHere = met[i].isStart == (side->sense() == 0);
-            COEDGE const* const next = startsHere ? side->previous() : side->next();
-            if (!next || !next->edge()) continue;
-            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
-            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
-        }
-    }
-    return nullptr;
 }
 
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
@@ -93,6 +90,49 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
 // round all lengths alike, and so a short edge may miss it by more of its own.
 double reachOfEnds(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
 
+// A domain of three decimals moves the ends of a flat arc by more than lengths are rounded by.
+double roundingOfDomain(EDGE const* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    if (!shape || shape->undefined()) return 0.0;
+    QEBposition place;
+    QEBvector speed;
+    shape->eval(detail::inner_value(shape->param_range()), place, speed);
+    return 0.5e-3 * speed.len();
+}
+
+// How far an edge may miss the corner at which it ends.
+double missOf(EDGE const* edge, double size) { return std::max(reachOfEnds(size), roundingOfDomain(edge)); }
+
+double missOf(EDGE const* edge) {
+    if (!detail::curve_of(edge)) return 0.0;
+    QEBinterval const range = rangeOnCurve(edge);
+    return range.is_finite() ? missOf(edge, sizeOf(edge, range)) : 0.0;
+}
+
+// The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
+// An edge of some length must not take the vertex of its other end for it.
+VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    auto const reachFrom = [&](EDGE const* neighbour) {
+        double const reach = missed + missOf(neighbour);
+        return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
+    };
+    std::vector<Corner> met{own};
+    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
+        VERTEX* const known = met[i].vertex();
+        if (known && isNear(known, place, reachFrom(met[i].edge))) return known;
+        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
+            if (!side->loop()) continue;
+            bool const startsHere = met[i].isStart == (side->sense() == 0);
+            COEDGE const* const next = startsHere ? side->previous() : side->next();
+            if (!next || !next->edge()) continue;
+            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
+            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
+        }
+    }
+    return nullptr;
+}
+
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
@@ -105,11 +145,10 @@ QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
 
 // To an edge that has none at one end, or at both. The places are in its own direction.
 void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
-    double const reach = std::max(reachOfEnds(size), QEBresabs);
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (corner.vertex()) continue;
         QEBposition const place = endAtPole(edge, corner.isStart ? start : end, size);
-        VERTEX* vertex = vertexOfNeighbours(corner, place, reach);
+        VERTEX* vertex = vertexOfNeighbours(corner, place, size);
         VERTEX* const opposite = corner.isStart ? edge->end() : edge->start();
         if (!vertex && opposite && isNear(opposite, place, QEBresabs)) vertex = opposite;
         corner.give(vertex ? vertex : new VERTEX(new APOINT(place)));
@@ -202,6 +241,27 @@ QEBinterval stretchFor(COEDGE const* coedge, ToldStretches const& told) {
     return known != told.end() ? known->second : QEBinterval();
 }
 
+// Nothing but its traces tells which way a closed edge runs round. Where none of them agrees with the source's sense,
+// that is wrong.
+bool isOutvoted(EDGE const* edge, QEBinterval const& range, ToldStretches const& told) {
+    if (edge->start() != edge->end()) return false;
+    bool isAny = false;
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        if (!side->geometry()) continue;
+        pcurve const trace = side->geometry()->equation();
+        if (!trace.cur() || !trace.surf()) continue;
+        QEBinterval const own = stretchFor(side, told), whole = trace.param_range();
+        QEBinterval const stretch = isRange(own) && whole >> own ? own : whole;
+        QEBposition const place = trace.surf()->eval_position(trace.eval_position(stretch.interpolate(0.3)));
+        auto const off = [&](double share) { // from the side's own way along the edge
+            return place.distance_to_point(placeOn(edge, range, side->sense() ? 1.0 - share : share));
+        };
+        if (!(off(0.7) < off(0.3))) return false;
+        isAny = true;
+    }
+    return isAny;
+}
+
 } // namespace
 
 void settleTrace(COEDGE* coedge, QEBinterval const& told) {
@@ -225,8 +285,11 @@ void settleTrace(COEDGE* coedge, QEBinterval const& told) {
         own->set_def(std::move(trace));
 }
 
-void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told) {
+void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& told) {
     if (!edge || !detail::curve_of(edge) || detail::curve_of(edge)->undefined()) return;
+    bool const isAgainst = isCountedAgainst(edge, *detail::curve_of(edge), counted);
+    if (isAgainst) edge->set_sense(!edge->sense());
+    QEBinterval const domain = isAgainst ? -counted : counted;
     auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
     QEBinterval settled = range();
     if (!settled.is_finite() || settled.is_empty()) return;
@@ -239,6 +302,7 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
     turnToVertices(edge, settled);
     moveOntoCurve(edge, settled);
     cutCurve(edge, settled);
+    if (isOutvoted(edge, settled, told)) edge->set_sense(!edge->sense());
     edge->set_param_range(edge->sense() ? -settled : settled); // last: it would not outlive a change of the others
     for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) settleTrace(side, stretchFor(side, told));
 }
@@ -278,7 +342,8 @@ bool runsAlongPole(COEDGE const* coedge) {
     });
 }
 
-// To an edge whose source gives no curve, from its trace. False: that is a point in space.
+} // namespace
+
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
     if (runsAlongPole(coedge)) return false;
     pcurve const trace = coedge->geometry()->equation();
@@ -292,6 +357,8 @@ bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
     settleEdge(coedge->edge(), coedge->sense() ? -stretch : stretch, told);
     return true;
 }
+
+namespace {
 
 // How far a trace over this stretch would end from those before and behind it.
 double gapToNeighbours(COEDGE const* coedge, pcurve const& trace, QEBinterval const& stretch) {

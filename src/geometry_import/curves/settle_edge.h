@@ -45,8 +45,15 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told = {}
 // Both steps for an edge that comes in by itself.
 void settleAlone(EDGE* edge, QEBinterval const& domain);
 
+// To an edge without a curve, from this side's trace. False: that is a point in space.
+bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
+
 // What the edge's vertices say of its stretch, in the direction of its curve.
 StretchEnds endsOf(EDGE const* edge);
+
+// On a closed curve two arcs lead from vertex to vertex, and the domain names one of them. True: it ends at the vertices only
+// when it is counted the other way, so the edge's sense is wrong.
+bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain);
 
 // The last step of each, for an edge whose faces or curve have changed since.
 void settleTrace(COEDGE* coedge, QEBinterval const& told = {});

@@ -15,6 +15,7 @@ namespace {
 
 // Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double roundedShare = 1e-5; // of a turn: what is open of it was only rounded away
+constexpr double shortShare = 1e-2;   // of a turn: what is no longer can't be meant to go round
 constexpr double traceShare = 1e-3;   // of the way: a trace that near lies under its edge
 
 bool isRange(QEBinterval const& range) {
@@ -101,6 +102,10 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     // One place at both ends: where few digits have moved them apart, a domain over half a turn means the whole one.
     bool const isRounded = isLoop && isTold && told.length() > 0.5 * turn;
     bool const isWhole = way >= turn - slack || (!isAsTold && (way <= slack || isRounded));
+    // Few digits may have moved the ends of a short stretch onto one place, or past each other. They then ask for the
+    // rest of the curve, but lie where the domain says.
+    double const moved = std::abs(low - told.low()) + std::abs(high - told.high());
+    if (isTold && (isWhole || way > 0.5 * turn) && told.length() + moved < shortShare * turn) return told;
     if (!isWhole) return {low, low + way};
     double const start = onSeam(track, low, ends.low ? ends.low : ends.high);
     return {start, start + turn};

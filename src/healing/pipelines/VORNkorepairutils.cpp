@@ -6,8 +6,10 @@
 #include <string_view>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/ko_formatvariant.h"
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "healing/pipelines/ko_repairwalk.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
@@ -57,8 +59,9 @@ void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
         {Ko_OptionDoc::HealBodyPostProcessIdeas, postProcessRepairIdeas},
         {Ko_OptionDoc::HealBodyPostProcessInventor, postProcessRepairInventor},
         {Ko_OptionDoc::HealBodyPostProcessJT, postProcessRepairJT}};
+    Ko_FaultReport const report(container);
     if (!ko_run_variant(variants, container)) container->doStandardRepair();
-    ko_report_faulty(container);
+    report.tell();
 }
 
 void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) {
@@ -84,7 +87,7 @@ void VORNKoRepairUtils::postProcessRepairProe(Ko_CocoonTag* container) {
 void VORNKoRepairUtils::postProcessRepairProe(Ko_BodyTag* body) {
     if (!body) return;
     api_split_edges_at_poles(body->getDef());
-    Ko_PostProcessUtil(body).removeSmallEdges(1000 * QEBresabs, false);
+    Ko_PostProcessUtil(body).removeSmallEdges(ko_small_length(1000 * QEBresabs), false);
     body->doStandardRepair();
     SeparateShellsAndLumps(body);
     body->remDuplVerticesByChangeVertGeom();
@@ -113,7 +116,7 @@ void VORNKoRepairUtils::postProcessRepairLorn(Ko_BodyTag* body, VORNDynamicArray
         [&] {
             Ko_PostProcessUtil cleanup(body);
             cleanup.MakeCurvesClosed();
-            cleanup.removeSmallEdges(1e-5, true);
+            cleanup.removeSmallEdges(ko_small_length(1e-5), true);
             body->doStandardRepair();
             cleanup.removeSmallTolerantEdges(false);
             body->remDuplVerticesByChangeVertGeom();
@@ -127,7 +130,12 @@ void VORNKoRepairUtils::postProcessRepairLorn(Ko_BodyTag* body, VORNDynamicArray
 
 void VORNKoRepairUtils::TrimBodyFaces(Ko_BodyTag*& body) {
     if (!body || optionValue(Ko_OptionDoc::UseSurfaceLimits)) return;
-    api_block([&] { trim_body_faces(body->getDef(), "trim"); }, block_kind::logged);
+    api_block(
+        [&] {
+            ko_add_curves(found(api_get_edges, body->getDef())); // or a face would seem to end at the vertices
+            trim_body_faces(body->getDef(), "trim");
+        },
+        block_kind::logged);
 }
 
 // Pell
@@ -167,7 +175,7 @@ void VORNKoRepairUtils::postProcessRepairPell(Ko_CocoonTag* container) {
 
 void VORNKoRepairUtils::postProcessRepairPell(Ko_BodyTag* body) {
     if (!body) return;
-    Ko_PostProcessUtil(body).removeSmallEdges(5 * Gk_Def::FuzzPos, true);
+    Ko_PostProcessUtil(body).removeSmallEdges(ko_small_length(5 * Gk_Def::FuzzPos), true);
     body->doStandardRepair();
     if (isEmpty(body->getDef())) return;
     body->remDuplVerticesByChangeVertGeom();
@@ -198,7 +206,7 @@ void VORNKoRepairUtils::postProcessRepairPs(Ko_BodyTag* body) {
     api_split_edges_at_poles(body->getDef());
     Ko_PostProcessUtil cleanup(body);
     body->doStandardRepair();
-    cleanup.removeSmallEdges(5e-06, false);
+    cleanup.removeSmallEdges(ko_small_length(5e-06), false);
     cleanup.removeSliverFaces(QEBresabs, false);
     cleanup.removeSmallTolerantEdges(true);
     cleanup.fixCurveCntrlPntCoincidence();

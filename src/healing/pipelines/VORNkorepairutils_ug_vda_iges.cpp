@@ -2,6 +2,7 @@
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "healing/pipelines/ko_repairwalk.h"
@@ -98,7 +99,7 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
             if (repairsGeometry) cleanup.fixCurveForms();
             if (repairsGeometry && !isWire) {
                 cleanup.fixSurfaceForms();
-                cleanup.removeSmallEdges(5 * Gk_Def::FuzzPos, true);
+                cleanup.removeSmallEdges(ko_small_length(5 * Gk_Def::FuzzPos), true);
             }
             body->doStandardRepair();
 
@@ -109,11 +110,12 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
                 body->remDuplVerticesByChangeVertGeom();
             }
             if (repairsGeometry && !isWire) removeAllSmallTolerantEdges(body, cleanup);
-            if (isSingleFace) Ko_PostProcessUtil(body).removeSliverFaces(1.5e-05, false);
+            if (isSingleFace) Ko_PostProcessUtil(body).removeSliverFaces(ko_small_length(1.5e-05), false);
 
             VORNDynamicArray<Ko_FaceTag*> const faces = body->getFaces();
             if (isSingleFace && faces.count() == 0) return ko_drop(visit, "has no face left");
-            if (faces.count() == 1 && isLoneHole(faces[0]->getDef())) cleanup.removeSmallEdges(5e-05, true);
+            if (faces.count() == 1 && isLoneHole(faces[0]->getDef()))
+                cleanup.removeSmallEdges(ko_small_length(5e-05), true);
         },
         [](Ko_RepairWalk const& visit) {
             if (!visit.isRemoved()) ko_report_repaired(visit.place());
@@ -140,7 +142,7 @@ void repairFromIges(Ko_RepairWalk& visit) {
     Ko_BodyTag* const body = visit.body();
     if (!body) return;
     bool const isWire = body->isWireBody(), isSingleFace = body->isTrimBody();
-    double const small = 5 * Gk_Def::FuzzPos;
+    double const small = ko_small_length(5 * Gk_Def::FuzzPos);
     if (isWire) VORNKoRepairUtils::splitWireBody(body, false);
 
     Ko_PostProcessUtil cleanup(body);

@@ -12,6 +12,8 @@
 #include "cleanup/loops/ko_repairloops.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "cleanup/loops/ko_settlesenses.h"
+#include "foundation/units.h"
+#include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
@@ -101,6 +103,10 @@ VORNDynamicArray<Ko_FaceTag*> ko_one_loop_faces(Ko_BodyTag const* body) {
 
 namespace {
 
+// In millimetres. Files with few digits, and sewn faces, stay below it. What is farther off belongs elsewhere, and a
+// tolerance that reaches so far only hides it.
+double constexpr mostOff = 0.1;
+
 // The first that is found; empty: the body is sound.
 std::string faultOf(BODY* body) {
     insanity_list* found = nullptr;
@@ -111,7 +117,10 @@ std::string faultOf(BODY* body) {
         if (ko_lacks_curve(edge->getDef())) return "an edge has no curve";
         if (edge->getDef()->geometry() && Ko_EdgeProcessor::isEdgeCurveDegenerate(edge, QEBresabs))
             return "an edge has no length";
+        if (edge->getDef()->tolerance() > mostOff * ko_millimetre()) return "an edge lies far from its faces";
     }
+    for (VERTEX const* const vertex : ::found<VERTEX>(body))
+        if (vertex->tolerance() > mostOff * ko_millimetre()) return "a vertex lies far from its edges";
     for (ENTITY* const entity : ::found(api_get_faces, body)) {
         auto* const face = static_cast<FACE*>(entity);
         int counts[5];
@@ -125,11 +134,24 @@ std::string faultOf(BODY* body) {
 
 } // namespace
 
-void ko_report_faulty(Ko_CocoonTag const* container) {
-    for (Ko_BodyTag* const body : container->extractSolids()) {
+Ko_FaultReport::Ko_FaultReport(Ko_CocoonTag const* container) : container_(container) {
+    for (Ko_BodyTag* const body : container->getSolids()) {
+        if (!body || !is_BODY(body->getEntity())) continue;
+        int faces = 0, twoSided = 0;
+        for (FACE const* const face : found<FACE>(body->getEntity())) ++faces, twoSided += face->sides() != 0;
+        if (faces > 1 && twoSided == 0) solids_.insert(body); // one alone is a sheet that nobody called so
+    }
+}
+
+void Ko_FaultReport::tell() const {
+    for (Ko_BodyTag* const body : container_->getSolids()) {
         if (!body || !is_BODY(body->getEntity())) continue;
         std::string fault;
-        outcome const asked = error_trap([&] { fault = faultOf(body->getDef()); });
+        outcome const asked = error_trap([&] {
+            fault = faultOf(body->getDef());
+            bool const wasSolid = solids_.contains(container_->wholeOf(body));
+            if (fault.empty() && wasSolid && VORNKoRepairUtils::isOpenBody(body->getDef())) fault = "a solid is open";
+        });
         if (!asked.ok()) fault = message_text(asked.error_number());
         if (!fault.empty())
             VORNWarningEvent::Fire("%s is still faulty after its repair: %s", ko_name_of(body->getEntity()).c_str(),

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_set>
+
 #include "foundation/dynamic_array.h"
 
 class BODY;
@@ -30,4 +32,15 @@ int ko_remove_faces_without_surface(Ko_BodyTag* body);         // how many there
 VORNDynamicArray<Ko_FaceTag*> ko_one_loop_faces(Ko_BodyTag const* body);
 
 void ko_report_repaired(int number);                           // tells the framework how far the repair has come
-void ko_report_faulty(Ko_CocoonTag const* container);          // a warning for each body that is not sound, with what is wrong
+
+// A warning for each body that is not sound after its repair, with what is wrong. Made before the repair, which turns a solid
+// that lost a face into a sheet.
+class Ko_FaultReport {
+public:
+    explicit Ko_FaultReport(Ko_CocoonTag const* container);
+    void tell() const;
+
+private:
+    Ko_CocoonTag const*             container_;
+    std::unordered_set<Ko_BodyTag*> solids_;                   // as their source told them
+};

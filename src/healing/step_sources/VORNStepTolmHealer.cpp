@@ -6,6 +6,7 @@
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "geometry_import/curves/ko_fixpcurve.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
@@ -61,7 +62,7 @@ bool mayExplodeWires() {
 int VORNStepTolmHealer::ostrel_heal_body(Ko_BodyTag* body, VORNDynamicArray<Ko_BodyTag*>& results, bool) {
     if (!body) return 0;
     Ko_PostProcessUtil cleanup(body);
-    cleanup.removeSmallEdges(10.0 * Gk_Def::FuzzPos, false);
+    cleanup.removeSmallEdges(ko_small_length(10.0 * Gk_Def::FuzzPos), false);
     body->doStandardRepair();
     cleanup.removeSmallTolerantEdges(true);
     makeVertTolIfReqd(body->getDef(), true);

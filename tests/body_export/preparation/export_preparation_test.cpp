@@ -19,6 +19,7 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/internal_options.h"
+#include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/groups.h"
@@ -238,6 +239,32 @@ TEST_F(ExportPreparationTest, ADocumentGoesOutWholeAndTheSameEachTime) {
             }
         }
     });
+}
+
+// Whatever a format wants of them, and though several exports go on at once.
+TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
+    for (bool const everything : {false, true})
+        forEachFormat([everything] {
+            if (everything) askForEverything();
+            Ko_OptionDoc::_exportFreePoints->SetValue(everything);
+            ENTITY_LIST content = mixedContent();
+            BODY* const twin = make_cube();
+            content.add(twin);
+            for (QEBGROUP* const layer : decorate({twin}, {.layer = 101})) content.add(layer); // there are two of it now
+            std::string const before = model_text(content);
+            long const living = undoable::living();
+            {
+                VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+                auto first = exporterOf(document), second = exporterOf(document);
+                for (auto const& exporter : {first, second}) {
+                    exporter->DoPreProcess();
+                    preparedBodies(*exporter);
+                }
+                first = {};
+            }
+            EXPECT_TRUE(model_text(content) == before);
+            EXPECT_EQ(undoable::living(), living);
+        });
 }
 
 TEST_F(ExportPreparationTest, LooseTolerantEdgesAndPointsGoOutLikeAnyOther) {
@@ -460,10 +487,10 @@ Unwanted const unwanted[] = {
 std::string removedFromBodies() {
     std::string removed;
     for (auto const& [name, make, isThere] : unwanted) {
-        BODY* const body = make();
-        EXPECT_TRUE(isThere(body));
-        Exported const source({body});
-        preparedBodies(*source.exporter);
+        BODY* const host = make();
+        EXPECT_TRUE(isThere(host));
+        Exported const source({host});
+        BODY* const body = preparedBodies(*source.exporter).front();
         EXPECT_EQ(flawsOf(body), "") << name;
         if (!isThere(body)) (removed += removed.empty() ? "" : ", ") += name;
     }
@@ -522,13 +549,13 @@ TEST_F(ExportPreparationTest, StepBodiesAreSplitAtTheirSeamsOrGoOutWhole) {
         BODY* const body = make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
         std::string const before = text_of(body);
         kernel_test_plan plan;
-        if (fails) plan.fail("api_split_periodic_faces", 1, 1, failure::raised);
+        if (fails) plan.fail("api_split_periodic_faces", 1, 2, failure::raised); // first it is only tried
         VORNEventRecorder const heard;
         Exported const source({body});
         EXPECT_TRUE(hasTask(heard, "PreprocessSTEP"));
         EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), warnings);
-        EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), faces);
-        EXPECT_EQ(text_of(body) == before, !isWanted || fails);
+        EXPECT_EQ(Ko_BodyTag::of(preparedBodies(*source.exporter)[0])->getFaces().count(), faces);
+        EXPECT_EQ(text_of(body), before);
     }
 }
 
@@ -555,7 +582,7 @@ TEST_F(ExportPreparationTest, ABodyThatCannotBecomeSplinesIsNamedAndStaysWithIts
     decorate({body}, {.name = "lost one"});
     std::string const before = text_of(body);
     kernel_test_plan plan;
-    plan.fail("api_clean_entity", 1, 1, failure::raised);
+    plan.fail("api_clean_entity", 1, 3, failure::raised); // first it is tried with both
     VORNEventRecorder const heard;
     Exported const source({body, make_cube()});
     EXPECT_EQ(preparedBodies(*source.exporter).size(), 1u);
@@ -573,10 +600,10 @@ TEST_F(ExportPreparationTest, FacesWithoutASurfaceGoWithAWarningEach) {
     for (ENTITY* const face : {facesOf(body)[2], facesOf(body)[5]}) static_cast<FACE*>(face)->set_geometry(nullptr);
     VORNEventRecorder const heard;
     Exported const source({body});
-    preparedBodies(*source.exporter);
+    BODY* const prepared = preparedBodies(*source.exporter)[0];
     EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 2u);
-    EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), 7);
-    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_EQ(Ko_BodyTag::of(prepared)->getFaces().count(), 7);
+    EXPECT_EQ(flawsOf(prepared), "");
 }
 
 TEST_F(ExportPreparationTest, PellSheetsAreCalledAfterTheirOnlyFace) {
@@ -586,9 +613,8 @@ TEST_F(ExportPreparationTest, PellSheetsAreCalledAfterTheirOnlyFace) {
         Ko_AttribTransfer::setLabel(first_face(body), "face");
         if (*own) Ko_AttribTransfer::setLabel(body, own);
         Exported const source({body});
-        preparedBodies(*source.exporter);
         VORNString name;
-        Ko_AttribTransfer::getLabel(body, name);
+        Ko_AttribTransfer::getLabel(preparedBodies(*source.exporter)[0], name);
         EXPECT_TRUE(name.equals(*own ? own : "face"));
     }
 }
@@ -604,8 +630,8 @@ TEST_F(ExportPreparationTest, PellTrimsEdgesWhileItSplitsAndNoLonger) {
             wasOn = VORNOptionUtils::GetBoolValue(Ko_OptionDoc::TrimAllEdgesAfterSplit);
             if (isCancelled) throw VORNAbortException();
         });
-        Exported const source({make_cube()});
         try {
+            Exported const source({make_cube()});
             preparedBodies(*source.exporter);
             EXPECT_FALSE(isCancelled);
         } catch (VORNAbortException const&) {
@@ -617,9 +643,8 @@ TEST_F(ExportPreparationTest, PellTrimsEdgesWhileItSplitsAndNoLonger) {
 
 TEST_F(ExportPreparationTest, ASolidStaysClosedWhereATinyFaceGoes) {
     Ko_OptionDoc::PreprocessBodyPreProcessGeneric->SetValue(true);
-    BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 3e-6);
-    Exported const source({body});
-    preparedBodies(*source.exporter);
+    Exported const source({make_frustum({0, 0, 0}, {0, 0, 5}, 2, 3e-6)});
+    BODY* const body = preparedBodies(*source.exporter)[0];
     EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), 2);
     EXPECT_TRUE(Ko_BodyTag::of(body)->isClosedSolid());
     EXPECT_EQ(flawsOf(body), "");

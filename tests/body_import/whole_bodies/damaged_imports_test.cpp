@@ -58,12 +58,11 @@ struct Fault {
     char const* leftBy; // the pipelines that don't promise to mend it; "none" is the standard repair alone
 };
 char const* const withoutLoopRepair = "none ProE Pell Ug Vda Ideas Inventor JT";
-char const* const keepTinyEdges = "none ProE Ug Ps Step Ideas Inventor JT";
 char const* const keepVertices = "none Ug Vda Ps Iges Inventor";
 Fault const faults[] = {
     {"tiny edge", [](BODY* body) { make_short_start(edgeAt(body, 6, 3, 1), tiny); }, ""},
-    {"closed line", [](BODY* body) { make_closed_line(edgeAt(body, 9, 0, 1), tiny); }, keepTinyEdges},
-    {"point told as an edge", [](BODY* body) { make_apex_edge(faceAt(body, 20, 0, 2)); }, keepTinyEdges},
+    {"closed line", [](BODY* body) { make_closed_line(edgeAt(body, 9, 0, 1), tiny); }, ""},
+    {"point told as an edge", [](BODY* body) { make_apex_edge(faceAt(body, 20, 0, 2)); }, ""},
     {"cut edge", [](BODY* body) { make_cut(edgeAt(body, 4.5, 0, 0)); }, ""},
     {"doubled corner",
      [](BODY* body) {
@@ -81,8 +80,7 @@ Fault const faults[] = {
      },
      ""},
     {"sliver", [](BODY* body) { make_sliver(faceAt(body, 0, 4.5, 1), tiny); }, ""},
-    {"face without width", [](BODY* body) { make_strip(edgeAt(body, 7.5, 9, 2)); },
-     "none ProE Lorn Pell Vda Step Iges Ideas Inventor JT"},
+    {"face without width", [](BODY* body) { make_strip(edgeAt(body, 7.5, 9, 2)); }, ""},
     {"band without a seam", [](BODY* body) { make_seamless(faceAt(body, 1.5, 5, 1)); }, ""},
     {"two faces told as one", [](BODY* body) { make_joined(faceAt(body, 7.5, 9, 1), faceAt(body, 1.5, 9, 1)); },
      "none ProE Pell Ug Vda Ps Ideas Inventor JT"},

@@ -13,7 +13,10 @@
 #include "tests/body_import/importing.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -181,6 +184,11 @@ Habit const habits[] = {
          for (Id const& edge : source.edges)
              turnCurve(source, source[edge], &ScriptedEntity::sameSense, source[edge].curve);
      }},
+    {"senses that contradict the vertices",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges)
+             if (!(source[edge].start == source[edge].end)) source[edge].sameSense = !source[edge].sameSense;
+     }},
     {"traces backwards",
      [](ForeignBody& source) {
          for (Id const& coedge : source.coedges)
@@ -299,6 +307,24 @@ TEST_F(HabitsTest, BodiesComeInWholeWhateverTheHabit) {
             }
 }
 
+// With three decimals an angle leaves the ends of flat arcs farther from their neighbours than lengths are rounded by.
+TEST_F(HabitsTest, EdgesWithoutVerticesMeetAlsoWhereTheirDomainsAreRounded) {
+    outline const lens{{-20, 0, -0.04}, {0, -15, 0.05}, {20, 0, 0.04}, {0, 15, -0.05}};
+    for (bool const isOfSplines : {false, true}) {
+        BODY* const body = make_plate(lens, 6);
+        double const area = areaOf(body);
+        ForeignBody source(withPCurves(isOfSplines ? ofSplines(body) : body));
+        for (Id const& edge : source.edges) {
+            source[edge].start = source[edge].end = {};
+            for (double& end : source[edge].domain) end = std::round(1e3 * end) / 1e3;
+        }
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_EQ(flawsOf(target.bodies().front()), "");
+        EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-3 * area);
+    }
+}
+
 // The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
 TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) {
     ForeignBody source(withPCurves(make_drilled_block({0, 0, 0}, {8, 6, 1}, 1.5)));
@@ -310,6 +336,35 @@ TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) 
     Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
     ASSERT_EQ(target.bodies().size(), 1u);
     EXPECT_EQ(flawsOf(target.bodies().front()), "");
+}
+
+// Its ends are known by the domains alone, and three digits of an angle are a fiftieth of a millimetre at a rim so
+// large.
+TEST_F(HabitsTest, AThinDiscWithoutVerticesClosesWhereItsRimsEndRoughly) {
+    double const quarter = std::tan(std::numbers::pi / 8);
+    ForeignBody source(make_plate({{0, 0}, {100, 0, quarter}, {0, 100}}, 0.8));
+    for (Id const& edge : source.edges) {
+        source[edge].start = source[edge].end = {};
+        for (double& end : source[edge].domain) end = std::round(1000 * end) / 1000;
+    }
+    Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(flawsOf(target.bodies().front()), "");
+}
+
+// Round loops don't tell which way they run. Whether its format's repair parts the two regions or not:
+TEST_F(HabitsTest, ALoneFaceKeepsTheIslandInItsHole) {
+    for (bool const isParted : {false, true}) {
+        Ko_OptionDoc::HealBodyPostProcessIges->SetValue(isParted);
+        auto const rim = [](double radius) { return make_circle({0, 0, 0}, {0, 0, 1}, QEBvector(radius, 0, 0)); };
+        FACE* const face = make_face(plane({0, 0, 0}, {0, 0, 1}), {{{rim(5), 0}}, {{rim(4), 1}}, {{rim(3), 0}}});
+        face->set_sides(1);
+        ForeignBody source(make_body({face}));
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        double area = 0;
+        for (BODY* const each : target.bodies()) area += areaOf(each);
+        EXPECT_NEAR(area, (25 - 16 + 9) * std::numbers::pi, 1e-6);
+    }
 }
 
 } // namespace

@@ -29,8 +29,6 @@ void expectWhole(BODY* body, double area, double volume) {
 TEST(EdgeCurvesTest, ComeBackFromBothFaces) {
     for (real_part const& part : real_parts())
         for (BodyVariant const& variant : bodyVariants) {
-            if (std::string_view(part.name) == "pin with a rounded shoulder")
-                continue; // faces that touch meet anywhere
             BODY* const body = variant.apply(part.make());
             double const area = areaOf(body), volume = volumeOf(body);
             int found = 0;
@@ -60,7 +58,6 @@ TEST(EdgeCurvesTest, ComeBackFromBothFaces) {
 // Which way round one rim leads shows only where the others run the right way.
 TEST(EdgeCurvesTest, ComeBackWhereAllRimsMissThem) {
     for (real_part const& part : real_parts()) {
-        if (std::string_view(part.name) == "pin with a rounded shoulder") continue;
         SCOPED_TRACE(part.name);
         BODY* const body = part.make();
         auto const kindBeside = [](COEDGE const* side) { return detail::surface_of(side)->type(); };

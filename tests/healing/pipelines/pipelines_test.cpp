@@ -197,6 +197,36 @@ TEST_F(PipelinesTest, KeepBodiesWholeRoundShortEdges) {
             }
 }
 
+TEST_F(PipelinesTest, NameWhatNoRepairCanGiveBack) {
+    struct Row {
+        char const* fault;
+        void (*make)(BODY*);
+    };
+    for (Row const& row : std::initializer_list<Row>{
+             {"a solid is open",
+              [](BODY* body) {
+                  BODY* alone = nullptr;
+                  api_unhook_face(first_face(body), alone);
+                  alone->lose();
+              }},
+             {"an edge lies far from its faces",
+              [](BODY* body) { // all of them
+                  for (ENTITY* const edge : edgesOf(body)) move_curve(static_cast<EDGE*>(edge), {0.3, 0.2, 0.1});
+              }},
+         })
+        for (Pipeline const& pipeline : pipelines) {
+            SCOPED_TRACE(testing::Message() << pipeline.name << ": " << row.fault);
+            askFor(pipeline.option);
+            BODY* const body = make_block({0, 0, 0}, {30, 20, 10});
+            row.make(body);
+            VORNEventRecorder const heard;
+            heal({body});
+            auto const warnings = heard.GetEvents<VORNWarningEvent>();
+            ASSERT_EQ(warnings.size(), 1u);
+            EXPECT_TRUE(warnings[0].text.ends_with(row.fault)) << warnings[0].text;
+        }
+}
+
 TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
     struct Row {
         VORNOption* const& option;

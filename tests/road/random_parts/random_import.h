@@ -9,6 +9,7 @@
 #include <sstream>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "platform/connector/option_doc.h"
 #include "tests/body_import/foreign_body.h"
@@ -49,6 +50,7 @@ struct RandomImport {
     SourceUnit const& unit;
     Pipeline const* format = nullptr;           // null: the standard repair
     bool isHealed = true;
+    std::vector<std::size_t> lostCurves = {};   // edges that come without a curve and without traces
 
     // What is wrong with the part that arrives; empty when all is well.
     std::string fault() const
@@ -59,6 +61,7 @@ struct RandomImport {
         ForeignBody source(seed % 3 ? withPCurves(body) : body);
         source.document()->SetUnit(unit.unit);
         tellRoughly(source);
+        for (std::size_t const each : lostCurves) forgetCurve(source, source.edges[each]);
 
         Ko_OptionDoc::Reset();
         if (format) format->option->SetValue(true);
@@ -84,6 +87,11 @@ struct RandomImport {
     }
 
 private:
+    static void forgetCurve(ForeignBody& source, VORNIdentifier const& edge)
+    {
+        source[edge].curve = {};
+        for (VORNIdentifier const& coedge : source[edge].coedges) source[coedge].pcurve = {};
+    }
     // Traces may lie as far off as the digits of their numbers leave them. In metres that is less than what a trace and
     // its edge may each miss their face by.
     std::string withoutHairs(std::string const& flaws) const

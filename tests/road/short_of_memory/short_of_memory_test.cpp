@@ -50,11 +50,13 @@ TEST(DocumentsShortOfMemory, LeaveNoBodyWithoutAnOwner) {
     for (long nth = 1; !isWhole; ++nth) {
         SCOPED_TRACE(nth);
         VORNHandleOf<VORNTolmDocument> document(new VORNTolmDocument);
-        ENTITY_LIST bodies = list_of({make_cube(), make_cube()}), *taken = nullptr;
+        BODY* const decorated = make_cube();
+        ENTITY_LIST bodies = list_of({decorated, make_cube()}), *taken = nullptr;
+        for (QEBGROUP* const group : decorate({decorated}, {.layer = 1, .selection_set = "seals"})) bodies.add(group);
         document->GetNativeEntityList(taken);
         firstFailing = lastFailing = allocations + nth;
         isWhole = absorb_all([&] { document->AppendNativeEntityList(&bodies); });
-        EXPECT_EQ(taken->count(), isWhole ? 2 : 0);
+        EXPECT_EQ(taken->count(), isWhole ? 4 : 0);
         if (!isWhole)
             for (ENTITY* const body : bodies) body->lose();
         firstFailing = allocations + 1, lastFailing = LONG_MAX;
@@ -68,6 +70,33 @@ class AssembliesShortOfMemory : public AssembliesTest {
 protected:
     ~AssembliesShortOfMemory() override { set_thread_count(1); }
 };
+
+// What each conversion sets for itself is given back, though there be no memory from some moment on.
+TEST_F(AssembliesShortOfMemory, LeaveTheKernelsOptionsAsTheyWere) {
+    auto const import = [] {
+        ScriptedAssembly source;
+        for (char const* const name : {"left", "right"})
+            source->place({}, source->part(name, [] { return list_of({make_cube()}); }), name);
+        return Assembled(source, {{"Healing", true}}, true).bodies().size();
+    };
+    auto const valuesOfOptions = [] {
+        std::vector<std::optional<option_value>> values;
+        for (option_header const& option : detail::all_options()) values.push_back(option.value());
+        return values;
+    };
+    import();
+    long const before = allocations;
+    import();
+    long const count = allocations - before;
+    auto const usual = valuesOfOptions();
+    for (long first = 1; first < count; first += 5 * thinning) {
+        SCOPED_TRACE(first);
+        firstFailing = allocations + first, lastFailing = LONG_MAX;
+        absorb_all(import);
+        lastFailing = 0;
+        ASSERT_TRUE(valuesOfOptions() == usual);
+    }
+}
 
 // Also where the last part of a batch never comes.
 TEST_F(AssembliesShortOfMemory, EndInPeace) {

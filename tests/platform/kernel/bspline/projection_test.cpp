@@ -100,6 +100,26 @@ TEST(Projection, ACurveThatStartsOnASeamStaysOnItsSide) {
     }
 }
 
+// It wavers by a ten-thousandth, as few digits leave it, and is now nearer to one end of the surface, now to the other.
+TEST(Projection, ACurveAlongASeamStaysOnItsSide) {
+    QEBbox const room(QEBposition(-3, -3, -3), QEBposition(3, 3, 3));
+    spline tube(bs3_surface_make_sur(*cylinder(2), room, 1e-6));
+    bs3_surface_set_closed_v(tube.sur());
+    std::vector<QEBposition> places;
+    for (int i = 0; i <= 40; ++i)
+        places.emplace_back(2 + 3e-5 * std::cos(1.87 * i), 1e-4 * std::sin(1.7 * i), 0.1 * i - 2);
+    intcurve const wavering(bs3_curve_interp(41, places.data(), NULL_REF, NULL_REF, 0), 0);
+    QEBinterval const range = wavering.param_range();
+    double in_space = 0, in_parameters = 0;
+    QEBpar_vec home;
+    std::unique_ptr<bs2_curve_def> const way(
+        fit_pcurve_bs2(wavering, range, tube, 1e-6, in_space, in_parameters, home));
+    ASSERT_TRUE(way);
+    double const side = bs2_curve_position(range.low(), way.get()).v;
+    for (int i = 0; i <= 200; ++i)
+        EXPECT_NEAR(bs2_curve_position(range.interpolate(i / 200.0), way.get()).v, side, 1e-3);
+}
+
 // Feet sought from the last one would end in the wrong fold here, or behind the crease.
 TEST(Projection, FindsItsWayOverFoldsAndCreases) {
     struct row {

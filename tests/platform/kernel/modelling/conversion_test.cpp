@@ -1,14 +1,19 @@
+#include <cmath>
+#include <numbers>
+
 #include <gtest/gtest.h>
 
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/loops.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -120,6 +125,19 @@ TEST(Conversion, ATrimmedConeKeepsItsTip) {
         trim_face(face);
         EXPECT_EQ(detail::singular_lines(shape(face)).size(), tips);
     }
+}
+
+// The rim runs through a pole, on whose two sides its trace lies half a turn apart.
+TEST(Conversion, ATrimmedCapKeepsItsAreaWhereItsRimMeetsAPole) {
+    sphere ball({0, 0, 0}, 5.0);
+    ball.pole = normalise(QEBvector(4 * std::cos(1.0), 4 * std::sin(1.0), -3));
+    ball.origin = QEBunit_vector(-std::sin(1.0), std::cos(1.0), 0);
+    EDGE* const rim = make_circle({0, 0, -3}, QEBunit_vector(0, 0, 1), QEBvector(4, 0, 0));
+    BODY* const body = make_body({make_face(ball, {{{rim, 1}}})});
+    convert_to_spline(body);
+    trim_face(faces_of(body)[0]);
+    double const area = 20 * std::numbers::pi;
+    EXPECT_NEAR(area_of(body), area, 1e-5 * area);
 }
 
 TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {

@@ -2,8 +2,10 @@
 #include <numbers>
 
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/soundness.h"
 
@@ -65,6 +67,22 @@ TEST(Loops, FacesWithoutSeams) {
             EXPECT_LT((found.high() - expected.high()).len(), 1e-6) << each.sample;
         }
     }
+}
+
+// As told with six digits. Cut to such a box, its surface would no longer close.
+TEST(Loops, AFaceReachesAllRoundThoughItsRimsStopShortOfTheirTurn) {
+    FACE* const face = faces_of(sample("cylinder")).front();
+    drop_seams(face);
+    convert_to_spline(face);
+    for (LOOP* loop : detail::chain(face->loop())) {
+        EDGE* const rim = loop->start()->edge();
+        rim->set_param_range(QEBinterval(rim->param_range().low(), rim->param_range().low() + 6.28318));
+        loop->start()->set_geometry(nullptr);
+    }
+    sg_add_pcurves_to_entity(face);
+    QEBpar_box box;
+    ASSERT_TRUE(sg_get_face_par_box(face, box));
+    EXPECT_EQ(box.v_range(), face->geometry()->equation()->param_range_v());
 }
 
 TEST(Loops, ATurnedFaceShowsAsAHoleWithANegativeArea) {

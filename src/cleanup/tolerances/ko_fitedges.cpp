@@ -1,0 +1,218 @@
+// Edges are brought into line with their vertices, loops and traces.
+
+#include <algorithm>
+#include <initializer_list>
+#include <memory>
+#include <vector>
+
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "foundation/units.h"
+#include "geometry_import/curves/settle_edge.h"
+#include "model/walks.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+// Of an edge's size. An end that is farther off isn't rounded: the edge was told another way, or another place.
+double constexpr farShare = 0.02;
+
+bool isAt(VERTEX const* vertex, COEDGE const* neighbour) {
+    return neighbour->edge() && (vertex == neighbour->edge()->start() || vertex == neighbour->edge()->end());
+}
+
+bool runsAlongPartner(COEDGE const* coedge) {
+    COEDGE const* const partner = coedge->partner();
+    return partner && partner != coedge && partner->partner() == coedge && partner->sense() == coedge->sense();
+}
+
+bool isBound(FACE* face) {
+    int counts[5];
+    return api_check_face_loops(face, counts).ok();
+}
+
+// From the edge before it to the one behind it.
+void turnIntoLoop(COEDGE* coedge) {
+    COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
+    if (!before || !behind || !coedge->edge()) return;
+    bool const fits = isAt(coedge->start(), before) && isAt(coedge->end(), behind);
+    if (!fits && isAt(coedge->end(), before) && isAt(coedge->start(), behind)) coedge->set_sense(!coedge->sense());
+}
+
+ENTITY_LIST coedgesOf(LOOP const* loop) {
+    ENTITY_LIST coedges;
+    for (COEDGE* const coedge : detail::ring(loop)) coedges.add(coedge);
+    return coedges;
+}
+
+// Where both ways lead on, as they do round a rim, the other side of the edge shows that one of both is wrong. Its
+// trace tells which, and where both have lost theirs, the face.
+bool mayBeTurned(COEDGE const* coedge) {
+    return coedge->edge() && coedge->edge()->geometry() && runsAlongPartner(coedge) && detail::surface_of(coedge);
+}
+
+void turnToTrace(COEDGE* coedge) {
+    auto const runsAgainstTrace = [](COEDGE* side) {
+        return VORNTolmEntityTolerizer::HasPCurveDirectionErrors(side, true, false);
+    };
+    if (mayBeTurned(coedge) && runsAgainstTrace(coedge) && !runsAgainstTrace(coedge->partner()))
+        coedge->set_sense(!coedge->sense());
+}
+
+void turnIntoFace(COEDGE* coedge) {
+    if (!mayBeTurned(coedge)) return;
+    FACE* const face = coedge->loop()->face();
+    if (isBound(face)) return;
+    struct no_better {};
+    try {
+        all_or_nothing([&] {
+            coedge->set_sense(!coedge->sense());
+            if (coedge->geometry()) ko_renew_pcurves(coedgesOf(coedge->loop())); // those of a seam change sides with it
+            if (!isBound(face)) throw no_better();
+        });
+    } catch (no_better const&) {
+    }
+}
+
+bool missesItsVertices(EDGE const* edge) {
+    if (!edge->start() || !edge->end() || !edge->start()->geometry() || !edge->end()->geometry()) return true;
+    QEBinterval const range = edge->param_range();
+    if (!range.is_finite() || !(range.length() > 0.0)) return true;
+    QEBposition const start = edge->position_at(range.low()), end = edge->position_at(range.high());
+    QEBposition const middle = edge->position_at(range.mid_pt());
+    double const size = start.distance_to_point(middle) + middle.distance_to_point(end);
+    double const off = std::max(start.distance_to_point(edge->start()->geometry()->coords()),
+                                end.distance_to_point(edge->end()->geometry()->coords()));
+    return !(off <= std::max({farShare * size, edge->tolerance(), edge->start()->tolerance(), edge->end()->tolerance(),
+                              QEBresfit}));
+}
+
+// Both sides are in one loop: the surface closes there, along one of its lines. A surface that closes both ways has two
+// lines through one vertex, and the other seam lies on one of them.
+void takeSeam(EDGE* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    if (edge->geometry() || sides.size() != 2 || !sides[0]->loop() || sides[0]->loop() != sides[1]->loop()) return;
+    surface const* const ground = detail::surface_of(sides[0]);
+    if (!ground || !edge->start()->geometry() || !edge->end()->geometry()) return;
+    QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
+    bool const isClosed = edge->start() == edge->end();
+    double const reach = std::max(QEBresfit, farShare * start.distance_to_point(end));
+    auto const isTaken = [&](curve const& line) {
+        double const quarter = line.param_range().interpolate(0.25);
+        return std::ranges::any_of(detail::ring(sides[0]->loop()), [&](COEDGE const* other) {
+            curve const* const known = detail::shape_of(other->edge());
+            return known && known->test_point_tol(line.eval_position(quarter), QEBresfit);
+        });
+    };
+    for (bool const alongU : {true, false}) {
+        if (!(alongU ? ground->closed_v() : ground->closed_u())) continue;
+        for (QEBposition const& through : {start, end, start + 0.5 * (end - start)}) { // at a pole all lines meet
+            QEBpar_pos const uv = ground->param(through);
+            std::unique_ptr<curve> const line(alongU ? ground->u_param_line(uv.v) : ground->v_param_line(uv.u));
+            if (!line || !line->test_point_tol(start, reach) || !line->test_point_tol(end, reach)) continue;
+            if (isClosed && (!line->closed() || isTaken(*line))) continue;
+            edge->set_geometry(make_curve(*line));
+            edge->set_sense(0);
+            settleEdge(edge, {});
+            return;
+        }
+    }
+}
+
+// A trace of another edge would lead elsewhere.
+void takeCurveFromTraces(EDGE* edge) {
+    struct leads_elsewhere {};
+    for (COEDGE* const side : detail::ring(edge)) {
+        if (edge->geometry() || !side->geometry() || !detail::surface_of(side)) continue;
+        try {
+            all_or_nothing([&] {
+                if (!takeCurveFromTrace(side) || missesItsVertices(edge)) throw leads_elsewhere();
+            });
+        } catch (leads_elsewhere const&) {
+        }
+    }
+}
+
+// Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
+bool isFarOff(EDGE const* edge) {
+    QEBinterval const range = edge->param_range();
+    double const size = 2.0 * edge->position_at(range.mid_pt()).distance_to_point(edge->position_at(range.low()));
+    double const reach = std::max({farShare * size, edge->tolerance(), 0.1 * ko_millimetre()});
+    for (COEDGE const* const side : detail::ring(edge)) {
+        surface const* const ground = detail::surface_of(side);
+        if (!ground || is_TCOEDGE(side)) continue;
+        for (double const share : {0.3, 0.6}) {
+            QEBposition const place = edge->position_at(range.interpolate(share));
+            if (side->geometry() && side->geometry()->equation().cur()) { // where it is near, that is the face
+                QEBinterval const own = detail::coedge_range(side);
+                QEBpar_pos const uv =
+                    side->geometry()->equation().eval_position(own.interpolate(side->sense() ? 1.0 - share : share));
+                if (ground->eval_position(uv).distance_to_point(place) <= reach) continue;
+            }
+            QEBposition foot;
+            ground->point_perp(place, foot);
+            if (foot.distance_to_point(place) > reach) return true;
+        }
+    }
+    return false;
+}
+
+// By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
+void replaceCurve(EDGE* edge) {
+    struct no_better {};
+    auto const tryWith = [&](auto const& make) {
+        try {
+            all_or_nothing([&] {
+                edge->set_geometry(nullptr);
+                make();
+                if (!edge->geometry() || missesItsVertices(edge) || isFarOff(edge)) throw no_better();
+            });
+            return true;
+        } catch (no_better const&) {
+            return false;
+        }
+    };
+    auto const fromOwnFaces = [&] {
+        takeCurveFromTraces(edge);
+        takeSeam(edge);
+    };
+    if (!tryWith(fromOwnFaces)) tryWith([&] { AddCurveToEdge(edge); });
+}
+
+} // namespace
+
+void ko_fit_edges(ENTITY* entity) {
+    auto const forEachCoedge = [&](void (*use)(COEDGE*)) {
+        for (LOOP* const loop : found<LOOP>(entity))
+            error_trap([&] {
+                for (COEDGE* const coedge : detail::ring(loop)) use(coedge);
+            });
+    };
+    forEachCoedge(turnIntoLoop);
+    ENTITY_LIST bare; // sides that lost their traces
+    for (EDGE* const edge : found<EDGE>(entity))
+        error_trap([&] {
+            bool const lacksCurve = ko_lacks_curve(edge);
+            if (lacksCurve) {
+                takeCurveFromTraces(edge);
+                takeSeam(edge);
+            } else if (edge->geometry() && missesItsVertices(edge)) {
+                settleEdge(edge, detail::curve_range(edge));
+            }
+            if (edge->geometry() && (missesItsVertices(edge) || isFarOff(edge))) replaceCurve(edge);
+            if (!edge->geometry()) return;
+            for (COEDGE* const side : detail::ring(edge))
+                if (surface const* const ground = detail::surface_of(side);
+                    ground && ground->parametric() && !side->geometry())
+                    bare.add(side);
+        });
+    forEachCoedge(turnToTrace);
+    if (bare.count() > 0) ko_renew_pcurves(bare);
+    forEachCoedge(turnIntoFace);
+}
