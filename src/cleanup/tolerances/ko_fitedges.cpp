@@ -146,7 +146,12 @@ void replaceCurve(EDGE* edge) {
             return false;
         }
     };
-    if (!tryWith([&] { takeCurveFromTraces(edge); })) tryWith([&] { AddCurveToEdge(edge); });
+    auto const fromBothFaces = [&] {
+        AddCurveToEdge(edge);
+        // Its neighbours may still lack their curves, without which nobody can tell the sides of a seam.
+        for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
+    };
+    if (!tryWith([&] { takeCurveFromTraces(edge); })) tryWith(fromBothFaces);
 }
 
 } // namespace
