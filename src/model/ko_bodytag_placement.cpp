@@ -13,6 +13,7 @@
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
@@ -118,7 +119,7 @@ void placeUnevenly(BODY* body) {
 void Ko_BodyTag::applyTrans() {
     BODY* const body = getDef();
     if (!body->transform()) return;
-    if (body->transform()->value().is_similarity())
+    if (detail::without_rounding(body->transform()->value()).is_similarity())
         api_change_body_trans(body, nullptr);
     else
         api_block([&] { all_or_nothing([&] { placeUnevenly(body); }); });

@@ -46,6 +46,7 @@ TEST_F(AssembliesTest, EveryBodyStandsWhereTheMatrixPutsIt) {
         {"tripled beside the matrix", {0, 1, 0, -1, 0, 0, 0, 0, 1, 7, 0, 0}, 3, 3},
         {"doubled and turned inside out", {2, 0, 0, 0, 2, 0, 0, 0, 2, 1, 2, 3}, -1, 2},
         {"stretched", {1, 0, 0, 0, 3, 0, 0, 0, 1, 0, 5, 0}, 1, 0},
+        {"shrunk along one axis", {1, 0, 0, 0, 1, 0, 0, 0, 0.999, 0, 5, 0}, 1, 0},
     };
     for (sample_body const& sample : sample_bodies())
         for (auto const& each : cases) {
@@ -75,12 +76,14 @@ TEST_F(AssembliesTest, EveryBodyStandsWhereTheMatrixPutsIt) {
         }
 }
 
-TEST_F(AssembliesTest, ATurnWithSixDigitsBendsNoPart) {
+TEST_F(AssembliesTest, ATurnWithFewDigitsBendsNoPart) {
     struct {
         Place at;
         double size;
     } const cases[] = {
         {{0.790971, 0.481736, -0.377221, -0.377221, 0.869357, 0.319254, 0.481736, -0.110225, 0.869357, 300, 0, 0}, 1},
+        {{0.7910, 0.4817, -0.3772, -0.3772, 0.8694, 0.3193, 0.4817, -0.1102, 0.8694, 300, 0, 0}, 1},
+        {{0.8660, 0.5, 0, -0.5, 0.8660, 0, 0, 0, 1, 300, 0, 0}, 1},
         {{11.7489, 3.52902, 22.2412, -19.9103, -10.0929, 12.1191, 10.5215, -23.04, -1.90221, 0, 300, 0}, 25.4},
     };
     for (real_part const& part : real_parts())

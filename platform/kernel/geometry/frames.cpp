@@ -25,14 +25,40 @@ void want_similarity(QEBtransf const& t) {
     if (!t.is_similarity()) sys_error(qebtolm_api_errmod.message_code(0));
 }
 
+namespace {
+
+// How far the numbers of a matrix with four or five decimals may lie from those of the nearest turn, if that is what it
+// means: a scaling that is meant changes the last decimal, which is more. 0: the matrix has other numbers.
+double rounding_of(QEBmatrix const& matrix, double size) {
+    for (double const step : {1e-3, 1e-4, 1e-5}) {
+        bool is_written = step < 1.1e-4 * size;
+        for (int i = 0; i < 9; ++i) {
+            double const digits = matrix[i / 3][i % 3] / step;
+            is_written = is_written && std::fabs(digits - std::round(digits)) < 1e-6;
+        }
+        if (is_written) return 0.8 * step;
+    }
+    return 0.0;
+}
+
+double furthest_number(QEBmatrix const& a, QEBmatrix const& b) {
+    double most = 0.0;
+    for (int i = 0; i < 9; ++i) most = std::max(most, std::fabs(a[i / 3][i % 3] - b[i / 3][i % 3]));
+    return most;
+}
+
+} // namespace
+
 QEBtransf without_rounding(QEBtransf const& t) {
-    if (!t.is_similarity()) return t;
     QEBmatrix turn = t.affine();
     double const told = std::cbrt(std::fabs(turn.determinant()));
+    double const rounding = rounding_of(turn, told);
+    bool const is_turn = t.is_similarity();
+    if (!is_turn && rounding == 0.0) return t;
     turn *= 1.0 / told;
     double off = 0.0;
-    for (int step = 0; step < 3;
-         ++step) { // Newton's way to the nearest turn: half the matrix, half its inverse's columns
+    // Newton's way to the nearest turn: half the matrix, half its inverse's columns.
+    for (int step = 0; step < 3; ++step) {
         QEBvector rows[3];
         for (int i = 0; i < 3; ++i) rows[i] = {turn[i][0], turn[i][1], turn[i][2]};
         double const volume = turn.determinant();
@@ -42,9 +68,10 @@ QEBtransf without_rounding(QEBtransf const& t) {
             for (int j = 0; j < 3; ++j) turn[i][j] = better[j];
         }
     }
-    double const size = std::fabs(told - 1.0) <= rounded_turn ? 1.0 : told;
+    double const size = std::fabs(told - 1.0) <= std::max(rounded_turn, rounding) ? 1.0 : told;
     if (off <= QEBresmch && std::fabs(told - size) <= QEBresmch) return t; // as exact as numbers are
     turn *= size;
+    if (!is_turn && !(furthest_number(turn, t.affine()) <= rounding)) return t;
     return {turn, t.translation(), t.scaling(), t.rotate(), t.reflect(), t.shear()};
 }
 

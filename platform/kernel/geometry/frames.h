@@ -27,7 +27,8 @@ QEBvector      across(QEBunit_vector const& axis, QEBvector const& wanted);   //
 void want_similarity(QEBtransf const&);                     // raises for a transform that does not keep angles
 
 // Files round their matrices, most of them to six or seven digits. One that is so near to a turn, at any size, means that
-// turn exactly: else circles would become ellipses, and edges leave their faces. Others stay as they are.
+// turn exactly: else circles would become ellipses, and edges leave their faces. So does one with four or five decimals whose
+// numbers are those of a turn. Others stay as they are.
 constexpr double rounded_turn = 1e-5;
 QEBtransf without_rounding(QEBtransf const&);
 

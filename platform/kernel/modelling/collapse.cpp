@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <unordered_set>
 
 #include "platform/kernel/bspline/projection.h"
@@ -205,12 +206,12 @@ std::vector<heap> heaps_of(std::vector<EDGE*> const& edges) {
 }
 
 // All its vertices lie within reach of the middle one.
-bool is_one_place(heap const& here, small_edges const& small) {
+bool is_one_place(heap const& here, std::function<double(VERTEX const*)> const& reach_of) {
     QEBbox extent;
     double reach = 0.0;
     for (VERTEX const* vertex : here.vertices) {
         extent |= QEBbox(point_of(vertex));
-        reach = std::max(reach, small.reach(vertex));
+        reach = std::max(reach, reach_of(vertex));
     }
     auto const off_centre = [&](VERTEX const* vertex) { return point_of(vertex).distance_to_point(extent.mid()); };
     QEBposition const& middle = point_of(*std::ranges::min_element(here.vertices, {}, off_centre));
@@ -241,12 +242,25 @@ bool is_whole_body(heap const& here) {
     });
 }
 
+// How far a vertex may lie from another one that is the same point.
+double slack(VERTEX const* vertex) { return std::max(vertex->tolerance(), QEBresabs); }
+
 // It is no longer than points may be apart, and its vertices lie there as well as they can tell.
 bool is_point_like(EDGE const* edge) {
-    auto const slack = [](VERTEX const* vertex) { return std::max(vertex->tolerance(), QEBresabs); };
     VERTEX const *const start = edge->start(), *const end = edge->end();
     return has_no_extent(edge) &&
            point_of(start).distance_to_point(point_of(end)) <= QEBresabs + slack(start) + slack(end);
+}
+
+// Those of a heap that go. Points in a row are a curve, too: one by one, each would widen the vertex for the next.
+std::vector<EDGE*> small_ones(heap const& here, small_edges const& small) {
+    if (is_one_place(here, small.reach)) return here.edges;
+    std::vector<EDGE*> points, found;
+    std::ranges::copy_if(here.edges, std::back_inserter(points), is_point_like);
+    for (heap const& row : heaps_of(points))
+        if (is_one_place(row, [](VERTEX const* vertex) { return 5.0 * slack(vertex); }))
+            found.insert(found.end(), row.edges.begin(), row.edges.end());
+    return found;
 }
 
 } // namespace
@@ -258,10 +272,9 @@ bool collapse_small(std::vector<EDGE*> edges, small_edges const& small) {
         std::vector<VERTEX*> left;
         for (heap const& here : heaps_of(edges)) {
             if (is_whole_body(here)) continue;
-            bool const goes = is_one_place(here, small);
-            for (EDGE* edge : here.edges) {
+            for (EDGE* edge : small_ones(here, small)) {
                 // What went before may have taken it along, or made more of it than it was.
-                if (edge->dead() || !(goes || is_point_like(edge)) || !small.is_short(edge)) continue;
+                if (edge->dead() || !small.is_short(edge)) continue;
                 std::optional<VERTEX*> kept;
                 outcome const result = error_trap([&] {
                     all_or_nothing([&] {

@@ -33,8 +33,8 @@ struct small_edges {
 
 // Collapses short edges, and those beside them that are short then. Where short edges hang together over more than a vertex
 // reaches, they are a finely divided curve and would lose its shape: of these, only edges that are no longer than points may
-// be apart go. A body of short edges alone stays as it is. An edge that resists costs the others nothing. False: nothing has
-// changed.
+// be apart go, and a long row of such edges stays, too. A body of short edges alone stays as it is. An edge that resists costs
+// the others nothing. False: nothing has changed.
 bool collapse_small(std::vector<EDGE*> edges, small_edges const&);
 
 // Whether two edges run within `width` of each other, tolerances aside.

@@ -93,38 +93,6 @@ bool missesItsVertices(EDGE const* edge) {
     return !(off <= farShare * (start.distance_to_point(middle) + middle.distance_to_point(end)));
 }
 
-// Both sides are in one loop: the surface closes there, along one of its lines. A surface that closes both ways has two
-// lines through one vertex, and the other seam lies on one of them.
-void takeSeam(EDGE* edge) {
-    std::vector<COEDGE*> const sides = detail::ring(edge);
-    if (edge->geometry() || sides.size() != 2 || !sides[0]->loop() || sides[0]->loop() != sides[1]->loop()) return;
-    surface const* const ground = detail::surface_of(sides[0]);
-    if (!ground || !edge->start()->geometry() || !edge->end()->geometry()) return;
-    QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
-    bool const isClosed = edge->start() == edge->end();
-    double const reach = std::max(QEBresfit, farShare * start.distance_to_point(end));
-    auto const isTaken = [&](curve const& line) {
-        double const quarter = line.param_range().interpolate(0.25);
-        return std::ranges::any_of(detail::ring(sides[0]->loop()), [&](COEDGE const* other) {
-            curve const* const known = detail::shape_of(other->edge());
-            return known && known->test_point_tol(line.eval_position(quarter), QEBresfit);
-        });
-    };
-    for (bool const alongU : {true, false}) {
-        if (!(alongU ? ground->closed_v() : ground->closed_u())) continue;
-        for (QEBposition const& through : {start, end, start + 0.5 * (end - start)}) { // at a pole all lines meet
-            QEBpar_pos const uv = ground->param(through);
-            std::unique_ptr<curve> const line(alongU ? ground->u_param_line(uv.v) : ground->v_param_line(uv.u));
-            if (!line || !line->test_point_tol(start, reach) || !line->test_point_tol(end, reach)) continue;
-            if (isClosed && (!line->closed() || isTaken(*line))) continue;
-            edge->set_geometry(make_curve(*line));
-            edge->set_sense(0);
-            settleEdge(edge, {});
-            return;
-        }
-    }
-}
-
 // A trace of another edge would lead elsewhere.
 void takeCurveFromTraces(EDGE* edge) {
     struct leads_elsewhere {};
@@ -170,8 +138,7 @@ bool isFarOff(EDGE const* edge) {
     return false;
 }
 
-// By that of a trace, or the one along which its faces meet. If that is no better, the old one stays. A seam may have
-// lost its traces with a wrong curve, and while its neighbours lack theirs, nothing else tells on which side it runs.
+// By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
 void replaceCurve(EDGE* edge) {
     struct no_better {};
     auto const tryWith = [&](auto const& make) {
@@ -186,11 +153,12 @@ void replaceCurve(EDGE* edge) {
             return false;
         }
     };
-    auto const fromOwnFaces = [&] {
-        takeCurveFromTraces(edge);
-        takeSeam(edge);
+    auto const fromBothFaces = [&] {
+        AddCurveToEdge(edge);
+        // Its neighbours may still lack their curves, without which nobody can tell the sides of a seam.
+        for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
     };
-    if (!tryWith(fromOwnFaces)) tryWith([&] { AddCurveToEdge(edge); });
+    if (!tryWith([&] { takeCurveFromTraces(edge); })) tryWith(fromBothFaces);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/collapse.h"
@@ -106,6 +107,24 @@ TEST(Collapse, ALoneRimTakesItsLoopAlong) {
     EXPECT_EQ(detail::collapse(rim), vertex);
     EXPECT_TRUE(rim->dead());
     EXPECT_EQ(bottom->loop()->next(), nullptr);
+}
+
+// Each of its edges is a point, but not the round.
+TEST(Collapse, AFinelyDividedBorderKeepsItsShape) {
+    constexpr int count = 200;
+    double const radius = 0.8 * QEBresabs * count / (2.0 * std::numbers::pi);
+    std::vector<QEBposition> points{{-1, -1, 0}, {1, -1, 0}};
+    for (int i = 0; i <= count; ++i) {
+        double const angle = std::numbers::pi * i / count;
+        points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+    }
+    std::vector<int> border(points.size());
+    std::iota(border.begin(), border.end(), 0);
+    BODY* const body = make_polyhedron(points, {border});
+    std::string const before = text_of(body);
+    EXPECT_FALSE(
+        detail::collapse_small(edges_of(body), {detail::has_no_extent, [](VERTEX const*) { return QEBresabs; }}));
+    EXPECT_EQ(text_of(body), before);
 }
 
 // One vertex of a sheet with very many triangles: what is done once a vertex takes a time in proportion to them.
