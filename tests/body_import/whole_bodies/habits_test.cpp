@@ -6,6 +6,7 @@
 #include <map>
 #include <numbers>
 
+#include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -364,6 +365,37 @@ TEST_F(HabitsTest, ALoneFaceKeepsTheIslandInItsHole) {
         double area = 0;
         for (BODY* const each : target.bodies()) area += areaOf(each);
         EXPECT_NEAR(area, (25 - 16 + 9) * std::numbers::pi, 1e-6);
+    }
+}
+
+// Its neighbours tell where it was, also round a cone. What they can't tell is missed aloud.
+TEST_F(HabitsTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
+    for (BODY* const body : {make_block({0, 0, 0}, {3, 4, 5}), make_frustum({1, 2, 3}, {0, 3, 4}, 2, 1)}) {
+        ForeignBody const told(withPCurves(body));
+        for (std::size_t face = 0; face < told.faces.size(); ++face) {
+            double area = 0;
+            for (std::size_t lost = 0; lost <= 4; ++lost) { // first none
+                ForeignBody source(withPCurves(body));
+                source.bodies.clear();
+                source.sheets({source.shell({source.faces[face]})});
+                Ids const ring = source[source[source.faces[face]].loops[0]].coedges;
+                if (ring.size() < 4 && lost > 1) break;
+                if (lost > 0) {
+                    Id const edge = source[ring[lost - 1]].edge;
+                    source[edge].curve = {};
+                    for (Id const& coedge : source[edge].coedges) source[coedge].pcurve = {};
+                }
+                VORNEventRecorder const events;
+                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+                if (lost == 0) area = areaOf(target.bodies().front());
+                if (ring.size() < 4 && lost > 0) {
+                    EXPECT_FALSE(events.GetEvents<VORNWarningEvent>().empty());
+                    continue;
+                }
+                ASSERT_EQ(target.bodies().size(), 1u);
+                EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-6);
+            }
+        }
     }
 }
 
