@@ -368,6 +368,32 @@ TEST_F(HabitsTest, ALoneFaceKeepsTheIslandInItsHole) {
     }
 }
 
+// Round the pole of its ball, and beside it; inside the largest ring, or in the rest of the ball.
+TEST_F(HabitsTest, ALoneFaceOfABallKeepsItsIsland) {
+    double constexpr pi = std::numbers::pi, radius = 20;
+    for (QEBvector const& axis : {QEBvector(0, 0, 1), QEBvector(1, 0, 0)})
+        for (int const first : {0, 1}) { // which of the rings look inwards
+            Ko_OptionDoc::HealBodyPostProcessIges->SetValue(true);
+            std::vector<std::vector<detail::loop_side>> rings;
+            double wanted = first ? 4 * pi * radius * radius : 0;
+            for (double const height : {10.0, 17.0, 19.0}) {
+                double const rim = std::sqrt(radius * radius - height * height);
+                int const sense = (int(rings.size()) + first) % 2;
+                QEBposition const centre = QEBposition(0, 0, 0) + height * axis;
+                rings.push_back({{make_circle(centre, normalise(axis), rim * QEBvector(axis.z, 0, axis.x)), sense}});
+                wanted += (sense ? -1 : 1) * 2 * pi * radius * (radius - height);
+            }
+            FACE* const face = make_face(sphere({0, 0, 0}, radius), rings);
+            face->set_sides(1);
+            ForeignBody source(make_body({face}));
+            Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+            double area = 0;
+            for (BODY* const each : target.bodies()) area += areaOf(each);
+            EXPECT_EQ(target.bodies().size(), 2u);
+            EXPECT_NEAR(area, wanted, 1e-3);
+        }
+}
+
 // Its neighbours tell where it was, also round a cone. What they can't tell is missed aloud.
 TEST_F(HabitsTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
     for (BODY* const body : {make_block({0, 0, 0}, {3, 4, 5}), make_frustum({1, 2, 3}, {0, 3, 4}, 2, 1)}) {
