@@ -368,6 +368,19 @@ TEST_F(HabitsTest, ALoneFaceKeepsTheIslandInItsHole) {
     }
 }
 
+// Then each side of its seam is an edge, and both miss the poles on the same side.
+TEST_F(HabitsTest, ABallToldAsTrimsClosesThoughItLiesBesideItsSeam) {
+    for (double const off : {-0.001, 0.001}) {
+        ForeignBody source(withPCurves(make_sphere({0, 0, 0}, 20)));
+        source.tellAsTrims();
+        for (int const place : {1, 2, 3})
+            source.geometry.geometry(source[source.faces[0]].surface).numbers[place] += off;
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies()[0]), 1600 * std::numbers::pi, 1);
+    }
+}
+
 // Round the pole of its ball, and beside it; inside the largest ring, or in the rest of the ball.
 TEST_F(HabitsTest, ALoneFaceOfABallKeepsItsIsland) {
     double constexpr pi = std::numbers::pi, radius = 20;
