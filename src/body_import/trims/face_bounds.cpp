@@ -78,21 +78,42 @@ bool boundOneRegion(FACE* face, std::vector<FaceLoop> const& loops) {
     return api_check_face_loops(face, counts).ok() && detail::regions(detail::chain(face->loop())).size() == 1;
 }
 
-// Which loops lie in a hole of the face and bound a region of their own. The face is still to be split there.
-std::vector<bool> islandsAmong(std::vector<FaceLoop> const& loops) {
-    std::vector<bool> areIslands(loops.size());
-    if (loops.size() < 3) return areIslands;
+// How many loops lie round each flat one; all that turns round the surface counts as one more. A loop in a hole bounds
+// a region of its own, where the face is still to be split.
+std::vector<int> depthsOf(std::vector<FaceLoop> const& loops) {
+    std::vector<int> depths(loops.size());
+    if (loops.size() < 3) return depths;
     error_trap([&] {
         std::vector<ps_polygon> polygons;
         for (FaceLoop const& each : loops) polygons.emplace_back(each.loop);
-        std::vector<int> const depth = ko_nesting_of(polygons).depth;
-        for (std::size_t i = 0; i < loops.size(); ++i) areIslands[i] = depth[i] > 0 && depth[i] % 2 == 0;
+        auto const isRing = [](ps_polygon const& each) { return !isFlat(each.get_type()); };
+        int const rings = std::ranges::any_of(polygons, isRing);
+        std::vector<int> const found = ko_nesting_of(polygons).depth;
+        for (std::size_t i = 0; i < loops.size(); ++i) depths[i] = isRing(polygons[i]) ? 0 : found[i] + rings;
     });
-    return areIslands;
+    return depths;
+}
+
+// Every other one is a border. On a surface that closes all round the outermost may be holes in the rest of it: there
+// most loops tell.
+void turnNestedLoops(std::vector<FaceLoop> const& loops, std::vector<int> const& depths) {
+    std::vector<bool> isWrong;
+    std::vector<bool> areFlat;
+    for (std::size_t i = 0; i < loops.size(); ++i) {
+        loop_type const type = get_loop_type(loops[i].loop);
+        areFlat.push_back(isFlat(type));
+        isWrong.push_back(isFlat(type) && type != (depths[i] % 2 == 0 ? periphery : hole));
+    }
+    bool const isRest = closesAllRound(*detail::surface_of(loops[0].loop->face())) &&
+                        2 * std::ranges::count(isWrong, true) > std::ranges::count(areFlat, true);
+    for (std::size_t i = 0; i < loops.size(); ++i)
+        if (areFlat[i] && isWrong[i] != isRest && !isCertain(loops[i])) reverse_loop(loops[i].loop);
 }
 
 // The border is the one that the source names, or the largest; what turns round the surface leaves no room for one.
 void turnFlatLoops(std::vector<FaceLoop> const& loops) {
+    if (std::vector<int> const depths = depthsOf(loops); std::ranges::max(depths) > 1)
+        return turnNestedLoops(loops, depths);
     FaceLoop const* border = nullptr;
     double largest = 0.0;
     bool isSettled = false; // by a loop whose direction is certain
@@ -104,11 +125,9 @@ void turnFlatLoops(std::vector<FaceLoop> const& loops) {
         if (size > largest) border = &each;
         largest = std::max(largest, size);
     }
-    std::vector<bool> const areIslands = islandsAmong(loops);
-    for (std::size_t i = 0; i < loops.size(); ++i) {
-        FaceLoop const& each = loops[i];
+    for (FaceLoop const& each : loops) {
         loop_type const type = get_loop_type(each.loop);
-        bool const isBorder = (&each == border && !isSettled) || areIslands[i];
+        bool const isBorder = &each == border && !isSettled;
         if (!isCertain(each) && isFlat(type) && type != (isBorder ? periphery : hole)) reverse_loop(each.loop);
     }
 }
@@ -138,6 +157,31 @@ void turnRings(FACE* face, std::vector<FaceLoop> const& loops) {
         turns[std::min<std::size_t>(std::countr_zero(way), turns.size() - 1)]();
 }
 
+// More than two rings bound several regions. Each faces one of its neighbours then, and as few as possible are turned.
+void turnManyRings(std::vector<FaceLoop> const& loops) {
+    struct Ring {
+        double height; // across its turn
+        bool isUpwards;
+        FaceLoop const* loop;
+    };
+    std::vector<Ring> rings;
+    for (FaceLoop const& each : loops) {
+        ps_polygon const polygon(each.loop);
+        if (isFlat(polygon.get_type())) continue;
+        QEBpar_pos const middle = polygon.box().mid();
+        rings.push_back({polygon.turns_v() ? middle.u : middle.v, detail::material_end(polygon) > 0, &each});
+    }
+    std::ranges::sort(rings, {}, &Ring::height);
+    auto const wrong = [&](bool isFirstUpwards) {
+        std::vector<LOOP*> found;
+        for (std::size_t i = 0; i < rings.size(); ++i)
+            if (rings[i].isUpwards != (isFirstUpwards == (i % 2 == 0))) found.push_back(rings[i].loop->loop);
+        return found;
+    };
+    std::vector<LOOP*> const byFirst = wrong(rings[0].isUpwards), byOthers = wrong(!rings[0].isUpwards);
+    for (LOOP* const loop : byOthers.size() < byFirst.size() ? byOthers : byFirst) reverse_loop(loop);
+}
+
 } // namespace
 
 void turnToFace(FACE* face, std::vector<FaceLoop> const& loops) {
@@ -150,7 +194,8 @@ void turnToFace(FACE* face, std::vector<FaceLoop> const& loops) {
                 reverse_loop(each.loop);
         if (boundOneRegion(face, loops)) return;
         turnFlatLoops(loops);
-        turnRings(face, loops);
+        auto const goesRound = [](FaceLoop const& each) { return !isFlat(get_loop_type(each.loop)); };
+        std::ranges::count_if(loops, goesRound) > 2 ? turnManyRings(loops) : turnRings(face, loops);
     });
 }
 

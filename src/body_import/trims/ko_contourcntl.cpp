@@ -1,6 +1,7 @@
 #include "body_import/trims/ko_contourcntl.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
@@ -38,7 +39,9 @@ std::vector<VORNIdentifier> coedgesOf(VORNIdentifier const& loop, VORNBRepExport
     return coedges;
 }
 
-Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimImportContext* context) {
+// `gaps` tells before which of the trims others are missing: those of edges without any curve.
+Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimImportContext* context,
+                  std::vector<int>& gaps) {
     std::vector<VORNIdentifier> const coedges = coedgesOf(loop, source);
     Trims trims;
     for (VORNIdentifier const& coedge : coedges) {
@@ -47,11 +50,15 @@ Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimI
         trim->setAlone(coedges.size() == 1);
         bool const hasCurve = trim->seed(coedge, &source);
         Gk_ErrMgr::checkAbort();
-        if (hasCurve)
+        if (hasCurve) {
             trims.add(trim);
-        else
-            ko_report_assertion("ko_trimfacecntl", __LINE__);
+            continue;
+        }
+        ko_report_assertion("ko_trimfacecntl", __LINE__);
+        gaps.push_back(trims.count());
     }
+    for (int& gap : gaps)
+        if (gap == trims.count()) gap = 0; // behind the last one
     return trims;
 }
 
@@ -79,15 +86,16 @@ LoopSide sideOf(Ko_JordonCntl const& trim) {
 } // namespace
 
 bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) {
-    Trims const trims = seededTrims(loop, *source, _context);
+    std::vector<int> gaps;
+    Trims const trims = seededTrims(loop, *source, _context, gaps);
     source->IsLoopOuter(loop, _isOuter);
     for (int i = 0; i < trims.count(); ++i) trims[i]->keepBetter(cornersFor(trims, i));
-    turnTrims(trims);
+    turnTrims(trims, gaps);
     if (_sides.empty()) readPoint(loop, *source);
     return !_sides.empty() || _point;
 }
 
-void Ko_ContourCntl::turnTrims(Trims const& trims) {
+void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<int> const& gaps) {
     std::vector<LoopSide> told;
     for (Ko_JordonCntlHandle const& trim : trims) told.push_back(sideOf(*trim));
     std::vector<bool> const backward = backwardSides(told);
@@ -95,7 +103,9 @@ void Ko_ContourCntl::turnTrims(Trims const& trims) {
     bool const isCertain = std::count_if(told.begin(), told.end(), hasLength) > 2;
     if (!isCertain) _direction = LoopDirection::AsTold;
 
+    std::vector<std::size_t> gapsOfSides;
     for (int i = 0; i < trims.count(); ++i) {
+        if (std::ranges::find(gaps, i) != gaps.end()) gapsOfSides.push_back(_sides.size());
         bool const isBackward = isCertain && backward[i];
         if (backward[i] && !isCertain) { // not the edge but the curve: its sense would claim that the source was wrong
             trims[i]->reverse();
@@ -105,6 +115,7 @@ void Ko_ContourCntl::turnTrims(Trims const& trims) {
         if (isBackward) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
         for (Ko_JordonCntlHandle const& piece : pieces) _sides.push_back({piece, isBackward});
     }
+    for (std::size_t const gap : std::views::reverse(gapsOfSides)) closeGap(gap);
 }
 
 // A loop may be a single vertex, as at the apex of a cone.

@@ -41,7 +41,9 @@ public:
     };
 
 private:
-    void  turnTrims(VORNDynamicArray<Ko_JordonCntlHandle> const& trims);       // makes the sides of them
+    // Makes the sides of them. Before those in `gaps` others are missing.
+    void  turnTrims(VORNDynamicArray<Ko_JordonCntlHandle> const& trims, std::vector<int> const& gaps);
+    void  closeGap(std::size_t behind);                        // between this side and the one before it
     void  readPoint(VORNIdentifier const& loop, VORNBRepExporter& source);
     LOOP* makeLoopOfEdges(FACE* face) const;                   // null: all sides are points
 

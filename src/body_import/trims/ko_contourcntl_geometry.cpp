@@ -1,11 +1,20 @@
-// The curves of a closed contour, laid on their surface.
+// The curves of a contour: those that the source left out, and all of them laid on their surface.
 
 #include "body_import/trims/ko_contourcntl.h"
 
+#include <algorithm>
 #include <memory>
 
+#include "foundation/conversions.h"
+#include "foundation/units.h"
 #include "geometry_import/curves/ko_edgefit.h"
+#include "geometry_import/curves/ko_trimgeometry.h"
 #include "geometry_import/curves/settle_edge.h"
+#include "model/ko_curvetag.h"
+#include "model/ko_pcurvetag.h"
+#include "model/ko_surfacetag.h"
+#include "platform/framework/base/events.h"
+#include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -15,6 +24,64 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
+
+namespace {
+
+// Where the loop leaves a side, or reaches it, in the parameters of the surface.
+QEBposition endOfTrace(Ko_ContourCntl::Side const& side, bool atStart) {
+    Gk_Domain const& domain = side.trim->getDomain();
+    QEBpar_pos const uv = Ko_Pt2(side.trim->pcur()->eval(atStart == side.isBackward ? domain.high() : domain.low()));
+    return {uv.u, uv.v, 0.0};
+}
+
+double leastGap() { return ko_small_length(0.01); }
+
+// Not a ring, which only a surface that closes has room for.
+bool isPoint(surface const& ground, QEBposition const& from, QEBposition const& to) {
+    if (from.distance_to_point(to) > leastGap()) return false;
+    auto const poles = detail::singular_lines(ground);
+    return (!ground.closed_u() && !ground.closed_v()) ||
+           std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds(from, leastGap()); });
+}
+
+bool isLineOn(surface const& ground, QEBposition const& from, QEBposition const& to) {
+    double const length = from.distance_to_point(to);
+    auto const isNear = [&](double share) {
+        QEBposition const place = from + share * (to - from);
+        return ground.eval_position(ground.param(place)).distance_to_point(place) <= 1e-3 * length;
+    };
+    return length > leastGap() && isNear(0.25) && isNear(0.5) && isNear(0.75);
+}
+
+} // namespace
+
+// An edge without curves is the line between its neighbours. Where that leaves the surface, as round a tube, it is the
+// line between their traces.
+void Ko_ContourCntl::closeGap(std::size_t behind) {
+    Side const &before = _sides[(behind + _sides.size() - 1) % _sides.size()], &after = _sides[behind];
+    QEBposition const from = before.end(), to = after.start();
+    surface const& ground = *_context->_surface->getDef()->equation();
+    Ko_JordonCntlHandle const made(new Ko_JordonCntl(_context));
+    made->setOwner(true);
+    if (isLineOn(ground, from, to)) {
+        made->setCur(Ko_CurveTag::of(make_curve(straight(from, normalise(to - from)))));
+        made->setDomain(Gk_Domain(0.0, from.distance_to_point(to), Gk_Def::FuzzKnot));
+    } else if (before.trim->pcur() && after.trim->pcur()) {
+        QEBposition const ends[]{endOfTrace(before, false), endOfTrace(after, true)};
+        double const knots[]{0.0, 0.0, 1.0, 1.0};
+        pcurve const trace(bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, 0.0, 4, knots, QEBresnor), QEBresfit,
+                           ground);
+        std::unique_ptr<intcurve> const shape = curveInSpace(trace, {0.0, 1.0});
+        if (!shape) return; // a point, as at a pole
+        made->setCur(Ko_CurveTag::of(make_curve(*shape)));
+        made->setPcur(Ko_PCurveTag::of(new PCURVE(trace)));
+        made->setDomain(Gk_Domain(0.0, 1.0, Gk_Def::FuzzKnot));
+    } else {
+        if (!isPoint(ground, from, to)) VORNWarningEvent::Fire("The border of a face lacks an edge without curves");
+        return;
+    }
+    _sides.insert(_sides.begin() + behind, {made, false});
+}
 
 namespace {
 

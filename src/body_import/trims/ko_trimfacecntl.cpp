@@ -17,6 +17,7 @@
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 thread_local VORNHashMap<CURVE*, VORNIdentifier> Ko_TrimFaceCntl::_tolmCurveSourceEdgeMap;
@@ -116,6 +117,8 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         Contours const contours = contoursOf(id, *source, shared);
         std::vector<FaceLoop> const loops = giveLoops(face, contours, *source, shared);
         if (isBounded(face, loops, contours.filled)) {
+            if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
+                VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
             made = face;
             return;
         }

@@ -47,27 +47,42 @@ bool VORNTolmFaceLoopRepair::FixLoops() {
     return isSound() || splitFaceForPeripheryLoops();
 }
 
+namespace {
+
+using Regions = std::vector<std::vector<LOOP*>>; // in the order of their first loops
+
+// Each loop inside an odd number of others is a hole in the one next to it. But on a surface that is closed all round
+// the outermost may be holes in the rest of it: there most loops tell.
+Regions nestedRegions(std::vector<ps_polygon> const& polygons) {
+    detail::nesting const nesting = ko_nesting_of(polygons);
+    if (polygons.empty() || !nesting.undecided.empty()) detail::fail();
+    std::size_t asRest = 0;
+    for (std::size_t i = 0; i < polygons.size(); ++i)
+        asRest += (nesting.depth[i] % 2 == 0) == (polygons[i].signed_area() < 0.0);
+    bool const isRest = detail::is_whole(polygons[0].surf()) && 2 * asRest > polygons.size();
+    Regions regions;
+    std::unordered_map<std::size_t, std::size_t> regionOf; // by the loop round it
+    for (std::size_t i = 0; i < polygons.size(); ++i) {
+        bool const isHole = (nesting.depth[i] % 2 == 1) != isRest;
+        if (isHole == (polygons[i].signed_area() > 0.0)) reverse_loop(polygons[i].loop());
+        auto const [region, isNew] = regionOf.emplace(isHole ? nesting.parent[i] : i, regions.size());
+        if (isNew) regions.emplace_back();
+        regions[region->second].push_back(polygons[i].loop());
+    }
+    return regions;
+}
+
+} // namespace
+
 bool VORNTolmFaceLoopRepair::splitFaceForPeripheryLoops() {
     VORNDynamicArray<FACE*> made;
     bool const isSplit = succeeds([&] {
         std::vector<ps_polygon> polygons;
         polygons.reserve(loops_.count());
         for (VORNTolmLoop const& each : loops_) polygons.emplace_back(each.loop);
-        if (std::ranges::any_of(polygons, [](auto const& each) { return each.turns_u() || each.turns_v(); }))
-            detail::fail();
-        detail::nesting const nesting = ko_nesting_of(polygons);
-        if (!nesting.undecided.empty()) detail::fail();
-
-        // Each loop inside an odd number of others is a hole in the one next to it.
-        std::vector<std::vector<LOOP*>> regions;               // in the order of their first loops
-        std::unordered_map<std::size_t, std::size_t> regionOf; // by the loop round it
-        for (std::size_t i = 0; i < polygons.size(); ++i) {
-            bool const isHole = nesting.depth[i] % 2 == 1;
-            if (isHole == (polygons[i].signed_area() > 0.0)) reverse_loop(loops_[i].loop);
-            auto const [region, isNew] = regionOf.emplace(isHole ? nesting.parent[i] : i, regions.size());
-            if (isNew) regions.emplace_back();
-            regions[region->second].push_back(loops_[i].loop);
-        }
+        auto const goesRound = [](ps_polygon const& each) { return each.turns_u() || each.turns_v(); };
+        Regions const regions = std::ranges::any_of(polygons, goesRound) ? detail::regions(detail::chain(face_->loop()))
+                                                                         : nestedRegions(polygons);
         if (regions.size() < 2) detail::fail();
         detail::set_parts(face_, regions.front());
         for (std::size_t i = 1; i < regions.size(); ++i) {

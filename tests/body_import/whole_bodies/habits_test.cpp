@@ -6,6 +6,7 @@
 #include <map>
 #include <numbers>
 
+#include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -364,6 +365,76 @@ TEST_F(HabitsTest, ALoneFaceKeepsTheIslandInItsHole) {
         double area = 0;
         for (BODY* const each : target.bodies()) area += areaOf(each);
         EXPECT_NEAR(area, (25 - 16 + 9) * std::numbers::pi, 1e-6);
+    }
+}
+
+// Then each side of its seam is an edge, and both miss the poles on the same side.
+TEST_F(HabitsTest, ABallToldAsTrimsClosesThoughItLiesBesideItsSeam) {
+    for (double const off : {-0.001, 0.001}) {
+        ForeignBody source(withPCurves(make_sphere({0, 0, 0}, 20)));
+        source.tellAsTrims();
+        for (int const place : {1, 2, 3})
+            source.geometry.geometry(source[source.faces[0]].surface).numbers[place] += off;
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies()[0]), 1600 * std::numbers::pi, 1);
+    }
+}
+
+// Round the pole of its ball, and beside it; inside the largest ring, or in the rest of the ball.
+TEST_F(HabitsTest, ALoneFaceOfABallKeepsItsIsland) {
+    double constexpr pi = std::numbers::pi, radius = 20;
+    for (QEBvector const& axis : {QEBvector(0, 0, 1), QEBvector(1, 0, 0)})
+        for (int const first : {0, 1}) { // which of the rings look inwards
+            Ko_OptionDoc::HealBodyPostProcessIges->SetValue(true);
+            std::vector<std::vector<detail::loop_side>> rings;
+            double wanted = first ? 4 * pi * radius * radius : 0;
+            for (double const height : {10.0, 17.0, 19.0}) {
+                double const rim = std::sqrt(radius * radius - height * height);
+                int const sense = (int(rings.size()) + first) % 2;
+                QEBposition const centre = QEBposition(0, 0, 0) + height * axis;
+                rings.push_back({{make_circle(centre, normalise(axis), rim * QEBvector(axis.z, 0, axis.x)), sense}});
+                wanted += (sense ? -1 : 1) * 2 * pi * radius * (radius - height);
+            }
+            FACE* const face = make_face(sphere({0, 0, 0}, radius), rings);
+            face->set_sides(1);
+            ForeignBody source(make_body({face}));
+            Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+            double area = 0;
+            for (BODY* const each : target.bodies()) area += areaOf(each);
+            EXPECT_EQ(target.bodies().size(), 2u);
+            EXPECT_NEAR(area, wanted, 1e-3);
+        }
+}
+
+// Its neighbours tell where it was, also round a cone. What they can't tell is missed aloud.
+TEST_F(HabitsTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
+    for (BODY* const body : {make_block({0, 0, 0}, {3, 4, 5}), make_frustum({1, 2, 3}, {0, 3, 4}, 2, 1)}) {
+        ForeignBody const told(withPCurves(body));
+        for (std::size_t face = 0; face < told.faces.size(); ++face) {
+            double area = 0;
+            for (std::size_t lost = 0; lost <= 4; ++lost) { // first none
+                ForeignBody source(withPCurves(body));
+                source.bodies.clear();
+                source.sheets({source.shell({source.faces[face]})});
+                Ids const ring = source[source[source.faces[face]].loops[0]].coedges;
+                if (ring.size() < 4 && lost > 1) break;
+                if (lost > 0) {
+                    Id const edge = source[ring[lost - 1]].edge;
+                    source[edge].curve = {};
+                    for (Id const& coedge : source[edge].coedges) source[coedge].pcurve = {};
+                }
+                VORNEventRecorder const events;
+                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+                if (lost == 0) area = areaOf(target.bodies().front());
+                if (ring.size() < 4 && lost > 0) {
+                    EXPECT_FALSE(events.GetEvents<VORNWarningEvent>().empty());
+                    continue;
+                }
+                ASSERT_EQ(target.bodies().size(), 1u);
+                EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-6);
+            }
+        }
     }
 }
 
