@@ -10,6 +10,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -158,6 +159,35 @@ TEST_F(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
             double const scale = unit == VORNUnitMetre ? 1e-6 : 1;
             EXPECT_NEAR(areaOf(target.bodies()[0]), each.area * scale, 1e-4 * each.area * scale);
             EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+        }
+}
+
+// Their range may be told from its end to its beginning, or go on where the profile has ended.
+TEST_F(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
+    double const poles[] = {3, 0, 0, 3, 0, 4}, knots[] = {0, 4};
+    int const multiplicities[] = {2, 2};
+    Id const line = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    Id const spline = source.geometry.curve(VORNBSplineDef3D(1, 2, poles, 2, knots, multiplicities, nullptr, false));
+    struct {
+        Id profile;
+        double low, high, height;
+    } const cases[] = {{line, 4, 1, 3}, {spline, 4, 1, 3}, {spline, 1, 1e6, 3}, {spline, -1e6, 1e6, 4}};
+    for (auto const& [profile, low, high, height] : cases)
+        for (bool const isSpun : {true, false}) {
+            SCOPED_TRACE(testing::Message() << low << " to " << high << (isSpun ? ", spun" : ", swept"));
+            Id const id = isSpun ? source.geometry.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 1, 0, 0}, {profile})
+                                 : source.geometry.surface(VORNSurfaceSwept, {0, 1, 0}, {profile});
+            VORNScriptedGeometry& told = source.geometry.geometry(id);
+            told.uRange[0] = low, told.uRange[1] = high;
+            told.vRange[0] = isSpun ? 2 * pi : 5, told.vRange[1] = 0;
+            source.freeSurfaces = {id};
+            Imported const target(source);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            double const area = height * (isSpun ? 6 * pi : 5);
+            EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-4 * area);
+            EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+            ENTITY_LIST restored;
+            EXPECT_TRUE(restore_model_text(model_text(target.entities()), restored).ok());
         }
 }
 

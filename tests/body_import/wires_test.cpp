@@ -27,6 +27,7 @@
 #include "tests/support/marks.h"
 #include "tests/support/probe_brep_exporter.h"
 #include "tests/support/scripted_body.h"
+#include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -149,6 +150,33 @@ TEST_F(WiresTest, ClosedEdgesWithoutVerticesGetOne) {
             EXPECT_EQ(edge->sense(), sameSense ? 0 : 1);
         }
     }
+}
+
+// An end that no file could hold is none, and a line without ends is one unit long.
+TEST_F(WiresTest, EdgesWithoutVerticesEndWithTheirDomainWhicheverEndComesFirst) {
+    struct {
+        VORN3DCurveType type;
+        std::vector<double> numbers;
+        double low, high, length;
+    } const cases[] = {
+        {VORN3DCurveLine, {1, 0, 0, 0, 1, 0}, 4, -1, 5},
+        {VORN3DCurveLine, {1, 0, 0, 0, 1, 0}, 0, 1e300, 1},
+        {VORN3DCurveLine, {1, 0, 0, 0, 1, 0}, 0, std::nan(""), 1},
+        {VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, 3, 1, 4},
+    };
+    for (auto const& [type, numbers, low, high, length] : cases)
+        for (bool const toTheLetter : {false, true}) {
+            SCOPED_TRACE(testing::Message() << type << " from " << low << " to " << high << ", " << toTheLetter);
+            Ko_OptionDoc::UseDefaultGeomImporter->SetValue(toTheLetter);
+            ScriptedBody loose;
+            ScriptedEntity edge{.curve = loose.geometry.curve(type, numbers)};
+            edge.domain[0] = low, edge.domain[1] = high;
+            loose.wires({{loose.add(VORNBRepExporter::VORNBRepTypeEdge, edge)}});
+            Imported const target(loose);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+            for (EDGE const* const made : found<EDGE>(target.bodies()[0])) EXPECT_NEAR(made->length(), length, 1e-9);
+        }
 }
 
 TEST_F(WiresTest, TheMaskOfPidsTellsEdgesFromVertices) {

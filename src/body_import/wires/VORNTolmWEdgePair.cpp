@@ -18,5 +18,6 @@ void VORNTolmWEdgePair::fixEntity() const {
     EDGE* const edge = GetEntity();
     if (!source || !geometryOf(*source)) return;
     settleEdge(edge, giveCurve(edge, GetSource(), *source, creator->GetConverter(), creator->GetMorph(), true));
-    new COEDGE(edge, 0); // the edge's
+    if (!edge->start() || !edge->end()) settleEdge(edge, QEBinterval(0.0, 1.0)); // endless lines, as free ones
+    new COEDGE(edge, 0);                                                         // the edge's
 }

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cmath>
+#include <utility>
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
@@ -53,6 +54,7 @@ VORNTolmCurveImporter::VORNTolmCurveImporter(VORNBRepExporter* brepExporter, VOR
     if (m_exporter) m_exporter->GetCurveType(m_curveId, m_curveType);
     double ends[2] = {0.0, 0.0};
     m_brepExporter->GetEdgeDomain(m_edgeId, ends);
+    if (ends[1] < ends[0]) std::swap(ends[0], ends[1]); // the edge's sense tells which way it runs
     m_domain = Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot);
     m_brepExporter->GetEdgeCurveOrientation(m_edgeId, m_sense);
     double edgeTolerance = 0.0;

@@ -7,6 +7,7 @@
 #include "geometry_import/curves/curve_making.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -18,8 +19,10 @@ constexpr double roundedShare = 1e-5; // of a turn: what is open of it was only 
 constexpr double shortShare = 1e-2;   // of a turn: what is no longer can't be meant to go round
 constexpr double traceShare = 1e-3;   // of the way: a trace that near lies under its edge
 
+// No file could hold what lies farther out than a measure reaches.
 bool isRange(QEBinterval const& range) {
-    return range.is_finite() && range.length() > 0.0 && std::isfinite(range.length());
+    bool const isWithinReach = detail::is_measure(range.low()) && detail::is_measure(range.high());
+    return range.is_finite() && range.length() > 0.0 && isWithinReach;
 }
 
 // A curve that may be asked beyond its ends when it closes, whether or not it is periodic.
@@ -96,8 +99,11 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
         return isLoop || !isRange(found) ? told : found;
     }
     bool const isAsTold = isTold && low == told.low() && high == told.high();
-    double const way = isAsTold ? high - low : high - low - turn * std::floor((high - low) / turn);
     bool const mayClose = isLoop || !ends.low || !ends.high;
+    double const rest = high - low - turn * std::floor((high - low) / turn);
+    // Between two places whole turns can't be meant, only what is left of them.
+    bool const isOnce = isAsTold && (mayClose || rest < shortShare * turn);
+    double const way = isOnce ? high - low : rest;
     double const slack = mayClose ? roundedShare * turn : 0.0;
     // One place at both ends: where few digits have moved them apart, a domain over half a turn means the whole one.
     bool const isRounded = isLoop && isTold && told.length() > 0.5 * turn;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
@@ -102,9 +103,13 @@ public:
     QEBinterval range() const {
         QEBinterval const whole = shape().param_range(), range = told();
         if (!range.is_finite()) return whole;
+        if (!shape().periodic()) { // beyond its ends there is nothing
+            QEBinterval const part = detail::common_part(range, whole);
+            return part.length() > 0.0 ? part : whole;
+        }
         double const period = shape().param_period();
         constexpr double wholeButFor = 1e-5; // of the turn
-        if (!shape().periodic() || range.length() < period * (1.0 - wholeButFor)) return range;
+        if (range.length() < period * (1.0 - wholeButFor)) return range;
         double const start = std::max(whole.low(), range.low());
         QEBinterval const turn = rangeOf({start, start + period, 0.0});
         return turn.is_finite() ? turn : whole;
@@ -242,6 +247,8 @@ QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
 Gk_Span VORNTolmSurfaceImporter::ownSpan() const {
     double u[2] = {}, v[2] = {};
     m_exporter->GetSurfaceRange(m_surfaceId, u, v);
+    for (double* const ends : {u, v})
+        if (ends[1] < ends[0]) std::swap(ends[0], ends[1]);
     Gk_Span const all(u, v);
     return spanThrough(m_map, &all);
 }

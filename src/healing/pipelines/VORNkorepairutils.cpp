@@ -159,6 +159,7 @@ void separateTouchingLumps(Ko_RepairWalk& visit) {
 } // namespace
 
 void VORNKoRepairUtils::postProcessRepairPell(Ko_CocoonTag* container) {
+    if (!container) return;
     if (optionValue(Ko_OptionDoc::MergeC1Edges)) mergeC1Edges(container);
     Ko_RepairWalk::forEachBody(
         container,
@@ -238,6 +239,7 @@ void VORNKoRepairUtils::PostProcessRepairStep(Ko_CocoonTag* container) {
 // Ideas
 
 void VORNKoRepairUtils::postProcessRepairIdeas(Ko_CocoonTag* container) {
+    if (!container) return;
     Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) {
         if (visit.body()) makeSidesFit(visit.body());
     });
@@ -253,6 +255,7 @@ void VORNKoRepairUtils::postProcessRepairIdeas(Ko_CocoonTag* container) {
 // Inventor
 
 void VORNKoRepairUtils::postProcessRepairInventor(Ko_CocoonTag* container) {
+    if (!container) return;
     if (!optionValue(Ko_OptionDoc::TranslateAllStates))
         Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) {
             if (visit.body() && visit.body()->isWireBody()) ko_drop(visit, "is a wire or a point");
@@ -272,6 +275,7 @@ void VORNKoRepairUtils::fixOTVRelatedToShell(Ko_CocoonTag* container) {
 }
 
 void VORNKoRepairUtils::postProcessRepairJT(Ko_CocoonTag* container) {
+    if (!container) return;
     fixOTVRelatedToShell(container);
     container->doStandardRepair();
     Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) { postProcessRepairJT(visit.body()); });

@@ -21,6 +21,7 @@
 #include "platform/kernel/runtime/scope.h"
 
 void VORNKoRepairUtils::splitWireBody(Ko_BodyTag* body, bool mergeVertices) {
+    if (!body) return;
     int constexpr corners = 1;
     ENTITY_LIST pieces;
     if (body->isWireBody())
@@ -29,7 +30,7 @@ void VORNKoRepairUtils::splitWireBody(Ko_BodyTag* body, bool mergeVertices) {
 }
 
 bool VORNKoRepairUtils::isWireSmall(Ko_BodyTag* body) {
-    if (!body->isWireBody()) return false;
+    if (!body || !body->isWireBody()) return false;
     VORNDynamicArray<Ko_EdgeTag*> const edges = body->getWireEdges();
     return edges.count() == 1 && Gk_Func::lesseq(edges[0]->getDef()->length(1), Gk_Def::FuzzPos, 0.0);
 }
@@ -180,6 +181,7 @@ void repairFromIges(Ko_RepairWalk& visit) {
 } // namespace
 
 void VORNKoRepairUtils::postProcessRepairIges(Ko_CocoonTag* container) {
+    if (!container) return;
     if (!optionValue(Ko_OptionDoc::HealBody)) {
         for (int i = 1; i <= container->getSolids().count(); ++i) ko_report_repaired(i);
         return;

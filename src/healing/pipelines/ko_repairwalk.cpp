@@ -12,6 +12,7 @@ Ko_RepairWalk::Ko_RepairWalk(Ko_CocoonTag* container)
     : container_(container), waiting_(container->extractSolids()), atStart_(waiting_.count()) {}
 
 void Ko_RepairWalk::forEachBody(Ko_CocoonTag* container, Repair const& repair, Report const& report) {
+    if (!container) return;
     Ko_RepairWalk walk(container);
     auto const allTurns = [&] {
         while (walk.turn_ < walk.waiting_.count()) {

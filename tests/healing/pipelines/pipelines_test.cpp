@@ -501,4 +501,21 @@ TEST_F(PipelinesTest, LeaveSoundBodiesAsTheyAre) {
     }
 }
 
+TEST_F(PipelinesTest, WithoutAContainerThereIsNothingToRepair) {
+    using Utils = VORNKoRepairUtils;
+    void (*const repairs[])(Ko_CocoonTag*) = {
+        Utils::postProcessHeal,        Utils::postProcessRepairProe, Utils::postProcessRepairLorn,
+        Utils::postProcessRepairPell,  Utils::postProcessRepairUg,   Utils::postProcessRepairVda,
+        Utils::postProcessRepairPs,    Utils::PostProcessRepairStep, Utils::postProcessRepairIges,
+        Utils::postProcessRepairIdeas, Utils::postProcessRepairJT,   Utils::postProcessRepairInventor,
+        Utils::fixOTVRelatedToShell,   Utils::mergeC1Edges,
+    };
+    for (bool const heals : {true, false}) {
+        Ko_OptionDoc::HealBody->SetValue(heals);
+        for (auto const& repair : repairs) repair(nullptr);
+    }
+    EXPECT_FALSE(Utils::isWireSmall(nullptr));
+    Utils::splitWireBody(nullptr, true);
+}
+
 } // namespace
