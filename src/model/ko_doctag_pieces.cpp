@@ -27,6 +27,7 @@ void Ko_DocumentTag::NotePieces(std::vector<VORNTolmDocument::Piece> pieces) {
     std::unordered_map<ENTITY*, ENTITY*> wholeOf;
     for (auto const& [whole, piece] : pieces_) wholeOf[piece] = whole;
     for (auto& [whole, piece] : pieces) {
+        VORNStandIns::Inherit(whole, piece);
         auto const known = wholeOf.find(whole);
         if (known == wholeOf.end()) continue;
         disposal_.add(whole);

@@ -52,7 +52,6 @@ Bodies successorsOf(Ko_BodyTag* solid, std::function<Bodies(Ko_BodyTag*)> const&
     Bodies successors(1, solid);
     bool const isPrepared = ko_attempt([&] {
         Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
-        if (body) removeWhatHasNoExtent(body);
         successors = body ? prepare(body) : Bodies();
     });
     if (!isPrepared)
@@ -63,7 +62,7 @@ Bodies successorsOf(Ko_BodyTag* solid, std::function<Bodies(Ko_BodyTag*)> const&
 }
 
 // The document's solids give way to their successors. When an exception comes before its turn, a solid stays.
-void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
+void replaceUncleaned(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
     std::vector<Bodies> now;
     for (Ko_BodyTag* const solid : document->GetSolids()) now.emplace_back(1, solid);
     try {
@@ -73,6 +72,13 @@ void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> 
         throw;
     }
     document->ReplaceSolids(now);
+}
+
+void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
+    replaceUncleaned(document, [&prepare](Ko_BodyTag* body) {
+        removeWhatHasNoExtent(body);
+        return prepare(body);
+    });
 }
 
 Bodies manifoldPiecesOf(Ko_BodyTag* body) { return Ko_BodyProcessor::getManifoldBodies(Bodies(1, body)); }
@@ -117,10 +123,8 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
             VORNWarningEvent::Fire("Unstitch on non-manifold tolm body was unsuccessful. Exploded into sheets");
         if (isManifold)
             bodies.add(piece);
-        else // of a copy, where the body itself is left
-            for (Ko_BodyTag* const sheet :
-                 sheetsOf(piece == body ? Ko_BodyTag::of(copyInItsGroups(body->getDef())) : piece))
-                bodies.add(sheet);
+        else
+            for (Ko_BodyTag* const sheet : sheetsOf(piece)) bodies.add(sheet);
     }
     return bodies;
 }
@@ -157,7 +161,7 @@ bool wouldChange(Ko_BodyTag* body) {
         alone.AddBody(body);
         prepareAll(&alone);
         Utils::PreProcessBody(body);
-        return false;
+        return alone.GetSolids().count() != 1 || alone.GetSolids()[0] != body; // others go out in its place
     } catch (WouldChange const&) {
         return true;
     }
@@ -165,7 +169,7 @@ bool wouldChange(Ko_BodyTag* body) {
 
 // Hosts go on with the bodies that they list. In place of one that its format wants otherwise, a copy goes out.
 void spareHostsBodies(Ko_DocumentTag* document) {
-    replaceSolids(document, [document](Ko_BodyTag* body) {
+    replaceUncleaned(document, [document](Ko_BodyTag* body) {
         bool const isSpared = document->IsHosts(body) && wouldChange(body);
         return Bodies(1, isSpared ? Ko_BodyTag::of(copyInItsGroups(body->getDef(), &document->GetStandIns())) : body);
     });

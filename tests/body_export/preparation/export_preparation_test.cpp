@@ -248,8 +248,10 @@ TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
             if (everything) askForEverything();
             Ko_OptionDoc::_exportFreePoints->SetValue(everything);
             ENTITY_LIST content = mixedContent();
-            BODY* const twin = make_cube();
+            BODY *const twin = make_cube(), *const flawed = make_cube();
+            make_short_start(straightEdge(flawed), 1e-7);
             content.add(twin);
+            content.add(flawed);
             for (QEBGROUP* const layer : decorate({twin}, {.layer = 101})) content.add(layer); // there are two of it now
             std::string const before = model_text(content);
             long const living = undoable::living();
