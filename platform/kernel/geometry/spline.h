@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/runtime/memory.h"
@@ -61,7 +62,7 @@ protected:
     void store_shape(field_sink&) const;               // the B-spline in place of the formula
     // Where a profile, laid flat so that the other parameter drops out, comes nearest to a point laid flat alike.
     using flattening = std::function<void(QEBposition&, QEBvector& d1, QEBvector& d2)>;
-    static double flat_foot(curve const& profile, flattening const&, QEBposition const&);
+    double flat_foot(curve const& profile, flattening const&, QEBposition const&) const;   // a definition has one of these
     static std::unique_ptr<curve> stretch_of(curve const& profile, QEBinterval const&);    // all of it for a whole turn
     using point_formula = std::function<QEBvector(QEBpar_pos const&)>;
     QEBvector first_by_differences(point_formula const&, QEBpar_pos const& uv, int direction) const;    // 0: u, 1: v
@@ -73,6 +74,7 @@ private:
     std::atomic<double>           m_fitol;
     bool                          m_breaks_known = false;
     mutable std::recursive_mutex  m_lazy;              // guards what is made at first need
+    mutable std::vector<detail::curve_sample> m_flat_profile;    // for flat_foot, made at the first search
     struct last_move;
     std::unique_ptr<last_move>    m_last_move;
     friend class spline;

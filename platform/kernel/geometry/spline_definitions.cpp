@@ -192,29 +192,36 @@ spl_sur* spl_sur::moved(QEBtransf const& t) {
 }
 
 void spl_sur::transform_present(QEBtransf const& t) {
+    m_flat_profile.clear();
     if (!m_sur) return; // one that is still to be made keeps the tolerance wanted for it
     bs3_surface_trans(m_sur.get(), t);
     m_fitol = m_fitol * t.factor();
 }
 
-double spl_sur::flat_foot(curve const& profile, flattening const& lay_flat, QEBposition const& point) {
+double spl_sur::flat_foot(curve const& profile, flattening const& lay_flat, QEBposition const& point) const {
     QEBinterval const range = detail::finite_part(profile.param_range());
-    std::vector<double> starts;
-    for (int i = 0; i <= 32; ++i) starts.push_back(range.interpolate(i / 32.0));
-    for (int order = 1; order <= 3; ++order) {
-        int count = 0;
-        double const* const found = profile.discontinuities(count, order);
-        std::copy_if(found, found + count, std::back_inserter(starts), [&](double t) { return range >> t; });
-    }
-    std::sort(starts.begin(), starts.end());
     auto const flat = [&](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
         profile.eval(t, p, d1, d2);
         lay_flat(p, d1, d2);
     };
+    {
+        std::lock_guard const guard(m_lazy);
+        if (m_flat_profile.empty()) {
+            std::vector<double> starts;
+            for (int i = 0; i <= 32; ++i) starts.push_back(range.interpolate(i / 32.0));
+            for (int order = 1; order <= 3; ++order) {
+                int count = 0;
+                double const* const found = profile.discontinuities(count, order);
+                std::copy_if(found, found + count, std::back_inserter(starts), [&](double t) { return range >> t; });
+            }
+            std::sort(starts.begin(), starts.end());
+            m_flat_profile = detail::samples_of(flat, range, starts);
+        }
+    }
     QEBposition target = point;
     QEBvector unused[2];
     lay_flat(target, unused[0], unused[1]);
-    return detail::nearest_on_curve(flat, range, profile.param_period(), starts, target);
+    return detail::nearest_on_curve(flat, range, profile.param_period(), m_flat_profile, target);
 }
 
 std::unique_ptr<curve> spl_sur::stretch_of(curve const& profile, QEBinterval const& range) {

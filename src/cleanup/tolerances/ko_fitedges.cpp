@@ -93,38 +93,6 @@ bool missesItsVertices(EDGE const* edge) {
                               QEBresfit}));
 }
 
-// Both sides are in one loop: the surface closes there, along one of its lines. A surface that closes both ways has two
-// lines through one vertex, and the other seam lies on one of them.
-void takeSeam(EDGE* edge) {
-    std::vector<COEDGE*> const sides = detail::ring(edge);
-    if (edge->geometry() || sides.size() != 2 || !sides[0]->loop() || sides[0]->loop() != sides[1]->loop()) return;
-    surface const* const ground = detail::surface_of(sides[0]);
-    if (!ground || !edge->start()->geometry() || !edge->end()->geometry()) return;
-    QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
-    bool const isClosed = edge->start() == edge->end();
-    double const reach = std::max(QEBresfit, farShare * start.distance_to_point(end));
-    auto const isTaken = [&](curve const& line) {
-        double const quarter = line.param_range().interpolate(0.25);
-        return std::ranges::any_of(detail::ring(sides[0]->loop()), [&](COEDGE const* other) {
-            curve const* const known = detail::shape_of(other->edge());
-            return known && known->test_point_tol(line.eval_position(quarter), QEBresfit);
-        });
-    };
-    for (bool const alongU : {true, false}) {
-        if (!(alongU ? ground->closed_v() : ground->closed_u())) continue;
-        for (QEBposition const& through : {start, end, start + 0.5 * (end - start)}) { // at a pole all lines meet
-            QEBpar_pos const uv = ground->param(through);
-            std::unique_ptr<curve> const line(alongU ? ground->u_param_line(uv.v) : ground->v_param_line(uv.u));
-            if (!line || !line->test_point_tol(start, reach) || !line->test_point_tol(end, reach)) continue;
-            if (isClosed && (!line->closed() || isTaken(*line))) continue;
-            edge->set_geometry(make_curve(*line));
-            edge->set_sense(0);
-            settleEdge(edge, {});
-            return;
-        }
-    }
-}
-
 // A trace of another edge would lead elsewhere.
 void takeCurveFromTraces(EDGE* edge) {
     struct leads_elsewhere {};
@@ -178,11 +146,7 @@ void replaceCurve(EDGE* edge) {
             return false;
         }
     };
-    auto const fromOwnFaces = [&] {
-        takeCurveFromTraces(edge);
-        takeSeam(edge);
-    };
-    if (!tryWith(fromOwnFaces)) tryWith([&] { AddCurveToEdge(edge); });
+    if (!tryWith([&] { takeCurveFromTraces(edge); })) tryWith([&] { AddCurveToEdge(edge); });
 }
 
 } // namespace
@@ -199,12 +163,10 @@ void ko_fit_edges(ENTITY* entity) {
     for (EDGE* const edge : found<EDGE>(entity))
         error_trap([&] {
             bool const lacksCurve = ko_lacks_curve(edge);
-            if (lacksCurve) {
+            if (lacksCurve)
                 takeCurveFromTraces(edge);
-                takeSeam(edge);
-            } else if (edge->geometry() && missesItsVertices(edge)) {
+            else if (edge->geometry() && missesItsVertices(edge))
                 settleEdge(edge, detail::curve_range(edge));
-            }
             if (edge->geometry() && (missesItsVertices(edge) || isFarOff(edge))) replaceCurve(edge);
             if (!edge->geometry()) return;
             for (COEDGE* const side : detail::ring(edge))
