@@ -252,7 +252,8 @@ TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
             make_short_start(straightEdge(flawed), 1e-7);
             content.add(twin);
             content.add(flawed);
-            for (QEBGROUP* const layer : decorate({twin}, {.layer = 101})) content.add(layer); // there are two of it now
+            for (QEBGROUP* const layer : decorate({twin}, {.layer = 101}))
+                content.add(layer); // there are two of it now
             std::string const before = model_text(content);
             long const living = undoable::living();
             {
