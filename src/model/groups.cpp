@@ -66,7 +66,10 @@ BODY* copyInItsGroups(BODY* original, VORNStandIns* standIns) {
     copy_entities(originals, copies, scan_copy_alone);
     for (int i = 0; i < originals.count(); ++i) {
         joinGroupsOf(originals[i], copies[i]);
-        if (standIns) standIns->Add(copies[i], originals[i]);
+        if (standIns)
+            standIns->Add(copies[i], originals[i]);
+        else
+            VORNStandIns::Inherit(originals[i], copies[i]);
     }
     return static_cast<BODY*>(copies[0]);
 }

@@ -7,8 +7,17 @@
 #include "model/ko_doctag.h"
 #include "model/ko_placements.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
+// Where there is no memory for it, all stays as it is, and the new bodies go at once.
 void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> const& now) {
+    bool isDone = false;
+    scope_exit const loseNew([&] {
+        if (isDone) return;
+        for (int i = 0; i < solids_.count(); ++i)
+            for (Ko_BodyTag* const body : now[i])
+                if (body && body != solids_[i]) absorb_all([&] { body->getEntity()->lose(); });
+    });
     VORNDynamicArray<Ko_BodyTag*> solids;
     std::vector<VORNTolmDocument::Piece> pieces;
     for (int i = 0; i < solids_.count(); ++i)
@@ -16,9 +25,10 @@ void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> co
             solids.add(body);
             if (body != solids_[i]) pieces.push_back({solids_[i]->getEntity(), body->getEntity()});
         }
+    NotePieces(pieces);
+    isDone = true;
     solids_ = std::move(solids);
     emptyInFront_ = 0;
-    NotePieces(pieces);
     ko_place_pieces(assemblies_, pieces);
 }
 
@@ -26,7 +36,9 @@ void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> co
 void Ko_DocumentTag::NotePieces(std::vector<VORNTolmDocument::Piece> pieces) {
     std::unordered_map<ENTITY*, ENTITY*> wholeOf;
     for (auto const& [whole, piece] : pieces_) wholeOf[piece] = whole;
+    pieces_.reserve(pieces_.size() + pieces.size());
     for (auto& [whole, piece] : pieces) {
+        VORNStandIns::Inherit(whole, piece);
         auto const known = wholeOf.find(whole);
         if (known == wholeOf.end()) continue;
         disposal_.add(whole);

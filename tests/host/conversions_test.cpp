@@ -113,21 +113,36 @@ TEST_F(ConversionsTest, PointBodiesComeUnlessTheUserLeavesThemOut) {
     }
 }
 
-TEST_F(ConversionsTest, AHostFindsWhatBecameOfABodyThoughACopyWentOut) {
-    BODY* const body = make_cube();
-    std::string const before = text_of(body);
-    Document const source = documentOf(list_of({body}), VORNUnitMillimetre);
-    Document const target = convert(source, VORNUnitMillimetre, {{Name::ConvertSpline, true}});
-    EXPECT_EQ(text_of(body), before);
-    VORNRepLinker* links = nullptr;
-    source->GetRepLinker(links, false);
-    for (ENTITY* const entity : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(first_face(body))}) {
-        VORNIdentifiers arrived;
-        links->GetLinkedEntities({entity, "", nullptr, "", {}}, arrived);
-        ASSERT_EQ(arrived.count(), 1);
-        auto const* whole = static_cast<ENTITY*>(arrived[0].GetNativeEntity());
-        while (whole->owner()) whole = whole->owner();
-        EXPECT_EQ(whole, entitiesOf(target)[0]);
+// Its faces may have been split, and its edges replaced. The blocks come as two bodies.
+TEST_F(ConversionsTest, AHostFindsWhatBecameOfEachPartThoughACopyWentOut) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    for (auto* const make : {make_cube, make_spun, make_ring, make_touching_blocks}) {
+        BODY* const body = make();
+        std::string const before = text_of(body);
+        Document const source = documentOf(list_of({body}), VORNUnitMillimetre);
+        Document const target = convert(source, VORNUnitMillimetre, {{Name::ConvertSpline, true}});
+        EXPECT_EQ(text_of(body), before);
+        VORNRepLinker* links = nullptr;
+        source->GetRepLinker(links, false);
+        ENTITY_LIST parts = list_of({body});
+        api_get_faces(body, parts);
+        api_get_edges(body, parts);
+        api_get_vertices(body, parts);
+        for (ENTITY* const part : parts) {
+            VORNIdentifiers arrived;
+            links->GetFirstLinkedEntity({part, "", nullptr, "", {}}, arrived);
+            EXPECT_GT(arrived.count(), 0) << part->type_name();
+            double area = 0;
+            for (int i = 0; i < arrived.count(); ++i) {
+                auto* const entity = static_cast<ENTITY*>(arrived[i].GetNativeEntity());
+                ENTITY* whole = entity;
+                while (whole->owner()) whole = whole->owner();
+                EXPECT_GE(entitiesOf(target).lookup(whole), 0);
+                area += areaOf(entity);
+            }
+            EXPECT_NEAR(area, areaOf(part), 1e-4 * area) << part->type_name();
+        }
     }
 }
 

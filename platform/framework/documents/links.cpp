@@ -25,7 +25,12 @@ struct Shared {
         bool operator==(Place const&) const = default;
     };
     std::unordered_multimap<void const*, Place> byTarget;
-    std::unordered_map<void const*, void*> originals; // by the copies that stand in for them
+    struct Original {
+        void* entity;
+        VORNStandIns const* owner;
+        VORNRepLinker const* linked = nullptr; // where the stand-in has led to something
+    };
+    std::unordered_map<void const*, Original> originals; // by what stands in for them
 };
 
 Shared& shared() {
@@ -38,13 +43,40 @@ void* meant_by(VORNIdentifier const& entity) {
     auto const& originals = shared().originals;
     void* const native = entity.GetNativeEntity();
     auto const known = originals.empty() ? originals.end() : originals.find(native);
-    return known == originals.end() ? native : known->second;
+    return known == originals.end() ? native : known->second.entity;
+}
+
+// What becomes of a copy stands in for the original as well.
+VORNRepLinker::TakeBack stand_in_too(void const* copy, void const* successor) {
+    auto& originals = shared().originals;
+    auto const known = originals.empty() ? originals.end() : originals.find(copy);
+    if (known == originals.end()) return nullptr;
+    VORNStandIns const* const owner = known->second.owner;
+    if (!originals.try_emplace(successor, Shared::Original{known->second.entity, owner}).second) return nullptr;
+    return [successor, owner] {
+        std::lock_guard const guard(shared().lock);
+        auto const now = shared().originals.find(successor);
+        if (now != shared().originals.end() && now->second.owner == owner) shared().originals.erase(now);
+    };
 }
 
 VORNIdentifier named_for(void* native, VORNIdentifier const& entity) {
     VORNIdentifier named = entity;
     named.SetNativeEntity(native);
     return named;
+}
+
+// True once a stand-in and table.
+bool leads_first(VORNIdentifier const& source, VORNRepLinker const* table) {
+    auto const known = shared().originals.find(source.GetNativeEntity());
+    return known != shared().originals.end() && std::exchange(known->second.linked, table) != table;
+}
+
+// Of a link: the next target will be a piece of this one.
+template <class Entry>
+void expect_piece(Entry& entry, int whole) {
+    for (int i = static_cast<int>(entry.wholes.size()); i < entry.link.targets.count(); ++i) entry.wholes.push_back(i);
+    entry.wholes.push_back(entry.WholeOf(whole));
 }
 
 // Where a link has a target; last: nowhere.
@@ -150,6 +182,7 @@ VORNRepLinker::TakeBack VORNRepLinker::PutBack(VORNIdentifier const& old, VORNRe
 VORNRepLinker::TakeBack VORNRepLinker::Follow(void* old, void* successor) {
     std::lock_guard const guard(shared().lock);
     std::vector<TakeBack> steps;
+    if (TakeBack const step = stand_in_too(old, successor)) steps.push_back(step);
     if (old != successor)
         for (Shared::Place const& place : places_of(old)) {
             VORNIdentifier const before = place.table->entries_[place.link].link.targets[place.target];
@@ -164,12 +197,12 @@ VORNRepLinker::TakeBack VORNRepLinker::Follow(void* old, void* successor) {
 VORNRepLinker::TakeBack VORNRepLinker::FollowPiece(void* whole, void* piece) {
     std::lock_guard const guard(shared().lock);
     std::vector<TakeBack> steps;
+    if (TakeBack const step = stand_in_too(whole, piece)) steps.push_back(step);
     for (Shared::Place const& place : places_of(whole)) {
         Entry& entry = place.table->entries_[place.link];
         VORNIdentifiers const& targets = entry.link.targets;
         VORNIdentifier const before = targets[place.target];
-        for (int i = static_cast<int>(entry.wholes.size()); i < targets.count(); ++i) entry.wholes.push_back(i);
-        entry.wholes.push_back(entry.WholeOf(place.target));
+        expect_piece(entry, place.target);
         VORNIdentifier now = before;
         now.SetNativeEntity(piece);
         steps.push_back(PutBack(before, place.table, place.link, targets.count()));
@@ -264,6 +297,12 @@ void VORNRepLinker::Add(VORNIdentifier const& named, VORNIdentifiers const& targ
             entries_.push_back({VORNRepLink(named_for(source, named), {}), 0});
         else if (find_place(target, this, at->second) != shared().byTarget.end())
             continue;
+        if (leads_first(named, this)) { // to a piece, unless nothing has come of the original yet
+            Entry& entry = entries_[at->second];
+            int whole = 0;
+            while (whole < entry.link.targets.count() && entry.link.targets[whole].GetNativeEntity() == source) ++whole;
+            if (whole < entry.link.targets.count()) expect_piece(entry, whole);
+        }
         Append(at->second, named_for(target, targets[i]));
         if (lasting) entries_[at->second].lasting = entries_[at->second].link.targets.count();
     }
@@ -271,15 +310,19 @@ void VORNRepLinker::Add(VORNIdentifier const& named, VORNIdentifiers const& targ
 
 void VORNStandIns::Add(void const* copy, void* original) {
     std::lock_guard const guard(shared().lock);
-    copies_.push_back(copy);
-    shared().originals[copy] = original;
+    hasAny_ = true;
+    shared().originals[copy] = {original, this};
+}
+
+void VORNStandIns::Inherit(void const* standIn, void const* successor) {
+    std::lock_guard const guard(shared().lock);
+    stand_in_too(standIn, successor);
 }
 
 void VORNStandIns::Clear() {
-    if (copies_.empty()) return;
+    if (!std::exchange(hasAny_, false)) return;
     std::lock_guard const guard(shared().lock);
-    for (void const* const copy : copies_) shared().originals.erase(copy);
-    copies_.clear();
+    std::erase_if(shared().originals, [this](auto const& each) { return each.second.owner == this; });
 }
 
 VORNStandIns::~VORNStandIns() { Clear(); }

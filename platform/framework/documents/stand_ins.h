@@ -1,10 +1,9 @@
 #pragma once
 
-#include <vector>
-
 #pragma GCC visibility push(default)
 
-// Copies that go out in place of a host's entities. As long as this lives, what comes of a copy is linked to its original.
+// Copies that go out in place of a host's entities. As long as this lives, what comes of a copy, or of what that was split
+// into or replaced by, is linked to its original.
 class VORNStandIns {
 public:
     VORNStandIns() = default;
@@ -12,10 +11,11 @@ public:
     VORNStandIns(VORNStandIns const&) = delete;
     VORNStandIns& operator=(VORNStandIns const&) = delete;
     void Add(void const* copy, void* original);
+    static void Inherit(void const* standIn, void const* successor); // stands for the same, if the first is one
     void Clear();
 
 private:
-    std::vector<void const*> copies_;
+    bool hasAny_ = false;
 };
 
 #pragma GCC visibility pop

@@ -1,6 +1,7 @@
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
 
 #include <functional>
+#include <utility>
 #include <vector>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
@@ -46,19 +47,25 @@ void removeWhatHasNoExtent(Ko_BodyTag* body) {
     ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); });
 }
 
-// What goes out for one solid: the bodies that `prepare` gives, or the solid as it was when that fails.
-Bodies successorsOf(Ko_BodyTag* solid, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
-    if (!solid) return {}; // removed
-    Bodies successors(1, solid);
-    bool const isPrepared = ko_attempt([&] {
-        Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
-        successors = body ? prepare(body) : Bodies();
+// What goes out for one solid: the bodies that `prepare` gives, or the solid as it was when that fails. Whoever stops
+// this finds here what there is by then.
+void replaceSolid(Bodies& successors, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
+    Ko_BodyTag* const solid = successors[0];
+    if (!solid) return successors.clear(); // removed
+    bool isPrepared = false;
+    ko_contain([&] {
+        Bodies made;
+        all_or_nothing([&] {
+            Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
+            if (body) made = prepare(body);
+        });
+        successors = std::move(made);
+        isPrepared = true;
     });
     if (!isPrepared)
         warnOf(solid->getEntity(), "could not be prepared for its target format and goes out as it is");
     else if (successors.count() == 0)
         warnOf(solid->getEntity(), "is left out: its target format can't take it");
-    return successors;
 }
 
 // The document's solids give way to their successors. When an exception comes before its turn, a solid stays.
@@ -66,7 +73,7 @@ void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> 
     std::vector<Bodies> now;
     for (Ko_BodyTag* const solid : document->GetSolids()) now.emplace_back(1, solid);
     try {
-        ko_contain_each(static_cast<int>(now.size()), [&](int i) { now[i] = successorsOf(now[i][0], prepare); });
+        ko_contain_each(static_cast<int>(now.size()), [&](int i) { replaceSolid(now[i], prepare); });
     } catch (...) {
         document->ReplaceSolids(now);
         throw;
@@ -76,7 +83,7 @@ void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> 
 
 // The same for a format.
 void prepareSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
-    replaceSolids(document, [&](Ko_BodyTag* body) {
+    replaceSolids(document, [&prepare](Ko_BodyTag* body) {
         removeWhatHasNoExtent(body);
         return prepare(body);
     });
@@ -124,10 +131,8 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
             VORNWarningEvent::Fire("Unstitch on non-manifold tolm body was unsuccessful. Exploded into sheets");
         if (isManifold)
             bodies.add(piece);
-        else // of a copy, where the body itself is left
-            for (Ko_BodyTag* const sheet :
-                 sheetsOf(piece == body ? Ko_BodyTag::of(copyInItsGroups(body->getDef())) : piece))
-                bodies.add(sheet);
+        else
+            for (Ko_BodyTag* const sheet : sheetsOf(piece)) bodies.add(sheet);
     }
     return bodies;
 }
@@ -164,7 +169,7 @@ bool wouldChange(Ko_BodyTag* body) {
         alone.AddBody(body);
         prepareAll(&alone);
         Utils::PreProcessBody(body);
-        return false;
+        return alone.GetSolids().count() != 1 || alone.GetSolids()[0] != body; // others go out in its place
     } catch (WouldChange const&) {
         return true;
     }

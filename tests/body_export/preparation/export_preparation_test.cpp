@@ -248,10 +248,12 @@ TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
             if (everything) askForEverything();
             Ko_OptionDoc::_exportFreePoints->SetValue(everything);
             ENTITY_LIST content = mixedContent();
-            BODY* const twin = make_cube();
+            BODY *const twin = make_cube(), *const flawed = make_cube();
+            make_short_start(straightEdge(flawed), 1e-7);
             content.add(twin);
             content.add(
                 make_polyhedron({{0, 0, 0}, {1, 0, 0}, {1, 5e-7, 0}, {0, 1, 0}}, {{0, 1, 2, 3}})); // one is a point
+            content.add(flawed);
             for (QEBGROUP* const layer : decorate({twin}, {.layer = 101}))
                 content.add(layer); // there are two of it now
             std::string const before = model_text(content);

@@ -66,6 +66,32 @@ TEST(DocumentsShortOfMemory, LeaveNoBodyWithoutAnOwner) {
     }
 }
 
+// What was to go out in place of the host's bodies goes, and they stay as they are.
+TEST_F(RoadsShortOfMemory, ExportsDeleteTheirCopies) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    ENTITY_LIST const bodies = list_of({make_touching_blocks(), make_frustum({0, 0, 0}, {0, 0, 5}, 2, 1)});
+    std::string const before = model_text(bodies);
+    long const living = undoable::living();
+    auto const prepare = [&](long first, long further) {
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(bodies));
+        VORNHandleOf<VORNTolmBRepExporter> const exporter(new VORNTolmBRepExporter(document));
+        firstFailing = allocations + first, lastFailing = firstFailing + further;
+        absorb_all([&] { exporter->DoPreProcess(); });
+        lastFailing = 0;
+    };
+    long const start = allocations;
+    prepare(LONG_MAX / 4, 0);
+    long const count = allocations - start;
+    for (long first = 1; first < count; first += 7 * thinning)
+        for (long const further : {0L, LONG_MAX / 4}) {
+            SCOPED_TRACE(first);
+            prepare(first, further);
+            ASSERT_EQ(undoable::living(), living);
+            ASSERT_TRUE(model_text(bodies) == before);
+        }
+}
+
 class AssembliesShortOfMemory : public AssembliesTest {
 protected:
     ~AssembliesShortOfMemory() override { set_thread_count(1); }
