@@ -78,13 +78,13 @@ bool Ko_EdgeProcessor::removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges,
 bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* tag, double tolerance) {
     if (!tag) return false;
     EDGE const* const edge = tag->getDef();
-    double length = 0.0;
-    outcome const measured = error_trap([&] { length = edge->length(); });
     curve const* const shape = detail::shape_of(edge);
     if (is_intcurve(shape))
         if (bs3_curve_def const* const spline = static_cast<intcurve const*>(shape)->cur(); spline && isPoint(spline))
             return true;
-    return measured.ok() && Gk_Func::equal(length, 0.0, tolerance);
+    bool isShort = false;
+    error_trap([&] { isShort = detail::is_shorter(edge, tolerance + QEBresmch); });
+    return isShort;
 }
 
 void Ko_EdgeProcessor::replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge, bool* touching) {

@@ -95,8 +95,9 @@ QEBvector wayOnAcross(COEDGE const* side) {
 // What is left between two edges that run together, a thousand times as long as they are apart. Where the faces beyond
 // lie over each other, it is the end of a thin plate, and with none it is a sheet of its own: both stay.
 void closeTwoSidedSliver(FACE* face, double tolerance) {
-    std::vector<COEDGE*> const sides = face->dead() ? std::vector<COEDGE*>() : detail::ring(face->loop());
-    if (sides.size() != 2 || (!sides[0]->partner() && !sides[1]->partner())) return;
+    if (face->dead() || !detail::is_strip(face, tolerance)) return;
+    std::vector<COEDGE*> const sides = detail::ring(face->loop());
+    if (!sides[0]->partner() && !sides[1]->partner()) return;
     double const extent = std::min(lengthOf(sides[0]), lengthOf(sides[1]));
     api_block([&] {
         if (dot(wayOnAcross(sides[0]), wayOnAcross(sides[1])) < 0.999)

@@ -442,8 +442,17 @@ private:
 
 double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s, curve_track const& track) {
     if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
+    if (is_straight(&c) && is_plane(&s)) { // nowhere farther off than at an end
+        auto const off = [&](double t) {
+            QEBposition const p = c.eval_position(t);
+            return p.distance_to_point(s.eval_position(s.param(p)));
+        };
+        return std::max(off(range.low()), off(range.high()));
+    }
     surface_gaps gaps(c, s, track);
-    std::vector<double> const places = detail::places_along(c, range);
+    constexpr int few = 12; // lines and conics part from such surfaces and come back a few times at most
+    bool const is_simple = !is_intcurve(&c) && !is_spline(&s);
+    std::vector<double> const places = is_simple ? detail::places_along(c, range, few) : detail::places_along(c, range);
     for (double t : places) gaps.beside_known(t);
     return detail::greatest_value(
         with_waves(places, s, gaps.feet()), QEBresabs, [&](double t) { return gaps.beside_known(t); },

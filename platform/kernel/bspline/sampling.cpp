@@ -138,8 +138,7 @@ QEBinterval own_part(curve const& c, QEBinterval const& asked) {
     return turn > 0.0 && asked.length() > turn ? QEBinterval(asked.low(), asked.low() + turn) : asked;
 }
 
-std::vector<double> places_along(curve const& c, QEBinterval const& asked) {
-    constexpr int least = 20;
+std::vector<double> places_along(curve const& c, QEBinterval const& asked, int least) {
     // A curve through given points leaves a surface between them, first to one side, then to the other.
     constexpr int a_span = 4;
     QEBinterval const range = c.periodic() || is_ellipse(&c) ? own_part(c, asked) : asked;

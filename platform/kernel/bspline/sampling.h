@@ -24,7 +24,7 @@ std::vector<double> stations(knot_line const&, double period, double low, double
 
 // Where to look at what changes along a curve, such as its distance from something: at each knot and between them, so that
 // no spike stays unseen. One turn of a periodic curve is enough.
-std::vector<double> places_along(curve const&, QEBinterval const&);
+std::vector<double> places_along(curve const&, QEBinterval const&, int least = 20);
 
 // The range as far as the curve has one, and at most a turn of it. Only a B-spline ends somewhere: all others keep any
 // finite range, as they do with limits beside the shape.

@@ -75,6 +75,7 @@ void move_beside(COEDGE* coedge, EDGE* edge, bool same_way) {
 
 bool runs_beside(EDGE const* edge, EDGE const* other, double reach) {
     QEBinterval const range = curve_range(edge);
+    if (nearest_on_edge(other, shape_of(edge)->eval_position(range.mid_pt())).distance > reach) return false; // as most
     return calculate_curve_tolerance(range, *shape_of(other), curve_range(other), *shape_of(edge), range) <= reach;
 }
 
@@ -97,12 +98,17 @@ bool run_together(EDGE const* edge, EDGE const* other, double width) {
     return runs_beside(edge, other, reach) && runs_beside(other, edge, reach);
 }
 
-bool close_strip(FACE* face, double width) {
+bool is_strip(FACE const* face, double width) {
     std::vector<COEDGE*> const sides = face ? ring(face->loop()) : std::vector<COEDGE*>();
     if (sides.size() != 2 || face->loop()->next()) return false;
+    EDGE const *const first = sides[0]->edge(), *const second = sides[1]->edge();
+    return first != second && shape_of(first) && shape_of(second) && run_together(first, second, width);
+}
+
+bool close_strip(FACE* face, double width) {
+    if (!is_strip(face, width)) return false;
+    std::vector<COEDGE*> const sides = ring(face->loop());
     EDGE *kept = sides[0]->edge(), *lost = sides[1]->edge();
-    if (kept == lost || !shape_of(kept) || !shape_of(lost)) return false;
-    if (!run_together(kept, lost, width)) return false;
 
     // Round the strip one side leads there and the other back.
     bool const same_way = sides[0]->sense() != sides[1]->sense();

@@ -40,8 +40,9 @@ bool collapse_small(std::vector<EDGE*> edges, small_edges const&);
 // Whether two edges run within `width` of each other, tolerances aside.
 bool run_together(EDGE const*, EDGE const*, double width);
 
-// A face between two edges that run within `width` of each other goes, and its neighbours meet on one edge. False: it is none.
-bool close_strip(FACE*, double width);
+// A face between two edges that run within `width` of each other. When it closes it goes, and its neighbours meet on one edge.
+bool is_strip(FACE const*, double width);
+bool close_strip(FACE*, double width);                         // false: it is none
 
 // A shell that has lost its last part goes, and a lump with its last shell, unless the body has no other.
 void drop_if_empty(SHELL*);

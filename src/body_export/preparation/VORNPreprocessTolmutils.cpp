@@ -52,7 +52,6 @@ Bodies successorsOf(Ko_BodyTag* solid, std::function<Bodies(Ko_BodyTag*)> const&
     Bodies successors(1, solid);
     bool const isPrepared = ko_attempt([&] {
         Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
-        if (body) removeWhatHasNoExtent(body);
         successors = body ? prepare(body) : Bodies();
     });
     if (!isPrepared)
@@ -73,6 +72,14 @@ void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> 
         throw;
     }
     document->ReplaceSolids(now);
+}
+
+// The same for a format.
+void prepareSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
+    replaceSolids(document, [&](Ko_BodyTag* body) {
+        removeWhatHasNoExtent(body);
+        return prepare(body);
+    });
 }
 
 Bodies manifoldPiecesOf(Ko_BodyTag* body) { return Ko_BodyProcessor::getManifoldBodies(Bodies(1, body)); }
@@ -187,14 +194,14 @@ void Utils::preProcessBodiesCompare(Ko_DocumentTag* document) {
 void Utils::preProcessBodiesDefault(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
-    replaceSolids(document, manifoldPiecesOf);
+    prepareSolids(document, manifoldPiecesOf);
 }
 
 void Utils::preProcessBodiesLorn(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
     document->RemoveCellularTopology();
-    replaceSolids(document, splinesOf);
+    prepareSolids(document, splinesOf);
 }
 
 void Utils::preProcessBodiesPell(Ko_DocumentTag* document) {
@@ -202,14 +209,14 @@ void Utils::preProcessBodiesPell(Ko_DocumentTag* document) {
     placeGeometry(document);
     document->RemoveCellularTopology();
     removeScarEdges(document);
-    replaceSolids(document, manifoldPiecesOf);
+    prepareSolids(document, manifoldPiecesOf);
 }
 
 void Utils::PreProcessBodiesStep(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
     bool const unstitches = optionValue(Ko_OptionDoc::UnstitchNMEdge) || optionValue(Ko_OptionDoc::UnstitchNMVertex);
-    replaceSolids(document, [&](Ko_BodyTag* body) {
+    prepareSolids(document, [&](Ko_BodyTag* body) {
         Bodies const pieces = unstitches ? manifoldPiecesOf(body) : Bodies(1, body);
         for (Ko_BodyTag* const piece : pieces) PreProcessBodyForStep(piece);
         return pieces;
@@ -219,7 +226,7 @@ void Utils::PreProcessBodiesStep(Ko_DocumentTag* document) {
 void Utils::preProcessBodiesVda(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
-    replaceSolids(document, [](Ko_BodyTag* body) {
+    prepareSolids(document, [](Ko_BodyTag* body) {
         Ko_BodyTag* const converted = vendel_splconvert_entity(body->getEntity());
         return converted ? Bodies(1, converted) : Bodies();
     });
@@ -228,7 +235,7 @@ void Utils::preProcessBodiesVda(Ko_DocumentTag* document) {
 void Utils::preProcessBodiesIges(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
-    replaceSolids(document, [](Ko_BodyTag* body) {
+    prepareSolids(document, [](Ko_BodyTag* body) {
         if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs))
             VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
         return manifoldPiecesOf(body);
@@ -239,14 +246,14 @@ void Utils::preProcessBodiesGeneric(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
     document->RemoveCellularTopology();
-    replaceSolids(document, manifoldPiecesOrSheetsOf);
+    prepareSolids(document, manifoldPiecesOrSheetsOf);
 }
 
 void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) {
     if (!document) return;
     placeGeometry(document);
     document->RemoveCellularTopology();
-    replaceSolids(document, manifoldPiecesOf);
+    prepareSolids(document, manifoldPiecesOf);
 }
 
 // VDA-FS

@@ -119,7 +119,6 @@ bool cleansModels() {
 void cleanTolmModel(Ko_BodyTag* body) { check_outcome(api_clean_body(body->getDef())); }
 
 bool isTiny(Ko_FaceTag* face) {
-    if (detail::ring(face->getDef()->loop()).size() != 1) return false;
     double area = 0.0, accuracy = 0.0;
     return api_ent_area(face->getDef(), 0.001, area, accuracy).ok() && std::abs(area) < QEBresnor;
 }
@@ -130,9 +129,11 @@ void removeTinyFaces(Ko_BodyTag* body) {
     int left = body->getFaces().count();
     for (Ko_FaceTag* const face : ko_one_loop_faces(body)) {
         if (left == 1) return;
-        if (!isTiny(face)) continue;
+        if (detail::ring(face->getDef()->loop()).size() != 1) continue;
         EDGE* const edge = face->getDef()->loop()->start()->edge();
-        if (edge->coedge()->partner() && edge->length() >= determine_sliver_tolerance(body->getDef())) continue;
+        bool const isOpen = !edge->coedge()->partner();
+        if (!isOpen && !detail::is_shorter(edge, determine_sliver_tolerance(body->getDef()))) continue;
+        if (!isTiny(face)) continue; // an integral: last
         sg_remove_face_from_body(face->getDef());
         --left;
         if (!edge->dead()) detail::collapse(edge);

@@ -85,12 +85,44 @@ bool missesItsVertices(EDGE const* edge) {
     QEBinterval const range = edge->param_range();
     if (!range.is_finite() || !(range.length() > 0.0)) return true;
     QEBposition const start = edge->position_at(range.low()), end = edge->position_at(range.high());
-    QEBposition const middle = edge->position_at(range.mid_pt());
-    double const size = start.distance_to_point(middle) + middle.distance_to_point(end);
     double const off = std::max(start.distance_to_point(edge->start()->geometry()->coords()),
                                 end.distance_to_point(edge->end()->geometry()->coords()));
-    return !(off <= std::max({farShare * size, edge->tolerance(), edge->start()->tolerance(), edge->end()->tolerance(),
-                              QEBresfit}));
+    if (off <= std::max({edge->tolerance(), edge->start()->tolerance(), edge->end()->tolerance(), QEBresfit}))
+        return false;
+    QEBposition const middle = edge->position_at(range.mid_pt());
+    return !(off <= farShare * (start.distance_to_point(middle) + middle.distance_to_point(end)));
+}
+
+// Both sides are in one loop: the surface closes there, along one of its lines. A surface that closes both ways has two
+// lines through one vertex, and the other seam lies on one of them.
+void takeSeam(EDGE* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    if (edge->geometry() || sides.size() != 2 || !sides[0]->loop() || sides[0]->loop() != sides[1]->loop()) return;
+    surface const* const ground = detail::surface_of(sides[0]);
+    if (!ground || !edge->start()->geometry() || !edge->end()->geometry()) return;
+    QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
+    bool const isClosed = edge->start() == edge->end();
+    double const reach = std::max(QEBresfit, farShare * start.distance_to_point(end));
+    auto const isTaken = [&](curve const& line) {
+        double const quarter = line.param_range().interpolate(0.25);
+        return std::ranges::any_of(detail::ring(sides[0]->loop()), [&](COEDGE const* other) {
+            curve const* const known = detail::shape_of(other->edge());
+            return known && known->test_point_tol(line.eval_position(quarter), QEBresfit);
+        });
+    };
+    for (bool const alongU : {true, false}) {
+        if (!(alongU ? ground->closed_v() : ground->closed_u())) continue;
+        for (QEBposition const& through : {start, end, start + 0.5 * (end - start)}) { // at a pole all lines meet
+            QEBpar_pos const uv = ground->param(through);
+            std::unique_ptr<curve> const line(alongU ? ground->u_param_line(uv.v) : ground->v_param_line(uv.u));
+            if (!line || !line->test_point_tol(start, reach) || !line->test_point_tol(end, reach)) continue;
+            if (isClosed && (!line->closed() || isTaken(*line))) continue;
+            edge->set_geometry(make_curve(*line));
+            edge->set_sense(0);
+            settleEdge(edge, {});
+            return;
+        }
+    }
 }
 
 // A trace of another edge would lead elsewhere.
@@ -107,31 +139,39 @@ void takeCurveFromTraces(EDGE* edge) {
     }
 }
 
-// Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
-bool isFarOff(EDGE const* edge) {
+// Where the side's trace leads near the place, that is the face.
+bool liesBeside(COEDGE const* side, double share, QEBposition const& place, double reach) {
+    surface const* const ground = detail::surface_of(side);
+    if (!ground || is_TCOEDGE(side)) return false;
+    pcurve const trace = side->geometry() ? side->geometry()->equation() : pcurve();
+    if (trace.cur()) {
+        double const t = detail::coedge_range(side).interpolate(side->sense() ? 1.0 - share : share);
+        if (ground->eval_position(trace.eval_position(t)).distance_to_point(place) <= reach) return false;
+    }
+    QEBposition foot;
+    ground->point_perp(place, foot);
+    return foot.distance_to_point(place) > reach;
+}
+
+double farFrom(EDGE const* edge) {
     QEBinterval const range = edge->param_range();
     double const size = 2.0 * edge->position_at(range.mid_pt()).distance_to_point(edge->position_at(range.low()));
-    double const reach = std::max({farShare * size, edge->tolerance(), 0.1 * ko_millimetre()});
-    for (COEDGE const* const side : detail::ring(edge)) {
-        surface const* const ground = detail::surface_of(side);
-        if (!ground || is_TCOEDGE(side)) continue;
-        for (double const share : {0.3, 0.6}) {
-            QEBposition const place = edge->position_at(range.interpolate(share));
-            if (side->geometry() && side->geometry()->equation().cur()) { // where it is near, that is the face
-                QEBinterval const own = detail::coedge_range(side);
-                QEBpar_pos const uv =
-                    side->geometry()->equation().eval_position(own.interpolate(side->sense() ? 1.0 - share : share));
-                if (ground->eval_position(uv).distance_to_point(place) <= reach) continue;
-            }
-            QEBposition foot;
-            ground->point_perp(place, foot);
-            if (foot.distance_to_point(place) > reach) return true;
-        }
+    return std::max({farShare * size, edge->tolerance(), 0.1 * ko_millimetre()});
+}
+
+// Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
+bool isFarOff(EDGE const* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    for (double const share : {0.3, 0.6}) {
+        QEBposition const place = edge->position_at(edge->param_range().interpolate(share));
+        for (COEDGE const* const side : sides) // what is far depends on the edge, but most lie right on their faces
+            if (liesBeside(side, share, place, QEBresabs) && liesBeside(side, share, place, farFrom(edge))) return true;
     }
     return false;
 }
 
-// By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
+// By that of a trace, or the one along which its faces meet. If that is no better, the old one stays. A seam may have
+// lost its traces with a wrong curve, and while its neighbours lack theirs, nothing else tells on which side it runs.
 void replaceCurve(EDGE* edge) {
     struct no_better {};
     auto const tryWith = [&](auto const& make) {
@@ -146,34 +186,39 @@ void replaceCurve(EDGE* edge) {
             return false;
         }
     };
-    if (!tryWith([&] { takeCurveFromTraces(edge); })) tryWith([&] { AddCurveToEdge(edge); });
+    auto const fromOwnFaces = [&] {
+        takeCurveFromTraces(edge);
+        takeSeam(edge);
+    };
+    if (!tryWith(fromOwnFaces)) tryWith([&] { AddCurveToEdge(edge); });
 }
 
 } // namespace
 
 void ko_fit_edges(ENTITY* entity) {
+    std::vector<COEDGE*> coedges;
+    for (LOOP* const loop : found<LOOP>(entity))
+        for (COEDGE* const coedge : detail::ring(loop)) coedges.push_back(coedge);
     auto const forEachCoedge = [&](void (*use)(COEDGE*)) {
-        for (LOOP* const loop : found<LOOP>(entity))
-            error_trap([&] {
-                for (COEDGE* const coedge : detail::ring(loop)) use(coedge);
-            });
+        for (COEDGE* const coedge : coedges) error_trap([&] { use(coedge); });
     };
     forEachCoedge(turnIntoLoop);
     ENTITY_LIST bare; // sides that lost their traces
     for (EDGE* const edge : found<EDGE>(entity))
         error_trap([&] {
-            bool const lacksCurve = ko_lacks_curve(edge);
-            if (lacksCurve)
+            bool const fits = edge->geometry() && !missesItsVertices(edge);
+            if (ko_lacks_curve(edge))
                 takeCurveFromTraces(edge);
-            else if (edge->geometry() && missesItsVertices(edge))
+            else if (edge->geometry() && !fits)
                 settleEdge(edge, detail::curve_range(edge));
-            if (edge->geometry() && (missesItsVertices(edge) || isFarOff(edge))) replaceCurve(edge);
             if (!edge->geometry()) return;
+            if ((!fits && missesItsVertices(edge)) || isFarOff(edge)) replaceCurve(edge);
             for (COEDGE* const side : detail::ring(edge))
                 if (surface const* const ground = detail::surface_of(side);
                     ground && ground->parametric() && !side->geometry())
                     bare.add(side);
         });
+    std::erase_if(coedges, [](COEDGE const* coedge) { return !runsAlongPartner(coedge); });
     forEachCoedge(turnToTrace);
     if (bare.count() > 0) ko_renew_pcurves(bare);
     forEachCoedge(turnIntoFace);

@@ -14,24 +14,29 @@ bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveSt
     double const way = edge->sense() == coedge->sense() ? 1.0 : -1.0; // of the coedge along the curve
     QEBinterval const range = way > 0.0 ? detail::curve_range(edge) : -detail::curve_range(edge);
 
-    auto const isPole = [&](double t) {
-        QEBpar_pos const uv = track.eval_position(t);
-        return ground.singular_at_u(uv.u) || ground.singular_at_v(uv.v);
-    };
-    auto const standsStill = [&](double t) { return along.eval_deriv(way * t).len() < QEBresmch; };
+    bool const isOpen = track.param_period() == 0.0;
+    QEBinterval const told = track.param_range();
 
     for (int i = 0; i <= stretches; ++i) {
         double const place = double(i) / stretches;
         double t = range.interpolate(place);
-        if (isPole(t) || (leaveStandstill && standsStill(t))) t = range.interpolate(std::clamp(place, 0.01, 0.99));
-        if (track.param_period() == 0.0 && !(track.param_range() >> t)) continue;
         Ko_PCurveSample sample;
-        QEBvector partial[2];
-        along.eval(way * t, sample.onCurve, sample.alongCurve);
+        QEBpar_pos uv;
+        QEBpar_vec step;
+        auto const evaluate = [&] {
+            along.eval(way * t, sample.onCurve, sample.alongCurve);
+            track.eval(t, uv, step);
+        };
+        evaluate();
+        bool const isPole = ground.singular_at_u(uv.u) || ground.singular_at_v(uv.v);
+        if (isPole || (leaveStandstill && sample.alongCurve.len() < QEBresmch)) {
+            t = range.interpolate(std::clamp(place, 0.01, 0.99));
+            evaluate();
+        }
+        if (isOpen && !(told >> t)) continue;
         sample.alongCurve = way * sample.alongCurve;
-        QEBpar_pos const at = detail::home_of(track.eval_position(t), ground); // it may go on behind a seam
-        ground.eval(at, sample.onSurface, partial);
-        QEBpar_vec const step = track.eval_deriv(t);
+        QEBvector partial[2];
+        ground.eval(detail::home_of(uv, ground), sample.onSurface, partial); // it may go on behind a seam
         sample.alongSurface = step.du * partial[0] + step.dv * partial[1];
         if (isFault(sample)) return true;
     }

@@ -250,7 +250,10 @@ TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
             ENTITY_LIST content = mixedContent();
             BODY* const twin = make_cube();
             content.add(twin);
-            for (QEBGROUP* const layer : decorate({twin}, {.layer = 101})) content.add(layer); // there are two of it now
+            content.add(
+                make_polyhedron({{0, 0, 0}, {1, 0, 0}, {1, 5e-7, 0}, {0, 1, 0}}, {{0, 1, 2, 3}})); // one is a point
+            for (QEBGROUP* const layer : decorate({twin}, {.layer = 101}))
+                content.add(layer); // there are two of it now
             std::string const before = model_text(content);
             long const living = undoable::living();
             {
