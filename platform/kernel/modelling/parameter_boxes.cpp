@@ -55,6 +55,31 @@ void reach_pole(QEBpar_box& box, ps_polygon const& ring, surface const& surf) {
             box |= of_u ? QEBpar_pos{pole.value, box.low().v} : QEBpar_pos{box.low().u, pole.value};
 }
 
+// Does the loop have both sides of a seam? They lie a period apart.
+bool has_seam(ps_polygon const& polygon, bool of_u) {
+    auto const& corners = polygon.corners();
+    double const period = of_u ? polygon.periods().du : polygon.periods().dv;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        COEDGE const *const side = corners[i].coedge, *const other = side->partner();
+        if ((i > 0 && polygon.on_coedge(i - 1)) || !other || other == side || other->loop() != polygon.loop()) continue;
+        std::size_t end = polygon.first_of(other);
+        while (polygon.on_coedge(end)) ++end;
+        if (end == corners.size()) continue;
+        if (std::abs(coordinate(corners[i].uv, of_u) - coordinate(corners[end].uv, of_u)) > 0.5 * period) return true;
+    }
+    return false;
+}
+
+// Traces told with few digits may stop just short of their turn.
+bool goes_round(std::vector<ps_polygon> const& polygons, QEBinterval const& covered, double period, bool of_u) {
+    if (period <= 0.0) return false;
+    bool const may_have_seam = covered.length() > 0.9 * period;
+    return detail::covers_turn(covered, period) ||
+           std::any_of(polygons.begin(), polygons.end(), [&](ps_polygon const& polygon) {
+               return (of_u ? polygon.turns_u() : polygon.turns_v()) != 0 || (may_have_seam && has_seam(polygon, of_u));
+           });
+}
+
 bool finite(QEBpar_box const& box) { return box.u_range().is_finite() && box.v_range().is_finite(); }
 
 } // namespace
@@ -66,10 +91,7 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
     QEBpar_vec const periods = periods_of(surf);
     std::vector<ps_polygon const*> rings, holes;
     QEBpar_box box;
-    bool turns_u = false, turns_v = false;
     for (ps_polygon const& polygon : polygons) {
-        turns_u = turns_u || polygon.turns_u() != 0;
-        turns_v = turns_v || polygon.turns_v() != 0;
         loop_type const type = polygon.get_type();
         if (type == 2) {
             holes.push_back(&polygon);
@@ -88,9 +110,8 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
         if (!box.is_empty()) out = box;
         return !box.is_empty();
     }
-    // A trace told with few digits may stop just short of its turn.
-    out = QEBpar_box(turns_u || covers_turn(box.u_range(), periods.du) ? whole.u_range() : box.u_range(),
-                     turns_v || covers_turn(box.v_range(), periods.dv) ? whole.v_range() : box.v_range());
+    out = QEBpar_box(goes_round(polygons, box.u_range(), periods.du, true) ? whole.u_range() : box.u_range(),
+                     goes_round(polygons, box.v_range(), periods.dv, false) ? whole.v_range() : box.v_range());
     return true;
 }
 

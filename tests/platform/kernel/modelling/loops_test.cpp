@@ -85,6 +85,25 @@ TEST(Loops, AFaceReachesAllRoundThoughItsRimsStopShortOfTheirTurn) {
     EXPECT_EQ(box.v_range(), face->geometry()->equation()->param_range_v());
 }
 
+TEST(Loops, OrItsSeam) {
+    FACE* const face = faces_of(sample("cylinder")).front();
+    convert_to_spline(face);
+    surface const& ground = *face->geometry()->equation();
+    double const turn = ground.param_range_v().length();
+    for (COEDGE* side : detail::ring(face->loop())) {
+        QEBinterval const range = detail::coedge_range(side);
+        pcurve const trace = side->geometry()->equation();
+        auto const rounded = [&](double t) {
+            QEBpar_pos const uv = trace.eval_position(t);
+            return QEBpar_pos(uv.u, uv.v * 6.28318 / turn);
+        };
+        side->set_geometry(detail::straight_pcurve(ground, rounded(range.low()), rounded(range.high()), range));
+    }
+    QEBpar_box box;
+    ASSERT_TRUE(sg_get_face_par_box(face, box));
+    EXPECT_EQ(box.v_range(), ground.param_range_v());
+}
+
 TEST(Loops, ATurnedFaceShowsAsAHoleWithANegativeArea) {
     for (char const* name : {"block", "patch", "cylinder"}) {
         FACE* const face = faces_of(sample(name)).front();
