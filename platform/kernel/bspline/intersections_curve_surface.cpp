@@ -48,21 +48,30 @@ public:
     surface_probe(curve const& c, surface const& s, QEBinterval const& inside, double tol)
         : m_curve(c), m_surface(s), m_inside(inside), m_tol(tol) {}
 
-    // Only stretches that come near the box are looked at, each as one line of samples.
+    // Only stretches that come near the box and the surface are looked at, each as one line of samples.
     std::vector<hit> hits(std::vector<double> const& stations, QEBbox const& box) {
         m_low = stations.front();
         m_high = stations.back();
         std::vector<hit> found;
+        sample last;
+        // So far from the surface was the last sample that the way from a to b stays out of reach.
+        auto const far_off = [&](QEBposition const& a, QEBposition const& b) {
+            double const nearer = last.p.distance_to_point(a) + last.p.distance_to_point(b);
+            return 2 * last.distance - nearer > reach_between(a, b);
+        };
         for (std::size_t i = 0; i + 1 < stations.size();) {
             m_line.clear();
             for (; i + 1 < stations.size(); ++i) {
                 QEBposition const a = m_curve.eval_position(stations[i]), b = m_curve.eval_position(stations[i + 1]);
                 QEBbox const both = enlarge_box(QEBbox(a) | QEBbox(b), a.distance_to_point(b));
-                if (!detail::overlap(both, box)) break;
-                if (m_line.empty()) m_line.push_back(at(stations[i]));
+                if (!detail::overlap(both, box) || far_off(a, b)) break;
+                if (m_line.empty()) {
+                    m_line.push_back(last = at(stations[i]));
+                    if (far_off(a, b)) break;
+                }
                 sample const next = at(stations[i + 1]);
-                refine(sample(m_line.back()), next, 0);
-                m_line.push_back(next);
+                refine(last, next, 0);
+                m_line.push_back(last = next);
             }
             if (m_line.empty())
                 ++i;
@@ -89,14 +98,18 @@ private:
         return s;
     }
 
-    static bool out_of_reach(sample const& a, sample const& b, double tol) {
-        return a.distance + b.distance > 1.1 * a.p.distance_to_point(b.p) + 2 * tol;
+    // Two places that are farther from the surface, together, have none of it between them.
+    double reach_between(QEBposition const& a, QEBposition const& b) const {
+        return 1.1 * a.distance_to_point(b) + 2 * m_tol;
+    }
+    bool out_of_reach(sample const& a, sample const& b) const {
+        return a.distance + b.distance > reach_between(a.p, b.p);
     }
 
     // Puts samples between a and b until the stretches between them can be read.
     void refine(sample const& a, sample const& b, int depth) {
         int const enough = a.beside || b.beside ? 8 : a.on && b.on ? 1 : a.on || b.on || a.same_side(b) ? 3 : 2;
-        if (depth >= enough || out_of_reach(a, b, m_tol)) return;
+        if (depth >= enough || out_of_reach(a, b)) return;
         sample const middle = at((a.t + b.t) / 2);
         refine(a, middle, depth + 1);
         m_line.push_back(middle);
@@ -137,7 +150,7 @@ private:
     }
 
     void read_gap(sample const& a, sample const& b, std::vector<hit>& found) const {
-        if (out_of_reach(a, b, m_tol)) return;
+        if (out_of_reach(a, b)) return;
         if (a.beside || b.beside)
             add_lowest(a, b, found);
         else if (!a.same_side(b))
