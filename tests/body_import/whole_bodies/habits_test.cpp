@@ -381,6 +381,32 @@ TEST_F(HabitsTest, ABallToldAsTrimsClosesThoughItLiesBesideItsSeam) {
     }
 }
 
+// With three decimals a range stops short of a whole turn. Its trace closes all the same.
+TEST_F(HabitsTest, ARingOfTracesAloneClosesThoughItsRangesAreRounded) {
+    double constexpr pi = std::numbers::pi;
+    for (bool const isHealed : {false, true})
+        for (bool const isSpline : {false, true})
+            for (double const top : {30.0, 20.0}) {
+                BODY* const body = make_frustum({1, 2, 3}, {0, 0, 24}, 30, top);
+                if (isSpline) convert_to_spline(body);
+                ForeignBody source(withPCurves(body));
+                source.tellAsTrims();
+                for (Id const& edge : source.edges) recount(source, edge, 1, source[edge].domain[0]);
+                for (Ids const& uses : {source.edges, source.coedges})
+                    for (VORNIdentifier const& use : uses) {
+                        source[use].start = source[use].end = source[use].curve = {};
+                        for (double& end : source[use].domain) end = std::round(1000 * end) / 1000;
+                    }
+                Imported const target(source, {{"Healing", isHealed}}, VORNUnitMillimetre);
+                double area = 0;
+                for (BODY* const each : target.bodies()) {
+                    area += areaOf(each);
+                    EXPECT_EQ(flawsOf(each), "");
+                }
+                EXPECT_NEAR(area, pi * (900 + top * top + (30 + top) * std::hypot(24, 30 - top)), 1e-3);
+            }
+}
+
 // Round the pole of its ball, and beside it; inside the largest ring, or in the rest of the ball.
 TEST_F(HabitsTest, ALoneFaceOfABallKeepsItsIsland) {
     double constexpr pi = std::numbers::pi, radius = 20;
