@@ -381,6 +381,28 @@ TEST_F(HabitsTest, ABallToldAsTrimsClosesThoughItLiesBesideItsSeam) {
     }
 }
 
+// With few digits they lie a little more or less than the turn apart.
+TEST_F(HabitsTest, ABallOfSplinesKeepsItsTurnBetweenRoundedTraces) {
+    for (double const off : {-1e-5, 1e-5}) {
+        BODY* const ball = make_sphere({0, 0, 0}, 20);
+        convert_to_spline(ball);
+        ForeignBody source(withPCurves(ball));
+        source.tellAsTrims();
+        for (Id const& coedge : source.coedges) {
+            auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
+            VORNPolygonWeight2D poles;
+            for (auto const& pole : trace.controlPoints()) {
+                VORNPoint2D const at = pole.GetCoords();
+                poles.emplace_back(VORNPoint2D(at[0], at[1] > 3 ? at[1] + off : at[1]), pole.GetWeight());
+            }
+            trace = VORNBSplineDef2D(trace.knots(), poles, trace.isPeriodic());
+        }
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies()[0]), 1600 * std::numbers::pi, 0.1);
+    }
+}
+
 // With three decimals a range stops short of a whole turn. Its trace closes all the same.
 TEST_F(HabitsTest, ARingOfTracesAloneClosesThoughItsRangesAreRounded) {
     double constexpr pi = std::numbers::pi;
