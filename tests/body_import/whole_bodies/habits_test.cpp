@@ -403,10 +403,10 @@ TEST_F(HabitsTest, ABallOfSplinesKeepsItsTurnBetweenRoundedTraces) {
     }
 }
 
-// With three decimals a range stops short of a whole turn. Its trace closes all the same.
-TEST_F(HabitsTest, ARingOfTracesAloneClosesThoughItsRangesAreRounded) {
+// With three decimals a range stops short of a whole turn. Its trace or curve closes all the same.
+TEST_F(HabitsTest, ARingOfOneKindOfCurveClosesThoughItsRangesAreRounded) {
     double constexpr pi = std::numbers::pi;
-    for (bool const isHealed : {false, true})
+    for (bool const byTraces : {false, true})
         for (bool const isSpline : {false, true})
             for (double const top : {30.0, 20.0}) {
                 BODY* const body = make_frustum({1, 2, 3}, {0, 0, 24}, 30, top);
@@ -416,10 +416,11 @@ TEST_F(HabitsTest, ARingOfTracesAloneClosesThoughItsRangesAreRounded) {
                 for (Id const& edge : source.edges) recount(source, edge, 1, source[edge].domain[0]);
                 for (Ids const& uses : {source.edges, source.coedges})
                     for (VORNIdentifier const& use : uses) {
-                        source[use].start = source[use].end = source[use].curve = {};
+                        source[use].start = source[use].end = {};
+                        (byTraces ? source[use].curve : source[use].pcurve) = {};
                         for (double& end : source[use].domain) end = std::round(1000 * end) / 1000;
                     }
-                Imported const target(source, {{"Healing", isHealed}}, VORNUnitMillimetre);
+                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
                 double area = 0;
                 for (BODY* const each : target.bodies()) {
                     area += areaOf(each);
