@@ -18,6 +18,7 @@ using detail::singular_line;
 
 double constexpr straight_within = 1e-7; // of a coedge's extent: what inversion alone may add to a straight line
 double constexpr chord_within = 1e-3;
+double constexpr rounded_share = 1e-5; // of a period: by that much traces with few digits miss a whole turn
 int constexpr most_pieces = 256;
 
 // One coedge's corners: its two ends when it is straight, else enough to follow it.
@@ -228,7 +229,7 @@ private:
         int const sense = direction(*pole);
         double way = std::fmod(sense * (to - from), period);
         if (way < 0.0) way += period;
-        if (way < (comes_back ? 0.5 : 1e-6) * period) way += period;
+        if (way < (comes_back ? 0.5 : rounded_share) * period) way += period;
         (pole->of_u ? moved.dv : moved.du) = from + sense * way - to;
         return moved;
     }
@@ -239,7 +240,7 @@ private:
         double const period = pole ? free_period(*pole) : 0.0;
         if (period <= 0.0) return;
         double const way = pole->of_u ? to.v - from.v : to.u - from.u;
-        m_saved = (way > 0.0 ? 1 : -1) * (std::abs(way) > (1.0 - 1e-6) * period ? 2 : 1);
+        m_saved = (way > 0.0 ? 1 : -1) * (std::abs(way) > (1.0 - rounded_share) * period ? 2 : 1);
         m_behind = behind;
     }
 

@@ -83,10 +83,20 @@ StretchEnds endsOf(pcurve const& trace, QEBinterval const& stretch) {
     return {placeOn(trace, stretch.low()), placeOn(trace, stretch.high())};
 }
 
+// Does the stretch leave out a hair of a trace that closes? Then its range was rounded, and all of the ring is meant.
+bool isNearlyAllOfRing(pcurve const& trace, QEBinterval const& stretch) {
+    QEBinterval const whole = trace.param_range();
+    auto const gap = [&](QEBinterval const& part) {
+        return placeOn(trace, part.low()).distance_to_point(placeOn(trace, part.high()));
+    };
+    return whole >> stretch && stretch.length() > 0.999 * whole.length() && 10.0 * gap(whole) < gap(stretch);
+}
+
 // The part of the trace that is meant: the one that the source tells, or all of it if only that ends where it should.
 QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds const& ends) {
     QEBinterval const whole = trace.param_range();
     if (!isRange(told) || !(trace.param_period() > 0.0 || whole >> told)) return whole;
+    if (!ends.low && !ends.high && isNearlyAllOfRing(trace, told)) return whole;
     return 10.0 * missedBy(trace, whole, ends) < missedBy(trace, told, ends) ? whole : told;
 }
 

@@ -104,7 +104,9 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     // Between two places whole turns can't be meant, only what is left of them.
     bool const isOnce = isAsTold && (mayClose || rest < shortShare * turn);
     double const way = isOnce ? high - low : rest;
-    double const slack = mayClose ? roundedShare * turn : 0.0;
+    // Three decimals leave more of a turn open. Where no place tells otherwise, that is no gap either.
+    double const share = ends.low || ends.high ? roundedShare : 10.0 * roundedShare;
+    double const slack = mayClose ? share * turn : 0.0;
     // One place at both ends: where few digits have moved them apart, a domain over half a turn means the whole one.
     bool const isRounded = isLoop && isTold && told.length() > 0.5 * turn;
     bool const isWhole = way >= turn - slack || (!isAsTold && (way <= slack || isRounded));

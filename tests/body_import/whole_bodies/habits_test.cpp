@@ -381,6 +381,55 @@ TEST_F(HabitsTest, ABallToldAsTrimsClosesThoughItLiesBesideItsSeam) {
     }
 }
 
+// With few digits they lie a little more or less than the turn apart.
+TEST_F(HabitsTest, ABallOfSplinesKeepsItsTurnBetweenRoundedTraces) {
+    for (double const off : {-1e-5, 1e-5}) {
+        BODY* const ball = make_sphere({0, 0, 0}, 20);
+        convert_to_spline(ball);
+        ForeignBody source(withPCurves(ball));
+        source.tellAsTrims();
+        for (Id const& coedge : source.coedges) {
+            auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
+            VORNPolygonWeight2D poles;
+            for (auto const& pole : trace.controlPoints()) {
+                VORNPoint2D const at = pole.GetCoords();
+                poles.emplace_back(VORNPoint2D(at[0], at[1] > 3 ? at[1] + off : at[1]), pole.GetWeight());
+            }
+            trace = VORNBSplineDef2D(trace.knots(), poles, trace.isPeriodic());
+        }
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies()[0]), 1600 * std::numbers::pi, 0.1);
+    }
+}
+
+// With three decimals a range stops short of a whole turn. Its trace or curve closes all the same.
+TEST_F(HabitsTest, ARingOfOneKindOfCurveClosesThoughItsRangesAreRounded) {
+    double constexpr pi = std::numbers::pi;
+    for (bool const byTraces : {false, true})
+        for (bool const isSpline : {false, true})
+            for (double const top : {30.0, 20.0}) {
+                BODY* const body = make_frustum({1, 2, 3}, {0, 0, 24}, 30, top);
+                if (isSpline) convert_to_spline(body);
+                ForeignBody source(withPCurves(body));
+                source.tellAsTrims();
+                for (Id const& edge : source.edges) recount(source, edge, 1, source[edge].domain[0]);
+                for (Ids const& uses : {source.edges, source.coedges})
+                    for (VORNIdentifier const& use : uses) {
+                        source[use].start = source[use].end = {};
+                        (byTraces ? source[use].curve : source[use].pcurve) = {};
+                        for (double& end : source[use].domain) end = std::round(1000 * end) / 1000;
+                    }
+                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+                double area = 0;
+                for (BODY* const each : target.bodies()) {
+                    area += areaOf(each);
+                    EXPECT_EQ(flawsOf(each), "");
+                }
+                EXPECT_NEAR(area, pi * (900 + top * top + (30 + top) * std::hypot(24, 30 - top)), 1e-3);
+            }
+}
+
 // Round the pole of its ball, and beside it; inside the largest ring, or in the rest of the ball.
 TEST_F(HabitsTest, ALoneFaceOfABallKeepsItsIsland) {
     double constexpr pi = std::numbers::pi, radius = 20;
