@@ -6,6 +6,7 @@
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "foundation/kernel_check.h"
+#include "foundation/trial.h"
 #include "foundation/units.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
@@ -95,29 +96,24 @@ double deviationOf(FACE const* face) {
     return 0.0;
 }
 
-struct not_cured {};
-
 // Step by step, as an extension strays the farther it goes. It is taken back when the edges stay off the surface for
 // another reason than its size.
 void extendToEdges(FACE* face) {
     double before = deviationOf(face);
     if (before <= 0.0) return;
-    try {
-        all_or_nothing([&] {
-            QEBpar_box box = boxOf(face);
-            int withoutEffect = 0;
-            for (int pass = 0; pass < 25 && withoutEffect < 4; ++pass) {
-                box = widened(box, box.u_range().length() / 20.0, box.v_range().length() / 50.0);
-                extendTo(face, box);
-                double const now = deviationOf(face);
-                if (now <= 0.0) return;
-                withoutEffect += std::abs(before - now) <= Gk_Def::FuzzPos;
-                before = now;
-            }
-            throw not_cured();
-        });
-    } catch (not_cured const&) {
-    }
+    ko_keep_if([&] {
+        QEBpar_box box = boxOf(face);
+        int withoutEffect = 0;
+        for (int pass = 0; pass < 25 && withoutEffect < 4; ++pass) {
+            box = widened(box, box.u_range().length() / 20.0, box.v_range().length() / 50.0);
+            extendTo(face, box);
+            double const now = deviationOf(face);
+            if (now <= 0.0) return true;
+            withoutEffect += std::abs(before - now) <= Gk_Def::FuzzPos;
+            before = now;
+        }
+        return false;
+    });
 }
 
 // The extension counts only if the surface goes on smoothly. The pcurves stay: their parameters still mean the same

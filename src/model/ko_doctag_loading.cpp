@@ -109,10 +109,6 @@ Ko_BodyTag* bodyOfCopy(ENTITY* piece) {
     return result.ok() ? body : nullptr;
 }
 
-} // namespace
-
-namespace {
-
 // Reads what tells the groups of a kind apart. False: the group has none, and stands for itself.
 template <class Key>
 using ReadKey = bool (*)(ENTITY* group, Key& key);

@@ -198,26 +198,31 @@ void spl_sur::transform_present(QEBtransf const& t) {
     m_fitol = m_fitol * t.factor();
 }
 
+namespace {
+
+// Evenly, and where the profile bends suddenly.
+std::vector<double> search_starts(curve const& profile, QEBinterval const& range) {
+    std::vector<double> starts;
+    for (int i = 0; i <= 32; ++i) starts.push_back(range.interpolate(i / 32.0));
+    for (int order = 1; order <= 3; ++order) {
+        int count = 0;
+        double const* const found = profile.discontinuities(count, order);
+        std::copy_if(found, found + count, std::back_inserter(starts), [&](double t) { return range >> t; });
+    }
+    std::sort(starts.begin(), starts.end());
+    return starts;
+}
+
+} // namespace
+
 double spl_sur::flat_foot(curve const& profile, flattening const& lay_flat, QEBposition const& point) const {
     QEBinterval const range = detail::finite_part(profile.param_range());
     auto const flat = [&](double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
         profile.eval(t, p, d1, d2);
         lay_flat(p, d1, d2);
     };
-    {
-        std::lock_guard const guard(m_lazy);
-        if (m_flat_profile.empty()) {
-            std::vector<double> starts;
-            for (int i = 0; i <= 32; ++i) starts.push_back(range.interpolate(i / 32.0));
-            for (int order = 1; order <= 3; ++order) {
-                int count = 0;
-                double const* const found = profile.discontinuities(count, order);
-                std::copy_if(found, found + count, std::back_inserter(starts), [&](double t) { return range >> t; });
-            }
-            std::sort(starts.begin(), starts.end());
-            m_flat_profile = detail::samples_of(flat, range, starts);
-        }
-    }
+    if (std::lock_guard const guard(m_lazy); m_flat_profile.empty())
+        m_flat_profile = detail::samples_of(flat, range, search_starts(profile, range));
     QEBposition target = point;
     QEBvector unused[2];
     lay_flat(target, unused[0], unused[1]);

@@ -45,9 +45,9 @@ double pole_gap(EDGE const* edge, COEDGE const* side, double gap) {
     pcurve const trace = own->equation();
     QEBinterval const range = detail::coedge_range(side);
     std::vector<detail::singular_line> const poles = detail::singular_lines(surf);
+    if (poles.empty()) return 0.0;
     double largest = 0.0;
     for (double const t : {range.low(), range.high()}) {
-        if (poles.empty()) break;
         QEBpar_pos const uv = detail::home_of(trace.eval_position(t), surf);
         QEBposition const foot = surf.eval_position(uv), end = edge->position_at(side->sense() ? -t : t);
         detail::singular_line const* const pole = detail::line_at(poles, uv, foot);

@@ -13,6 +13,7 @@
 #include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
+#include "foundation/trial.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"
@@ -35,16 +36,10 @@ std::vector<COEDGE*> coedgesOf(FACE* face, bool areTolerant) {
 
 // Takes an extension of a surface back when the pcurves that asked for it are wrong there as well.
 bool keepIfSound(std::vector<COEDGE*> const& coedges, bool (*isFaulty)(COEDGE*), std::function<void()> const& extend) {
-    struct not_cured {};
-    try {
-        all_or_nothing([&] {
-            extend();
-            if (std::ranges::any_of(coedges, isFaulty)) throw not_cured();
-        });
-        return true;
-    } catch (not_cured const&) {
-        return false;
-    }
+    return ko_keep_if([&] {
+        extend();
+        return std::ranges::none_of(coedges, isFaulty);
+    });
 }
 
 // Those whose pcurves are at fault. None when it was the surface, which ended before the face did.

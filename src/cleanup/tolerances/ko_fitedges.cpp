@@ -7,6 +7,7 @@
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "foundation/trial.h"
 #include "foundation/units.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "model/walks.h"
@@ -69,15 +70,11 @@ void turnIntoFace(COEDGE* coedge) {
     if (!mayBeTurned(coedge)) return;
     FACE* const face = coedge->loop()->face();
     if (isBound(face)) return;
-    struct no_better {};
-    try {
-        all_or_nothing([&] {
-            coedge->set_sense(!coedge->sense());
-            if (coedge->geometry()) ko_renew_pcurves(coedgesOf(coedge->loop())); // those of a seam change sides with it
-            if (!isBound(face)) throw no_better();
-        });
-    } catch (no_better const&) {
-    }
+    ko_keep_if([&] {
+        coedge->set_sense(!coedge->sense());
+        if (coedge->geometry()) ko_renew_pcurves(coedgesOf(coedge->loop())); // those of a seam change sides with it
+        return isBound(face);
+    });
 }
 
 bool missesItsVertices(EDGE const* edge) {
@@ -95,16 +92,9 @@ bool missesItsVertices(EDGE const* edge) {
 
 // A trace of another edge would lead elsewhere.
 void takeCurveFromTraces(EDGE* edge) {
-    struct leads_elsewhere {};
-    for (COEDGE* const side : detail::ring(edge)) {
-        if (edge->geometry() || !side->geometry() || !detail::surface_of(side)) continue;
-        try {
-            all_or_nothing([&] {
-                if (!takeCurveFromTrace(side) || missesItsVertices(edge)) throw leads_elsewhere();
-            });
-        } catch (leads_elsewhere const&) {
-        }
-    }
+    for (COEDGE* const side : detail::ring(edge))
+        if (!edge->geometry() && side->geometry() && detail::surface_of(side))
+            ko_keep_if([&] { return takeCurveFromTrace(side) && !missesItsVertices(edge); });
 }
 
 // Where the side's trace leads near the place, that is the face.
@@ -140,18 +130,12 @@ bool isFarOff(EDGE const* edge) {
 
 // By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
 void replaceCurve(EDGE* edge) {
-    struct no_better {};
     auto const tryWith = [&](auto const& make) {
-        try {
-            all_or_nothing([&] {
-                edge->set_geometry(nullptr);
-                make();
-                if (!edge->geometry() || missesItsVertices(edge) || isFarOff(edge)) throw no_better();
-            });
-            return true;
-        } catch (no_better const&) {
-            return false;
-        }
+        return ko_keep_if([&] {
+            edge->set_geometry(nullptr);
+            make();
+            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge);
+        });
     };
     auto const fromBothFaces = [&] {
         AddCurveToEdge(edge);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "foundation/trial.h"
 #include "foundation/units.h"
 #include "platform/kernel/bspline/common_lines.h"
 #include "platform/kernel/bspline/intersections.h"
@@ -316,21 +317,17 @@ private:
     enum class Fit { none, folded, smooth };
 
     Fit fitOf(FACE* face, std::vector<LOOP*> const& loops, std::vector<EDGE*> const& open, Choice const& choice) const {
-        struct only_a_trial {};
         Fit fit = Fit::none;
-        try {
-            all_or_nothing([&] {
-                for (std::size_t i = 0; i < open.size(); ++i) lay(open[i], *choice[i].along, choice[i].sense);
-                detail::set_parts(face, loops);
-                int counts[5]; // the second are holes
-                bool isBound = api_check_face_loops(face, counts).ok();
-                // Round a ring a seam can lead two ways, but only one through the face, and not through what it leaves.
-                if (std::ranges::any_of(open, isSeam)) isBound &= counts[0] + counts[2] + counts[3] > 0;
-                if (isBound) fit = std::ranges::any_of(open, foldsBack) ? Fit::folded : Fit::smooth;
-                throw only_a_trial();
-            });
-        } catch (only_a_trial const&) {
-        }
+        ko_keep_if([&] {
+            for (std::size_t i = 0; i < open.size(); ++i) lay(open[i], *choice[i].along, choice[i].sense);
+            detail::set_parts(face, loops);
+            int counts[5]; // the second are holes
+            bool isBound = api_check_face_loops(face, counts).ok();
+            // Round a ring a seam can lead two ways, but only one through the face, and not through what it leaves.
+            if (std::ranges::any_of(open, isSeam)) isBound &= counts[0] + counts[2] + counts[3] > 0;
+            if (isBound) fit = std::ranges::any_of(open, foldsBack) ? Fit::folded : Fit::smooth;
+            return false; // only a trial
+        });
         return fit;
     }
 
@@ -406,15 +403,10 @@ bool AddCurveToEdge(EDGE* edge) {
     if (!edge || facesBeside(edge).empty()) return false;
     ENTITY_LIST alone;
     alone.add(edge);
-    struct none_found {};
-    try {
-        all_or_nothing([&] {
-            edge->set_geometry(nullptr);
-            ko_add_curves(alone);
-            if (!edge->geometry()) throw none_found();
-        });
-    } catch (none_found const&) { // the curve that is there stays
+    ko_keep_if([&] { // else the curve that is there stays
+        edge->set_geometry(nullptr);
+        ko_add_curves(alone);
         return edge->geometry() != nullptr;
-    }
-    return true;
+    });
+    return edge->geometry() != nullptr;
 }
