@@ -53,13 +53,19 @@ struct Cost {
 Cost costOf(irregular::family const& family, Road const& road, int n) {
     HISTORY_STREAM history;
     set_default_stream(&history);
-    VORNHandleOf<VORNTolmDocument> const source = sourceOf(family.make(n));
-    watchHeap();
-    std::clock_t const begin = std::clock();
-    VORNHandleOf<VORNTolmDocument> const target = converted(source, road.heals);
-    Cost const cost{static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC, heapPeak()};
+    ENTITY_LIST model = family.make(n);
+    Cost cost;
+    {
+        VORNHandleOf<VORNTolmDocument> const source = sourceOf(model);
+        watchHeap();
+        std::clock_t const begin = std::clock();
+        VORNHandleOf<VORNTolmDocument> const target = converted(source, road.heals);
+        cost = {static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC, heapPeak()};
+        if (!entitiesIn(target)) cost = Cost();
+    }
+    api_del_entity_list(model); // the next one finds the same heap
     set_default_stream(nullptr);
-    return entitiesIn(target) ? cost : Cost();
+    return cost;
 }
 
 void convert(benchmark::State& state, irregular::family const& family, Road const& road) {
@@ -94,7 +100,7 @@ int const registered = [] {
                 ->Arg(family.least)
                 ->Arg(4 * family.least)
                 ->Arg(16 * family.least)
-                ->MinTime(0.02)
+                ->Iterations(10)
                 ->UseManualTime()
                 ->Unit(benchmark::kMillisecond);
     return 0;
