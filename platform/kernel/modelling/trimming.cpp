@@ -342,7 +342,7 @@ private:
         EDGE* const edge = coedge->edge();
         curve const* shape = detail::shape_of(edge);
         if (!shape || detail::is_point(edge)) {
-            if (VERTEX* vertex = edge->start()) meet(coedge, vertex, found);
+            if (VERTEX* vertex = edge->start()) meet(coedge, vertex, snap(vertex), found);
             return;
         }
         // A tolerant edge is near the line for a while, and a line that closes there meets it at its ends as well: the
@@ -352,8 +352,12 @@ private:
             return m_line.eval_position(hit.param1).distance_to_point(shape->eval_position(hit.param2));
         };
         QEBinterval const range = detail::curve_range(edge);
+        VERTEX const* ends[2] = {}; // where the line meets the edge
         for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
-            if (vertex_at(edge, hit.point)) continue;
+            if (VERTEX const* const vertex = vertex_at(edge, hit.point)) {
+                ends[vertex == edge->end()] = vertex;
+                continue;
+            }
             auto const known = std::find_if(places.begin(), places.end(), [&](curve_curve_int const& place) {
                 return place.point.distance_to_point(hit.point) <= 2.0 * side.reach;
             });
@@ -364,19 +368,21 @@ private:
         }
         for (curve_curve_int const& hit : places)
             found.push_back({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
+        // What meets an edge at its vertex runs through that, also where the vertex lies off the surface.
         for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex) meet(coedge, vertex, found);
+            if (vertex)
+                meet(coedge, vertex, snap(vertex) + (vertex == ends[0] || vertex == ends[1] ? side.reach : 0.0), found);
     }
 
     // Vertices stand on their own: the line may pass one that two edges only nearly reach.
-    void meet(COEDGE* coedge, VERTEX* vertex, std::vector<line_end>& found) const {
+    void meet(COEDGE* coedge, VERTEX* vertex, double reach, std::vector<line_end>& found) const {
         if (!vertex->geometry()) return;
         QEBposition const point = vertex->geometry()->coords();
         double t = 0.0;
-        if (!m_line.test_point_tol(point, snap(vertex), NULL_REF, t)) return;
+        if (!m_line.test_point_tol(point, reach, NULL_REF, t)) return;
         if (m_period == 0.0 && !(m_range >> t)) {
             double const end = t < m_range.low() ? m_range.low() : m_range.high();
-            if (m_line.eval_position(end).distance_to_point(point) > snap(vertex)) return;
+            if (m_line.eval_position(end).distance_to_point(point) > reach) return;
             t = end;
         }
         found.push_back({t, coedge, 0.0, vertex});
