@@ -11,6 +11,8 @@
 #include <type_traits>
 #include <vector>
 
+#include "model/ko_bodytag.h"
+#include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
@@ -51,6 +53,7 @@ struct RandomImport {
     Pipeline const* format = nullptr;           // null: the standard repair
     bool isHealed = true;
     std::vector<std::size_t> lostCurves = {};   // edges that come without a curve and without traces
+    bool isCutOpen = false;                     // its closed faces are split, as on its way to another system
 
     // What is wrong with the part that arrives; empty when all is well.
     std::string fault() const
@@ -69,6 +72,7 @@ struct RandomImport {
         double area = 0, volume = 0;
         std::ostringstream text;
         for (BODY* const each : target.bodies()) {
+            if (isCutOpen) cutOpen(each, text);
             area += areaOf(each) / (size * size);
             volume += volumeOf(each) / (size * size * size);
             if (isHealed) text << withoutHairs(flawsOf(each));
@@ -87,6 +91,18 @@ struct RandomImport {
     }
 
 private:
+    void cutOpen(BODY* body, std::ostream& text) const
+    {
+        Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+        Ko_BodyTag::of(body)->splitPeriodics();
+        for (FACE* const face : found<FACE>(body)) {
+            double round = 0;
+            for (EDGE* const edge : found<EDGE>(face))
+                if (edge->geometry()) round += edge->length(true);
+            double const width = 2 * areaOf(face) / round * unit.millimetres;
+            if (width < 0.01) text << "a face only " << width << " mm wide\n";
+        }
+    }
     static void forgetCurve(ForeignBody& source, VORNIdentifier const& edge)
     {
         source[edge].curve = {};

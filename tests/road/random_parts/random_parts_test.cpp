@@ -22,6 +22,26 @@ TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
         }
 }
 
+// In these a seam, or a vertex on a rim, lies a hair beside the place of the cut, or a corner beside a pole.
+TEST_F(RandomPartsTest, ComeApartWithoutHairs) {
+    struct {
+        unsigned seed;
+        char const *kind, *accuracy;
+    } const parts[] = {
+        {19, "shaft", "6"},      {3, "shaft", "slack"},    {9, "ring", "slack"},     {18, "ball of splines", "slack"},
+        {2, "drilled", "slack"}, {14, "drilled", "slack"}, {22, "filleted", "slack"}};
+    for (auto const& part : parts) {
+        random_kind const& kind = *std::ranges::find(random_kinds(), std::string(part.kind), &random_kind::name);
+        Accuracy const& accuracy = *std::ranges::find(accuracies, std::string(part.accuracy), &Accuracy::name);
+        EXPECT_EQ(
+            RandomImport(
+                {.seed = part.seed, .kind = kind, .accuracy = accuracy, .unit = sourceUnits[0], .isCutOpen = true})
+                .fault(),
+            "")
+            << part.seed << ' ' << part.kind;
+    }
+}
+
 // In these both the seam and its vertices lie on the same side of a pole.
 TEST_F(RandomPartsTest, ABallKeepsItsAreaWhereItsSeamMissesAPole) {
     random_kind const& ball = *std::ranges::find(random_kinds(), std::string("ball"), &random_kind::name);
