@@ -340,15 +340,13 @@ private:
     QEBinterval m_span{-infinite, infinite};
 };
 
-// The places of loops by pairs that may meet or lie one inside the other, whichever copy of them.
+// The places of loops by pairs whose boxes overlap, whichever copy of them, until `meet` answers false.
 template <class Meet>
-void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
+void overlapping(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
     std::vector<detail::swept_box> boxes;
-    std::vector<shadow> shadows;
     for (std::size_t i = 0; i < loops.size(); ++i) {
         QEBpar_box const box = loops[i]->box();
         QEBpar_vec const periods = loops[i]->periods();
-        shadows.emplace_back(*loops[i]);
         for (int u = 0; u <= (periods.du > 0.0); ++u)
             for (int v = 0; v <= (periods.dv > 0.0); ++v) {
                 QEBpar_vec const by{u * periods.du, v * periods.dv};
@@ -357,9 +355,24 @@ void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
             }
     }
     detail::sweep(std::move(boxes), false, [&](detail::swept_box const& a, detail::swept_box const& b) {
-        if (a.index == b.index) return;
-        if (shadows[a.index].is_beside(*loops[b.index]) || shadows[b.index].is_beside(*loops[a.index])) return;
-        meet(std::size_t(a.index), std::size_t(b.index));
+        return a.index == b.index || meet(std::size_t(a.index), std::size_t(b.index));
+    });
+}
+
+// Too many pairs to ask about each: long loops side by side aslant, or many in one another.
+bool overlap_often(std::vector<ps_polygon const*> const& loops) {
+    std::size_t left = 8 * loops.size();
+    overlapping(loops, [&](std::size_t, std::size_t) { return --left > 0; });
+    return left == 0;
+}
+
+// The places of loops by pairs that may meet or lie one inside the other, until `meet` answers false.
+template <class Meet>
+void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
+    std::vector<shadow> shadows;
+    for (ps_polygon const* loop : loops) shadows.emplace_back(*loop);
+    overlapping(loops, [&](std::size_t a, std::size_t b) {
+        return shadows[a].is_beside(*loops[b]) || shadows[b].is_beside(*loops[a]) || meet(a, b);
     });
 }
 
@@ -403,15 +416,18 @@ private:
 
 // Holes on one face, none of which may lie in another.
 bool lie_apart(std::vector<ps_polygon const*> const& holes) {
+    if (overlap_often(holes))
+        if (auto const parents = detail::parents_of_clear_loops(holes))
+            return std::ranges::count(*parents, detail::nesting::none) == std::ssize(holes);
     std::vector<fence> fences;
     for (ps_polygon const* hole : holes) fences.emplace_back(*hole);
     bool apart = true;
     neighbours(holes, [&](std::size_t a, std::size_t b) {
-        if (!apart) return;
         for (auto const& [outer, inner] : {std::pair(a, b), std::pair(b, a)}) {
             if (holes[outer]->signed_area() == 0.0) continue; // a point holds nothing
             apart &= detail::is_in_material(fences[outer].map(), *holes[inner]);
         }
+        return apart;
     });
     return apart;
 }
@@ -447,7 +463,15 @@ detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meet
         return found == point_inside ? found : ask(outer.polygon(), inner.polygon(), found);
     };
     std::vector<std::vector<std::size_t>> around(fences.size()); // what each may lie in
-    neighbours(closed, [&](std::size_t a, std::size_t b) { around[std::max(a, b)].push_back(std::min(a, b)); });
+    std::optional<std::vector<std::size_t>> parents;
+    if (overlap_often(closed)) parents = parents_of_clear_loops(closed);
+    if (parents)
+        for (std::size_t i = 0; i < fences.size(); ++i) fences[i].outer = (*parents)[i];
+    else
+        neighbours(closed, [&](std::size_t a, std::size_t b) {
+            around[std::max(a, b)].push_back(std::min(a, b));
+            return true;
+        });
     for (std::size_t i = 0; i < fences.size(); ++i) {
         fence& inner = fences[i];
         std::ranges::sort(around[i], std::greater()); // from the smallest outwards: the first that holds it tells
