@@ -71,12 +71,10 @@ bool strays_inside(EDGE const* edge, double tol) {
 
 void make_tolerant(COEDGE* coedge) {
     if (is_TCOEDGE(coedge)) return;
-    std::unique_ptr<curve> const along = detail::curve_along(coedge);
     QEBinterval const range = detail::coedge_range(coedge);
     TCOEDGE* const now = new TCOEDGE;
     detail::replace(coedge, now);
     now->set_param_range(range);
-    if (along) now->set_3D_curve(make_curve(*along));
 }
 
 // Without a pcurve later checks report it as missing, which is no reason to refuse the tolerance.
