@@ -183,7 +183,7 @@ void add_to(COEDGE* coedge) {
     // for.
     surface const& surf = *detail::surface_of(coedge);
     std::optional<ps_polygon> polygon;
-    if (!is_plane(&surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
+    if (!detail::is_flat(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
         polygon = polygon_of(coedge->loop());
     coedge->set_geometry(detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
     detail::touch(coedge);

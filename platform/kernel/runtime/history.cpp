@@ -91,7 +91,7 @@ void HISTORY_STREAM::take_over(HISTORY_STREAM& child) {
 }
 
 void HISTORY_STREAM::prune() {
-    detail::prunes.fetch_add(1, std::memory_order_relaxed);
+    if (!m_dead.empty()) detail::prunes.fetch_add(1, std::memory_order_relaxed);
     for (std::size_t i = 0; i < m_dead.size(); ++i) delete m_dead[i]; // its destructor clears the slot
     m_dead = std::vector<undoable*>(); // with its room: the stream may be that of a thread that ends
 }
