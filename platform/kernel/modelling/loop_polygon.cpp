@@ -161,7 +161,7 @@ public:
                 each.move(shift(m_arrived, each.leaves, pole, comes_back(m_corners.back(), each.corners.front())));
                 note_choice(m_arrived, each.leaves, pole, m_corners.size());
             }
-            if (each.point && each.from && !each.placed) go_round(each, stretches[(i + 1) % stretches.size()]);
+            if (each.point && each.from && !each.placed) go_round(each, next_clear_of(stretches, i));
             m_round_done = each.point && each.from;
             m_corners.insert(m_corners.end(), each.corners.begin(), each.corners.end());
             m_arrived = m_round_done ? each.corners.back().uv : each.arrives;
@@ -191,6 +191,13 @@ private:
         made.leaves = clear_end(made.from, track, made.corners, false);
         made.arrives = clear_end(made.to, track, made.corners, true);
         return made;
+    }
+
+    // Several points may follow one another at a pole.
+    static stretch const& next_clear_of(std::vector<stretch> const& stretches, std::size_t point) {
+        std::size_t next = (point + 1) % stretches.size();
+        while (next != point && stretches[next].point) next = (next + 1) % stretches.size();
+        return stretches[next];
     }
 
     // A point edge is the way along the pole, up to where the next coedge leaves it.
