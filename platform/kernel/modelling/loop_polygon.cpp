@@ -158,7 +158,8 @@ public:
             stretch& each = stretches[i];
             if (i > 0) {
                 singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
-                each.move(shift(m_arrived, each.leaves, pole, comes_back(m_corners.back(), each.corners.front())));
+                each.move(
+                    shift(m_arrived, each.leaves, pole, pole && comes_back(m_corners.back(), each.corners.front())));
                 note_choice(m_arrived, each.leaves, pole, m_corners.size());
             }
             if (each.point && each.from && !each.placed) go_round(each, next_clear_of(stretches, i));
@@ -220,9 +221,22 @@ private:
         return from + (pole.of_u ? QEBpar_vec{0.0, way} : QEBpar_vec{way, 0.0});
     }
 
-    // From a pole along the edge that led there, as a seam does.
+    // From a pole along the edge that led there, as a seam does. Each side of the seam may have an edge of its own: the
+    // two lie no farther apart than such edges miss their vertices.
     static bool comes_back(corner const& end, corner const& next) {
-        return end.coedge != next.coedge && end.coedge->edge() == next.coedge->edge();
+        EDGE const *there = end.coedge->edge(), *back = next.coedge->edge();
+        if (end.coedge == next.coedge || there == back) return end.coedge != next.coedge;
+        if (!detail::shape_of(there) || !detail::shape_of(back)) return false;
+        double missed = 0.0;
+        for (EDGE const* const edge : {there, back})
+            for (bool const at_end : {false, true}) {
+                VERTEX const* const vertex = at_end ? edge->end() : edge->start();
+                double const t = at_end ? edge->end_param() : edge->start_param();
+                if (!vertex || !vertex->geometry()) return false;
+                missed = std::max(missed, vertex->geometry()->coords().distance_to_point(edge->position_at(t)));
+            }
+        QEBposition const middle = there->position_at(0.5 * (there->start_param() + there->end_param()));
+        return missed > QEBresabs && detail::nearest_on_edge(back, middle).distance <= 4.0 * missed;
     }
 
     // The whole periods by which `next` moves so that it follows `end`. Beside a pole directions are vague: a loop that
@@ -252,7 +266,8 @@ private:
     }
 
     void close(QEBpar_pos const& first, singular_line const* pole) {
-        QEBpar_vec const closing = shift(m_arrived, first, pole, comes_back(m_corners.back(), m_corners.front()));
+        QEBpar_vec const closing =
+            shift(m_arrived, first, pole, pole && comes_back(m_corners.back(), m_corners.front()));
         note_choice(m_arrived, first + closing, pole, m_corners.size());
         if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
         if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));

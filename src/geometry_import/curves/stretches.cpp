@@ -77,6 +77,13 @@ double onSeam(Track const& track, double start, std::optional<QEBposition> const
     return isNear && (!vertex || track.off(*vertex, seam) <= QEBresabs) ? seam : start;
 }
 
+// A ring that few digits keep from closing. Where its two ends nearly meet, both vertices may lie next to one of them.
+bool isNearlyRing(Track const& track, QEBinterval const& told, StretchEnds const& ends) {
+    if (!ends.low || !ends.high) return false;
+    double const reach = traceShare * track.at(told.low()).distance_to_point(track.at(told.mid_pt()));
+    return track.off(*ends.low, told.low()) <= reach && track.off(*ends.high, told.high()) <= reach;
+}
+
 } // namespace
 
 QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
@@ -96,7 +103,10 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     double const turn = track.turn();
     if (turn == 0.0) { // the places tell by themselves in which order they come
         QEBinterval const found(std::min(low, high), std::max(low, high));
-        return isLoop || !isRange(found) ? told : found;
+        return isLoop || !isRange(found) ||
+                       (found.length() < shortShare * told.length() && isNearlyRing(track, told, ends))
+                   ? told
+                   : found;
     }
     bool const isAsTold = isTold && low == told.low() && high == told.high();
     bool const mayClose = isLoop || !ends.low || !ends.high;
