@@ -81,6 +81,13 @@ bool beginsWhereItEnds(StretchEnds const& ends) {
     return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
 }
 
+// A ring that few digits keep from closing. Where its two ends nearly meet, both vertices may lie next to one of them.
+bool isNearlyRing(Track const& track, QEBinterval const& told, StretchEnds const& ends) {
+    if (!ends.low || !ends.high) return false;
+    double const reach = traceShare * track.at(told.low()).distance_to_point(track.at(told.mid_pt()));
+    return track.off(*ends.low, told.low()) <= reach && track.off(*ends.high, told.high()) <= reach;
+}
+
 // From the place `low` of a closed curve to the place `high`: a part of a turn, the whole turn, or what the source
 // told.
 QEBinterval closedStretch(Track const& track, QEBinterval const& told, bool isTold, double low, double high,
@@ -127,7 +134,9 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
 
     // The places tell by themselves in which order they come.
     QEBinterval const found(std::min(low, high), std::max(low, high));
-    return beginsWhereItEnds(ends) || !isRange(found) ? told : found;
+    bool const isAll = beginsWhereItEnds(ends) || !isRange(found) ||
+                       (found.length() < shortShare * told.length() && isNearlyRing(track, told, ends));
+    return isAll ? told : found;
 }
 
 namespace {
