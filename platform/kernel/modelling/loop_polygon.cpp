@@ -159,10 +159,11 @@ public:
             stretch& each = stretches[i];
             if (i > 0) {
                 singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
-                each.move(shift(m_arrived, each.leaves, pole, comes_back(m_corners.back(), each.corners.front())));
+                each.move(
+                    shift(m_arrived, each.leaves, pole, pole && comes_back(m_corners.back(), each.corners.front())));
                 note_choice(m_arrived, each.leaves, pole, m_corners.size());
             }
-            if (each.point && each.from && !each.placed) go_round(each, stretches[(i + 1) % stretches.size()]);
+            if (each.point && each.from && !each.placed) go_round(each, next_clear_of(stretches, i));
             m_round_done = each.point && each.from;
             m_corners.insert(m_corners.end(), each.corners.begin(), each.corners.end());
             m_arrived = m_round_done ? each.corners.back().uv : each.arrives;
@@ -194,6 +195,13 @@ private:
         return made;
     }
 
+    // Several points may follow one another at a pole.
+    static stretch const& next_clear_of(std::vector<stretch> const& stretches, std::size_t point) {
+        std::size_t next = (point + 1) % stretches.size();
+        while (next != point && stretches[next].point) next = (next + 1) % stretches.size();
+        return stretches[next];
+    }
+
     // A point edge is the way along the pole, up to where the next coedge leaves it.
     void go_round(stretch& point, stretch const& next) {
         QEBpar_pos &start = point.corners.front().uv, &end = point.corners.back().uv;
@@ -214,9 +222,22 @@ private:
         return from + (pole.of_u ? QEBpar_vec{0.0, way} : QEBpar_vec{way, 0.0});
     }
 
-    // From a pole along the edge that led there, as a seam does.
+    // From a pole along the edge that led there, as a seam does. Each side of the seam may have an edge of its own: the
+    // two lie no farther apart than such edges miss their vertices.
     static bool comes_back(corner const& end, corner const& next) {
-        return end.coedge != next.coedge && end.coedge->edge() == next.coedge->edge();
+        EDGE const *there = end.coedge->edge(), *back = next.coedge->edge();
+        if (end.coedge == next.coedge || there == back) return end.coedge != next.coedge;
+        if (!detail::shape_of(there) || !detail::shape_of(back)) return false;
+        double missed = 0.0;
+        for (EDGE const* const edge : {there, back})
+            for (bool const at_end : {false, true}) {
+                VERTEX const* const vertex = at_end ? edge->end() : edge->start();
+                double const t = at_end ? edge->end_param() : edge->start_param();
+                if (!vertex || !vertex->geometry()) return false;
+                missed = std::max(missed, vertex->geometry()->coords().distance_to_point(edge->position_at(t)));
+            }
+        QEBposition const middle = there->position_at(0.5 * (there->start_param() + there->end_param()));
+        return missed > QEBresabs && detail::nearest_on_edge(back, middle).distance <= 4.0 * missed;
     }
 
     // The whole periods by which `next` moves so that it follows `end`. Beside a pole directions are vague: a loop that
@@ -246,7 +267,8 @@ private:
     }
 
     void close(QEBpar_pos const& first, singular_line const* pole) {
-        QEBpar_vec const closing = shift(m_arrived, first, pole, comes_back(m_corners.back(), m_corners.front()));
+        QEBpar_vec const closing =
+            shift(m_arrived, first, pole, pole && comes_back(m_corners.back(), m_corners.front()));
         note_choice(m_arrived, first + closing, pole, m_corners.size());
         if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
         if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));
