@@ -48,6 +48,9 @@ void settleAlone(EDGE* edge, QEBinterval const& domain);
 // To an edge without a curve, from this side's trace. False: that is a point in space.
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 
+// An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
+bool endAtNeighbours(EDGE* edge);
+
 // What the edge's vertices say of its stretch, in the direction of its curve.
 StretchEnds endsOf(EDGE const* edge);
 

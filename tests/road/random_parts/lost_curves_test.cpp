@@ -97,7 +97,6 @@ TEST_F(LostCurvesTest, ComeBackToRimsWithoutVertices) {
             ForeignBody source(told.body);
             ScriptedEntity& rim = source[source.edges[i]];
             if (rim.start != rim.end) continue;
-            if (std::string_view(part.name) == "capsule of splines" && i == 1) continue; // its half ball comes wrong
             rim.curve = rim.start = rim.end = {};
             for (VORNIdentifier const& coedge : rim.coedges) source[coedge].pcurve = {};
             SCOPED_TRACE(testing::Message() << part.name << ", edge " << i);
