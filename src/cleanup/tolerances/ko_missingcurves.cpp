@@ -25,6 +25,7 @@
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -422,8 +423,22 @@ bool ko_lacks_curve(EDGE const* edge) {
 
 namespace {
 
+// With the other sense the face would turn its solid inside out.
+bool needsItsSense(FACE* face) {
+    SHELL const* const shell = face->shell();
+    if (!shell || !shell->is_closed()) return false;
+    double volume = 0.0;
+    ko_keep_if([&] {
+        face->set_sense(!face->sense());
+        volume = detail::enclosed_volume(detail::chain(shell->face()), 0.01);
+        return false; // only a trial
+    });
+    return volume < 0.0;
+}
+
 // Whether a face may be unbound because an edge has the wrong sense. That of the face itself, or of a loop, would do as
-// well, but then its neighbours disagree with it. For a seam, one of them has to agree: nothing else tells.
+// well, but then its neighbours disagree with it. Where they meet at corners alone, the other half of a ring can be as
+// good a face, so that a seam is doubted only if the volume speaks for the face's sense.
 enum class Doubt { none, borders, seamsToo };
 
 Doubt doubtsOf(FACE* face) {
@@ -437,7 +452,7 @@ Doubt doubtsOf(FACE* face) {
             if (way > 0) doubt = Doubt::seamsToo;
         }
     }
-    return doubt;
+    return doubt == Doubt::borders && needsItsSense(face) ? Doubt::seamsToo : doubt;
 }
 
 // Round a closed curve both senses lead from vertex to vertex.
