@@ -155,12 +155,21 @@ void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, 
     }
 }
 
-// A wrong domain ends elsewhere than the neighbours do.
-bool missesNeighbours(EDGE const* edge, QEBinterval const& range) {
-    if (edge->start() || edge->end()) return false;
+// At how many of its ends the edge would meet its neighbours.
+int countMet(EDGE* edge, QEBinterval const& range) {
+    if (!range.is_finite() || range.is_empty()) return 0;
     double const size = sizeOf(edge, range);
-    return !vertexOfNeighbours({const_cast<EDGE*>(edge), true}, placeOn(edge, range, 0.0), size) ||
-           !vertexOfNeighbours({const_cast<EDGE*>(edge), false}, placeOn(edge, range, 1.0), size);
+    return (vertexOfNeighbours({edge, true}, placeOn(edge, range, 0.0), size) != nullptr) +
+           (vertexOfNeighbours({edge, false}, placeOn(edge, range, 1.0), size) != nullptr);
+}
+
+// Without vertices, neighbours show that the sense is wrong: the domain, counted the other way, ends where they do.
+bool turnToNeighbours(EDGE* edge, QEBinterval const& domain, int met) {
+    if (!domain.is_finite()) return false;
+    edge->set_sense(!edge->sense());
+    if (countMet(edge, rangeBetween(*detail::curve_of(edge), -domain, {})) > met) return true;
+    edge->set_sense(!edge->sense());
+    return false;
 }
 
 // The loop comes back along the edge, as it does where a seam ends at a pole. No other edge ends there. A face told by
@@ -325,8 +334,11 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
     auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
     QEBinterval settled = range();
     if (!settled.is_finite() || settled.is_empty()) return;
-    if (missesNeighbours(edge, settled) && endAtNeighbours(edge))
-        return settleEdge(edge, edge->start() == edge->end() ? QEBinterval() : counted, told);
+    if (int const met = edge->start() || edge->end() ? 2 : countMet(edge, settled); met < 2) {
+        if (turnToNeighbours(edge, domain, met)) return settleEdge(edge, -domain, told);
+        if (endAtNeighbours(edge)) // the domain is wrong
+            return settleEdge(edge, edge->start() == edge->end() ? QEBinterval() : counted, told);
+    }
     if (!edge->start() || !edge->end()) {
         giveVertices(edge, placeOn(edge, settled, 0.0), placeOn(edge, settled, 1.0), sizeOf(edge, settled));
         settled = range(); // a neighbour's vertex may lie a little further on
