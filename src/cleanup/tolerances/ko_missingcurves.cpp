@@ -230,6 +230,7 @@ public:
         wait(edge, {{along, edge->sense()}, {along, !edge->sense()}});
     }
 
+    // Those without a curve come first; what they are given shows which others to doubt.
     void settle() {
         for (; !queue_.empty(); queue_.pop_front()) {
             EDGE* const edge = queue_.front();
@@ -438,11 +439,12 @@ bool needsItsSense(FACE* face) {
 
 // Whether a face may be unbound because an edge has the wrong sense. That of the face itself, or of a loop, would do as
 // well, but then its neighbours disagree with it. Where they meet at corners alone, the other half of a ring can be as
-// good a face, so that a seam is doubted only if the volume speaks for the face's sense.
+// good a face, so that a seam is doubted only if the volume speaks for the face's sense. A plane tells nothing: either
+// arc may bound it.
 enum class Doubt { none, borders, seamsToo };
 
 Doubt doubtsOf(FACE* face) {
-    if (is_plane(detail::surface_of(face)) || ko_is_bound(face)) return Doubt::none; // a plane either arc may bound
+    if (is_plane(detail::surface_of(face)) || ko_is_bound(face)) return Doubt::none;
     Doubt doubt = Doubt::borders;
     for (LOOP const* const loop : detail::chain(face->loop())) {
         if (ko_fit(loop) < 0) return Doubt::none;
