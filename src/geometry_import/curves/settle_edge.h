@@ -51,6 +51,10 @@ bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 // An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
 bool endAtNeighbours(EDGE* edge);
 
+// Whether this stretch of a trace is the way along a pole, and so a point in space. Few digits may keep it off by a little: by as
+// much as an edge of that size may miss its corner.
+bool runsAlongPole(pcurve const& trace, QEBinterval const& stretch, double size);
+
 // What the edge's vertices say of its stretch, in the direction of its curve.
 StretchEnds endsOf(EDGE const* edge);
 
