@@ -19,8 +19,10 @@
 
 namespace {
 
-// An edge between two vertices waits for its curve; one with a single vertex is a point.
-bool has_shape(EDGE const* edge) { return detail::shape_of(edge) || edge->start() == edge->end(); }
+// An edge without a curve is a point if it has one vertex and one coedge. Any other waits for its curve.
+bool has_shape(EDGE const* edge) {
+    return detail::shape_of(edge) || (edge->start() == edge->end() && detail::ring(edge).size() == 1);
+}
 
 bool wants_pcurve(COEDGE const* coedge) {
     if (!coedge || coedge->geometry() || !coedge->edge() || !has_shape(coedge->edge())) return false;

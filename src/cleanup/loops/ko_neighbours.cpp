@@ -1,6 +1,7 @@
 #include "cleanup/loops/ko_neighbours.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <unordered_map>
 
@@ -29,6 +30,18 @@ int ko_fit(LOOP const* loop) {
     return fit;
 }
 
+int ko_goes_on(COEDGE const* coedge) {
+    COEDGE const* const other = ko_other_side(coedge);
+    FACE const *const face = coedge->loop()->face(), *const beside = other ? other->loop()->face() : face;
+    if (beside == face || !detail::surface_of(face) || !detail::surface_of(beside) || !detail::shape_of(coedge->edge()))
+        return 0;
+    QEBposition const middle = coedge->edge()->middle_position();
+    double const turn =
+        dot(detail::surface_of(face)->unit_normal(middle), detail::surface_of(beside)->unit_normal(middle));
+    if (std::abs(turn) <= 0.99) return 0;
+    return (turn < 0.0) == (face->sense() != beside->sense()) ? 1 : -1;
+}
+
 bool ko_turn_by_neighbours(FACE* face) {
     std::vector<LOOP*> const loops = detail::chain(face->loop());
     if (std::ranges::all_of(loops, [](LOOP const* loop) { return ko_fit(loop) == 0; })) return false;
@@ -51,11 +64,13 @@ int ko_side_of_seam(ps_polygon const& polygon) {
     return polygon.signed_area() < 0.0 ? -1 : 1;
 }
 
-bool ko_lies_beside_its_seam(FACE* face) {
+bool ko_is_bound(FACE* face) {
+    int counts[5];
+    if (!api_check_face_loops(face, counts).ok()) return false;
     surface const* const ground = detail::surface_of(face);
-    if (!ground || !detail::is_whole(*ground)) return false;
-    return std::ranges::any_of(detail::chain(face->loop()),
-                               [](LOOP* loop) { return ko_side_of_seam(ps_polygon(loop)) < 0; });
+    if (!ground || !detail::is_whole(*ground)) return true;
+    return std::ranges::none_of(detail::chain(face->loop()),
+                                [](LOOP* loop) { return ko_side_of_seam(ps_polygon(loop)) < 0; });
 }
 
 namespace {

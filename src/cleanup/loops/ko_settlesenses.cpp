@@ -289,18 +289,9 @@ private:
         for (Face const& each : faces_) {
             if (!each.reading.isOpen) continue;
             for (LOOP const* const loop : each.loops)
-                for (COEDGE const* const coedge : detail::ring(loop)) {
-                    COEDGE const* const other = ko_other_side(coedge);
-                    FACE const* const beside = other ? other->loop()->face() : each.face;
-                    if (beside == each.face || !detail::surface_of(beside) || !detail::shape_of(coedge->edge()))
-                        continue;
-                    QEBposition const middle = coedge->edge()->middle_position();
-                    double const turn = dot(detail::surface_of(each.face)->unit_normal(middle),
-                                            detail::surface_of(beside)->unit_normal(middle));
-                    if (std::abs(turn) > 0.99)
-                        questions_.tie(each.sense, senseBeside(other->loop()),
-                                       (turn < 0.0) != (each.face->sense() != beside->sense()));
-                }
+                for (COEDGE const* const coedge : detail::ring(loop))
+                    if (int const way = ko_goes_on(coedge); way != 0)
+                        questions_.tie(each.sense, senseBeside(ko_other_side(coedge)->loop()), way < 0);
         }
     }
 

@@ -25,7 +25,7 @@ void ko_fit_edges(ENTITY* entity);
 // The curve along which its two faces meet becomes an edge's curve, and its coedges get pcurves. Edges that miss theirs
 // together are asked for together: the way round one rim shows only where the others run the right way.
 VORN_TOLM_EXPORT bool AddCurveToEdge(EDGE* edge);              // false: there is no such curve, and nothing has changed
-void ko_add_curves(ENTITY_LIST const& edges);                  // to those without one, as far as there is one
+void ko_add_curves(ENTITY_LIST const& edges);                  // to those without one; rims and arcs that lead the wrong way turn
 bool ko_lacks_curve(EDGE const* edge);                         // and is no point either
 
 VORN_TOLM_EXPORT void subsetCurve(EDGE* edge);                 // cuts an intcurve down to the edge's range

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/trial.h"
@@ -31,11 +32,6 @@ bool isAt(VERTEX const* vertex, COEDGE const* neighbour) {
 bool runsAlongPartner(COEDGE const* coedge) {
     COEDGE const* const partner = coedge->partner();
     return partner && partner != coedge && partner->partner() == coedge && partner->sense() == coedge->sense();
-}
-
-bool isBound(FACE* face) {
-    int counts[5];
-    return api_check_face_loops(face, counts).ok();
 }
 
 // From the edge before it to the one behind it.
@@ -69,11 +65,11 @@ void turnToTrace(COEDGE* coedge) {
 void turnIntoFace(COEDGE* coedge) {
     if (!mayBeTurned(coedge)) return;
     FACE* const face = coedge->loop()->face();
-    if (isBound(face)) return;
+    if (ko_is_bound(face)) return;
     ko_keep_if([&] {
         coedge->set_sense(!coedge->sense());
         if (coedge->geometry()) ko_renew_pcurves(coedgesOf(coedge->loop())); // those of a seam change sides with it
-        return isBound(face);
+        return ko_is_bound(face);
     });
 }
 

@@ -6,20 +6,26 @@
 #include <initializer_list>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
+#include "geometry_import/curves/settle_edge.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/common_lines.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -206,26 +212,49 @@ bool foldsBack(EDGE const* edge) {
 // Only one way from vertex to vertex bounds both faces. What bounds a face is known when all its rims run the right
 // way, so all that wait for an answer are tried together: in the border, and in one more loop at a time. Where branches
 // cross, a face can look right on the wrong one, so that both faces must be, with all their loops.
+//
+// Rims and arcs that have a curve, but don't bound their faces, may be doubted as well: their sense may be wrong. The
+// fewest of them turn, and stay as they are if that doesn't help.
 class OpenRims {
 public:
     void add(EDGE* edge, std::vector<Way> ways) {
         edge->set_geometry(make_curve(*ways[0].along));
-        waiting_.emplace(edge, std::move(ways));
-        queue_.push_back(edge);
+        wait(edge, std::move(ways));
     }
 
+    void doubt(EDGE* edge) {
+        if (waiting_.contains(edge)) return;
+        std::shared_ptr<curve> const along(detail::curve_of(edge)->copy_curve());
+        along->unlimit(); // it ends with the arc that was told
+        doubted_.insert(edge);
+        wait(edge, {{along, edge->sense()}, {along, !edge->sense()}});
+    }
+
+    // Those without a curve come first; what they are given shows which others to doubt.
     void settle() {
         for (; !queue_.empty(); queue_.pop_front()) {
             EDGE* const edge = queue_.front();
             if (waiting_.contains(edge) && isAtCrossing(edge)) settleAtCrossing(edge);
             for (FACE* const face : facesBeside(edge))
-                if (waiting_.contains(edge)) settleIn(face, edge);
+                if (waiting_.contains(edge) && !(doubted_.contains(edge) && is_plane(detail::surface_of(face))))
+                    settleIn(face, edge);
         }
-        for (auto const& [edge, ways] : waiting_) edge->set_geometry(nullptr); // nobody can tell
+    }
+
+    std::vector<EDGE*> const& turned() const { return turned_; }
+
+    void giveUp() {
+        for (auto const& [edge, ways] : waiting_)
+            if (!doubted_.contains(edge)) edge->set_geometry(nullptr); // nobody can tell
     }
 
 private:
     using Choice = std::vector<Way>; // one for each edge
+
+    void wait(EDGE* edge, std::vector<Way> ways) {
+        waiting_.emplace(edge, std::move(ways));
+        queue_.push_back(edge);
+    }
 
     bool isAtCrossing(EDGE* edge) const {
         std::vector<Way> const& ways = waiting_.at(edge);
@@ -237,22 +266,25 @@ private:
         std::vector<EDGE*> open{edge};
         for (FACE* const face : faces) addOpen(detail::chain(face->loop()), open);
         std::vector<Way> right;
+        int fewest = static_cast<int>(open.size());
         for (Choice const& choice : choicesFor(open)) {
-            bool const isKnown =
-                !right.empty() && right[0].along == choice[0].along && right[0].sense == choice[0].sense;
-            if (!isKnown && std::ranges::all_of(faces, [&](FACE* face) {
+            int const turned = countTurned(open, choice);
+            bool const isKnown = turned == fewest && !right.empty() && right[0].along == choice[0].along &&
+                                 right[0].sense == choice[0].sense;
+            if (turned > fewest || isKnown || !std::ranges::all_of(faces, [&](FACE* face) {
                     return fitOf(face, detail::chain(face->loop()), open, choice) != Fit::none;
                 }))
-                right.push_back(choice[0]);
+                continue;
+            if (turned < fewest) right.clear();
+            fewest = turned;
+            right.push_back(choice[0]);
         }
         if (right.size() == 1) settleOn({edge}, right);
     }
 
     void settleIn(FACE* face, EDGE* edge) {
         LOOP* const border = borderOf(face);
-        std::vector<LOOP*> loops{border};
-        for (COEDGE const* const side : detail::ring(edge))
-            if (side->loop()->face() == face && side->loop() != border) loops.push_back(side->loop());
+        std::vector<LOOP*> const loops = loopsWith(face, {edge});
         if (settleIn(face, loops) || loops.size() > 1) return;
         if (LOOP* const other = border != face->loop() ? face->loop() : border->next(); other && !other->next())
             settleIn(face, {border, other}); // the two ends of a band
@@ -262,19 +294,53 @@ private:
         std::vector<EDGE*> open;
         addOpen(loops, open);
         if (open.empty() || std::ranges::any_of(open, [&](EDGE* each) { return isAtCrossing(each); })) return false;
+        // A doubted edge must bound the faces on its other side, too. The two rims of a ring that is cut in two may
+        // then do so in two ways, and the body is the same.
+        bool const isDoubted = std::ranges::any_of(open, [&](EDGE* each) { return doubted_.contains(each); });
+        std::vector<FACE*> const others = isDoubted ? facesBehind(face, open) : std::vector<FACE*>();
         Choice right;
         int count = 0;
-        Fit best = Fit::folded;
+        std::pair best(Fit::folded, -static_cast<int>(open.size()));
         for (Choice const& choice : choicesFor(open)) {
-            Fit const fit = fitOf(face, loops, open, choice);
-            if (fit < best) continue;
+            if (countTurned(open, choice, true) > 1) continue; // rather the sense of a face is wrong
+            std::pair const fit(fitOf(face, loops, open, choice), -countTurned(open, choice));
+            if (fit < best || !std::ranges::all_of(others, [&](FACE* other) {
+                    return fitOf(other, loopsWith(other, open), open, choice) != Fit::none;
+                }))
+                continue;
             count = fit > best ? 1 : count + 1;
             best = fit;
             right = choice;
         }
-        if (count != 1) return false;
+        bool const isSameAnyway = isDoubted && others.size() <= 1 && best.second < 0;
+        if (count != 1 && !(count > 1 && isSameAnyway)) return false;
         settleOn(open, right);
         return true;
+    }
+
+    int countTurned(std::vector<EDGE*> const& open, Choice const& choice, bool arcsOnly = false) const {
+        int turned = 0;
+        for (std::size_t i = 0; i < open.size(); ++i)
+            turned += doubted_.contains(open[i]) && choice[i].sense != open[i]->sense() &&
+                      !(arcsOnly && open[i]->start() == open[i]->end());
+        return turned;
+    }
+
+    std::vector<FACE*> facesBehind(FACE const* face, std::vector<EDGE*> const& open) const {
+        std::vector<FACE*> behind;
+        for (EDGE const* const edge : open)
+            for (FACE* const other : facesBeside(edge))
+                if (other != face && std::ranges::find(behind, other) == behind.end()) behind.push_back(other);
+        return behind;
+    }
+
+    std::vector<LOOP*> loopsWith(FACE* face, std::vector<EDGE*> const& open) {
+        std::vector<LOOP*> loops{borderOf(face)};
+        for (EDGE const* const edge : open)
+            for (COEDGE const* const side : detail::ring(edge))
+                if (side->loop()->face() == face && std::ranges::find(loops, side->loop()) == loops.end())
+                    loops.push_back(side->loop());
+        return loops;
     }
 
     void addOpen(std::vector<LOOP*> const& loops, std::vector<EDGE*>& open) const {
@@ -303,7 +369,9 @@ private:
 
     void settleOn(std::vector<EDGE*> const& edges, Choice const& right) {
         for (std::size_t i = 0; i < edges.size(); ++i) {
-            lay(edges[i], *right[i].along, right[i].sense);
+            bool const isTurned = doubted_.contains(edges[i]) && edges[i]->sense() != right[i].sense;
+            if (isTurned) turned_.push_back(edges[i]);
+            if (isTurned || !doubted_.contains(edges[i])) lay(edges[i], *right[i].along, right[i].sense);
             waiting_.erase(edges[i]);
         }
         for (EDGE* const each : edges) // the faces on their other sides know more now
@@ -342,6 +410,8 @@ private:
     }
 
     std::unordered_map<EDGE*, std::vector<Way>> waiting_;
+    std::unordered_set<EDGE*> doubted_;
+    std::vector<EDGE*> turned_;
     std::unordered_map<FACE*, LOOP*> borders_;
     std::deque<EDGE*> queue_;
 };
@@ -354,18 +424,63 @@ bool ko_lacks_curve(EDGE const* edge) {
 
 namespace {
 
-// A source may tell an edge without vertices as well. In one of its loops, others end there.
-void endAtNeighbours(EDGE* edge) {
-    if (edge->start() || edge->end()) return;
-    for (COEDGE const* const side : detail::ring(edge)) {
-        COEDGE const *const before = side->previous(), *const behind = side->next();
-        if (!before || !behind || before == side || !before->end() || !behind->start()) continue;
-        edge->set_start(side->sense() ? behind->start() : before->end());
-        edge->set_end(side->sense() ? before->end() : behind->start());
-        edge->start()->add_edge(edge);
-        edge->end()->add_edge(edge);
-        return;
+// With the other sense the face would turn its solid inside out.
+bool needsItsSense(FACE* face) {
+    SHELL const* const shell = face->shell();
+    if (!shell || !shell->is_closed()) return false;
+    double volume = 0.0;
+    ko_keep_if([&] {
+        face->set_sense(!face->sense());
+        volume = detail::enclosed_volume(detail::chain(shell->face()), 0.01);
+        return false; // only a trial
+    });
+    return volume < 0.0;
+}
+
+// Whether a face may be unbound because an edge has the wrong sense. That of the face itself, or of a loop, would do as
+// well, but then its neighbours disagree with it. Where they meet at corners alone, the other half of a ring can be as
+// good a face, so that a seam is doubted only if the volume speaks for the face's sense. A plane tells nothing: either
+// arc may bound it.
+enum class Doubt { none, borders, seamsToo };
+
+Doubt doubtsOf(FACE* face) {
+    if (is_plane(detail::surface_of(face)) || ko_is_bound(face)) return Doubt::none;
+    Doubt doubt = Doubt::borders;
+    for (LOOP const* const loop : detail::chain(face->loop())) {
+        if (ko_fit(loop) < 0) return Doubt::none;
+        for (COEDGE const* const side : detail::ring(loop)) {
+            int const way = ko_goes_on(side);
+            if (way < 0) return Doubt::none;
+            if (way > 0) doubt = Doubt::seamsToo;
+        }
     }
+    return doubt == Doubt::borders && needsItsSense(face) ? Doubt::seamsToo : doubt;
+}
+
+// Round a closed curve both senses lead from vertex to vertex.
+std::vector<EDGE*> edgesInDoubt(ENTITY_LIST const& edges) {
+    std::unordered_map<FACE*, Doubt> known;
+    std::vector<EDGE*> doubted;
+    for (ENTITY* const each : edges)
+        error_trap([&] {
+            auto* const edge = static_cast<EDGE*>(each);
+            curve const* const shape = detail::curve_of(edge);
+            if (!shape || !(is_ellipse(shape) || shape->closed())) return;
+            for (FACE* const face : facesBeside(edge)) {
+                auto const [place, isNew] = known.try_emplace(face, Doubt::none);
+                if (isNew) place->second = doubtsOf(face);
+                if (place->second >= (isSeam(edge) ? Doubt::seamsToo : Doubt::borders)) return doubted.push_back(edge);
+            }
+        });
+    return doubted;
+}
+
+// Its two faces lie on different sides of it. The curve that is missing may lead either way round, so it doesn't matter
+// which of its coedges had the wrong sense.
+void partSides(EDGE const* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    if (edge->start() == edge->end() && sides.size() == 2 && sides[0]->sense() == sides[1]->sense())
+        sides[1]->set_sense(!sides[1]->sense());
 }
 
 } // namespace
@@ -380,11 +495,17 @@ void ko_add_curves(ENTITY_LIST const& edges) {
             if (!faces.empty()) endAtNeighbours(edge);
             std::vector<Way> ways = waysOf(edge, faces.empty() ? Curves() : branchesFor(edge, faces));
             if (ways.empty()) return;
+            partSides(edge);
             for (COEDGE* const side : detail::ring(edge)) sides.add(side);
             if (ways.size() > 1) return rims.add(edge, std::move(ways));
             lay(edge, *ways[0].along, ways[0].sense);
         });
     rims.settle();
+    for (EDGE* const edge : edgesInDoubt(edges)) rims.doubt(edge);
+    rims.settle();
+    rims.giveUp();
+    for (EDGE const* const edge : rims.turned())
+        for (COEDGE* const side : detail::ring(edge)) sides.add(side);
     for (ENTITY* const each : ENTITY_LIST(sides)) {
         auto* const side = static_cast<COEDGE*>(each);
         if (!side->edge()->geometry()) {

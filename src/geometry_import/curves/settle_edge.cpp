@@ -155,6 +155,23 @@ void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, 
     }
 }
 
+// At how many of its ends the edge would meet its neighbours.
+int countMet(EDGE* edge, QEBinterval const& range) {
+    if (!range.is_finite() || range.is_empty()) return 0;
+    double const size = sizeOf(edge, range);
+    return (vertexOfNeighbours({edge, true}, placeOn(edge, range, 0.0), size) != nullptr) +
+           (vertexOfNeighbours({edge, false}, placeOn(edge, range, 1.0), size) != nullptr);
+}
+
+// Without vertices, neighbours show that the sense is wrong: the domain, counted the other way, ends where they do.
+bool turnToNeighbours(EDGE* edge, QEBinterval const& domain, int met) {
+    if (!domain.is_finite()) return false;
+    edge->set_sense(!edge->sense());
+    if (countMet(edge, rangeBetween(*detail::curve_of(edge), -domain, {})) > met) return true;
+    edge->set_sense(!edge->sense());
+    return false;
+}
+
 // The loop comes back along the edge, as it does where a seam ends at a pole. No other edge ends there. A face told by
 // itself has an edge for each side of its seam.
 bool isTurningPoint(Corner const& corner, QEBinterval const& range) {
@@ -292,6 +309,24 @@ void settleTrace(COEDGE* coedge, QEBinterval const& told) {
         own->set_def(std::move(trace));
 }
 
+bool endAtNeighbours(EDGE* edge) {
+    if (edge->start() || edge->end()) return false;
+    curve const* const shape = detail::curve_of(edge);
+    auto const canEndAt = [&](VERTEX const* vertex) {
+        return vertex && (!shape || (vertex->geometry() &&
+                                     shape->test_point_tol(vertex->geometry()->coords(), 0.01 * ko_millimetre())));
+    };
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        COEDGE const *const before = side->previous(), *const behind = side->next();
+        if (!before || !behind || before == side || !before->edge() || !behind->edge()) continue;
+        if (!canEndAt(before->end()) || !canEndAt(behind->start())) continue;
+        Corner{edge, side->sense() == 0}.give(before->end());
+        Corner{edge, side->sense() != 0}.give(behind->start());
+        return true;
+    }
+    return false;
+}
+
 void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& told) {
     if (!edge || !detail::curve_of(edge) || detail::curve_of(edge)->undefined()) return;
     bool const isAgainst = isCountedAgainst(edge, *detail::curve_of(edge), counted);
@@ -300,6 +335,11 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
     auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
     QEBinterval settled = range();
     if (!settled.is_finite() || settled.is_empty()) return;
+    if (int const met = edge->start() || edge->end() ? 2 : countMet(edge, settled); met < 2) {
+        if (turnToNeighbours(edge, domain, met)) return settleEdge(edge, -domain, told);
+        if (endAtNeighbours(edge)) // the domain is wrong
+            return settleEdge(edge, edge->start() == edge->end() ? QEBinterval() : counted, told);
+    }
     if (!edge->start() || !edge->end()) {
         giveVertices(edge, placeOn(edge, settled, 0.0), placeOn(edge, settled, 1.0), sizeOf(edge, settled));
         settled = range(); // a neighbour's vertex may lie a little further on

@@ -48,6 +48,9 @@ void settleAlone(EDGE* edge, QEBinterval const& domain);
 // To an edge without a curve, from this side's trace. False: that is a point in space.
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 
+// An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
+bool endAtNeighbours(EDGE* edge);
+
 // Whether this stretch of a trace is the way along a pole, and so a point in space. Few digits may keep it off by a little: by as
 // much as an edge of that size may miss its corner.
 bool runsAlongPole(pcurve const& trace, QEBinterval const& stretch, double size);

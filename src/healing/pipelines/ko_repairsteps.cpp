@@ -123,9 +123,7 @@ std::string faultOf(BODY* body) {
         if (vertex->tolerance() > mostOff * ko_millimetre()) return "a vertex lies far from its edges";
     for (ENTITY* const entity : ::found(api_get_faces, body)) {
         auto* const face = static_cast<FACE*>(entity);
-        int counts[5];
-        if (!api_check_face_loops(face, counts).ok() || ko_lies_beside_its_seam(face))
-            return "the loops of a face do not bound one region";
+        if (!ko_is_bound(face)) return "the loops of a face do not bound one region";
         for (LOOP const* const loop : detail::chain(face->loop()))
             if (ko_fit(loop) < 0) return "a face looks another way than those beside it";
     }

@@ -46,6 +46,8 @@ random_part rodWithABend(unsigned) { // a cone runs out into two rings
 random_part roundedSlot(unsigned) {
     return plate({{4, 0}, {20, 0, 1}, {20, 8}, {4, 8, 1}}, 5, {{4, 4, 2}, {20, 4, 2, 0, 2, 2, -quarter}});
 }
+random_part ringInHalves(unsigned) { return turned({{8, 0, 1}, {14, 0, 1}}); }
+random_part halfRing(unsigned) { return turned({{11, -3, 1}, {11, 3}}); }
 random_part filletedBlock(unsigned) {
     return std::ranges::find(random_kinds(), std::string("filleted"), &random_kind::name)->make(0);
 }
@@ -62,6 +64,8 @@ random_kind const parts[] = {
     {"shaft with a round groove", roundGroove},
     {"rod with a bend", rodWithABend},
     {"rounded slot with a round-ended hole", roundedSlot},
+    {"ring in two halves", ringInHalves},
+    {"half ring", halfRing},
     {"filleted block", filletedBlock},
     {"capsule of splines", ofSplines<capsule>},
     {"shaft with fillets of splines", ofSplines<filletedShaft>},
@@ -88,6 +92,14 @@ TEST_F(LostCurvesTest, ComeBack) {
     }
 }
 
+void expectWhole(ForeignBody& source, random_part const& told) {
+    Imported const target(source, {{"Healing", true}});
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+    EXPECT_NEAR(areaOf(target.bodies()[0]), told.area, 1e-4 * told.area);
+    EXPECT_NEAR(volumeOf(target.bodies()[0]), told.volume, 1e-4 * told.volume);
+}
+
 // Their neighbours show where they end.
 TEST_F(LostCurvesTest, ComeBackToRimsWithoutVertices) {
     for (random_kind const& part : parts) {
@@ -97,15 +109,37 @@ TEST_F(LostCurvesTest, ComeBackToRimsWithoutVertices) {
             ForeignBody source(told.body);
             ScriptedEntity& rim = source[source.edges[i]];
             if (rim.start != rim.end) continue;
-            if (std::string_view(part.name) == "capsule of splines" && i == 1) continue; // its half ball comes wrong
             rim.curve = rim.start = rim.end = {};
             for (VORNIdentifier const& coedge : rim.coedges) source[coedge].pcurve = {};
             SCOPED_TRACE(testing::Message() << part.name << ", edge " << i);
-            Imported const target(source, {{"Healing", true}});
-            ASSERT_EQ(target.bodies().size(), 1u);
-            EXPECT_EQ(flawsOf(target.bodies()[0]), "");
-            EXPECT_NEAR(areaOf(target.bodies()[0]), told.area, 1e-4 * told.area);
-            EXPECT_NEAR(volumeOf(target.bodies()[0]), told.volume, 1e-4 * told.volume);
+            expectWhole(source, told);
+        }
+    }
+}
+
+// Round a rim, and from end to end of a half turn, both senses lead to the vertices. The faces show which is right.
+TEST_F(LostCurvesTest, WrongSensesAreTurned) {
+    unsigned turn = 0;
+    for (random_kind const& part : parts) {
+        std::size_t const edges = ForeignBody(part.make(0).body).edges.size();
+        for (std::size_t i = 0; i < edges; ++i, ++turn) {
+            random_part const told = part.make(0);
+            ForeignBody source(told.body);
+            ScriptedEntity& edge = source[source.edges[i]];
+            bool const isRim = edge.start == edge.end, lacksCurve = turn % 3 == 0;
+            if (lacksCurve) {
+                edge.curve = {};
+                source[edge.coedges[0]].sameSense ^= true;
+            } else {
+                edge.sameSense ^= true;
+                if (isRim && turn % 3 == 1) edge.start = edge.end = {};
+            }
+            Pipeline const& format = pipelines[turn % std::size(pipelines)];
+            SCOPED_TRACE(testing::Message() << part.name << ", edge " << i << (lacksCurve ? " without a curve" : "")
+                                            << ", from " << format.name);
+            Ko_OptionDoc::Reset();
+            format.option->SetValue(true);
+            expectWhole(source, told);
         }
     }
 }
