@@ -447,31 +447,26 @@ int side_of_corners(fence const& outer, fence const& inner) {
     return std::ranges::any_of(outer.polygon().corners(), pokes_in) ? point_unknown : point_inside;
 }
 
-} // namespace
-
-detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meeting const& ask) {
-    std::vector<fence> fences;
-    for (ps_polygon const& polygon : polygons)
-        if (!turns(polygon) && !polygon.corners().empty()) fences.emplace_back(polygon);
-    // Each comes behind all that it may lie in.
-    std::ranges::stable_sort(fences, std::greater(), &fence::size);
-    std::vector<ps_polygon const*> closed;
-    for (fence const& each : fences) closed.push_back(&each.polygon());
+// Finds the smallest fence that holds each. They run from the largest to the smallest, so each comes behind all that it
+// may lie in.
+void find_outers(std::vector<fence>& fences, detail::meeting const& ask) {
     auto const side = [&](fence const& outer, fence const& inner) -> int {
         if (!outer.meets(inner)) return outer.side_of(inner);
         int const found = side_of_corners(outer, inner);
         return found == point_inside ? found : ask(outer.polygon(), inner.polygon(), found);
     };
+    std::vector<ps_polygon const*> polygons;
+    for (fence const& each : fences) polygons.push_back(&each.polygon());
+    if (overlap_often(polygons))
+        if (auto const parents = detail::parents_of_clear_loops(polygons)) {
+            for (std::size_t i = 0; i < fences.size(); ++i) fences[i].outer = (*parents)[i];
+            return;
+        }
     std::vector<std::vector<std::size_t>> around(fences.size()); // what each may lie in
-    std::optional<std::vector<std::size_t>> parents;
-    if (overlap_often(closed)) parents = parents_of_clear_loops(closed);
-    if (parents)
-        for (std::size_t i = 0; i < fences.size(); ++i) fences[i].outer = (*parents)[i];
-    else
-        neighbours(closed, [&](std::size_t a, std::size_t b) {
-            around[std::max(a, b)].push_back(std::min(a, b));
-            return true;
-        });
+    neighbours(polygons, [&](std::size_t a, std::size_t b) {
+        around[std::max(a, b)].push_back(std::min(a, b));
+        return true;
+    });
     for (std::size_t i = 0; i < fences.size(); ++i) {
         fence& inner = fences[i];
         std::ranges::sort(around[i], std::greater()); // from the smallest outwards: the first that holds it tells
@@ -483,15 +478,26 @@ detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meet
             if (found == point_inside || inner.is_undecided) break;
         }
     }
+}
+
+} // namespace
+
+detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meeting const& ask) {
+    std::vector<fence> fences;
+    for (ps_polygon const& polygon : polygons)
+        if (!turns(polygon) && !polygon.corners().empty()) fences.emplace_back(polygon);
+    std::ranges::stable_sort(fences, std::greater(), &fence::size);
+    find_outers(fences, ask);
 
     nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size()), {}};
+    auto const place_of = [&](fence const& each) -> std::size_t { return &each.polygon() - polygons.data(); };
     for (fence& each : fences) {
-        std::size_t const here = &each.polygon() - polygons.data();
+        std::size_t const here = place_of(each);
         // What lies in a loop of which nobody knows where it is lies nowhere else.
         each.is_undecided |= each.outer != nesting::none && fences[each.outer].is_undecided;
         if (each.is_undecided) found.undecided.push_back(here);
         if (each.is_undecided || each.outer == nesting::none) continue;
-        std::size_t const parent = closed[each.outer] - polygons.data();
+        std::size_t const parent = place_of(fences[each.outer]);
         found.parent[here] = parent;
         found.depth[here] = found.depth[parent] + 1;
     }
