@@ -103,20 +103,28 @@ inline ENTITY_LIST shortEdgesRoundAPlate(int n) {
     return list_of({body});
 }
 
-// One face, extruded over so many corners.
-inline ENTITY_LIST cornersOfAProfile(int n) {
+inline intcurve zigzagCurve(int corners) {
     std::vector<QEBposition> points;
     std::vector<double> knots{0};
-    for (int i = 0; i <= n; ++i) {
+    for (int i = 0; i <= corners; ++i) {
         points.emplace_back(i, i % 2, 0);
         knots.push_back(i);
     }
-    knots.push_back(n);
-    intcurve const profile(bs3_curve_from_ctrlpts(1, 0, 0, 0, n + 1, points.data(), nullptr, QEBresabs, n + 3,
-                                                  knots.data(), QEBresnor),
-                           0.0);
+    knots.push_back(corners);
+    return {bs3_curve_from_ctrlpts(1, 0, 0, 0, corners + 1, points.data(), nullptr, QEBresabs, corners + 3, knots.data(),
+                                   QEBresnor),
+            0.0};
+}
+
+// One face, extruded over so many corners.
+inline ENTITY_LIST cornersOfAProfile(int n) {
     straight const path({0, 0, 0}, QEBunit_vector(0, 0, 1));
-    spline const shape(new sum_spl_sur(profile, path, QEBinterval(0.0, n), QEBinterval(0.0, 5.0)));
+    spline const shape(new sum_spl_sur(zigzagCurve(n), path, QEBinterval(0.0, n), QEBinterval(0.0, 5.0)));
+    return list_of({make_sheet(shape, shape.param_range())});
+}
+inline ENTITY_LIST cornersOfATurnedProfile(int n) {
+    QEBinterval const along(0.0, n), round(0.0, 2.0);
+    spline const shape(new rot_spl_sur(zigzagCurve(n), {0, -5, 0}, QEBunit_vector(1, 0, 0), along, round));
     return list_of({make_sheet(shape, shape.param_range())});
 }
 
@@ -336,6 +344,7 @@ inline family const families[] = {
     {"strayed_rims_of_splines", strayedRimsOfSplines, 20},
     {"arcs_round_a_shaft", arcsRoundAShaft, 100},
     {"corners_of_a_profile", cornersOfAProfile, 50},
+    {"corners_of_a_turned_profile", cornersOfATurnedProfile, 50},
     {"lines_from_a_point", linesFromAPoint, 250},
     {"solids_at_a_point", solidsAtAPoint, 100},
     {"faces_at_an_edge", facesAtAnEdge, 100},
