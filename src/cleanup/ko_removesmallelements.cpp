@@ -110,9 +110,11 @@ bool lacksExtent(FACE* face) {
     surface const* const shape = detail::surface_of(face);
     QEBpar_box box;
     if (!is_spline(shape) || !sg_get_face_par_box(face, box)) return false;
-    constexpr double nothing = 1e-9;
-    return !(box.u_range().length() > nothing * shape->param_range_u().length()) ||
-           !(box.v_range().length() > nothing * shape->param_range_v().length());
+    auto const isNothing = [](QEBinterval const& covered, QEBinterval const& whole) {
+        double const measure = whole.is_finite() ? whole.length() : 1.0; // an offset cylinder goes on for ever
+        return !(covered.length() > 1e-9 * measure);
+    };
+    return isNothing(box.u_range(), shape->param_range_u()) || isNothing(box.v_range(), shape->param_range_v());
 }
 
 // Its vertices are one, or stand in one place, but its curve doesn't come back there. What a short one had between them

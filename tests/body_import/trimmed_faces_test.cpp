@@ -272,6 +272,35 @@ TEST_F(TrimmedFacesTest, AnEdgeTakesItsShareOfAClosedCurve) {
         }
 }
 
+// Rounded numbers make a tiny arc of a side along a pole.
+TEST_F(TrimmedFacesTest, ASideAlongAPoleIsNoEdge) {
+    double constexpr radius = 10, turn = 2, rounding = 2e-5;
+    auto const arc = [&](std::vector<double> const& circle, Id const& start, Id const& end, double from, double to) {
+        bool const withCurve = from < to;
+        ScriptedEntity made{.curve = source.geometry.curve(VORN3DCurveCircle, circle),
+                            .start = start,
+                            .end = end,
+                            .sameSense = withCurve};
+        made.domain[0] = withCurve ? from : -from;
+        made.domain[1] = withCurve ? to : -to;
+        return source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, made));
+    };
+    double const x = std::cos(turn), y = std::sin(turn);
+    Id const a = source.vertex(radius, 0, 0), b = source.vertex(radius * x, radius * y, 0);
+    Id const c = source.vertex(rounding * x, rounding * y, radius), d = source.vertex(rounding, 0, radius);
+    Id const ball = source.geometry.surface(VORNSurfaceSphere, {radius, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    source.sheets({source.shell(
+        {source.face(ball, {source.loop({arc({radius, 0, 0, 0, 1, 0, 0, 0, 0, 1}, a, b, 0, turn),
+                                         arc({radius, 0, 0, 0, x, y, 0, y, -x, 0}, b, c, 0, pi / 2),
+                                         arc({rounding, 0, 0, radius, 1, 0, 0, 0, 0, 1}, c, d, turn, 0),
+                                         arc({radius, 0, 0, 0, 1, 0, 0, 0, -1, 0}, d, a, pi / 2, 0)})})})});
+    Imported const target(source, {{"Healing", true}});
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(structureOf(target.bodies()[0]), "lump\n shell\n  face of a sheet\n   loop +0(0,1) +1(1,2) +2(2,0)\n");
+    EXPECT_NEAR(areaOf(target.bodies()), turn * radius * radius, 1e-3);
+    EXPECT_EQ(faultsOf(target.bodies()[0]), "");
+}
+
 TEST_F(TrimmedFacesTest, LoopsMayBePointsButNotNothing) {
     Id const face = source.polygon({source.vertex(0, 0, 0), source.vertex(1, 0, 0), source.vertex(0, 1, 0)});
     source[face].loops.push_back(source.loop({}));

@@ -8,6 +8,7 @@
 #include "cleanup/ko_scriberem.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
+#include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
@@ -181,6 +182,14 @@ TEST(SmallElements, ThinBladesAndSheetsKeepTheirFaces) {
         slivers.run(body);
         EXPECT_EQ(text_of(body), before);
     }
+}
+
+TEST(SmallElements, AFaceOnAnEndlessOffsetHasExtent) {
+    cone const tube(ellipse({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1.0), 0.0, 1.0);
+    QEBpar_box const part(QEBinterval(0, 5), QEBinterval(0, 2));
+    BODY* const body = make_sheet(spline(new off_spl_sur(tube, 0.5)), part);
+    facesWithoutExtent.run(body);
+    EXPECT_EQ(found(api_get_faces, body).count(), 1);
 }
 
 // Both ends of the edge, and all of its middle, must lie close together: a curve that crosses itself there is no point.

@@ -106,10 +106,25 @@ private:
         return a.distance + b.distance > reach_between(a.p, b.p);
     }
 
+    // Much farther apart along the surface than in space are the feet of places at two walls of a rolled or folded one.
+    // More of its walls may lie between them.
+    bool at_two_walls(sample const& a, sample const& b) const {
+        QEBposition foot;
+        QEBvector d[2];
+        m_surface.eval(a.uv, foot, d);
+        auto const way = [](double from, double to, double period) {
+            return period > 0 ? std::remainder(to - from, period) : to - from;
+        };
+        QEBvector const along = way(a.uv.u, b.uv.u, m_surface.param_period_u()) * d[0] +
+                                way(a.uv.v, b.uv.v, m_surface.param_period_v()) * d[1];
+        return along.len() > 8 * a.p.distance_to_point(b.p);
+    }
+
     // Puts samples between a and b until the stretches between them can be read.
     void refine(sample const& a, sample const& b, int depth) {
-        int const enough = a.beside || b.beside ? 8 : a.on && b.on ? 1 : a.on || b.on || a.same_side(b) ? 3 : 2;
-        if (depth >= enough || out_of_reach(a, b)) return;
+        constexpr int most = 8;
+        int const enough = a.beside || b.beside ? most : a.on && b.on ? 1 : a.on || b.on || a.same_side(b) ? 3 : 2;
+        if (depth >= most || out_of_reach(a, b) || (depth >= enough && !at_two_walls(a, b))) return;
         sample const middle = at((a.t + b.t) / 2);
         refine(a, middle, depth + 1);
         m_line.push_back(middle);
@@ -197,7 +212,10 @@ private:
     sample lowest(sample const& a, sample const& b) const {
         if (!a.beside && !b.beside && a.same_side(b) && a.climb() < 0 && b.climb() > 0) {
             double const side = a.height > 0 ? 1.0 : -1.0;
-            return root(a, b, [&](sample const& s) { return side * dot(s.slope, s.normal); });
+            auto const climb = [&](sample const& s) { return side * dot(s.slope, s.normal); };
+            sample const low = root(a, b, climb);
+            // Between two sheets of the surface the climb jumps, and the place is wherever the guesses led.
+            return std::abs(climb(low)) <= 1e-3 * low.slope.len() ? low : root(a, b, climb, true);
         }
         double const t = detail::least_at(a.t, b.t, [&](double at_t) { return at(at_t, a.uv).distance; });
         return std::min({a, b, at(t, a.uv)}, [](sample const& x, sample const& y) { return x.distance < y.distance; });

@@ -108,9 +108,8 @@ struct stretch {
 };
 
 // An end of a coedge's corners, as the coedge runs clear of the pole at which it ends: right beside that the curve may
-// have turned to any side.
-QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::vector<corner> const& corners,
-                     bool at_end) {
+// have turned to any side. The corners there keep to that side, too: the polygon would go round the pole and back.
+QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::vector<corner>& corners, bool at_end) {
     QEBpar_pos end = at_end ? corners.back().uv : corners.front().uv;
     double const from = at_end ? track.range().high() : track.range().low();
     if (!pole || track.is_point() || pole->holds(track.position(from))) return end; // carried on to there
@@ -121,7 +120,9 @@ QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::
     auto const is_there = [&](corner const& each) { return (track.edge_param(each.edge_param) - clear) * way >= 0.0; };
     QEBpar_pos const beside = at_end ? std::find_if(corners.rbegin(), corners.rend(), is_there)->uv
                                      : std::find_if(corners.begin(), corners.end(), is_there)->uv;
-    pole->free_of(end) = pole->free_of(track.at(clear, beside));
+    double const side = pole->free_of(end) = pole->free_of(track.at(clear, beside));
+    for (corner& each : corners)
+        if (!is_there(each)) pole->free_of(each.uv) = side;
     return end;
 }
 

@@ -1,6 +1,8 @@
 #include "body_import/trims/ko_contourcntl.h"
 
 #include <algorithm>
+#include <array>
+#include <numbers>
 #include <ranges>
 
 #include "body_import/entity_making.h"
@@ -11,14 +13,18 @@
 #include "foundation/hash_list.h"
 #include "foundation/hash_map.h"
 #include "foundation/kernel_check.h"
+#include "foundation/units.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
+#include "model/ko_surfacetag.h"
 #include "platform/framework/base/errors.h"
+#include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/numbers.h"
 
 Ko_ContourCntl::Ko_ContourCntl(Ko_TrimImportContext* context) : _context(context) {}
@@ -144,6 +150,18 @@ namespace {
 // Too small for an edge. One that kept only its parameter curve is still a piece of the boundary, unless it is a pole.
 bool isPoint(Ko_JordonCntl const& trim) { return trim.cur() ? trim.isDegenerate(false, QEBresabs) : trim.isPole(); }
 
+// Few digits make a tiny curve of a side that runs along a pole. How small it may be, the longest side shows.
+bool runsAlongPole(Ko_JordonCntl const& trim, surface const& ground, double longest) {
+    double const reach = std::min(ko_small_length(0.01), 0.02 * longest);
+    if (trim.size() > 2.0 * std::numbers::pi * reach) return false;
+    std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
+    return std::ranges::any_of(poles, [&](detail::singular_line const& pole) {
+        return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double share) {
+            return pole.holds(Ko_Pt3(trim.eval(trim.getDomain().locate(share), false)), reach);
+        });
+    });
+}
+
 VERTEX* makeVertex(QEBposition const& place) { return new VERTEX(new APOINT(place)); }
 
 // Its ends are one corner. Those that were only meant to be one still need somebody to say so: a long edge may lead
@@ -219,6 +237,12 @@ LOOP* Ko_ContourCntl::makeLoopOfEdges(FACE* face) const {
     std::vector<Side> sides = _sides;
     std::erase_if(sides, [](Side const& side) { return isPoint(*side.trim); });
     if (sides.empty()) return nullptr;
+    double longest = 0.0;
+    for (Side const& side : sides) longest = std::max(longest, side.trim->size());
+    if (sides.size() > 1)
+        std::erase_if(sides, [&](Side const& side) {
+            return runsAlongPole(*side.trim, *_context->_surface->getDef()->equation(), longest);
+        });
 
     std::vector<VERTEX*> const vertices = verticesBehind(sides);
     std::vector<detail::loop_side> edges;

@@ -6,8 +6,10 @@
 
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/intersections.h"
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
 #include "tests/platform/kernel/bspline/round_shapes.h"
@@ -28,6 +30,19 @@ struct encounter {
 
 std::unique_ptr<spline> as_spline(surface const& s) {
     return std::make_unique<spline>(bs3_surface_make_sur(s, room, 1e-6));
+}
+
+// A sheet rolled up round the z axis, three turns 0.02 apart. It crosses the x axis at 1, 1.02 and 1.04, and at -1.01,
+// -1.03 and -1.05.
+std::unique_ptr<spline> roll() {
+    std::vector<QEBposition> around;
+    for (int i = -6; i <= 66; ++i) {
+        double const angle = pi / 12 * i, radius = 1 + 0.01 / pi * angle;
+        around.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+    }
+    intcurve const profile(bs3_curve_interp(int(around.size()), around.data(), NULL_REF, NULL_REF, 0), 0);
+    return std::make_unique<spline>(
+        new sum_spl_sur(profile, straight(QEBposition(), z_axis), profile.param_range(), QEBinterval(-1, 1)));
 }
 
 std::vector<encounter> encounters() {
@@ -72,6 +87,8 @@ std::vector<encounter> encounters() {
         turn, cylinder(2), {2 * pi / 3, 4 * pi / 3}, 1);
     add("line through a spline ball", line({-9, 0, 0.5}, x_axis), everywhere, as_spline(*ball()),
         {9 - std::sqrt(3.75), 9 + std::sqrt(3.75)}, 1);
+    add("line through all walls of a roll", line({-9, 0, 0.5}, x_axis), everywhere, roll(),
+        {7.95, 7.97, 7.99, 10, 10.02, 10.04}, 1);
     add("line past the border of a spline sheet", line({10.5, 0, 5}, -z_axis), everywhere, as_spline(*floor()), {}, 1);
     return rows;
 }

@@ -4,12 +4,16 @@
 #include <gtest/gtest.h>
 
 #include "platform/kernel/bspline/checks.h"
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/splitting.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
@@ -57,6 +61,26 @@ TEST(Conversion, QuinticsAreNeverRational) {
             }
         EXPECT_NEAR(area_of(body), old_area, 5e-3 * old_area);
     }
+}
+
+// As many formats tell a bent plate: its surface closes without a period, and the border is cut at the seam.
+TEST(Conversion, AFaceAcrossASeamWithoutAPeriodKeepsItsArea) {
+    double constexpr turn = 2 * std::numbers::pi;
+    cone const pipe({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1);
+    BODY* const body = make_sheet(pipe, QEBpar_box(QEBinterval(0, 5), QEBinterval(turn - 1, turn + 0.5)));
+    FACE* const face = first_face(body);
+    for (EDGE* edge : edges_of(body))
+        if (is_ellipse(shape(edge))) {
+            QEBposition const seam(2, 0, edge->start()->geometry()->coords().z);
+            sg_split_edge_at_vertex(edge, vertex_at(seam));
+        }
+    spline closed(bs3_surface_make_sur(pipe, get_face_box(face), 1e-6));
+    bs3_surface_set_closed_v(closed.sur());
+    if (pipe.left_handed()) closed.negate();
+    detail::exchange_surface(face, closed);
+    ASSERT_NEAR(area_of(body), 15, 1e-3);
+    sg_convert_to_spline_quintic_nub(body, 1e-4);
+    EXPECT_NEAR(area_of(body), 15, 1e-2);
 }
 
 TEST(Conversion, SimpleShapesAreRecognisedAgain) {
