@@ -166,6 +166,19 @@ TEST_F(TrimsTest, PointsAndOpenCurvesAreTold) {
     EXPECT_FALSE(open->isUnbounded());
 }
 
+// Its end lies behind the pole, where everything runs the other way.
+TEST_F(TrimsTest, ASeamThatMissesItsPoleMatchesItsTrace) {
+    put(sphere({0, 0, 0}, 5));
+    VORNIdentifier const curve = source_.geometry.curve(VORN3DCurveCircle, {5, -1e-5, 0, 0, 1, 0, 0, 0, -1, 0});
+    VORNIdentifier const edge =
+        source_.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = curve, .domain = {-pi / 2, pi / 2}});
+    EXPECT_TRUE(seeded(source_.add(VORNBRepExporter::VORNBRepTypeCoedge,
+                                   {.pcurve = trace(-pi / 2, pi / 2, {{-pi / 2, 0}, {pi / 2, 0}}),
+                                    .edge = edge,
+                                    .domain = {-pi / 2, pi / 2}}))
+                    ->doMatch());
+}
+
 // What a source says must not be believed blindly.
 TEST_F(TrimsTest, DomainsWithoutNumbersCountAsNone) {
     VORNIdentifier const line = source_.line(source_.vertex(1, 0, 0), source_.vertex(5, 0, 0));

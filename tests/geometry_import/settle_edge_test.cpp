@@ -10,6 +10,7 @@
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/curves/stretches.h"
+#include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
@@ -36,6 +37,11 @@ std::unique_ptr<curve> drop() { // over [0, 3], with a corner where it closes
     std::unique_ptr<bs3_curve_def> shape(
         bs3_curve_from_ctrlpts(3, 0, 1, 0, 6, poles, nullptr, QEBresabs, 10, knots, QEBresnor));
     return curveOver(std::move(shape));
+}
+
+constexpr double nearlyRound = 2 * pi - 1e-4;
+std::unique_ptr<curve> openRing() { // which few digits keep from closing
+    return curveOver(std::unique_ptr<bs3_curve_def>(bs3_curve_make_cur(*circle(), 0, nearlyRound, 1e-7)));
 }
 
 TEST(StretchesTest, TheDomainCountsWhereItEndsAtThePoints) {
@@ -70,6 +76,7 @@ TEST(StretchesTest, TheDomainCountsWhereItEndsAtThePoints) {
         {"over a corner", drop, {2.5, 3.5}, {{2.5, 0.5}}, 2.5, 3.5},
         {"over a corner, by points alone", drop, unknown, {{2.5, 0.5}}, 2.5, 3.5},
         {"nothing but the curve", drop, unknown, {}, 0, 3},
+        {"a ring with both points at its end", openRing, {0, nearlyRound}, {{6.283, nearlyRound}}, 0, nearlyRound},
     };
     for (auto const& row : rows) {
         SCOPED_TRACE(row.name);
@@ -125,6 +132,15 @@ TEST(SettleEdgeTest, AnEdgeLeavesTheOtherArc) {
     settleEdge(edge, {0, pi});
     EXPECT_TRUE(edge->param_range() == QEBinterval(0, pi));
     EXPECT_FALSE(edge->geometry()->equation()->closed());
+}
+
+TEST(SettleEdgeTest, ARingThatNearlyClosesKeepsItsDirection) {
+    std::unique_ptr<curve> const ring = openRing();
+    EDGE* const edge =
+        new EDGE(vertex_at(ring->eval_position(nearlyRound)), vertex_at(ring->eval_position(0)), make_curve(*ring), 0);
+    settleEdge(edge, {0, nearlyRound});
+    EXPECT_EQ(edge->sense(), 0);
+    EXPECT_NEAR(edge->length(), 4 * pi, 1e-3);
 }
 
 // Traces of a patch's rim, told in every way in which the same course can be told, and one that lies elsewhere.

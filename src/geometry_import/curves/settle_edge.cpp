@@ -172,28 +172,13 @@ bool turnToNeighbours(EDGE* edge, QEBinterval const& domain, int met) {
     return false;
 }
 
-// The loop comes back along the edge, as it does where a seam ends at a pole. No other edge ends there. A face told by
-// itself has an edge for each side of its seam.
-bool isTurningPoint(Corner const& corner, QEBinterval const& range) {
-    auto const comesBack = [&](EDGE const* other) {
-        curve const* const shape = other ? detail::curve_of(other) : nullptr;
-        if (other == corner.edge || !shape) return other == corner.edge;
-        return shape->test_point_tol(placeOn(corner.edge, range, 0.5), reachOfEnds(sizeOf(corner.edge, range)));
-    };
-    for (COEDGE const* const side : linked(corner.edge->coedge(), &COEDGE::partner)) {
-        COEDGE const* const next = corner.isStart == (side->sense() == 0) ? side->previous() : side->next();
-        if (next && next != side && comesBack(next->edge())) return true;
-    }
-    return false;
-}
-
-// A vertex and the end of its seam may miss a pole on the same side. Then their distance doesn't tell that the pole is
-// meant, and the face would be without area.
+// A vertex and the edges that end there may miss a pole on the same side. Then their distance doesn't tell that the
+// pole is meant, and the face would be without area.
 bool moveOntoPoles(EDGE* edge, QEBinterval const& range) {
     if (edge->start() == edge->end()) return false;
     bool isMoved = false;
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
-        if (!corner.vertex()->geometry() || !isTurningPoint(corner, range)) continue;
+        if (!corner.vertex()->geometry()) continue;
         QEBposition const place = corner.vertex()->geometry()->coords();
         QEBposition const pole = endAtPole(edge, place, sizeOf(edge, range));
         if (pole.distance_to_point(place) <= QEBresabs) continue;

@@ -407,6 +407,24 @@ TEST_F(HabitsTest, ABallOfSplinesKeepsItsTurnBetweenRoundedTraces) {
     }
 }
 
+// Both miss the poles, and each other.
+TEST_F(HabitsTest, ABallClosesBetweenTheTwoEdgesOfItsSeam) {
+    for (double const off : {-0.002, 0.002})
+        for (int const along : {1, 2, 3}) {
+            ForeignBody source(make_sphere({0, 0, 0}, 20));
+            source.tellAsTrims();
+            ScriptedEntity back = source[source.edges[0]];
+            VORNScriptedGeometry const& seam = source.geometry.geometry(back.curve);
+            std::vector<double> beside = seam.numbers;
+            beside[along] += off;
+            back.curve = source.geometry.curve(VORN3DCurveCircle, beside, seam.scale, seam.shift);
+            source[source.coedges[1]].edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, back);
+            Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies()[0]), 1600 * std::numbers::pi, 1) << off << " " << along;
+        }
+}
+
 void roundTraces(ForeignBody& source, double step) {
     auto const rounded = [&](double t) { return std::round(t / step) * step; };
     for (Id const& loop : source.loops)
