@@ -11,6 +11,7 @@
 
 #include "bench/large_bodies.h"
 #include "platform/framework/base/errors.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/history.h"
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/body_export/exported.h"
@@ -42,16 +43,20 @@ void cancelled(benchmark::State& state, HISTORY_STREAM& history, std::function<T
         fastest = std::min(fastest, seconds);
     }
     VORNCallbackShared::ClearAbort();
-    set_default_stream(nullptr);
     state.counters["times_whole"] = fastest / whole;
 }
 
 void cancelledBody(benchmark::State& state, BODY* (*make)(int faces)) {
     HISTORY_STREAM history;
     set_default_stream(&history);
-    Exported const source{make(static_cast<int>(state.range(0)))};
-    source.document->SetTranslatorName("Elsewhere"); // else the body would be copied
-    cancelled(state, history, [&] { return std::make_shared<Imported>(*source.exporter); });
+    BODY* const body = make(static_cast<int>(state.range(0)));
+    {
+        Exported const source{body};
+        source.document->SetTranslatorName("Elsewhere"); // else the body would be copied
+        cancelled(state, history, [&] { return std::make_shared<Imported>(*source.exporter); });
+    }
+    api_del_entity(body); // the next benchmark finds the same heap
+    set_default_stream(nullptr);
 }
 
 void cancelledAssembly(benchmark::State& state) {
@@ -65,6 +70,7 @@ void cancelledAssembly(benchmark::State& state) {
         source->place({}, part, "placed", movedBy(1000 * i, 0, 0));
     }
     cancelled(state, history, [&] { return std::make_shared<Assembled>(source); });
+    set_default_stream(nullptr);
 }
 
 } // namespace

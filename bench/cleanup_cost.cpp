@@ -21,6 +21,7 @@ void cleanup(benchmark::State& state, char const* name, void (*step)(BODY*)) {
         double const seconds = secondsOf([&] { step(body); });
         state.SetIterationTime(seconds);
         fastest = std::min(fastest, seconds);
+        api_del_entity(body); // the next one finds the same heap
         set_default_stream(nullptr);
     }
     tellGrowth(state, name, fastest);

@@ -9,6 +9,7 @@
 #include "bench/conversions.h"
 #include "bench/large_bodies.h"
 #include "platform/connector/option_doc.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/history.h"
 
 namespace {
@@ -34,7 +35,8 @@ void features(benchmark::State& state) {
     int const count = static_cast<int>(state.range(0));
     HISTORY_STREAM models;
     set_default_stream(&models);
-    VORNHandleOf<VORNTolmDocument> const source = sourceOf(setsOfOneBody(count));
+    ENTITY_LIST const model = setsOfOneBody(count);
+    VORNHandleOf<VORNTolmDocument> source = sourceOf(model);
     double fastest = HUGE_VAL;
     for (auto _ : state) {
         VORNHandleOf<VORNTolmDocument> target;
@@ -44,6 +46,8 @@ void features(benchmark::State& state) {
         fastest = std::min(fastest, seconds);
     }
     state.counters["per_body"] = fastest / count; // seconds
+    source = {};
+    api_del_entity_list(model); // the next benchmark finds the same heap
     set_default_stream(nullptr);
     Ko_OptionDoc::Reset();
     VORNTranslators::Clear();

@@ -13,6 +13,7 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/history.h"
 #include "tests/body_export/exported.h"
 #include "tests/support/regrowth.h"
@@ -47,8 +48,10 @@ void regrow(benchmark::State& state, BODY* (*make)(int faces)) {
         state.SetIterationTime(forSurfaces + forCurves);
         surfaces = std::min(surfaces, forSurfaces);
         curves = std::min(curves, forCurves);
+        api_del_entity(copy); // the next one finds the same heap
         set_default_stream(&models);
     }
+    api_del_entity(body);
     set_default_stream(nullptr);
     state.counters["per_face"] = (surfaces + curves) / static_cast<double>(state.range(0)); // seconds
     state.counters["surfaces"] = surfaces / copying;

@@ -12,6 +12,7 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/history.h"
 
 // What a face costs more when there are many of them.
@@ -37,9 +38,10 @@ inline double costOfWalk(std::int64_t faces) {
     if (auto const found = known.find(faces); found != known.end()) return found->second;
     HISTORY_STREAM history;
     set_default_stream(&history);
-    BODY const* const body = make_grid(static_cast<int>(faces));
+    BODY* const body = make_grid(static_cast<int>(faces));
     double fastest = HUGE_VAL;
     for (int i = 0; i < 5; ++i) fastest = std::min(fastest, secondsOf([&] { bareWalk(body); }));
+    api_del_entity(body);
     set_default_stream(nullptr);
     return known[faces] = fastest / static_cast<double>(faces);
 }

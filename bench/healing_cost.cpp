@@ -12,6 +12,7 @@
 
 #include "bench/large_bodies.h"
 #include "model/ko_bodytag.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/history.h"
 #include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
@@ -27,8 +28,8 @@ double workOf(auto const& run) {
 }
 
 void heal(benchmark::State& state, BODY* source, int faces) {
-    Exported const exported({source});
-    exported.document->SetTranslatorName("Elsewhere"); // else the body would be copied
+    std::optional<Exported> exported(std::in_place, std::initializer_list<ENTITY*>{source});
+    exported->document->SetTranslatorName("Elsewhere"); // else the body would be copied
     HISTORY_STREAM* const models = get_default_stream(false);
     double fastest = HUGE_VAL, importing = HUGE_VAL;
     for (auto _ : state) {
@@ -36,7 +37,7 @@ void heal(benchmark::State& state, BODY* source, int faces) {
         set_default_stream(&history);
         std::optional<Imported> target;
         importing = std::min(importing, workOf([&] {
-                                 target.emplace(*exported.exporter, Imported::Options{{"Healing", false}});
+                                 target.emplace(*exported->exporter, Imported::Options{{"Healing", false}});
                              }));
         if (target->bodies().size() != 1) state.SkipWithError("the body didn't arrive");
         double const seconds = workOf([&] { Ko_BodyTag::of(target->bodies()[0])->doStandardRepair(); });
@@ -45,6 +46,8 @@ void heal(benchmark::State& state, BODY* source, int faces) {
         target.reset();
         set_default_stream(models);
     }
+    exported.reset();
+    api_del_entity(source);                       // the next benchmark finds the same heap
     state.counters["per_face"] = fastest / faces; // seconds
     state.counters["times_import"] = fastest / importing;
 }

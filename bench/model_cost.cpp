@@ -1,4 +1,6 @@
 // What the kernel's operations on whole models cost.
+#include <utility>
+
 #include "bench/growth.h"
 #include "platform/kernel/entities/entity_list.h"
 #include "platform/kernel/entities/model_file.h"
@@ -11,6 +13,7 @@ namespace {
 struct Model {
     int faces = 0;
     BODY* body = nullptr;
+    ENTITY_LIST further; // that a step made
     std::string text;
 };
 
@@ -24,6 +27,7 @@ void query(Model& model) {
 void copy(Model& model) {
     BODY* copied = nullptr;
     api_copy_body(model.body, copied);
+    model.further.add(copied);
 }
 
 void transform(Model& model) {
@@ -37,12 +41,9 @@ void save(Model& model) {
     model.text = model_text(bodies);
 }
 
-void restore(Model& model) {
-    ENTITY_LIST bodies;
-    restore_model_text(model.text, bodies);
-}
+void restore(Model& model) { restore_model_text(model.text, model.further); }
 
-void lose(Model& model) { api_del_entity(model.body); }
+void lose(Model& model) { api_del_entity(std::exchange(model.body, nullptr)); }
 
 // Runs the steps on a new model each time; only the last one is measured.
 template <class... Steps>
@@ -57,6 +58,8 @@ void cost(benchmark::State& state, std::string const& name, Steps... steps) {
         ((seconds = secondsOf([&] { steps(model); })), ...);
         state.SetIterationTime(seconds);
         fastest = std::min(fastest, seconds);
+        model.further.add(model.body);
+        api_del_entity_list(model.further); // the next one finds the same heap
         set_default_stream(nullptr);
     }
     tellGrowth(state, name, fastest);

@@ -12,6 +12,7 @@
 #include "bench/large_bodies.h"
 #include "bench/used_memory.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/history.h"
 #include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
@@ -29,10 +30,8 @@ void roundTrip(benchmark::State& state, BODY* (*make)(int faces)) {
         HISTORY_STREAM history;
         set_default_stream(&history);
         forgetPeak(); // both begin with a heap that has to grow
-        copying = std::min(copying, secondsOf([&] {
-                               BODY* copy = nullptr;
-                               api_copy_body(body, copy);
-                           }));
+        BODY* copy = nullptr;
+        copying = std::min(copying, secondsOf([&] { api_copy_body(body, copy); }));
         forgetPeak();
         double const start = memory("VmRSS:");
         std::optional<Exported> source;
@@ -46,8 +45,12 @@ void roundTrip(benchmark::State& state, BODY* (*make)(int faces)) {
         peak = std::max(peak, memory("VmHWM:") - start);
         state.SetIterationTime(seconds);
         fastest = std::min(fastest, seconds);
+        api_del_entity(copy); // the next one finds the same heap
+        target.reset();
+        source.reset();
         set_default_stream(&models);
     }
+    api_del_entity(body);
     set_default_stream(nullptr);
     state.counters["per_face"] = fastest / static_cast<double>(state.range(0)); // seconds
     state.counters["times_copy"] = fastest / copying;

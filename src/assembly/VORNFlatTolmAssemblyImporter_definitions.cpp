@@ -129,8 +129,8 @@ QEBIResult VORNFlatTolmAssemblyImporter::PlaceComponent(Component const& compone
             VORNIdentifier id = component.id;
             result = GetComponentEntities(document, id, _pAssemblyExporter, copy, _unitMorph, placed,
                                           definition.isSubAssembly);
+            static_cast<VORNTolmDocument*>(into.operator->())->AppendNativeEntityList(&placed);
         });
-        static_cast<VORNTolmDocument*>(into.operator->())->AppendNativeEntityList(&placed);
     });
     if (!result.IsSuccess()) return result;
     return placed.iteration_count() > 0 ? bothResults(result, definition.result) : definition.result;

@@ -99,8 +99,8 @@ QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
         set = new QEBGROUP; // the document's, once it is handed over
         Ko_AttribTransfer::setGroupType(set, Ko_AttribTransfer::SelectionSetGroup);
         Ko_AttribTransfer::setLabel(set, name);
+        keepSet(set);
     });
-    keepSet(set);
     return set;
 }
 

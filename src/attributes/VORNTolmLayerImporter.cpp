@@ -53,8 +53,8 @@ QEBGROUP* VORNTolmLayerImporter::makeLayer(ENTITY* firstMember, int number) {
         Ko_AttribTransfer::setGroupType(layer, Ko_AttribTransfer::LayerGroup);
         Ko_AttribTransfer::setID(layer, number);
         api_ct_add_to_group(firstMember, layer);
+        addLayer(layer);
     });
-    addLayer(layer);
     return layer;
 }
 

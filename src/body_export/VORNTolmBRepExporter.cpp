@@ -19,6 +19,7 @@
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
 long VORNCreateTolmBRepExporter(VORNDocument* document, VORNBRepExporter** out) {
     if (!out) return VORN_E_FAIL;
@@ -35,7 +36,17 @@ VORNTolmBRepExporter::VORNTolmBRepExporter(VORNDocument* document)
     followStream();
 }
 
-VORNTolmBRepExporter::~VORNTolmBRepExporter() = default;
+VORNTolmBRepExporter::~VORNTolmBRepExporter() { Clear(); }
+
+// The host's history keeps what hosts may still ask for. Of copies that were prepared for a format nobody knows any
+// more once this exporter has gone. Within a host's open block they are on its record.
+template <class Work>
+void VORNTolmBRepExporter::changeOwn(Work const& work) {
+    HISTORY_STREAM* const hosts = get_default_stream(false);
+    scope_exit const putBack([&] { set_default_stream(hosts); });
+    if (!BULLETIN_BOARD::current()) set_default_stream(&dead_);
+    work();
+}
 
 // Options
 
@@ -169,19 +180,22 @@ QEBIResult VORNTolmBRepExporter::DoPreProcess() {
     return ko_answer([&] {
         ko_work_in_unit_of(GetDocument());
         if (loading_ == Loading::ClearFirst) Clear();
-        if (!document_->IsPreprocessDone()) {
+        changeOwn([this] {
+            if (document_->IsPreprocessDone()) return;
             if (loading_ == Loading::NotYet) {
                 document_->GetBRepEntities();
                 loading_ = Loading::Done;
             }
             VORNPreprocessTolmUtils::preProcessBodies(document_.get());
-        }
+        });
         if (GetDocument()) linkGroups(*GetDocument(), this); // each time: every conversion begins with an empty table
         return document_->GetNumberOfEntities() > 0 ? VORN_S_OK : VORN_S_NO_ENTITIES;
     });
 }
 
-void VORNTolmBRepExporter::Clear() { document_->Clear(); }
+void VORNTolmBRepExporter::Clear() {
+    changeOwn([this] { document_->Clear(); });
+}
 
 // A host may give each body's work another stream, but none changes it on the way through a body.
 void VORNTolmBRepExporter::followStream() {
@@ -207,10 +221,10 @@ QEBIResult VORNTolmBRepExporter::PostProcessBody(Id const& id) {
 }
 
 // A body may come again without having been released, when an import was broken off. What was known of it then is
-// forgotten first: the preparation asks the body itself, and changes it.
+// forgotten first: the preparation asks the body itself, and changes it. A host's own body goes out as it is.
 void VORNTolmBRepExporter::prepare(Ko_BodyTag* body, bool keepsTopology) {
     release(body);
-    VORNPreprocessTolmUtils::PreProcessBody(body);
+    if (!document_->IsHosts(body)) changeOwn([body] { VORNPreprocessTolmUtils::PreProcessBody(body); });
     if (!keepsTopology) return;
     followStream();
     document_->FillCache(body);

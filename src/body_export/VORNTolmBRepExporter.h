@@ -6,6 +6,7 @@
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/geometry/handles.h"
 #include "platform/kernel/entities/entity_list.h"
+#include "platform/kernel/runtime/history.h"
 
 #include "foundation/export.h"
 #include "model/VORNKOBodyCache.h"
@@ -208,6 +209,7 @@ private:
     };
     using Answers = std::unordered_map<void const*, Kept>;     // by the entity's native pointer
 
+    template <class Work> void changeOwn(Work const& work);    // what dies in it goes with this exporter
     void followStream();                                       // identifiers name the stream of the calling thread
     void prepare(Ko_BodyTag* body, bool keepsTopology);        // what it knows of it, for the questions to come
     void release(Ko_BodyTag* body);
@@ -232,6 +234,7 @@ private:
     template <class Make>                                      // make(entity) when there is no answer yet
     QEBIResult answer(Answers& known, Id const& topology, int (*isKind)(ENTITY const*), Id& geometry, Make const& make);
 
+    HISTORY_STREAM                             dead_;          // of what was made for this exporter alone
     std::unique_ptr<Ko_DocumentTag>            document_;
     std::unique_ptr<VORNTolmAttributeExporter> attributes_;    // reads document_
     VORNHandleOf<VORNGkGeometryExporter>       geometry_;      // counted like every representation: callers may hold it too

@@ -150,13 +150,16 @@ Gk_ImportContext::Gk_ImportContext(VORNDocument* target, VORNDocument* source) :
 
 namespace {
 
-// The source has kernel bodies already. The Inventor-format reader makes such, too.
+// The source has kernel bodies already. The Inventor-format reader makes such, too. A host's own format has them only
+// if its documents say so.
 bool servesKernelBodies(Gk_ImportContext const& context) {
     char const* const target = VORNDocumentUtils::GetXType(context.targetDoc);
     char const* const source = VORNDocumentUtils::GetXType(context.sourceDoc);
     if (!target || !source) return false;
     std::string_view const to = target, from = source;
-    return to == from || (from == "Tavisk" && to == "XTolm");
+    if (from == "Tavisk" && to == "XTolm") return true;
+    ENTITY_LIST* native = nullptr;
+    return to == from && (from == "XTolm" || context.sourceDoc->GetNativeData(native, "").IsSuccess());
 }
 
 } // namespace
@@ -239,7 +242,9 @@ QEBIResult VORNTolmBRepImporter::ImportBodies(VORNBRepExporter* source, Gk_Impor
     ko_contain([&] { source->GetNumberOfBodies(count); });
     return importEach(count, "Body", "BRep", [&](int i) -> QEBIResult {
         Id body;
-        return source->GetBodyAt(i, body).IsSuccess() ? ImportBody(source, body, context) : VORN_S_OK;
+        if (source->GetBodyAt(i, body).IsSuccess() && body.IsValid()) return ImportBody(source, body, context);
+        warnOfUnnamed();
+        return VORN_S_OK;
     });
 }
 

@@ -26,7 +26,7 @@
 using Id = VORNIdentifier;
 
 struct VORNTolmBRepImporter::FreeKind {
-    char const* name;
+    char const *name, *noun;
     QEBIResult (VORNBRepExporter::*count)(int& count);
     QEBIResult (VORNBRepExporter::*at)(int i, Id& item);
     QEBIResult (VORNTolmBRepImporter::*import)(VORNGeometryExporter*, Id const&, Gk_ImportContext*);
@@ -39,31 +39,35 @@ QEBIResult VORNTolmBRepImporter::importFree(VORNBRepExporter* source, Gk_ImportC
         (source->*kind.count)(count);
         if (count > 0) geometry = geometryOf(*source);
     });
-    return importEach(count, kind.name, "BRep", [&](int i) {
+    return importEach(count, kind.name, "BRep", [&](int i) -> QEBIResult {
         Id item;
         ++begun_;
         (source->*kind.at)(i, item);
-        return (this->*kind.import)(geometry, item, context);
+        int const before = cocoon_->getSolids().count();
+        QEBIResult const result = item.IsValid() ? (this->*kind.import)(geometry, item, context) : VORN_S_OK;
+        if (cocoon_->getSolids().count() == before)
+            VORNWarningEvent::Fire("A free %s could not be made and is left out", kind.noun);
+        return result;
     });
 }
 
 QEBIResult VORNTolmBRepImporter::ImportFreeSurfaces(VORNBRepExporter* source, Gk_ImportContext* context) {
     using Source = VORNBRepExporter;
     return importFree(source, context,
-                      {"FreeSurface", &Source::GetNumberOfFreeSurfaces, &Source::GetFreeSurfaceAt,
+                      {"FreeSurface", "surface", &Source::GetNumberOfFreeSurfaces, &Source::GetFreeSurfaceAt,
                        &VORNTolmBRepImporter::ImportFreeSurface});
 }
 QEBIResult VORNTolmBRepImporter::ImportFreeCurves(VORNBRepExporter* source, Gk_ImportContext* context) {
     using Source = VORNBRepExporter;
-    return importFree(
-        source, context,
-        {"FreeCurve", &Source::GetNumberOfFreeCurves, &Source::GetFreeCurveAt, &VORNTolmBRepImporter::ImportFreeCurve});
+    return importFree(source, context,
+                      {"FreeCurve", "curve", &Source::GetNumberOfFreeCurves, &Source::GetFreeCurveAt,
+                       &VORNTolmBRepImporter::ImportFreeCurve});
 }
 QEBIResult VORNTolmBRepImporter::ImportFreePoints(VORNBRepExporter* source, Gk_ImportContext* context) {
     using Source = VORNBRepExporter;
-    return importFree(
-        source, context,
-        {"FreePoint", &Source::GetNumberOfFreePoints, &Source::GetFreePointAt, &VORNTolmBRepImporter::ImportFreePoint});
+    return importFree(source, context,
+                      {"FreePoint", "point", &Source::GetNumberOfFreePoints, &Source::GetFreePointAt,
+                       &VORNTolmBRepImporter::ImportFreePoint});
 }
 
 // Each body joins the others as soon as it is made, so that it is not lost when a later step fails.

@@ -1,12 +1,14 @@
 #pragma once
 
+#include "platform/framework/base/events.h"
 #include "platform/framework/documents/brep_exporter.h"
 
 // How an import walks a source's body: part by part, in the source's order.
 //
 //     forEachPart(source, SourceParts::loopsOfFace, face, [&](VORNIdentifier const& loop) { ... });
 //
-// A source that doesn't say how many parts there are has none. One that it doesn't name is passed over.
+// A source that doesn't say how many parts there are has none. One that it doesn't name is lost, and the host is told at each
+// walk.
 namespace SourceParts {
 using Id    = VORNIdentifier;
 using Count = QEBIResult (VORNBRepExporter::*)(Id const& owner, int& count);
@@ -77,6 +79,8 @@ int countParts(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const&
     return count;
 }
 
+inline void warnOfUnnamed() { VORNWarningEvent::Fire("A part is missing: the source counts it, but doesn't name it"); }
+
 template <class Kind, class Use>
 void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner, Use&& use)
 {
@@ -84,7 +88,10 @@ void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier cons
     for (int i = 0; i < count; ++i) {
         VORNIdentifier part;
         (source.*kind.at)(owner, i, part);
-        if (part.IsValid()) use(part);
+        if (part.IsValid())
+            use(part);
+        else
+            warnOfUnnamed();
     }
 }
 

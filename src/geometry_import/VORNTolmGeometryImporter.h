@@ -22,6 +22,8 @@ class straight;
 class surface;
 class torus;
 
+// Serves only while the option UseDefaultGeomImporter is on; else VORNTolmSurfaceImporter and VORNTolmCurveImporter do.
+//
 // Translates framework geometry to the letter: each type into the kernel's own, without transform, parameter map
 // or repair, and the whole scaled by one factor.
 //

@@ -69,8 +69,8 @@ public:
     void ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> const& now);
     bool IsHosts(Ko_BodyTag* solid) const;                     // the framework document lists it: it must stay as it is
     VORNStandIns& GetStandIns() { return standIns_; }          // of the host's bodies, until Clear
-    void fixEntityTransform();                                 // carries each body's transform into its geometry
-    void RemoveCellularTopology();
+    void fixEntityTransform();                                 // carries each body's transform into its geometry. For
+    void RemoveCellularTopology();                             // siblings, both: exports prepare each body for itself
 
     // Assemblies
     bool AddAssembly(void* assembly);                          // always true

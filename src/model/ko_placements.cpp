@@ -28,6 +28,7 @@ void placeToo(KO_ASSEMBLY* assembly, KO_PART* part, BODY* piece) {
 
 void takeOff(KO_ASSEMBLY* assembly, KO_PART* part) {
     assembly->partList->entities().remove(part);
+    if (part->transform) part->transform->lose();
     part->ENTITY::lose(); // it refuses a plain one
 }
 

@@ -192,7 +192,7 @@ TEST_F(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
 }
 
 // A file with any of these could not be read again.
-TEST_F(FreeGeometryTest, ShapesThatAreNoneAreRefused) {
+TEST_F(FreeGeometryTest, ShapesThatAreNoneAreRefusedAndTold) {
     std::pair<VORNSurfaceType, std::vector<double>> const shapes[] = {
         {VORNSurfacePlane, {1, 2, 3, 1, 0, 0, 0, 0, 0}},
         {VORNSurfaceCylinder, {0, 1, 2, 3, 1, 0, 0, 0, 0, 1}},
@@ -204,7 +204,11 @@ TEST_F(FreeGeometryTest, ShapesThatAreNoneAreRefused) {
     };
     for (auto const& [type, numbers] : shapes) source.freeSurfaces.push_back(source.geometry.surface(type, numbers));
     source.freePoints = {source.geometry.point(0, 1e17, 0)};
+    source.freeCurves = {{}}; // counted, but not named: nobody asks about it
+    source.bodies = {{}};
+    VORNEventRecorder const heard;
     for (BODY* const body : Imported(source).bodies()) ADD_FAILURE() << text_of(body);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), std::size(shapes) + 3);
 }
 
 TEST_F(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {

@@ -92,6 +92,19 @@ TEST_F(ImporterTest, TellsTheFaceThatCameFromAFaceAndMakesNone) {
     EXPECT_EQ(undoable::living(), living);
 }
 
+TEST_F(ImporterTest, AHostsFormatMayHaveOneNameOnBothSides) {
+    ScriptedBody source;
+    source.solid({source.shellOfBlock({0, 0, 0}, {1, 1, 1})});
+    source.GetDocument()->SetTranslatorName("Mine");
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    document->SetTranslatorName("Mine");
+    VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+    EXPECT_EQ(importer->DoImport(&source), VORN_S_OK);
+    ASSERT_EQ(importer->GetNumberOfBodies(), 1);
+    EXPECT_EQ(areaOf(static_cast<Ko_BodyTag*>(importer->GetBodyAt(0))->getDef()), 6);
+    importer->DoPostProcess();
+}
+
 TEST_F(ImporterTest, StagesShareTheirPartOfTheConversionByCount) {
     ScriptedBody source;
     for (int i = 0; i < 3; ++i) source.solid({source.shellOfBlock({2.0 * i, 0, 0}, {2.0 * i + 1, 1, 1})});

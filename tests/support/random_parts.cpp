@@ -5,13 +5,12 @@
 #include <cmath>
 #include <map>
 #include <numbers>
-#include <random>
 #include <utility>
 
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
-#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "tests/support/chance.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
 #include "tests/support/spline_bodies.h"
@@ -20,35 +19,6 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 double const quarter = std::tan(pi / 8); // the bend of a quarter turn to the left
-
-class chance {
-public:
-    explicit chance(unsigned seed) : numbers_(seed) {}
-
-    double between(double low, double high) { return low + (high - low) * (numbers_() / 4294967296.0); }
-    int below(int count) { return static_cast<int>(between(0, count)); }
-    bool once_in(int count) { return below(count) == 0; }
-    double bend() { return between(0.04, 0.15) * (once_in(2) ? 1 : -1); } // a flatter arc's radius takes more digits
-    double size(double low, double high) {                                // as a designer chooses it, or as it comes
-        double const any = between(low, high);
-        return once_in(2) ? std::round(2 * any) / 2 : any;
-    }
-
-private:
-    std::mt19937 numbers_;
-};
-
-// Half of the parts stand as they were made, the others anywhere.
-random_part placed(chance& any, BODY* body, measures const& by_formula) {
-    if (any.once_in(2)) {
-        QEBunit_vector const axis(any.between(-1, 1), any.between(-1, 1), any.between(0.1, 1));
-        QEBtransf by = rotation_transf(any.between(0, pi), {0, 0, 0}, axis);
-        by *= translate_transf({any.between(-200, 200), any.between(-200, 200), any.between(-200, 200)});
-        api_apply_transf(body, by);
-        api_flatten_body(body);
-    }
-    return {body, by_formula.area, by_formula.volume};
-}
 
 random_part turned(chance& any, outline const& shape) {
     return placed(any, make_turned(shape), turned_measures(shape));

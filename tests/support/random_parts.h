@@ -20,5 +20,6 @@ struct random_kind {
     random_part (*make)(unsigned seed);
 };
 std::vector<random_kind> const& random_kinds();
+std::vector<random_kind> const& free_form_kinds();
 
 #pragma GCC visibility pop

@@ -278,7 +278,8 @@ BODY* make_turned(outline const& shape) {
     std::vector<FACE*> faces;
     std::vector<side> const sides = sides_of(shape);
     for (std::size_t i = 0; i < sides.size(); ++i)
-        if (rims[i] || rims[(i + 1) % sides.size()] || sides[i].from.bend != 0) // else it runs along the axis
+        if (rims[i] || rims[(i + 1) % sides.size()] || sides[i].from.bend != 0 ||
+            !sides[i].from.poles.empty()) // else it runs along the axis
             faces.push_back(about.wall(sides[i], rims[i], rims[(i + 1) % sides.size()]));
     settle_ends(real);
     return make_body(faces);

@@ -40,6 +40,9 @@ public:
 };
 
 // An assembly: components, each of which places a definition, a part or a sub-assembly, in its parent.
+//
+// An import calls a body after its component and that one's definition, "left#wheel", and puts the name that it had behind:
+// "left#wheel;rim", or "front|left#wheel;rim" in a sub-assembly. The first root component is called by its own name alone.
 class VORNAssemblyExporter : public VORNExportRepresentation {
 public:
     using Id = VORNIdentifier;

@@ -5,16 +5,17 @@
 #include <cstdarg>
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
-#include "platform/framework/base/silence.h"
+#include "platform/framework/base/held_events.h"
 
 namespace {
 
 std::recursive_mutex deliveryMutex;        // recursive: listeners may fire and change the list
 std::vector<QEBCEventListener*> listeners; // null: removed while an event was on its way
 int deliveriesUnderWay = 0;
-std::atomic<int> listenerCount{0}; // read without the lock by everything that might fire
-constinit thread_local int silences = 0;
+std::atomic<int> listenerCount{0};                       // read without the lock by everything that might fire
+constinit thread_local QEBCHeldEvents* holder = nullptr; // the innermost
 
 std::string textOf(char const* text) { return text ? text : ""; }
 
@@ -31,6 +32,7 @@ void fire(Fill const& fill) {
 
 void QEBCEventBus::Fire(QEBCEvent const& event) {
     if (!HasListeners()) return;
+    if (holder) return holder->events_.push_back(event.Clone());
     std::lock_guard const lock(deliveryMutex);
     struct Delivery {
         Delivery() { ++deliveriesUnderWay; }
@@ -62,10 +64,18 @@ void QEBCEventBus::RemoveListener(QEBCEventListener* listener) {
         listeners.erase(found);
 }
 
-bool QEBCEventBus::HasListeners() { return listenerCount > 0 && silences == 0; }
+bool QEBCEventBus::HasListeners() { return listenerCount > 0; }
 
-QEBCSilence::QEBCSilence() { ++silences; }
-QEBCSilence::~QEBCSilence() { --silences; }
+QEBCHeldEvents::QEBCHeldEvents() : outer_(std::exchange(holder, this)) {}
+
+QEBCHeldEvents::~QEBCHeldEvents() {
+    if (holder == this) holder = outer_;
+}
+
+void QEBCHeldEvents::Tell() {
+    holder = outer_;
+    for (auto const& event : std::exchange(events_, {})) QEBCEventBus::Fire(*event);
+}
 
 namespace framework_detail {
 

@@ -18,7 +18,7 @@ class VORNAttributeExporter {
 public:
     virtual ~VORNAttributeExporter() = default;
     virtual bool       IsCorvaneExporter();                          // false
-    virtual QEBIResult GetColor(VORNIdentifier const& id, double* rgba);                // four doubles
+    virtual QEBIResult GetColor(VORNIdentifier const& id, double* rgba);                // 0 to 1; the fourth isn't kept
     virtual QEBIResult GetLayer(VORNIdentifier const& id, int& number);
     virtual QEBIResult GetName(VORNIdentifier const& id, VORNString& name);
     virtual QEBIResult GetThickness(VORNIdentifier const& id, double& thickness);

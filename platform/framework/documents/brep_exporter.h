@@ -29,9 +29,18 @@ enum VORNCurvePreference : int { VORNCurvePreferenceWithCoedge = 1, VORNCurvePre
 //       PostProcessBody
 //     DoPostProcess
 //
+// What hangs on a body decides what comes of it:
+//
+//     lumps     solids: lumps, volumes, shells, faces
+//     shells    sheets. One with a single face is a trimmed face, which may lack vertices and neighbours
+//     faces     a body of them all, joined where they share edges
+//     wires     wires: edges
+//     acorns    points: vertices
+//
 // These must answer, or the part that they are about is lost: the counts and parts of whatever a body has, the geometry
 // exporter, GetFaceSurface, GetEdgeFromCoedge, GetVertexPoint, GetEdgeCurve or GetCoedgePCurve, and each orientation that is
-// not the same way. All others may leave their outputs alone. Nobody asks about an identifier that was left empty.
+// not the same way. All others may leave their outputs alone. Nobody asks about an identifier that was left empty: the host
+// is warned that a part is missing.
 class VORNBRepExporter : public VORNExportRepresentation {
 public:
     static constexpr char const *VORNBRepTypeBody = "VORNBRepTypeBody", *VORNBRepTypeLump = "VORNBRepTypeLump",
@@ -60,7 +69,7 @@ public:
     virtual QEBIResult GetNumberOfVolumesFromLump(Id const& lump, int& n);   virtual QEBIResult GetVolumeFromLumpAt(Id const& lump, int i, Id& volume);
     virtual QEBIResult GetNumberOfShellsFromVolume(Id const& volume, int& n); virtual QEBIResult GetShellFromVolumeAt(Id const& volume, int i, Id& shell);
     virtual QEBIResult GetNumberOfFacesFromShell(Id const& shell, int& n);   virtual QEBIResult GetFaceFromShellAt(Id const& shell, int i, Id& face);
-    virtual QEBIResult IsShellOpen(Id const& shell, bool& open);
+    virtual QEBIResult IsShellOpen(Id const& shell, bool& open);             // for viewers: no import asks
     // wires and point bodies: the index is a reference from here on, except where int stands
     virtual QEBIResult GetNumberOfEdgesFromWire(Id const& wire, int& n);     virtual QEBIResult GetEdgeFromWireAt(Id const& wire, int& i, Id& edge);
     virtual QEBIResult GetNumberOfVerticesFromAcorn(Id const& acorn, int& n); virtual QEBIResult GetVertexFromAcornAt(Id const& acorn, int& i, Id& vertex);

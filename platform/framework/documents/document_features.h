@@ -14,6 +14,8 @@ enum VORN_LayerFilterType : int {};                                  // 0: the f
 
 // What a document has beside its bodies: coordinate systems, selection sets, layer filters, groups and notes.
 //
+// An import keeps what is in a group, not its name.
+//
 // Each kind is a count, its members by index from 0, and questions about one member. A source overrides what it has;
 // every other query answers VORN_E_DEFAULT and writes nothing.
 class VORNDocumentFeatureExporter : public VORNExportRepresentation {

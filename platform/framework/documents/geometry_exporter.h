@@ -14,6 +14,9 @@
 // ignore the result: a query that fails leaves them alone. Arrays belong to the exporter until the matching release,
 // which takes the caller's own pointers, sets them to null, and accepts nulls.
 //
+// Types are numbers of geometry/kinds.h: VORN3DCurveType and VORNSurfaceType. What isn't among them goes as a B-spline.
+// Parameter curves are always B-splines, and their type is 1.
+//
 // Curves: own parameter t (that of domains and of EvaluateCurve) meets the definition at scale * t + shift.
 // Surfaces: GetSurfaceParameterization leads from the source's parameters to the standard ones of each query, and
 // `sense` says whether the source's own normal is the natural one:

@@ -4,6 +4,7 @@
 #include <array>
 #include <initializer_list>
 #include <limits>
+#include <type_traits>
 #include <vector>
 
 #include "platform/kernel/geometry/position.h"
@@ -31,7 +32,7 @@ inline swept_box box_around(std::initializer_list<QEBposition> points, double ma
 
 // Calls `meet(a, b)` once for each pair of overlapping boxes. With two groups (0 and 1) only for pairs across them,
 // a from group 0; else a is the one with the lower index. Boxes are sorted along the direction in which they spread
-// most, so few pairs are looked at in vain.
+// most, so few pairs are looked at in vain. A `meet` that answers false ends it.
 template<class Meet>
 void sweep(std::vector<swept_box> boxes, bool two_groups, Meet const& meet)
 {
@@ -55,7 +56,10 @@ void sweep(std::vector<swept_box> boxes, bool two_groups, Meet const& meet)
             for (int k = 0; k < 3; ++k) apart |= other->high[k] < box.low[k] || other->low[k] > box.high[k];
             if (apart) continue;
             bool const first = two_groups ? box.group == 0 : box.index < other->index;
-            first ? meet(box, *other) : meet(*other, box);
+            if constexpr (std::is_void_v<decltype(meet(box, box))>)
+                first ? meet(box, *other) : meet(*other, box);
+            else if (!(first ? meet(box, *other) : meet(*other, box)))
+                return;
         }
         open[two_groups ? box.group : 0].push_back(&box);
     }

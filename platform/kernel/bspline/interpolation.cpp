@@ -459,7 +459,10 @@ bs_surface_data interpolate_net(std::vector<double> const& u, std::vector<double
 bs_surface_data fit_net(net_function const& function, net_fit const& fit, double& achieved) {
     grid_breaks breaks{inner_breaks(fit.breaks_u, fit.u.low(), fit.u.high()),
                        inner_breaks(fit.breaks_v, fit.v.low(), fit.v.high())};
-    std::vector<double> u = first_grid(fit.u.low(), fit.u.high(), breaks.u, 4);
+    std::vector<double> const knots = inner_breaks(fit.knots_u, fit.u.low(), fit.u.high());
+    std::vector<double> u = knots.size() > 3 && std::ranges::includes(knots, breaks.u)
+                                ? first_grid(fit.u.low(), fit.u.high(), knots, 1)
+                                : first_grid(fit.u.low(), fit.u.high(), breaks.u, 4);
     std::vector<double> v = first_grid(fit.v.low(), fit.v.high(), breaks.v, 4);
     net_samples samples(function, fit);
     std::size_t grid_points = 0;

@@ -48,7 +48,12 @@ bs_surface_data interpolate_net(std::vector<double> const& u, std::vector<double
                                 std::vector<QEBposition> const& points, net_borders const* = nullptr);
 // Values are points (u[i], v[j]) at i * v.size() + j. The pointers of a net function are null where nothing is asked.
 using net_function = std::function<void(double u, double v, QEBposition&, QEBvector* du, QEBvector* dv, QEBvector* duv)>;
-struct net_fit { QEBinterval u, v; std::vector<double> breaks_u, breaks_v; double tolerance = 0; };
+struct net_fit {
+    QEBinterval u, v;
+    std::vector<double> breaks_u, breaks_v;     // inner parameters where the tangent jumps
+    double tolerance = 0;
+    std::vector<double> knots_u = {};           // of a curve that all lines along u follow: a grid over them mostly fits at once
+};
 bs_surface_data fit_net(net_function const&, net_fit const&, double& achieved);
 }
 

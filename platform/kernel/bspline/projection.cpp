@@ -17,6 +17,7 @@
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/bspline/surface_trail.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -219,12 +220,43 @@ double clamped(double value, QEBinterval const& range) {
     return range.is_finite() && !range.is_empty() ? std::clamp(value, range.low(), range.high()) : value;
 }
 
+bool is_line(curve const& c) {
+    bs3_curve_def const* const shape = is_intcurve(&c) ? static_cast<intcurve const&>(c).cur() : nullptr;
+    bs_curve_data const* const data = shape ? shape->get_cur() : nullptr;
+    return is_straight(&c) || (data && data->count() == 2 && !data->rational);
+}
+
+// Of a line on a plane, unless it leads over the border of a B-spline.
+std::unique_ptr<bs2_curve_def> line_between_feet(curve const& c, QEBinterval const& range, surface const& s) {
+    if (!detail::is_flat(s) || !is_line(c)) return nullptr;
+    QEBpar_pos feet[2];
+    for (int const end : {0, 1}) {
+        QEBposition const p = c.eval_position(end ? range.high() : range.low());
+        feet[end] = s.param(p);
+        if (s.eval_position(feet[end]).distance_to_point(p) > QEBresabs) return nullptr;
+    }
+    return std::make_unique<bs2_curve_def>(detail::straight_line(range, feet[0], feet[1]));
+}
+
 } // namespace
+
+bool detail::is_flat(surface const& s) {
+    if (!is_spline(&s) || !static_cast<spline const&>(s).def().exact()) return is_plane(&s);
+    bs3_surf_def const* const net = static_cast<spline const&>(s).sur();
+    bs_surface_data const* const data = net ? net->get_sur() : nullptr;
+    if (!data || data->nu() != 2 || data->nv() != 2 || data->rational_u || data->rational_v) return false;
+    QEBvector const sides[] = {data->point(0, 1) - data->point(0, 0), data->point(1, 1) - data->point(1, 0)};
+    return (sides[1] - sides[0]).len() < QEBresnor;
+}
 
 bs2_curve_def* fit_pcurve_bs2(curve const& c, QEBinterval const& range, surface const& s, double tol, double& space_fit,
                               double& parameter_fit, QEBpar_vec& shift, optional_ref<QEBpar_pos const> start) {
     if (detail::answers_null("fit_pcurve_bs2") || c.undefined()) return nullptr;
     if (!range.is_finite() || !(range.low() < range.high()) || misses(c, range)) return nullptr;
+    if (auto line = line_between_feet(c, range, s)) {
+        shift = QEBpar_vec();
+        return line.release();
+    }
 
     double const gap = start ? s.eval_position(*start).distance_to_point(c.eval_position(range.low())) : 0.0;
     detail::foot_target const target = detail::target_of(s, gap);

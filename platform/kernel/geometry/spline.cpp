@@ -6,6 +6,7 @@
 #include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/frames.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
@@ -235,8 +236,33 @@ curve* spline::v_param_line(double u) const {
     return line.release();
 }
 
+namespace {
+
+// All lines along u are the same one, moved.
+bool is_sum(spl_sur const& definition) {
+    auto const* const sweep = dynamic_cast<sweep_spl_sur const*>(&definition);
+    return sweep ? sweep->plain() : definition.type() == sum_spl_sur::id();
+}
+
+// The box of one of them, moved as far as they lead: that takes no approximation.
+QEBbox box_of_sum(spl_sur const& sum, QEBpar_box const& over, optional_ref<QEBtransf const> t) {
+    QEBpar_pos const first = sum.range().low();
+    std::unique_ptr<curve> const profile(sum.u_line(first.v)), path(sum.v_line(first.u));
+    QEBposition const meeting = path->eval_position(first.v), from = t ? meeting * *t : meeting;
+    QEBbox const across = profile->bound(over.u_range(), t), way = path->bound(over.v_range(), t);
+    return {across.low() + (way.low() - from), across.high() + (way.high() - from)};
+}
+
+} // namespace
+
 QEBbox spline::bound(optional_ref<QEBpar_box const> over, optional_ref<QEBtransf const> t) const {
     if (!m_def) return {};
+    if (is_sum(*m_def) && !periodic_u() && !periodic_v()) {
+        QEBpar_box const whole = m_def->range(), asked = over ? *over : param_range();
+        QEBpar_box const part(detail::common_part(asked.u_range(), whole.u_range()),
+                              detail::common_part(asked.v_range(), whole.v_range()));
+        if (!part.is_empty()) return box_of_sum(*m_def, part, t);
+    }
     bs3_surf_def const* shape = m_def->sur(-1.0);
     std::unique_ptr<bs3_surf_def> moved;
     if (t) {

@@ -12,6 +12,7 @@
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/messages.h"
@@ -52,6 +53,21 @@ double fit_for_size(spl_sur const& definition, double usual) {
     return size > 0.0 ? std::min(usual, std::max(1e-4 * size, QEBresabs)) : usual;
 }
 
+// Of the profile that a surface follows along u.
+std::vector<double> profile_knots(spl_sur const& definition) {
+    double const start = definition.range().low().v;
+    std::unique_ptr<curve> profile; // asked of these classes alone: others would fit a net for it
+    if (auto const* const moved = dynamic_cast<sum_spl_sur const*>(&definition))
+        profile.reset(moved->sum_spl_sur::u_line(start));
+    else if (auto const* const turned = dynamic_cast<rot_spl_sur const*>(&definition))
+        profile.reset(turned->rot_spl_sur::u_line(start));
+    std::vector<double> knots;
+    if (!profile || !is_intcurve(profile.get()) || !static_cast<intcurve const&>(*profile).cur()) return knots;
+    for (bs_knot_run const& run : static_cast<intcurve const&>(*profile).cur()->get_cur()->runs)
+        knots.push_back(profile->reversed() ? -run.knot : run.knot);
+    return knots;
+}
+
 // The fitted net of a whole definition, with poles and forms as a spline over it answers them.
 std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
     QEBpar_box const range = definition.range();
@@ -61,8 +77,12 @@ std::unique_ptr<bs3_surf_def> approximation(spl_sur& definition, double fit) {
         double const* const first = info.of_order(count, 1);
         return std::vector<double>(first, first + count);
     };
-    detail::net_fit const wanted{detail::finite_part(range.u_range()), detail::finite_part(range.v_range()),
-                                 kinks(definition.u_disc), kinks(definition.v_disc), fit};
+    detail::net_fit const wanted{detail::finite_part(range.u_range()),
+                                 detail::finite_part(range.v_range()),
+                                 kinks(definition.u_disc),
+                                 kinks(definition.v_disc),
+                                 fit,
+                                 profile_knots(definition)};
     auto const point = [&](double u, double v, QEBposition& p, QEBvector* du, QEBvector* dv, QEBvector* duv) {
         QEBvector first[2], second[3];
         definition.eval({u, v}, p, du || dv ? first : nullptr, duv ? second : nullptr, 0);

@@ -15,8 +15,22 @@ using transform_ref = optional_ref<QEBtransf const>;
 transform_ref ref(QEBtransf const* t) { return t ? transform_ref(*t) : NULL_REF; }
 QEBposition placed(QEBposition const& point, transform_ref t) { return t ? point * *t : point; }
 
+// Most surfaces that bend show it at a few places. The B-spline of a formula would have to be fitted first.
+bool bends(surface const& surf) {
+    QEBpar_box const range = surf.param_range();
+    if (!range.u_range().is_finite() || !range.v_range().is_finite()) return false;
+    QEBunit_vector const first = surf.unit_normal(range.mid());
+    for (double const u : {0.13, 0.41, 0.88})
+        for (double const v : {0.17, 0.62})
+            if ((surf.unit_normal({range.u_range().interpolate(u), range.v_range().interpolate(v)}) * first).len() >
+                1e-3)
+                return true;
+    return false;
+}
+
 bool is_flat(surface const& surf) {
     if (!is_spline(&surf)) return is_plane(&surf);
+    if (bends(surf)) return false;
     bs3_surf_def const* const shape = static_cast<spline const&>(surf).sur();
     QEBvector normal;
     return shape && shape->get_sur() && detail::in_one_plane(shape->get_sur()->poles, normal, QEBresabs);

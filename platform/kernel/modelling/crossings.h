@@ -50,7 +50,8 @@ namespace detail {
 // At a vertex, `coedge` starts there, and the piece runs in its corner: between it and the one before it.
 struct line_end   { double param; COEDGE* coedge; double edge_param; VERTEX* vertex; };  // vertex: null inside an edge
 struct line_piece { line_end from, to; };                        // to.param may lie a period behind the line's range
-std::vector<line_piece> inside_pieces(FACE*, curve const& line); // the line lies on the face's surface
+// The line lies on the face's surface. No piece runs nearer than `beside` along an edge that is there.
+std::vector<line_piece> inside_pieces(FACE*, curve const& line, double beside = 0.0);
 COEDGE* corner_at(FACE*, VERTEX*, QEBposition const& towards);   // the coedge in whose corner that point lies; null: none there
 }
 

@@ -96,6 +96,28 @@ LOOP* share_rests(LOOP* kept, LOOP* other, COEDGE* start, std::array<COEDGE*, 2>
     return made;
 }
 
+// The two sides of an edge that goes. Who arrives where one of them began goes on behind the other.
+struct both_sides {
+    COEDGE *c, *d, *behind_c, *behind_d;
+
+    bool goes(COEDGE const* coedge) const { return coedge == c || coedge == d; }
+    COEDGE* onwards(COEDGE* coedge) const { // the coedge itself, or the next one that stays; null: none does
+        for (int passed = 0; goes(coedge) && passed < 2; ++passed) coedge = coedge == c ? behind_c : behind_d;
+        return goes(coedge) ? nullptr : coedge;
+    }
+    std::array<COEDGE*, 2> take_out() const { // answers what is left behind each
+        std::array<COEDGE*, 2> const rests{onwards(c), onwards(d)};
+        COEDGE* const before[] = {c->previous(), d->previous()};
+        for (int i : {0, 1})
+            if (!goes(before[i])) couple(before[i], rests[i]);
+        for (COEDGE* side : {c, d}) {
+            couple(side, side);
+            side->set_owner(nullptr);
+        }
+        return rests;
+    }
+};
+
 } // namespace
 
 LOOP* add_edge(COEDGE* a, COEDGE* b, EDGE* e) {
@@ -135,40 +157,20 @@ LOOP* add_edge(COEDGE* a, COEDGE* b, EDGE* e) {
 LOOP* drop_edge(EDGE* e) {
     std::vector<COEDGE*> const sides = ring(e);
     if (sides.size() != 2) fail();
-    COEDGE* const c = sides[0];
-    COEDGE* const d = sides[1];
-    LOOP* kept = c->loop();
-    LOOP* other = d->loop();
+    LOOP* kept = sides[0]->loop();
+    LOOP* other = sides[1]->loop();
     if (!kept || !other || kept->face() != other->face()) fail();
     if (other->next() == kept) std::swap(kept, other);
 
-    // Who arrives where one side began goes on behind the other side.
-    COEDGE* const behind_c = d->next();
-    COEDGE* const behind_d = c->next();
-    auto const goes = [&](COEDGE* coedge) { return coedge == c || coedge == d; };
-    auto const onwards = [&](COEDGE* coedge) {
-        for (int sides_passed = 0; goes(coedge) && sides_passed < 2; ++sides_passed)
-            coedge = coedge == c ? behind_c : behind_d;
-        return goes(coedge) ? nullptr : coedge;
-    };
     VERTEX* const ends[] = {e->start(), e->end()};
     std::vector<EDGE*> const neighbours[] = {edges_at(ends[0]), edges_at(ends[1])};
-    COEDGE* const before_c = c->previous();
-    COEDGE* const before_d = d->previous();
     COEDGE* const start = kept->start();
-    std::array<COEDGE*, 2> const rests{onwards(c), onwards(d)};
-    if (!goes(before_c)) couple(before_c, rests[0]);
-    if (!goes(before_d)) couple(before_d, rests[1]);
-    for (COEDGE* side : {c, d}) {
-        couple(side, side);
-        side->set_owner(nullptr);
-    }
-
-    COEDGE* const first = onwards(start) ? onwards(start) : rests[0] ? rests[0] : rests[1];
+    both_sides const both{sides[0], sides[1], sides[1]->next(), sides[0]->next()};
+    std::array<COEDGE*, 2> const rests = both.take_out();
+    COEDGE* const first = both.onwards(start) ? both.onwards(start) : rests[0] ? rests[0] : rests[1];
     LOOP* const made = share_rests(kept, other, first, rests);
 
-    c->lose();
-    d->lose();
+    for (COEDGE* const side : sides) side->lose();
     e->lose();
     for (int i = 0; i < (ends[0] == ends[1] ? 1 : 2); ++i) {
         if (!ends[i]) continue;

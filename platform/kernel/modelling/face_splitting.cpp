@@ -46,8 +46,8 @@ class face_cut {
 public:
     face_cut(FACE* face, parameter_line const& place) : m_face(face), m_place(place), m_line(*place.shape) {}
 
-    std::vector<FACE*> make() {
-        std::vector<line_piece> pieces = detail::inside_pieces(m_face, m_line);
+    std::vector<FACE*> make(double beside) {
+        std::vector<line_piece> pieces = detail::inside_pieces(m_face, m_line, beside);
         if (pieces.empty()) return {};
         place_vertices(pieces);
         for (line_piece const& piece : pieces) insert(piece);
@@ -270,18 +270,18 @@ double homed(double value, QEBinterval const& range, double period) {
     return std::max(home, low);
 }
 
-std::vector<FACE*> split_along(FACE* face, bool is_u, double value) {
+std::vector<FACE*> split_along(FACE* face, bool is_u, double value, double beside = 0.0) {
     if (!std::isfinite(value)) detail::fail();
     surface const& surf = ground_of(face);
     double const at = homed(value, range_of(surf, is_u), period_of(surf, is_u));
     parameter_line const line{is_u, at, std::unique_ptr<curve>(is_u ? surf.v_param_line(at) : surf.u_param_line(at))};
-    return line.shape ? face_cut(face, line).make() : std::vector<FACE*>();
+    return line.shape ? face_cut(face, line).make(beside) : std::vector<FACE*>();
 }
 
 // Cuts the face and what it has become so far; new parts join the list.
-void split_all(std::vector<FACE*>& parts, bool is_u, double value) {
+void split_all(std::vector<FACE*>& parts, bool is_u, double value, double beside = 0.0) {
     for (std::size_t i = 0, count = parts.size(); i < count; ++i)
-        for (FACE* made : split_along(parts[i], is_u, value)) parts.push_back(made);
+        for (FACE* made : split_along(parts[i], is_u, value, beside)) parts.push_back(made);
 }
 
 std::vector<double> breaks_of(surface const& surf, bool is_u, int order) {
@@ -290,9 +290,8 @@ std::vector<double> breaks_of(surface const& surf, bool is_u, int order) {
     return {found, found + count};
 }
 
-// How far behind a line, in parameters, a face may reach and still end there. A cut runs through the corners that it
-// passes closely, and past the tips of narrow ones.
-double slack_of(surface const& surf, QEBpar_box const& box, bool is_u) {
+// The length of a parameter's unit, where it is longest.
+double speed_of(surface const& surf, QEBpar_box const& box, bool is_u) {
     double speed = 0.0;
     for (double const u : {0.0, 0.5, 1.0})
         for (double const v : {0.0, 0.5, 1.0}) {
@@ -301,8 +300,14 @@ double slack_of(surface const& surf, QEBpar_box const& box, bool is_u) {
             surf.eval({box.u_range().interpolate(u), box.v_range().interpolate(v)}, point, first);
             speed = std::max(speed, first[is_u ? 0 : 1].len());
         }
+    return speed;
+}
+
+// How far behind a line, in parameters, a face may reach and still end there. A cut runs through the corners that it
+// passes closely, and past the tips of narrow ones.
+double slack_of(surface const& surf, QEBpar_box const& box, bool is_u) {
     double const length = (is_u ? box.u_range() : box.v_range()).length();
-    return std::clamp(50.0 * QEBresabs / std::max(speed, QEBresmch), 1e-9 * length, 1e-2 * length);
+    return std::clamp(50.0 * QEBresabs / std::max(speed_of(surf, box, is_u), QEBresmch), 1e-9 * length, 1e-2 * length);
 }
 
 // Where the face does not reach, nobody need look for a cut.
@@ -401,6 +406,12 @@ void open_at_closure(std::vector<FACE*>& parts, bool is_u) {
     if (is_closed && period_of(surf, is_u) == 0.0) split_all(parts, is_u, range_of(surf, is_u).low());
 }
 
+// How near an edge that is there is as good as a cut that opens a closed face. One beside it would part off a hair.
+double good_enough(surface const& surf, QEBpar_box const& face, bool is_u) {
+    double const turn = (is_u ? face.u_range() : face.v_range()).length();
+    return 1e-3 * turn * speed_of(surf, face, is_u);
+}
+
 void split_periodic(ENTITY* entity) {
     ENTITY_LIST faces;
     get_faces(entity, faces);
@@ -413,18 +424,23 @@ void split_periodic(ENTITY* entity) {
         bool const in_u = detail::covers_turn(box.u_range(), surf.param_period_u()),
                    in_v = detail::covers_turn(box.v_range(), surf.param_period_v());
         QEBpar_box const range = surf.param_range();
+        double const near_u = in_u ? good_enough(surf, box, true) : 0.0,
+                     near_v = in_v ? good_enough(surf, box, false) : 0.0;
         for (double const share : {0.0, 0.5})
-            if (in_u) split_all(parts, true, range.u_range().interpolate(share));
+            if (in_u) split_all(parts, true, range.u_range().interpolate(share), near_u);
         for (double const share : {0.0, 0.5})
-            if (in_v) split_all(parts, false, range.v_range().interpolate(share));
+            if (in_v) split_all(parts, false, range.v_range().interpolate(share), near_v);
     }
 }
 
 } // namespace
 
-void sg_split_face_at_parameter(FACE* face, int is_u, double value) {
+void sg_split_face_at_parameter(FACE* face, int is_u, double value, bool opens) {
     TOLMExceptionCheck("sg_split_face_at_parameter");
-    if (face) all_or_nothing([&] { split_along(face, is_u != 0, value); });
+    QEBpar_box box;
+    if (!face) return;
+    double const near = opens && sg_get_face_par_box(face, box) ? good_enough(ground_of(face), box, is_u != 0) : 0.0;
+    all_or_nothing([&] { split_along(face, is_u != 0, value, near); });
 }
 
 outcome api_split_face(FACE* face, int is_u, int, double value, TolmOptions const*) {

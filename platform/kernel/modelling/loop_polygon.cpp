@@ -108,9 +108,8 @@ struct stretch {
 };
 
 // An end of a coedge's corners, as the coedge runs clear of the pole at which it ends: right beside that the curve may
-// have turned to any side.
-QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::vector<corner> const& corners,
-                     bool at_end) {
+// have turned to any side. The corners there keep to that side, too: the polygon would go round the pole and back.
+QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::vector<corner>& corners, bool at_end) {
     QEBpar_pos end = at_end ? corners.back().uv : corners.front().uv;
     double const from = at_end ? track.range().high() : track.range().low();
     if (!pole || track.is_point() || pole->holds(track.position(from))) return end; // carried on to there
@@ -121,7 +120,9 @@ QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::
     auto const is_there = [&](corner const& each) { return (track.edge_param(each.edge_param) - clear) * way >= 0.0; };
     QEBpar_pos const beside = at_end ? std::find_if(corners.rbegin(), corners.rend(), is_there)->uv
                                      : std::find_if(corners.begin(), corners.end(), is_there)->uv;
-    pole->free_of(end) = pole->free_of(track.at(clear, beside));
+    double const side = pole->free_of(end) = pole->free_of(track.at(clear, beside));
+    for (corner& each : corners)
+        if (!is_there(each)) pole->free_of(each.uv) = side;
     return end;
 }
 
@@ -158,10 +159,11 @@ public:
             stretch& each = stretches[i];
             if (i > 0) {
                 singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
-                each.move(shift(m_arrived, each.leaves, pole, comes_back(m_corners.back(), each.corners.front())));
+                each.move(
+                    shift(m_arrived, each.leaves, pole, pole && comes_back(m_corners.back(), each.corners.front())));
                 note_choice(m_arrived, each.leaves, pole, m_corners.size());
             }
-            if (each.point && each.from && !each.placed) go_round(each, stretches[(i + 1) % stretches.size()]);
+            if (each.point && each.from && !each.placed) go_round(each, next_clear_of(stretches, i));
             m_round_done = each.point && each.from;
             m_corners.insert(m_corners.end(), each.corners.begin(), each.corners.end());
             m_arrived = m_round_done ? each.corners.back().uv : each.arrives;
@@ -193,6 +195,13 @@ private:
         return made;
     }
 
+    // Several points may follow one another at a pole.
+    static stretch const& next_clear_of(std::vector<stretch> const& stretches, std::size_t point) {
+        std::size_t next = (point + 1) % stretches.size();
+        while (next != point && stretches[next].point) next = (next + 1) % stretches.size();
+        return stretches[next];
+    }
+
     // A point edge is the way along the pole, up to where the next coedge leaves it.
     void go_round(stretch& point, stretch const& next) {
         QEBpar_pos &start = point.corners.front().uv, &end = point.corners.back().uv;
@@ -213,9 +222,22 @@ private:
         return from + (pole.of_u ? QEBpar_vec{0.0, way} : QEBpar_vec{way, 0.0});
     }
 
-    // From a pole along the edge that led there, as a seam does.
+    // From a pole along the edge that led there, as a seam does. Each side of the seam may have an edge of its own: the
+    // two lie no farther apart than such edges miss their vertices.
     static bool comes_back(corner const& end, corner const& next) {
-        return end.coedge != next.coedge && end.coedge->edge() == next.coedge->edge();
+        EDGE const *there = end.coedge->edge(), *back = next.coedge->edge();
+        if (end.coedge == next.coedge || there == back) return end.coedge != next.coedge;
+        if (!detail::shape_of(there) || !detail::shape_of(back)) return false;
+        double missed = 0.0;
+        for (EDGE const* const edge : {there, back})
+            for (bool const at_end : {false, true}) {
+                VERTEX const* const vertex = at_end ? edge->end() : edge->start();
+                double const t = at_end ? edge->end_param() : edge->start_param();
+                if (!vertex || !vertex->geometry()) return false;
+                missed = std::max(missed, vertex->geometry()->coords().distance_to_point(edge->position_at(t)));
+            }
+        QEBposition const middle = there->position_at(0.5 * (there->start_param() + there->end_param()));
+        return missed > QEBresabs && detail::nearest_on_edge(back, middle).distance <= 4.0 * missed;
     }
 
     // The whole periods by which `next` moves so that it follows `end`. Beside a pole directions are vague: a loop that
@@ -245,7 +267,8 @@ private:
     }
 
     void close(QEBpar_pos const& first, singular_line const* pole) {
-        QEBpar_vec const closing = shift(m_arrived, first, pole, comes_back(m_corners.back(), m_corners.front()));
+        QEBpar_vec const closing =
+            shift(m_arrived, first, pole, pole && comes_back(m_corners.back(), m_corners.front()));
         note_choice(m_arrived, first + closing, pole, m_corners.size());
         if (m_periods.du > 0.0) m_turns_u = int(std::lround(closing.du / m_periods.du));
         if (m_periods.dv > 0.0) m_turns_v = int(std::lround(closing.dv / m_periods.dv));

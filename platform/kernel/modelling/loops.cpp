@@ -340,15 +340,13 @@ private:
     QEBinterval m_span{-infinite, infinite};
 };
 
-// The places of loops by pairs that may meet or lie one inside the other, whichever copy of them.
+// The places of loops by pairs whose boxes overlap, whichever copy of them, until `meet` answers false.
 template <class Meet>
-void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
+void overlapping(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
     std::vector<detail::swept_box> boxes;
-    std::vector<shadow> shadows;
     for (std::size_t i = 0; i < loops.size(); ++i) {
         QEBpar_box const box = loops[i]->box();
         QEBpar_vec const periods = loops[i]->periods();
-        shadows.emplace_back(*loops[i]);
         for (int u = 0; u <= (periods.du > 0.0); ++u)
             for (int v = 0; v <= (periods.dv > 0.0); ++v) {
                 QEBpar_vec const by{u * periods.du, v * periods.dv};
@@ -357,9 +355,24 @@ void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
             }
     }
     detail::sweep(std::move(boxes), false, [&](detail::swept_box const& a, detail::swept_box const& b) {
-        if (a.index == b.index) return;
-        if (shadows[a.index].is_beside(*loops[b.index]) || shadows[b.index].is_beside(*loops[a.index])) return;
-        meet(std::size_t(a.index), std::size_t(b.index));
+        return a.index == b.index || meet(std::size_t(a.index), std::size_t(b.index));
+    });
+}
+
+// Too many pairs to ask about each: long loops side by side aslant, or many in one another.
+bool overlap_often(std::vector<ps_polygon const*> const& loops) {
+    std::size_t left = 8 * loops.size();
+    overlapping(loops, [&](std::size_t, std::size_t) { return --left > 0; });
+    return left == 0;
+}
+
+// The places of loops by pairs that may meet or lie one inside the other, until `meet` answers false.
+template <class Meet>
+void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
+    std::vector<shadow> shadows;
+    for (ps_polygon const* loop : loops) shadows.emplace_back(*loop);
+    overlapping(loops, [&](std::size_t a, std::size_t b) {
+        return shadows[a].is_beside(*loops[b]) || shadows[b].is_beside(*loops[a]) || meet(a, b);
     });
 }
 
@@ -403,15 +416,18 @@ private:
 
 // Holes on one face, none of which may lie in another.
 bool lie_apart(std::vector<ps_polygon const*> const& holes) {
+    if (overlap_often(holes))
+        if (auto const parents = detail::parents_of_clear_loops(holes))
+            return std::ranges::count(*parents, detail::nesting::none) == std::ssize(holes);
     std::vector<fence> fences;
     for (ps_polygon const* hole : holes) fences.emplace_back(*hole);
     bool apart = true;
     neighbours(holes, [&](std::size_t a, std::size_t b) {
-        if (!apart) return;
         for (auto const& [outer, inner] : {std::pair(a, b), std::pair(b, a)}) {
             if (holes[outer]->signed_area() == 0.0) continue; // a point holds nothing
             apart &= detail::is_in_material(fences[outer].map(), *holes[inner]);
         }
+        return apart;
     });
     return apart;
 }
@@ -431,23 +447,26 @@ int side_of_corners(fence const& outer, fence const& inner) {
     return std::ranges::any_of(outer.polygon().corners(), pokes_in) ? point_unknown : point_inside;
 }
 
-} // namespace
-
-detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meeting const& ask) {
-    std::vector<fence> fences;
-    for (ps_polygon const& polygon : polygons)
-        if (!turns(polygon) && !polygon.corners().empty()) fences.emplace_back(polygon);
-    // Each comes behind all that it may lie in.
-    std::ranges::stable_sort(fences, std::greater(), &fence::size);
-    std::vector<ps_polygon const*> closed;
-    for (fence const& each : fences) closed.push_back(&each.polygon());
+// Finds the smallest fence that holds each. They run from the largest to the smallest, so each comes behind all that it
+// may lie in.
+void find_outers(std::vector<fence>& fences, detail::meeting const& ask) {
     auto const side = [&](fence const& outer, fence const& inner) -> int {
         if (!outer.meets(inner)) return outer.side_of(inner);
         int const found = side_of_corners(outer, inner);
         return found == point_inside ? found : ask(outer.polygon(), inner.polygon(), found);
     };
+    std::vector<ps_polygon const*> polygons;
+    for (fence const& each : fences) polygons.push_back(&each.polygon());
+    if (overlap_often(polygons))
+        if (auto const parents = detail::parents_of_clear_loops(polygons)) {
+            for (std::size_t i = 0; i < fences.size(); ++i) fences[i].outer = (*parents)[i];
+            return;
+        }
     std::vector<std::vector<std::size_t>> around(fences.size()); // what each may lie in
-    neighbours(closed, [&](std::size_t a, std::size_t b) { around[std::max(a, b)].push_back(std::min(a, b)); });
+    neighbours(polygons, [&](std::size_t a, std::size_t b) {
+        around[std::max(a, b)].push_back(std::min(a, b));
+        return true;
+    });
     for (std::size_t i = 0; i < fences.size(); ++i) {
         fence& inner = fences[i];
         std::ranges::sort(around[i], std::greater()); // from the smallest outwards: the first that holds it tells
@@ -459,15 +478,26 @@ detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meet
             if (found == point_inside || inner.is_undecided) break;
         }
     }
+}
+
+} // namespace
+
+detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meeting const& ask) {
+    std::vector<fence> fences;
+    for (ps_polygon const& polygon : polygons)
+        if (!turns(polygon) && !polygon.corners().empty()) fences.emplace_back(polygon);
+    std::ranges::stable_sort(fences, std::greater(), &fence::size);
+    find_outers(fences, ask);
 
     nesting found{std::vector<std::size_t>(polygons.size(), nesting::none), std::vector<int>(polygons.size()), {}};
+    auto const place_of = [&](fence const& each) -> std::size_t { return &each.polygon() - polygons.data(); };
     for (fence& each : fences) {
-        std::size_t const here = &each.polygon() - polygons.data();
+        std::size_t const here = place_of(each);
         // What lies in a loop of which nobody knows where it is lies nowhere else.
         each.is_undecided |= each.outer != nesting::none && fences[each.outer].is_undecided;
         if (each.is_undecided) found.undecided.push_back(here);
         if (each.is_undecided || each.outer == nesting::none) continue;
-        std::size_t const parent = closed[each.outer] - polygons.data();
+        std::size_t const parent = place_of(fences[each.outer]);
         found.parent[here] = parent;
         found.depth[here] = found.depth[parent] + 1;
     }

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "platform/kernel/modelling/loops.h"
@@ -22,6 +23,10 @@ struct nesting {
 // unknown when some lie inside and some outside; so is the answer, each of them a point_containment value.
 using meeting = std::function<int(ps_polygon const& outer, ps_polygon const& inner, int side)>;
 nesting nesting_of(std::vector<ps_polygon> const&, meeting const&);
+
+// The parent of each loop, found in one pass over all of them, however many boxes overlap. Nothing when two come near each
+// other, or when one lies on a surface that closes or bounds nothing: then they have to be asked about by pairs.
+std::optional<std::vector<std::size_t>> parents_of_clear_loops(std::vector<ps_polygon const*> const&);
 }
 
 #pragma GCC visibility pop

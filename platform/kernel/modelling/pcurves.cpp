@@ -97,32 +97,29 @@ QEBpar_vec onto_left_side(bs2_curve_def const* fitted, QEBinterval const& over, 
             shift(from.v, middle.v, to.v, periods.dv, surf.param_range_v(), (to.u - from.u) * left < 0.0)};
 }
 
-// A surface that closes without a period ends there: what would go on behind its seam is on the surface again. An edge
-// that runs along the seam may lie a hair behind it.
-QEBpar_vec on_surface(QEBpar_vec const& home, QEBpar_vec const& inside, QEBpar_pos const& middle, surface const& surf,
-                      double hair) {
-    auto const excess = [](double at, QEBinterval const& range) {
-        double const over = range.is_finite() ? std::max(range.low() - at, at - range.high()) : 0.0;
-        return over > 1e-6 * range.length() ? over : 0.0;
+// A surface that closes without a period ends there: what would go on behind its seam is on the surface again.
+QEBpar_vec on_surface(QEBpar_vec const& home, QEBpar_vec const& inside, QEBpar_pos const& middle, surface const& surf) {
+    auto const is_beyond = [](double at, QEBinterval const& range) {
+        return range.is_finite() && std::max(range.low() - at, at - range.high()) > 1e-6 * range.length();
     };
-    double const u_over = surf.periodic_u() ? 0.0 : excess(middle.u + home.du, surf.param_range_u());
-    double const v_over = surf.periodic_v() ? 0.0 : excess(middle.v + home.dv, surf.param_range_v());
-    if (u_over == 0.0 && v_over == 0.0) return home;
-    QEBposition point;
-    QEBvector along[2];
-    surf.eval({middle.u + inside.du, middle.v + inside.dv}, point, along);
-    return {u_over * along[0].len() > hair ? inside.du : home.du, v_over * along[1].len() > hair ? inside.dv : home.dv};
+    return {!surf.periodic_u() && is_beyond(middle.u + home.du, surf.param_range_u()) ? inside.du : home.du,
+            !surf.periodic_v() && is_beyond(middle.v + home.dv, surf.param_range_v()) ? inside.dv : home.dv};
 }
 
-// A surface that nearly closes is as near on either side of its gap. Whether a curve that goes on from one place of its
-// loop was found to start on the other side.
-bool is_across_gap(QEBpar_pos const& found, QEBpar_pos const& meant, surface const& surf) {
-    auto const is_far = [](double a, double b, QEBinterval const& range, double period) {
-        return period == 0.0 && range.is_finite() && std::abs(a - b) > 0.5 * range.length();
+// A surface that closes without a period, or nearly closes, is as near on either side of its seam. Whether a curve that
+// goes on from one place of its loop was found on the other side. One that only starts at a seam that closes has its
+// right place on the surface.
+bool is_across_seam(bs2_curve_def const* found, QEBinterval const& over, QEBpar_pos const& meant, surface const& surf) {
+    QEBpar_pos const from = bs2_curve_position(over.low(), found), to = bs2_curve_position(over.high(), found);
+    QEBpar_pos const middle = bs2_curve_position(over.mid_pt(), found);
+    auto const is_across = [&](bool of_u) {
+        QEBinterval const range = of_u ? surf.param_range_u() : surf.param_range_v();
+        double const off = of_u ? from.u - meant.u : from.v - meant.v;
+        if ((of_u ? surf.periodic_u() : surf.periodic_v()) || !range.is_finite()) return false;
+        return std::abs(off) > 0.5 * range.length() &&
+               (!(of_u ? surf.closed_u() : surf.closed_v()) || detail::keeps_to_seam({from, middle, to}, surf, of_u));
     };
-    QEBpar_vec const periods = detail::periods_of(surf);
-    return (is_far(found.u, meant.u, surf.param_range_u(), periods.du) ||
-            is_far(found.v, meant.v, surf.param_range_v(), periods.dv)) &&
+    return (is_across(true) || is_across(false)) &&
            !detail::line_at(detail::singular_lines(surf), meant, surf.eval_position(meant));
 }
 
@@ -141,6 +138,17 @@ PCURVE* point_pcurve(COEDGE* coedge, ps_polygon const* loop, surface const& surf
 
 namespace detail {
 
+bool keeps_to_seam(std::initializer_list<QEBpar_pos> trace, surface const& surf, bool of_u) {
+    if (!(of_u ? surf.closed_u() && !surf.periodic_u() : surf.closed_v() && !surf.periodic_v())) return false;
+    QEBinterval const range = of_u ? surf.param_range_u() : surf.param_range_v();
+    auto const keeps_to = [&](double side) {
+        return std::all_of(trace.begin(), trace.end(), [&](QEBpar_pos const& uv) {
+            return std::abs((of_u ? uv.u : uv.v) - side) < 1e-3 * range.length();
+        });
+    };
+    return keeps_to(range.low()) || keeps_to(range.high());
+}
+
 PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
     surface const* surf = detail::surface_of(coedge);
     need(surf);
@@ -152,19 +160,18 @@ PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
     double fit = 0.0, in_parameters = 0.0;
     QEBpar_vec home;
     std::unique_ptr<bs2_curve_def> fitted(fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, home));
-    if (fitted && meant && is_across_gap(bs2_curve_position(range.low(), fitted.get()), *meant, *surf))
+    if (fitted && meant && is_across_seam(fitted.get(), range, *meant, *surf))
         if (auto* const other = fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, home, *meant))
             fitted.reset(other); // else nothing leads on from there
     need(fitted.get());
     QEBpar_vec const periods = periods_of(*surf);
     QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
-    double const hair = std::max(coedge->edge()->tolerance(), QEBresabs);
     if (loop) {
         QEBpar_pos const place = place_in(*loop, coedge, coedge->sense() ? -range.mid_pt() : range.mid_pt());
-        home = on_surface(whole_periods(place - middle, periods), home, middle, *surf, hair);
+        home = on_surface(whole_periods(place - middle, periods), home, middle, *surf);
     } else if (meant) {
         QEBpar_pos const start = bs2_curve_position(range.low(), fitted.get());
-        home = on_surface(whole_periods(*meant - start, periods), home, middle, *surf, hair);
+        home = on_surface(whole_periods(*meant - start, periods), home, middle, *surf);
     } else {
         bs2_curve_par_trans(fitted.get(), QEBpar_transf(home));
         home = onto_left_side(fitted.get(), range, *surf, material_side(coedge->loop()->face()));
@@ -183,8 +190,13 @@ void add_to(COEDGE* coedge) {
     // for.
     surface const& surf = *detail::surface_of(coedge);
     std::optional<ps_polygon> polygon;
-    if (!is_plane(&surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
+    if (!detail::is_flat(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
         polygon = polygon_of(coedge->loop());
+    if (polygon) { // on the side of a seam on which the loop's other pcurves put it
+        std::vector<COEDGE*> const ring = detail::ring(coedge);
+        auto const present = std::find_if(ring.rbegin(), ring.rend(), [](COEDGE* each) { return each->geometry(); });
+        if (present != ring.rend()) lay_under_pcurve(*polygon, *present);
+    }
     coedge->set_geometry(detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
     detail::touch(coedge);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/options.h"
 #include "platform/kernel/entities/entity.h"
@@ -16,6 +18,12 @@ void    sg_add_pcurves_to_entity (ENTITY*, int = 1);
 void    sg_add_pcurve_to_coedge  (COEDGE*, int = 0, int boundary_type = 0, int = 0, int = 1);
 outcome api_simplify_pcurve(COEDGE*, double tol, TolmOptions const* = nullptr);
 void    stch_fix_coedge_pcurve_form(COEDGE*);
-namespace detail { PCURVE* make_pcurve(COEDGE*, ps_polygon const* loop); }  // null: goes on from the previous coedge's pcurve
+
+namespace detail {
+PCURVE* make_pcurve(COEDGE*, ps_polygon const* loop);                // null: goes on from the previous coedge's pcurve
+// A surface that closes without a period is there on both sides of its seam, u or v, and no trace leads across. Whether one with
+// these places keeps to a side of it, but for rounding.
+bool    keeps_to_seam(std::initializer_list<QEBpar_pos> trace, surface const&, bool of_u);
+}
 
 #pragma GCC visibility pop

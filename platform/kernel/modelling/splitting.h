@@ -21,7 +21,8 @@ void    sg_split_edges_at_poles (ENTITY*);
 
 // A face keeps the region of its first loop; new faces follow it in its shell. A line that misses the face or runs along its
 // border changes nothing, and one across a band between two rings first joins these: the face count stays.
-void    sg_split_face_at_parameter(FACE*, int is_u, double value);   // 1: along u = value, 0: along v = value
+void    sg_split_face_at_parameter(FACE*, int is_u, double value,    // 1: along u = value, 0: along v = value
+                                   bool opens = false);              // a closed face: an edge close by is as good as a cut
 outcome api_split_face(FACE*, int is_u, int, double value, TolmOptions const* = nullptr);
 // The same for a face and its surface. `pieces` lists all parts, the given face first.
 outcome api_split_face_at_disc(FACE*, ENTITY_LIST& pieces, int order, TolmOptions const* = nullptr);

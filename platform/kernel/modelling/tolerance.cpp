@@ -57,6 +57,26 @@ double pole_gap(EDGE const* edge, COEDGE const* side, double gap) {
     return largest;
 }
 
+// Of the traces along a seam one keeps to each side. How far an edge beside it lies from its own, which may be the
+// farther one. A trace of an edge that is elsewhere doesn't count.
+double seam_gap(COEDGE const* side) {
+    surface const* const surf = detail::surface_of(side);
+    if (!surf || !side->geometry() || !side->geometry()->equation().cur()) return 0.0;
+    pcurve const trace = side->geometry()->equation();
+    QEBinterval const range = detail::coedge_range(side);
+    auto const runs_beside = [&](bool of_u) {
+        auto const on_trace = [&](double t) { return trace.eval_position(t); };
+        auto const is_there = [&](double t) {
+            QEBposition const place = side->edge()->position_at(side->sense() ? -t : t);
+            return detail::keeps_to_seam({surf->param(place)}, *surf, of_u);
+        };
+        double const low = range.low(), middle = range.mid_pt(), high = range.high();
+        return detail::keeps_to_seam({on_trace(low), on_trace(middle), on_trace(high)}, *surf, of_u) && is_there(low) &&
+               is_there(middle) && is_there(high);
+    };
+    return runs_beside(true) || runs_beside(false) ? detail::track_gap(side) : 0.0;
+}
+
 // Only the inner stretch counts here: callers look at the ends and the vertices themselves.
 bool strays_inside(EDGE const* edge, double tol) {
     if (!detail::shape_of(edge)) return false;
@@ -71,12 +91,10 @@ bool strays_inside(EDGE const* edge, double tol) {
 
 void make_tolerant(COEDGE* coedge) {
     if (is_TCOEDGE(coedge)) return;
-    std::unique_ptr<curve> const along = detail::curve_along(coedge);
     QEBinterval const range = detail::coedge_range(coedge);
     TCOEDGE* const now = new TCOEDGE;
     detail::replace(coedge, now);
     now->set_param_range(range);
-    if (along) now->set_3D_curve(make_curve(*along));
 }
 
 // Without a pcurve later checks report it as missing, which is no reason to refuse the tolerance.
@@ -137,6 +155,7 @@ TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
     add_pcurves(now);
     for (COEDGE const* side : sides_of(now)) // which may have got their traces only now
         error_trap([&] { widen(now, pole_gap(now, side, now->tolerance())); });
+    for (COEDGE const* side : detail::ring(now)) error_trap([&] { widen(now, seam_gap(side)); });
     detail::touch(now);
     return now;
 }
@@ -194,6 +213,7 @@ double edge_gap(EDGE const* edge) {
             double const gap = side_gap(edge, side, curve_range(edge));
             largest = std::max({largest, gap, pole_gap(edge, side, gap)});
         });
+    for (COEDGE const* side : ring(edge)) error_trap([&] { largest = std::max(largest, seam_gap(side)); });
     return largest;
 }
 

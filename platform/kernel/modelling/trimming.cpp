@@ -39,6 +39,7 @@ public:
         QEBbox box;     // no line that stays outside meets the edge or its vertices
         double most;    // farther from its face lies no edge
         double reach;   // a line that comes nearer meets the edge; below 0 until the first one is near
+        double beside;  // so far it may lie from its place along the surface, where no gap shows that
     };
 
     explicit face_border(FACE* face)
@@ -58,16 +59,17 @@ public:
         std::vector<side> near;
         for (side& each : m_sides) {
             if (!detail::overlap(each.box, line)) continue;
-            near.push_back({each.coedge, each.box, each.most, reach_of(each)});
+            reach_of(each);
+            near.push_back(each);
         }
         return near;
     }
 
     // A point_containment value for a place on a line that may miss by so much. Unknown: an edge or a vertex is too
-    // near to tell on which side of it the place lies.
-    int side_at(QEBposition const& point, double miss) const {
+    // near to tell on which side of it the place lies. Edges count as `most_beside` off their places at most.
+    int side_at(QEBposition const& point, double miss, double most_beside) const {
         if (m_sides.empty()) return point_inside; // all of the surface
-        double const clear = clearance(point, miss);
+        double const clear = clearance(point, miss, most_beside);
         if (!(clear > 0.0)) return point_unknown;
         // The place itself is a bad one to ask at: borders run along parameter lines, and often along this one. What is
         // as near as the border isn't lies on the same side.
@@ -77,7 +79,7 @@ public:
 
 private:
     // How far away the border is; 0 where it is so near that the sides can't be told apart.
-    double clearance(QEBposition const& point, double miss) const {
+    double clearance(QEBposition const& point, double miss, double most_beside) const {
         double clear = HUGE_VAL;
         auto const is_clear_of = [&](double distance, double reach) {
             clear = std::min(clear, distance);
@@ -92,7 +94,8 @@ private:
                     return 0.0;
             if (!has_length(edge)) continue;
             double const distance = detail::nearest_on_edge(edge, point).distance;
-            if (!is_clear_of(distance, distance > each.most ? 0.0 : reach_of(each))) return 0.0;
+            double const beside = std::min(each.beside, most_beside);
+            if (!is_clear_of(distance, distance > each.most ? beside : std::max(beside, reach_of(each)))) return 0.0;
         }
         return clear;
     }
@@ -113,15 +116,17 @@ private:
 
     static side side_of(COEDGE* coedge) {
         EDGE* const edge = coedge->edge();
-        side made{coedge, {}, 0.0, -1.0};
+        side made{coedge, {}, 0.0, -1.0, 4.0 * edge->tolerance()};
         if (has_length(edge)) {
             made.box = detail::shape_of(edge)->bound(detail::curve_range(edge));
             made.most = 0.1 * made.box.diagonal() + 10.0 * QEBresfit + 2.0 * edge->tolerance();
             made.box = enlarge_box(made.box, made.most);
         }
         for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex && vertex->geometry())
+            if (vertex && vertex->geometry()) {
                 made.box |= enlarge_box(QEBbox(vertex->geometry()->coords()), 2.0 * snap(vertex));
+                made.beside = std::max(made.beside, 4.0 * vertex->tolerance());
+            }
         return made;
     }
 
@@ -271,7 +276,9 @@ corner_depth deepest_corner(FACE* face, line_end const& end, QEBposition const& 
 
 class line_trimmer {
 public:
-    line_trimmer(face_border const& border, curve const& line) : m_border(border), m_line(line) {
+    // No piece runs nearer than `beside` along an edge that is there.
+    line_trimmer(face_border const& border, curve const& line, double beside = 0.0)
+        : m_border(border), m_line(line), m_beside(std::max(beside, 10.0 * QEBresabs)) {
         m_range = line.param_range();
         if (!m_range.is_finite()) m_range = line.param_range(enlarge_box(get_face_box(border.face()), 1.0));
         if (!m_range.is_finite()) detail::fail();
@@ -335,7 +342,7 @@ private:
         EDGE* const edge = coedge->edge();
         curve const* shape = detail::shape_of(edge);
         if (!shape || detail::is_point(edge)) {
-            if (VERTEX* vertex = edge->start()) meet(coedge, vertex, found);
+            if (VERTEX* vertex = edge->start()) meet(coedge, vertex, snap(vertex), found);
             return;
         }
         // A tolerant edge is near the line for a while, and a line that closes there meets it at its ends as well: the
@@ -345,8 +352,12 @@ private:
             return m_line.eval_position(hit.param1).distance_to_point(shape->eval_position(hit.param2));
         };
         QEBinterval const range = detail::curve_range(edge);
+        VERTEX const* ends[2] = {}; // where the line meets the edge
         for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
-            if (vertex_at(edge, hit.point)) continue;
+            if (VERTEX const* const vertex = vertex_at(edge, hit.point)) {
+                ends[vertex == edge->end()] = vertex;
+                continue;
+            }
             auto const known = std::find_if(places.begin(), places.end(), [&](curve_curve_int const& place) {
                 return place.point.distance_to_point(hit.point) <= 2.0 * side.reach;
             });
@@ -357,19 +368,21 @@ private:
         }
         for (curve_curve_int const& hit : places)
             found.push_back({hit.param1, coedge, edge->sense() ? -hit.param2 : hit.param2, nullptr});
+        // What meets an edge at its vertex runs through that, also where the vertex lies off the surface.
         for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex) meet(coedge, vertex, found);
+            if (vertex)
+                meet(coedge, vertex, snap(vertex) + (vertex == ends[0] || vertex == ends[1] ? side.reach : 0.0), found);
     }
 
     // Vertices stand on their own: the line may pass one that two edges only nearly reach.
-    void meet(COEDGE* coedge, VERTEX* vertex, std::vector<line_end>& found) const {
+    void meet(COEDGE* coedge, VERTEX* vertex, double reach, std::vector<line_end>& found) const {
         if (!vertex->geometry()) return;
         QEBposition const point = vertex->geometry()->coords();
         double t = 0.0;
-        if (!m_line.test_point_tol(point, snap(vertex), NULL_REF, t)) return;
+        if (!m_line.test_point_tol(point, reach, NULL_REF, t)) return;
         if (m_period == 0.0 && !(m_range >> t)) {
             double const end = t < m_range.low() ? m_range.low() : m_range.high();
-            if (m_line.eval_position(end).distance_to_point(point) > snap(vertex)) return;
+            if (m_line.eval_position(end).distance_to_point(point) > reach) return;
             t = end;
         }
         found.push_back({t, coedge, 0.0, vertex});
@@ -435,18 +448,19 @@ private:
     // much as that, but never so much that a short stretch could not be judged.
     bool is_cut(line_piece const& piece) const {
         double const from = piece.from.param, to = piece.to.param;
-        double length = 0.0, miss = 10.0 * QEBresabs;
+        double length = 0.0, miss = m_beside;
         int constexpr places = 16;
         for (int i = 0; i < 4; ++i)
             length += m_line.eval_position(std::lerp(from, to, 0.25 * i))
                           .distance_to_point(m_line.eval_position(std::lerp(from, to, 0.25 * (i + 1))));
         for (line_end const& end : {piece.from, piece.to})
             if (end.vertex) miss = std::max(miss, end.vertex->tolerance());
-        miss = std::min(miss, 0.25 * length);
+        double const most_beside = 0.25 * length;
+        miss = std::min(miss, most_beside);
         for (int step = places / 2; step > 0; step /= 2)
             for (int i = step; i < places; i += 2 * step) {
                 QEBposition const point = m_line.eval_position(std::lerp(from, to, double(i) / places));
-                int const side = m_border.side_at(point, miss);
+                int const side = m_border.side_at(point, miss, most_beside);
                 if (side == point_inside || side == point_outside) return side == point_inside;
             }
         return false;
@@ -472,6 +486,7 @@ private:
 
     face_border const& m_border;
     curve const& m_line;
+    double m_beside;
     QEBinterval m_range;
     double m_period = 0.0; // of a line that closes
     std::vector<stop> m_stops;
@@ -487,9 +502,9 @@ COEDGE* corner_at(FACE* face, VERTEX* vertex, QEBposition const& towards) {
     return deepest_of(corners, face, vertex->geometry()->coords(), towards).coedge;
 }
 
-std::vector<line_piece> inside_pieces(FACE* face, curve const& line) {
+std::vector<line_piece> inside_pieces(FACE* face, curve const& line, double beside) {
     need(surface_of(face));
-    return line_trimmer(face_border(face), line).pieces();
+    return line_trimmer(face_border(face), line, beside).pieces();
 }
 
 } // namespace detail

@@ -11,12 +11,52 @@ namespace {
 
 thread_local HISTORY_STREAM* default_stream = nullptr;
 
-// Outlives its thread: callers keep addresses of the dead entities that it holds.
-HISTORY_STREAM* make_lasting_stream() {
-    static std::mutex mutex;
-    static auto& streams = *new std::vector<std::unique_ptr<HISTORY_STREAM>>;
-    std::lock_guard const lock(mutex);
-    return streams.emplace_back(std::make_unique<HISTORY_STREAM>()).get();
+// The streams that threads get by themselves. One with dead entities outlives its thread, for callers keep their
+// addresses; an empty one serves the next thread.
+class lasting_streams {
+public:
+    static lasting_streams& all() {
+        static auto& streams = *new lasting_streams;
+        return streams;
+    }
+    HISTORY_STREAM* take() {
+        std::lock_guard const lock(m_mutex);
+        if (m_idle.empty()) {
+            m_streams.push_back(std::make_unique<HISTORY_STREAM>());
+            m_idle.reserve(m_streams.capacity()); // giving one back needs no memory
+            return m_streams.back().get();
+        }
+        HISTORY_STREAM* const stream = m_idle.back();
+        m_idle.pop_back();
+        return stream;
+    }
+    void give_back(HISTORY_STREAM* stream) {
+        if (stream->dead_entities() != 0) return;
+        std::lock_guard const lock(m_mutex);
+        m_idle.push_back(stream);
+    }
+
+private:
+    std::mutex m_mutex;
+    std::vector<std::unique_ptr<HISTORY_STREAM>> m_streams;
+    std::vector<HISTORY_STREAM*> m_idle;
+};
+
+constinit thread_local bool is_thread_over = false; // what still ends gets a stream that stays
+
+struct stream_of_thread {
+    HISTORY_STREAM* const own = lasting_streams::all().take();
+    ~stream_of_thread() {
+        is_thread_over = true;
+        if (default_stream == own) default_stream = nullptr;
+        lasting_streams::all().give_back(own);
+    }
+};
+
+HISTORY_STREAM* own_stream() {
+    if (is_thread_over) return lasting_streams::all().take();
+    thread_local stream_of_thread const stream;
+    return stream.own;
 }
 
 } // namespace
@@ -51,7 +91,7 @@ void HISTORY_STREAM::take_over(HISTORY_STREAM& child) {
 }
 
 void HISTORY_STREAM::prune() {
-    detail::prunes.fetch_add(1, std::memory_order_relaxed);
+    if (!m_dead.empty()) detail::prunes.fetch_add(1, std::memory_order_relaxed);
     for (std::size_t i = 0; i < m_dead.size(); ++i) delete m_dead[i]; // its destructor clears the slot
     m_dead = std::vector<undoable*>(); // with its room: the stream may be that of a thread that ends
 }
@@ -65,7 +105,7 @@ std::size_t HISTORY_STREAM::dead_entities() const {
 int HISTORY_STREAM::finished_blocks() const { return m_finished_blocks; }
 
 HISTORY_STREAM* get_default_stream(bool create) {
-    if (!default_stream && create) default_stream = make_lasting_stream();
+    if (!default_stream && create) default_stream = own_stream();
     return default_stream;
 }
 

@@ -9,7 +9,7 @@
 #include "attributes/entity_name.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
-#include "foundation/ko_formatvariant.h"
+#include "foundation/options.h"
 #include "foundation/progress.h"
 #include "foundation/units.h"
 #include "model/groups.h"
@@ -20,8 +20,9 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
-#include "platform/framework/base/silence.h"
+#include "platform/framework/base/held_events.h"
 #include "platform/kernel/entities/attrib.h"
+#include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -31,49 +32,47 @@ namespace {
 
 using Utils = VORNPreprocessTolmUtils;
 using Bodies = VORNDynamicArray<Ko_BodyTag*>;
+using Preparation = Bodies (*)(Ko_BodyTag*); // what goes out for a body
 
 void warnOf(ENTITY* entity, char const* what) { VORNWarningEvent::Fire("%s %s", ko_name_of(entity).c_str(), what); }
 
 // Target formats place no bodies: geometry goes out where it stands in the document, not in a frame of the body's own.
-void placeGeometry(Ko_DocumentTag* document) {
-    document->fixEntityTransform();
-    for (Ko_BodyTag* const body : document->GetSolids())
-        if (body && is_BODY(body->getEntity()) && body->getDef()->transform())
-            warnOf(body->getEntity(), "has a placement that its geometry can't follow, and goes out without it");
+void placeGeometry(Ko_BodyTag* solid) {
+    if (!is_BODY(solid->getEntity())) return;
+    solid->applyTrans();
+    if (solid->getDef()->transform())
+        warnOf(solid->getEntity(), "has a placement that its geometry can't follow, and goes out without it");
 }
 
-// While lines still show as such.
-void removeWhatHasNoExtent(Ko_BodyTag* body) {
-    ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); });
-}
-
-// What goes out for one solid: the bodies that `prepare` gives, or the solid as it was when that fails. Whoever stops
-// this finds here what there is by then.
-void replaceSolid(Bodies& successors, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
+// What goes out for a solid: the bodies that `make` gives, or the solid as it was when that fails. Whoever stops this
+// finds here what there is by then.
+void replaceSolid(Bodies& successors, std::function<Bodies(Ko_BodyTag*)> const& make) {
     Ko_BodyTag* const solid = successors[0];
-    if (!solid) return successors.clear(); // removed
-    bool isPrepared = false;
+    bool isMade = false;
     ko_contain([&] {
         Bodies made;
         all_or_nothing([&] {
             Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
-            if (body) made = prepare(body);
+            if (body) made = make(body);
         });
         successors = std::move(made);
-        isPrepared = true;
+        isMade = true;
     });
-    if (!isPrepared)
+    if (!isMade)
         warnOf(solid->getEntity(), "could not be prepared for its target format and goes out as it is");
     else if (successors.count() == 0)
         warnOf(solid->getEntity(), "is left out: its target format can't take it");
 }
 
-// The document's solids give way to their successors. When an exception comes before its turn, a solid stays.
-void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
+// The document's solids give way to their successors, each of which is the solid itself at first. When an exception
+// comes before its turn, it stays.
+void replaceSolids(Ko_DocumentTag* document, std::function<void(Bodies&)> const& replace) {
     std::vector<Bodies> now;
-    for (Ko_BodyTag* const solid : document->GetSolids()) now.emplace_back(1, solid);
+    for (Ko_BodyTag* const solid : document->GetSolids()) now.emplace_back(solid ? 1 : 0, solid); // null: removed
     try {
-        ko_contain_each(static_cast<int>(now.size()), [&](int i) { replaceSolid(now[i], prepare); });
+        ko_contain_each(static_cast<int>(now.size()), [&](int i) {
+            if (now[i].count() > 0) replace(now[i]);
+        });
     } catch (...) {
         document->ReplaceSolids(now);
         throw;
@@ -81,21 +80,30 @@ void replaceSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> 
     document->ReplaceSolids(now);
 }
 
-// The same for a format.
-void prepareSolids(Ko_DocumentTag* document, std::function<Bodies(Ko_BodyTag*)> const& prepare) {
-    replaceSolids(document, [&prepare](Ko_BodyTag* body) {
-        removeWhatHasNoExtent(body);
-        return prepare(body);
-    });
-}
-
 Bodies manifoldPiecesOf(Ko_BodyTag* body) { return Ko_BodyProcessor::getManifoldBodies(Bodies(1, body)); }
 
+Bodies withoutScars(Ko_BodyTag* body) {
+    Utils::removeScarEdges(body);
+    return manifoldPiecesOf(body);
+}
+
 // Its seams go. A split that fails leaves the body whole.
-void PreProcessBodyForStep(Ko_BodyTag* body) {
+void splitForStep(Ko_BodyTag* body) {
     Ko_TaskScope const task("PreprocessSTEP");
     outcome const result = api_block([&] { all_or_nothing([&] { body->splitPeriodics(); }); });
     if (!result.ok()) warnOf(body->getEntity(), "could not be split at its seams and goes out whole");
+}
+
+Bodies splitPiecesOf(Ko_BodyTag* body) {
+    bool const unstitches = optionValue(Ko_OptionDoc::UnstitchNMEdge) || optionValue(Ko_OptionDoc::UnstitchNMVertex);
+    Bodies const pieces = unstitches ? manifoldPiecesOf(body) : Bodies(1, body);
+    for (Ko_BodyTag* const piece : pieces) splitForStep(piece);
+    return pieces;
+}
+
+Bodies convertedForVda(Ko_BodyTag* body) {
+    Ko_BodyTag* const converted = Utils::vendel_splconvert_entity(body->getEntity());
+    return converted ? Bodies(1, converted) : Bodies();
 }
 
 Bodies splinesOf(Ko_BodyTag* body) {
@@ -137,129 +145,94 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
     return bodies;
 }
 
+// One solid, for a format.
+void prepareSolid(Bodies& solid, Preparation prepare) {
+    placeGeometry(solid[0]);
+    replaceSolid(solid, [prepare](Ko_BodyTag* body) {
+        ENTITY_LIST cellular;
+        cellular.add(body->getEntity());
+        api_ct_remove(cellular);
+        ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); }); // while lines still show as such
+        return prepare(body);
+    });
+}
+
 // For the format and by the options that are asked for.
-void prepareAll(Ko_DocumentTag* document) {
-    static Ko_FormatVariant<Ko_DocumentTag> const variants[] = {
-        {Ko_OptionDoc::PreprocessBodyPreProcessLorn, Utils::preProcessBodiesLorn},
-        {Ko_OptionDoc::PreprocessBodyPreProcessPell, Utils::preProcessBodiesPell},
-        {Ko_OptionDoc::PreprocessBodyPreProcessStep, Utils::PreProcessBodiesStep},
-        {Ko_OptionDoc::PreprocessBodyPreProcessVda, Utils::preProcessBodiesVda},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIges, Utils::preProcessBodiesIges},
-        {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, Utils::preProcessBodiesGeneric},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, Utils::preProcessBodiesIdeas},
-        {Ko_OptionDoc::PreprocessBodyPreProcessCompare, Utils::preProcessBodiesCompare},
+void prepareAsWanted(Bodies& solid) {
+    static struct {
+        VORNOption* const& option;
+        Preparation prepare;
+    } const formats[] = {
+        {Ko_OptionDoc::PreprocessBodyPreProcessLorn, splinesOf},
+        {Ko_OptionDoc::PreprocessBodyPreProcessPell, withoutScars},
+        {Ko_OptionDoc::PreprocessBodyPreProcessStep, splitPiecesOf},
+        {Ko_OptionDoc::PreprocessBodyPreProcessVda, convertedForVda},
+        {Ko_OptionDoc::PreprocessBodyPreProcessIges, manifoldPiecesOf},
+        {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, manifoldPiecesOrSheetsOf},
+        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, manifoldPiecesOf},
     };
-    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs))
-        for (Ko_BodyTag* const body : document->GetSolids())
-            if (body && is_BODY(body->getEntity()))
-                VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
+    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs) && is_BODY(solid[0]->getEntity()))
+        VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(solid[0]->getDef());
     if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) return;
-    if (!ko_run_variant(variants, document)) Utils::preProcessBodiesDefault(document);
-    document->MarkPreprocessDone();
+    for (auto const& [option, prepare] : formats)
+        if (optionValue(option)) return prepareSolid(solid, prepare);
+    if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessCompare)) return placeGeometry(solid[0]);
+    prepareSolid(solid, manifoldPiecesOf);
 }
 
 struct WouldChange : VORNStopException {};
 
-// Only its preparation knows, so that is tried, up to the first change.
-bool wouldChange(Ko_BodyTag* body) {
-    QEBCSilence const silence;
+// Whether a body can go out as it is. Only its preparation knows, so that is tried, up to the first change. Without one
+// it is done, and what it told is told now.
+bool isFit(Ko_BodyTag* body) {
+    QEBCHeldEvents events;
     try {
         detail::change_watch const watch([] { throw WouldChange(); });
-        Ko_DocumentTag alone(nullptr);
-        alone.AddBody(body);
-        prepareAll(&alone);
+        Bodies solid(1, body);
+        prepareAsWanted(solid);
+        if (solid.count() != 1 || solid[0] != body) return false; // others would go out in its place
         Utils::PreProcessBody(body);
-        return alone.GetSolids().count() != 1 || alone.GetSolids()[0] != body; // others go out in its place
     } catch (WouldChange const&) {
-        return true;
+        return false;
     }
+    events.Tell();
+    return true;
 }
 
-// Hosts go on with the bodies that they list. In place of one that its format wants otherwise, a copy goes out.
-void spareHostsBodies(Ko_DocumentTag* document) {
-    replaceSolids(document, [document](Ko_BodyTag* body) {
-        bool const isSpared = document->IsHosts(body) && wouldChange(body);
-        return Bodies(1, isSpared ? Ko_BodyTag::of(copyInItsGroups(body->getDef(), &document->GetStandIns())) : body);
-    });
+void prepareSolids(Ko_DocumentTag* document, Preparation prepare) {
+    if (document) replaceSolids(document, [prepare](Bodies& solid) { prepareSolid(solid, prepare); });
 }
 
 } // namespace
 
+// Hosts go on with the bodies that they list: each goes out as it is, or a copy in its place is prepared.
 void Utils::preProcessBodies(Ko_DocumentTag* document) {
     if (!document) return;
     if (optionValue(Ko_OptionDoc::CheckBody)) ko_contain([&] { document->Validate(); });
-    spareHostsBodies(document);
-    prepareAll(document);
+    replaceSolids(document, [document](Bodies& solid) {
+        if (document->IsHosts(solid[0]) && !isFit(solid[0]))
+            replaceSolid(solid, [document](Ko_BodyTag* body) {
+                return Bodies(1, Ko_BodyTag::of(copyInItsGroups(body->getDef(), &document->GetStandIns())));
+            });
+    });
+    replaceSolids(document, [document](Bodies& solid) {
+        if (!document->IsHosts(solid[0])) prepareAsWanted(solid);
+    });
+    if (!optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) document->MarkPreprocessDone();
 }
 
 void Utils::preProcessBodiesCompare(Ko_DocumentTag* document) {
-    if (document) placeGeometry(document);
+    if (document) replaceSolids(document, [](Bodies& solid) { placeGeometry(solid[0]); });
 }
 
-void Utils::preProcessBodiesDefault(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    prepareSolids(document, manifoldPiecesOf);
-}
-
-void Utils::preProcessBodiesLorn(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    document->RemoveCellularTopology();
-    prepareSolids(document, splinesOf);
-}
-
-void Utils::preProcessBodiesPell(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    document->RemoveCellularTopology();
-    removeScarEdges(document);
-    prepareSolids(document, manifoldPiecesOf);
-}
-
-void Utils::PreProcessBodiesStep(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    bool const unstitches = optionValue(Ko_OptionDoc::UnstitchNMEdge) || optionValue(Ko_OptionDoc::UnstitchNMVertex);
-    prepareSolids(document, [&](Ko_BodyTag* body) {
-        Bodies const pieces = unstitches ? manifoldPiecesOf(body) : Bodies(1, body);
-        for (Ko_BodyTag* const piece : pieces) PreProcessBodyForStep(piece);
-        return pieces;
-    });
-}
-
-void Utils::preProcessBodiesVda(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    prepareSolids(document, [](Ko_BodyTag* body) {
-        Ko_BodyTag* const converted = vendel_splconvert_entity(body->getEntity());
-        return converted ? Bodies(1, converted) : Bodies();
-    });
-}
-
-void Utils::preProcessBodiesIges(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    prepareSolids(document, [](Ko_BodyTag* body) {
-        if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs))
-            VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
-        return manifoldPiecesOf(body);
-    });
-}
-
-void Utils::preProcessBodiesGeneric(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    document->RemoveCellularTopology();
-    prepareSolids(document, manifoldPiecesOrSheetsOf);
-}
-
-void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) {
-    if (!document) return;
-    placeGeometry(document);
-    document->RemoveCellularTopology();
-    prepareSolids(document, manifoldPiecesOf);
-}
+void Utils::preProcessBodiesDefault(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOf); }
+void Utils::preProcessBodiesLorn(Ko_DocumentTag* document) { prepareSolids(document, splinesOf); }
+void Utils::preProcessBodiesPell(Ko_DocumentTag* document) { prepareSolids(document, withoutScars); }
+void Utils::PreProcessBodiesStep(Ko_DocumentTag* document) { prepareSolids(document, splitPiecesOf); }
+void Utils::preProcessBodiesVda(Ko_DocumentTag* document) { prepareSolids(document, convertedForVda); }
+void Utils::preProcessBodiesIges(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOf); }
+void Utils::preProcessBodiesGeneric(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOrSheetsOf); }
+void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOf); }
 
 // VDA-FS
 

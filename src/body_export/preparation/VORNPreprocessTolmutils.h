@@ -10,11 +10,11 @@ struct bs3_surf_def;
 // Prepares bodies for their export, as the target format needs them.
 //
 // The exporter calls preProcessBodies once a document, before anybody counts its bodies, and PreProcessBody each time
-// the framework asks for a body, before its topology is cached. The first PreprocessBodyPreProcess option that is on
-// names the format. Failures are not reported.
+// the framework asks for a body that isn't the host's, before its topology is cached. The first PreprocessBodyPreProcess
+// option that is on names the format. Failures are not reported.
 //
-// What the document's host lists stays as it is: where a format wants a body otherwise, preProcessBodies puts a copy in its
-// place.
+// What the document's host lists stays as it is. preProcessBodies tries both on it: a body that neither would change goes
+// out itself, and is ready; in place of any other goes a copy.
 class VORN_TOLM_EXPORT VORNPreprocessTolmUtils {
 public:
     VORNPreprocessTolmUtils() = delete;

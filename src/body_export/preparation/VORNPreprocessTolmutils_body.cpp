@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <optional>
 
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
@@ -118,22 +119,25 @@ bool cleansModels() {
 
 void cleanTolmModel(Ko_BodyTag* body) { check_outcome(api_clean_body(body->getDef())); }
 
-bool isTiny(Ko_FaceTag* face) {
-    if (detail::ring(face->getDef()->loop()).size() != 1) return false;
+bool hasNoArea(FACE* face) {
     double area = 0.0, accuracy = 0.0;
-    return api_ent_area(face->getDef(), 0.001, area, accuracy).ok() && std::abs(area) < QEBresnor;
+    return api_ent_area(face, 0.001, area, accuracy).ok() && std::abs(area) < QEBresnor;
 }
 
 // Faces round a single edge, with next to no area. The neighbours close over the edge. Where it is too long for that,
 // the face stays, or a solid would lie open there.
 void removeTinyFaces(Ko_BodyTag* body) {
+    std::optional<double> closable; // most bodies have no such face
     int left = body->getFaces().count();
-    for (Ko_FaceTag* const face : ko_one_loop_faces(body)) {
+    for (Ko_FaceTag* const tag : ko_one_loop_faces(body)) {
         if (left == 1) return;
-        if (!isTiny(face)) continue;
-        EDGE* const edge = face->getDef()->loop()->start()->edge();
-        if (edge->coedge()->partner() && edge->length() >= determine_sliver_tolerance(body->getDef())) continue;
-        sg_remove_face_from_body(face->getDef());
+        FACE* const face = tag->getDef();
+        if (detail::ring(face->loop()).size() != 1) continue;
+        EDGE* const edge = face->loop()->start()->edge();
+        if (!closable) closable = determine_sliver_tolerance(body->getDef());
+        if (edge->coedge()->partner() && !detail::is_shorter(edge, *closable)) continue;
+        if (!hasNoArea(face)) continue; // an integral: last
+        sg_remove_face_from_body(face);
         --left;
         if (!edge->dead()) detail::collapse(edge);
     }

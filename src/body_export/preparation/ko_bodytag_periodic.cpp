@@ -47,7 +47,7 @@ void ko_split_periodic_spline(FACE* face, int direction) {
     bool const isCareful = optionValue(Ko_OptionDoc::ChkForSmallEdges);
     for (double const value : {range.mid_pt(), range.high()})
         api_block([&] {
-            if (!isCareful || !leavesTinyEdge(face, inU, value)) sg_split_face_at_parameter(face, inU, value);
+            if (!isCareful || !leavesTinyEdge(face, inU, value)) sg_split_face_at_parameter(face, inU, value, true);
         });
 }
 

@@ -71,16 +71,17 @@ BODY* makeBody(VORNDynamicArray<Ko_FaceTag*> const& faces) {
 
 void Ko_BodyCntl::createFromFaceData(VORNDynamicArray<Ko_FaceTag*> const& faces, bool separate) {
     BODY* body = nullptr;
-    all_or_nothing([&] { body = makeBody(faces); }); // a shell without a body would keep its faces for ever
-    if (!body) return;
-    if (separate)
-        api_block(
-            [&] {
-                separate_body_shells(body);
-                separate_body_lumps(body);
-            },
-            block_kind::logged);
-    cocoon_->setBodyVector(VORNDynamicArray<Ko_BodyTag*>(1, Ko_BodyTag::of(body)));
+    all_or_nothing([&] { // a shell without a body, or a body that nobody lists, would keep its faces for ever
+        body = makeBody(faces);
+        if (body) cocoon_->setBodyVector(VORNDynamicArray<Ko_BodyTag*>(1, Ko_BodyTag::of(body)));
+    });
+    if (!body || !separate) return;
+    api_block(
+        [&] {
+            separate_body_shells(body);
+            separate_body_lumps(body);
+        },
+        block_kind::logged);
 }
 
 void Ko_BodyCntl::minimizeVertexReferals(Ko_VertexTag* vertex) {

@@ -109,6 +109,10 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<int> const& gaps)
     bool const isCertain = std::count_if(told.begin(), told.end(), hasLength) > 2;
     if (!isCertain) _direction = LoopDirection::AsTold;
 
+    double longest = 0.0;
+    for (LoopSide const& side : told) longest = std::max(longest, side.length);
+    for (Ko_JordonCntlHandle const& trim : trims) trim->findPole(longest);
+
     std::vector<std::size_t> gapsOfSides;
     for (int i = 0; i < trims.count(); ++i) {
         if (std::ranges::find(gaps, i) != gaps.end()) gapsOfSides.push_back(_sides.size());

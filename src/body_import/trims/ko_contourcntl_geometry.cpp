@@ -3,6 +3,8 @@
 #include "body_import/trims/ko_contourcntl.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <memory>
 
 #include "foundation/conversions.h"
@@ -28,10 +30,9 @@
 namespace {
 
 // Where the loop leaves a side, or reaches it, in the parameters of the surface.
-QEBposition endOfTrace(Ko_ContourCntl::Side const& side, bool atStart) {
+QEBpar_pos endOfTrace(Ko_ContourCntl::Side const& side, bool atStart) {
     Gk_Domain const& domain = side.trim->getDomain();
-    QEBpar_pos const uv = Ko_Pt2(side.trim->pcur()->eval(atStart == side.isBackward ? domain.high() : domain.low()));
-    return {uv.u, uv.v, 0.0};
+    return Ko_Pt2(side.trim->pcur()->eval(atStart == side.isBackward ? domain.high() : domain.low()));
 }
 
 double leastGap() { return ko_small_length(0.01); }
@@ -53,6 +54,35 @@ bool isLineOn(surface const& ground, QEBposition const& from, QEBposition const&
     return length > leastGap() && isNear(0.25) && isNear(0.5) && isNear(0.75);
 }
 
+// Where the loop goes on behind the end of a trace that came from `other`, towards `far`. Traces that keep to the range
+// end where they run into a seam, and go on at its other side; one along the seam stays where it is.
+double behindSeam(double end, double other, double far, double period, QEBinterval const& range) {
+    double const slack = 1e-4 * period; // few digits
+    auto const isInRange = [&](double t) { return range.low() - slack <= t && t <= range.high() + slack; };
+    if (!(period > 0.0) || !isInRange(other) || !isInRange(far)) return end;
+    auto const runsInto = [&](double seam) { return std::abs(end - seam) <= slack && std::abs(other - seam) > slack; };
+    return runsInto(range.low()) ? range.high() : runsInto(range.high()) ? range.low() : end;
+}
+
+// Where a missing side runs between the traces of its neighbours.
+std::array<QEBpar_pos, 2> endsBetween(Ko_ContourCntl::Side const& before, Ko_ContourCntl::Side const& after,
+                                      surface const& ground) {
+    QEBpar_pos const from = endOfTrace(before, false), to = endOfTrace(after, true);
+    QEBpar_pos const origin = endOfTrace(before, true), target = endOfTrace(after, false);
+    QEBpar_vec const periods = detail::periods_of(ground);
+    QEBinterval const us = ground.param_range_u(), vs = ground.param_range_v();
+    std::array<QEBpar_pos, 2> ends{QEBpar_pos{behindSeam(from.u, origin.u, to.u, periods.du, us),
+                                              behindSeam(from.v, origin.v, to.v, periods.dv, vs)},
+                                   QEBpar_pos{behindSeam(to.u, target.u, from.u, periods.du, us),
+                                              behindSeam(to.v, target.v, from.v, periods.dv, vs)}};
+    // At a pole the side arrives as it runs elsewhere.
+    for (detail::singular_line const& pole : detail::singular_lines(ground))
+        for (int const i : {0, 1})
+            if (pole.holds(ground.eval_position(ends[i]), leastGap()))
+                pole.free_of(ends[i]) = pole.free_of(ends[1 - i]);
+    return ends;
+}
+
 } // namespace
 
 // An edge without curves is the line between its neighbours. Where that leaves the surface, as round a tube, it is the
@@ -67,7 +97,8 @@ void Ko_ContourCntl::closeGap(std::size_t behind) {
         made->setCur(Ko_CurveTag::of(make_curve(straight(from, normalise(to - from)))));
         made->setDomain(Gk_Domain(0.0, from.distance_to_point(to), Gk_Def::FuzzKnot));
     } else if (before.trim->pcur() && after.trim->pcur()) {
-        QEBposition const ends[]{endOfTrace(before, false), endOfTrace(after, true)};
+        auto const [first, last] = endsBetween(before, after, ground);
+        QEBposition const ends[]{{first.u, first.v, 0.0}, {last.u, last.v, 0.0}};
         double const knots[]{0.0, 0.0, 1.0, 1.0};
         pcurve const trace(bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, 0.0, 4, knots, QEBresnor), QEBresfit,
                            ground);

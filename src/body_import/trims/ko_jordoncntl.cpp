@@ -18,6 +18,7 @@
 #include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/curves/stretches.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_curvetag.h"
@@ -152,7 +153,7 @@ bool leavesSurface(Ko_JordonCntl const& trim) {
 }
 
 void rebuildCurve(Ko_JordonCntl& trim) {
-    if (trim.cur() || trim.isDegenerate(true, QEBresabs)) return;
+    if (trim.cur() || trim.isDegenerate(true, QEBresabs) || trim.isPole()) return;
     if (auto const made = curveInSpace(trim.pcur()->getDef()->equation(), Ko_Domain(trim.getDomain())))
         trim.setCur(Ko_CurveTag::of(make_curve(*made)));
 }
@@ -289,13 +290,19 @@ bool Ko_JordonCntl::doMatch() const {
         QEBpar_vec slope;
         trace.eval(t, uv, slope);
         QEBposition point;
-        QEBvector along, partials[2];
+        QEBvector along;
         shape.eval(t, point, along);
         base->point_perp(point, feet[i], NULL_REF, NULL_REF, uv, footUv);
-        base->eval(footUv, feet[i], partials);
         // Compared with the lengths, since a curve may take any number of parameters for its way.
-        QEBvector const traceAlong = partials[0] * slope.du + partials[1] * slope.dv;
-        if (dot(along, traceAlong) <= Gk_Def::FuzzReal * along.len() * traceAlong.len()) return false;
+        auto const isAlongAt = [&](QEBpar_pos const& place) {
+            QEBposition there;
+            QEBvector partials[2];
+            base->eval(place, there, partials);
+            QEBvector const traceAlong = partials[0] * slope.du + partials[1] * slope.dv;
+            return dot(along, traceAlong) > Gk_Def::FuzzReal * along.len() * traceAlong.len();
+        };
+        // Beside a pole the foot may lie behind it, where the trace would run the other way.
+        if (!isAlongAt(footUv) && !isAlongAt(uv)) return false;
 
         QEBposition const tracePoint = base->eval_position(uv);
         QEBposition nearest;
@@ -387,9 +394,13 @@ bool Ko_JordonCntl::isDegenerate(bool byPCurve, double tolerance) const {
 }
 
 bool Ko_JordonCntl::isPole() const {
-    if (!_pcur && !_cur) return true;
+    if (_runsAlongPole || (!_pcur && !_cur)) return true;
     VORNPoint3D const first = start(true);
     return first.IsWithinTolerance(mid(true), Gk_Def::FuzzPos) && first.IsWithinTolerance(end(true), Gk_Def::FuzzPos);
+}
+
+void Ko_JordonCntl::findPole(double longestSide) {
+    _runsAlongPole = _pcur && !_cur && runsAlongPole(_pcur->getDef()->equation(), Ko_Domain(_domain), longestSide);
 }
 
 double Ko_JordonCntl::size() const {

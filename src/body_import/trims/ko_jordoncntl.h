@@ -61,6 +61,8 @@ public:
     bool isUnbounded() const;                                  // a straight line, or its ends lie apart
     bool isDegenerate(bool byPCurve, double tolerance) const;  // the curve so chosen is missing, or smaller than that
     bool isPole() const;                                       // start, middle and end are one point
+    // A trace alone may run along a pole, though its few digits keep it off. How much that is, the loop's longest side tells.
+    void findPole(double longestSide);
     double size() const;                                       // roughly its length
 
     void reverse();
@@ -100,4 +102,5 @@ private:
     Ko_TrimImportContext* _context;
     bool                  _owner   = false;
     bool                  _alone   = true;
+    bool                  _runsAlongPole = false;
 };

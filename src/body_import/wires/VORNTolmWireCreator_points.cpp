@@ -57,6 +57,7 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
                 if (readVertex(*source, *geometry, id, GetMorph(), place))
                     all_or_nothing([&] { made = makePointBody(vertex = new VERTEX(new APOINT(place))); });
                 if (!made) {
+                    VORNWarningEvent::Fire("A point without a place is left out");
                     source->ReleaseGeometryOfTopology(id, SourceTopology::Vertex);
                     return;
                 }

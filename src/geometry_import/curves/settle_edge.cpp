@@ -215,11 +215,12 @@ void moveOntoCurve(EDGE* edge, QEBinterval const& range) {
         point->set_coords(place);
 }
 
-// An open curve from vertex to vertex leaves no choice.
+// An open curve from vertex to vertex leaves no choice, unless it only misses to close.
 void turnToVertices(EDGE* edge, QEBinterval const& range) {
     StretchEnds const ends = endsOf(edge);
     curve const& shape = *detail::curve_of(edge);
     if (!ends.low || !ends.high || edge->start() == edge->end() || shape.closed()) return;
+    if (ends.low->distance_to_point(*ends.high) <= cornerShare * sizeOf(edge, range)) return;
     QEBposition const low = shape.eval_position(range.low()), high = shape.eval_position(range.high());
     double const asTold = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
     double const turned = low.distance_to_point(*ends.high) + high.distance_to_point(*ends.low);
@@ -329,29 +330,37 @@ double sizeOf(pcurve const& trace) {
     return middle.distance_to_point(placeOn(0.0)) + middle.distance_to_point(placeOn(1.0));
 }
 
-// The way along a pole, from which few digits may keep it off by a little. How much that is, the edge before it shows.
-bool runsAlongPole(COEDGE const* coedge) {
+// How much few digits may keep the way along a pole off it, the edges beside it show. One of them may go on along it.
+bool isPointAtPole(COEDGE const* coedge) {
     pcurve const trace = coedge->geometry()->equation();
-    COEDGE const* const before = coedge->previous();
-    if (!trace.cur() || !trace.surf() || !before || before == coedge || !before->edge()) return false;
-    EDGE const* const edge = before->edge();
-    double const size = edge->geometry()     ? sizeOf(edge, rangeOnCurve(edge))
-                        : before->geometry() ? sizeOf(before->geometry()->equation())
-                                             : 0.0;
+    if (!trace.cur() || !trace.surf() || coedge->next() == coedge) return false;
+    double size = 0.0;
+    for (COEDGE const* const beside : {coedge->previous(), coedge->next()}) {
+        if (!beside || !beside->edge()) continue;
+        EDGE const* const edge = beside->edge();
+        if (edge->geometry())
+            size = std::max(size, sizeOf(edge, rangeOnCurve(edge)));
+        else if (beside->geometry())
+            size = std::max(size, sizeOf(beside->geometry()->equation()));
+    }
+    return runsAlongPole(trace, trace.param_range(), size);
+}
+
+} // namespace
+
+bool runsAlongPole(pcurve const& trace, QEBinterval const& stretch, double size) {
     std::vector<detail::singular_line> const poles = detail::singular_lines(*trace.surf());
-    return std::any_of(poles.begin(), poles.end(), [&](detail::singular_line const& pole) {
+    return std::ranges::any_of(poles, [&](detail::singular_line const& pole) {
         auto const isThere = [&](double share) {
-            QEBpar_pos const uv = trace.eval_position(trace.param_range().interpolate(share));
+            QEBpar_pos const uv = trace.eval_position(stretch.interpolate(share));
             return pole.holds(trace.surf()->eval_position(uv), reachOfEnds(size));
         };
         return isThere(0.0) && isThere(0.5) && isThere(1.0);
     });
 }
 
-} // namespace
-
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
-    if (runsAlongPole(coedge)) return false;
+    if (isPointAtPole(coedge)) return false;
     pcurve const trace = coedge->geometry()->equation();
     std::unique_ptr<intcurve> made;
     api_block([&] { made = curveInSpace(trace, trace.param_range()); });

@@ -48,6 +48,10 @@ void settleAlone(EDGE* edge, QEBinterval const& domain);
 // To an edge without a curve, from this side's trace. False: that is a point in space.
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 
+// Whether this stretch of a trace is the way along a pole, and so a point in space. Few digits may keep it off by a little: by as
+// much as an edge of that size may miss its corner.
+bool runsAlongPole(pcurve const& trace, QEBinterval const& stretch, double size);
+
 // What the edge's vertices say of its stretch, in the direction of its curve.
 StretchEnds endsOf(EDGE const* edge);
 

@@ -77,27 +77,23 @@ double onSeam(Track const& track, double start, std::optional<QEBposition> const
     return isNear && (!vertex || track.off(*vertex, seam) <= QEBresabs) ? seam : start;
 }
 
-} // namespace
+bool beginsWhereItEnds(StretchEnds const& ends) {
+    return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
+}
 
-QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
+// A ring that few digits keep from closing. Where its two ends nearly meet, both vertices may lie next to one of them.
+bool isNearlyRing(Track const& track, QEBinterval const& told, StretchEnds const& ends) {
+    if (!ends.low || !ends.high) return false;
+    double const reach = traceShare * track.at(told.low()).distance_to_point(track.at(told.mid_pt()));
+    return track.off(*ends.low, told.low()) <= reach && track.off(*ends.high, told.high()) <= reach;
+}
 
-QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
-    Track const track(shape);
-    QEBinterval const named = track.turn() > 0.0 ? domain : detail::common_part(domain, track.own());
-    bool const isTold = isRange(named);
-    QEBinterval const told = isTold ? named : track.own();
-    if (!told.is_finite() && !(ends.low && ends.high)) return {};
-
-    auto const settled = [&](double end, std::optional<QEBposition> const& vertex) {
-        return vertex ? settledEnd(track, isTold ? std::optional(end) : std::nullopt, *vertex) : end;
-    };
-    double const low = settled(told.low(), ends.low), high = settled(told.high(), ends.high);
-    bool const isLoop = ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
+// From the place `low` of a closed curve to the place `high`: a part of a turn, the whole turn, or what the source
+// told.
+QEBinterval closedStretch(Track const& track, QEBinterval const& told, bool isTold, double low, double high,
+                          StretchEnds const& ends) {
     double const turn = track.turn();
-    if (turn == 0.0) { // the places tell by themselves in which order they come
-        QEBinterval const found(std::min(low, high), std::max(low, high));
-        return isLoop || !isRange(found) ? told : found;
-    }
+    bool const isLoop = beginsWhereItEnds(ends);
     bool const isAsTold = isTold && low == told.low() && high == told.high();
     bool const mayClose = isLoop || !ends.low || !ends.high;
     double const rest = high - low - turn * std::floor((high - low) / turn);
@@ -117,6 +113,30 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     if (!isWhole) return {low, low + way};
     double const start = onSeam(track, low, ends.low ? ends.low : ends.high);
     return {start, start + turn};
+}
+
+} // namespace
+
+QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
+
+QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+    Track const track(shape);
+    QEBinterval const named = track.turn() > 0.0 ? domain : detail::common_part(domain, track.own());
+    bool const isTold = isRange(named);
+    QEBinterval const told = isTold ? named : track.own();
+    if (!told.is_finite() && !(ends.low && ends.high)) return {};
+
+    auto const settled = [&](double end, std::optional<QEBposition> const& vertex) {
+        return vertex ? settledEnd(track, isTold ? std::optional(end) : std::nullopt, *vertex) : end;
+    };
+    double const low = settled(told.low(), ends.low), high = settled(told.high(), ends.high);
+    if (track.turn() > 0.0) return closedStretch(track, told, isTold, low, high, ends);
+
+    // The places tell by themselves in which order they come.
+    QEBinterval const found(std::min(low, high), std::max(low, high));
+    bool const isAll = beginsWhereItEnds(ends) || !isRange(found) ||
+                       (found.length() < shortShare * told.length() && isNearlyRing(track, told, ends));
+    return isAll ? told : found;
 }
 
 namespace {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/units.h"
 #include "geometry_import/curves/curve_making.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
@@ -117,17 +118,19 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
     auto const ended = [&](double end, bool atLow) {
         double const gap = radius.distanceAt(end);
         if (gap == 0.0) return end;
+        // Cut where it comes nearest to the axis it may still pass it by, so a B-spline is moved. Edges keep their own.
+        double const own = atLow ? whole.low() : whole.high();
+        bs3_curve_def* const shape = splineOf(&profile);
+        if (shape && std::fabs(own - end) <= QEBresnor && gap <= ko_small_length(0.002)) {
+            int const pole = atLow ? 0 : shape->get_cur()->count() - 1;
+            bs3_curve_set_ctrlpt(shape, pole, radius.footAt(end), shape->get_cur()->weight(pole));
+            return end;
+        }
         constexpr double rounding = 1e-4; // of the range, for angles of five digits
         double const meeting = radius.meetingFrom(end);
         bool const isReached = profile.periodic() || whole >> meeting;
         if (isReached && std::fabs(meeting - end) <= rounding * range.length() && radius.distanceAt(meeting) < gap)
             return meeting;
-        double const own = atLow ? whole.low() : whole.high();
-        bs3_curve_def* const shape = splineOf(&profile);
-        if (shape && std::fabs(own - end) <= QEBresnor && gap <= QEBresabs) { // edges keep their own curves
-            int const pole = atLow ? 0 : shape->get_cur()->count() - 1;
-            bs3_curve_set_ctrlpt(shape, pole, radius.footAt(end), shape->get_cur()->weight(pole));
-        }
         return end;
     };
     double const low = ended(range.low(), true);

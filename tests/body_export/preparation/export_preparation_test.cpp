@@ -257,7 +257,10 @@ TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
             for (QEBGROUP* const layer : decorate({twin}, {.layer = 101}))
                 content.add(layer); // there are two of it now
             std::string const before = model_text(content);
-            long const living = undoable::living();
+            auto const entities = [] {
+                return std::pair(undoable::living(), get_default_stream(true)->dead_entities());
+            };
+            auto const known = entities();
             {
                 VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
                 auto first = exporterOf(document), second = exporterOf(document);
@@ -268,7 +271,7 @@ TEST_F(ExportPreparationTest, HostsKeepTheirModelsAsTheyAre) {
                 first = {};
             }
             EXPECT_TRUE(model_text(content) == before);
-            EXPECT_EQ(undoable::living(), living);
+            EXPECT_EQ(entities(), known); // copies leave nothing in the history
         });
 }
 
@@ -376,11 +379,11 @@ TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
         ENTITY_LIST const content = list_of({body, new KO_ASSEMBLY(nullptr, formations, QEBtransf()), set});
         for (int time = 0; time < 2; ++time) {
             VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
-            std::vector<BODY*> bodies;
+            long const living = undoable::living();
             {
                 auto const exporter = exporterOf(document);
                 exporter->DoPreProcess();
-                bodies = preparedBodies(*exporter);
+                std::vector<BODY*> const bodies = preparedBodies(*exporter);
                 EXPECT_NEAR(Content(bodies).area, 12, 1e-9);
                 std::vector<BODY*> placed;
                 for (KO_PART const* const part : below->parts()) {
@@ -392,7 +395,8 @@ TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
                 for (ENTITY* const member : set->members()) isInSet |= std::ranges::count(bodies, bodyOf(member)) > 0;
                 EXPECT_TRUE(isInSet);
             }
-            for (BODY* const piece : bodies) EXPECT_EQ(piece->dead(), piece != body);
+            EXPECT_EQ(undoable::living(), living); // the pieces have gone
+            EXPECT_FALSE(body->dead());
             ASSERT_EQ(below->parts().size(), 1u);
             EXPECT_EQ(below->parts()[0]->body, body);
             EXPECT_EQ(set->members().iteration_count(), 1);
@@ -437,9 +441,9 @@ TEST_F(ExportPreparationTest, ScarsGoWithTheirMarks) {
     EXPECT_EQ(heard.GetLines().size(), 2u);
 }
 
-bool hasTask(VORNEventRecorder const& heard, std::string const& task) {
+long timesTold(VORNEventRecorder const& heard, std::string const& task) {
     auto const events = heard.GetEvents<QEBCStartTaskEvent>();
-    return std::ranges::any_of(events, [&](QEBCStartTaskEvent const& event) { return event.task == task; });
+    return std::ranges::count_if(events, [&](QEBCStartTaskEvent const& event) { return event.task == task; });
 }
 
 TEST_F(ExportPreparationTest, TheFirstFormatThatIsAskedForDecides) {
@@ -449,8 +453,8 @@ TEST_F(ExportPreparationTest, TheFirstFormatThatIsAskedForDecides) {
         VORNEventRecorder const heard;
         Exported const source({make_cube()});
         preparedBodies(*source.exporter);
-        EXPECT_EQ(hasTask(heard, "PreprocessBsplineConv"), !isIges);
-        EXPECT_EQ(hasTask(heard, "PreprocessSplitPeriodic"), true);
+        EXPECT_EQ(timesTold(heard, "PreprocessBsplineConv"), isIges ? 0 : 1);
+        EXPECT_EQ(timesTold(heard, "PreprocessSplitPeriodic"), 1);
     }
 }
 
@@ -557,7 +561,7 @@ TEST_F(ExportPreparationTest, StepBodiesAreSplitAtTheirSeamsOrGoOutWhole) {
         if (fails) plan.fail("api_split_periodic_faces", 1, 2, failure::raised); // first it is only tried
         VORNEventRecorder const heard;
         Exported const source({body});
-        EXPECT_TRUE(hasTask(heard, "PreprocessSTEP"));
+        EXPECT_EQ(timesTold(heard, "PreprocessSTEP"), 1);
         EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), warnings);
         EXPECT_EQ(Ko_BodyTag::of(preparedBodies(*source.exporter)[0])->getFaces().count(), faces);
         EXPECT_EQ(text_of(body), before);

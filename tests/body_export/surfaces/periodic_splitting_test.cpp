@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
@@ -16,6 +19,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/everywhere.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 #include "tests/support/spline_bodies.h"
@@ -136,6 +140,27 @@ TEST_F(PeriodicSplittingTest, VerticesMayLieBesideAPole) {
     EXPECT_EQ(found(api_get_faces, ball).count(), 2);
     EXPECT_EQ(found(api_get_vertices, ball).count(), 2);
     EXPECT_NEAR(areaOf(ball), 400 * std::numbers::pi, 0.1);
+}
+
+// As files with few digits tell it: the surfaces begin a hair beside the edges that run there.
+TEST_F(PeriodicSplittingTest, NoHairIsLeftBesideASeam) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    outline const pin{{0, 0}, {10, 0}, {10, 20}, {8, 25, 0.1}, {8, 30, std::tan(std::numbers::pi / 8)}, {0, 38}};
+    measures const expected = turned_measures(pin);
+    for (bool const asSplines : {false, true})
+        for (double const angle : {0.0, 1e-6, -1e-5, 1e-4, -3e-4}) {
+            SCOPED_TRACE(testing::Message() << angle << (asSplines ? ", splines" : ""));
+            BODY* const body = make_turned(pin);
+            for (FACE* const face : found<FACE>(body))
+                *face->geometry()->change_equation() *= rotation_transf(angle, {0, 0, 0}, {0, 0, 1});
+            if (asSplines)
+                Ko_BodyTag::of(body)->bspline(true, true);
+            else
+                Ko_BodyTag::of(body)->splitPeriodics();
+            EXPECT_EQ(Ko_BodyTag::of(body)->getFaces().count(), 9); // two halves of each wall, and the flat end
+            EXPECT_NEAR(areaOf(body), expected.area, 1e-5 * expected.area);
+            EXPECT_EQ(flawsOf(body), "");
+        }
 }
 
 TEST_F(PeriodicSplittingTest, ClosedEdgesOfPlaneFacesAreHalvedToo) {

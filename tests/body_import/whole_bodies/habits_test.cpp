@@ -58,8 +58,8 @@ VORNPoint2D traceAt(ForeignBody& source, Id const& coedge, bool atStart) {
     return GeometryReader(source.geometry).pcurve(use.pcurve)(use.pcurveSense ? own : -own);
 }
 
-// Where a loop jumps in the parameter plane without leaving its vertex, a coedge without a curve goes along the pole.
-void tellPoleEdges(ForeignBody& source) {
+// Where a loop jumps in the parameter plane without leaving its vertex, coedges without a curve go along the pole.
+void tellPoleEdges(ForeignBody& source, int pieces) {
     for (Id const& loop : Ids(source.loops)) {
         Ids ring;
         Ids const old = source[loop].coedges;
@@ -69,11 +69,14 @@ void tellPoleEdges(ForeignBody& source) {
             VORNPoint2D const from = traceAt(source, old[i], false), to = traceAt(source, next, true);
             if (from.IsWithinTolerance(to, 1e-6)) continue;
             Id const vertex = ends(source, next, true);
-            Id const edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, {.start = vertex, .end = vertex});
-            Id const pole = source.coedge(edge);
-            source[pole].pcurve = source.geometry.pcurve(
-                VORNBSplineDef2D({1, {{0, 2}, {1, 2}}}, VORNPolygonWeight2D{{from, 1.0}, {to, 1.0}}, false));
-            ring.push_back(pole);
+            for (int piece = 0; piece < pieces; ++piece) {
+                auto const at = [&](int i) { return from + (to - from) * (double(i) / pieces); };
+                Id const pole =
+                    source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, {.start = vertex, .end = vertex}));
+                source[pole].pcurve = source.geometry.pcurve(VORNBSplineDef2D(
+                    {1, {{0, 2}, {1, 2}}}, VORNPolygonWeight2D{{at(piece), 1.0}, {at(piece + 1), 1.0}}, false));
+                ring.push_back(pole);
+            }
         }
         source[loop].coedges = ring;
     }
@@ -208,7 +211,8 @@ Habit const habits[] = {
          leaveOutSeams(source);
          for (Id const& coedge : source.coedges) source[coedge].pcurve = {};
      }},
-    {"edges at poles", tellPoleEdges},
+    {"edges at poles", [](ForeignBody& source) { tellPoleEdges(source, 1); }},
+    {"several edges at poles", [](ForeignBody& source) { tellPoleEdges(source, 2); }},
     {"edges without vertices",
      [](ForeignBody& source) {
          for (Id const& edge : source.edges) source[edge].start = source[edge].end = {};
@@ -403,6 +407,49 @@ TEST_F(HabitsTest, ABallOfSplinesKeepsItsTurnBetweenRoundedTraces) {
     }
 }
 
+void roundTraces(ForeignBody& source, double step) {
+    auto const rounded = [&](double t) { return std::round(t / step) * step; };
+    for (Id const& loop : source.loops)
+        for (Id const& coedge : source[loop].coedges) {
+            auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
+            for (auto& pole : trace.controlPoints()) {
+                VORNPoint2D const at = pole.GetCoords();
+                pole = {VORNPoint2D(rounded(at[0]), rounded(at[1])), pole.GetWeight()};
+            }
+        }
+}
+
+// A rounded trace along a pole is a tiny ring beside it, and one round a tube overlaps itself.
+TEST_F(HabitsTest, RoundedTracesCloseRoundTubesAndPoles) {
+    for (BODY* (*const make)() : {+[] {
+                                      return make_sphere({0, 0, 0}, 20);
+                                  },
+                                  +[] {
+                                      return make_frustum({0, 0, 0}, {0, 0, 30}, 20, 0);
+                                  },
+                                  +[] {
+                                      return make_frustum({0, 0, 0}, {0, 0, 30}, 20, 10);
+                                  }})
+        for (bool const hasVertices : {true, false})
+            for (double const step : {1e-3, 1e-4, 1e-5}) {
+                SCOPED_TRACE(testing::Message() << step << (hasVertices ? "" : ", no vertices"));
+                double const area = areaOf(make());
+                ForeignBody source(withPCurves(make()));
+                tellPoleEdges(source, 1);
+                roundTraces(source, step);
+                for (Id const& edge : source.edges) {
+                    ScriptedEntity& told = source[edge];
+                    if (told.start == told.end) told.curve = {};
+                    if (!hasVertices) told.start = told.end = {};
+                }
+                source.tellAsTrims();
+                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+                double arrived = 0;
+                for (BODY* const each : target.bodies()) arrived += areaOf(each);
+                EXPECT_NEAR(arrived, area, 1e-3 * area);
+            }
+}
+
 // With three decimals a range stops short of a whole turn. Its trace or curve closes all the same.
 TEST_F(HabitsTest, ARingOfOneKindOfCurveClosesThoughItsRangesAreRounded) {
     double constexpr pi = std::numbers::pi;
@@ -485,6 +532,33 @@ TEST_F(HabitsTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
             }
         }
     }
+}
+
+// Its neighbours' traces run on over the seam, or end there and begin anew behind it.
+TEST_F(HabitsTest, AnEdgeThatCameWithoutCurvesMayBeginAtASeam) {
+    cone const tube({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1, 0, 1, 1);
+    for (bool const isAnew : {false, true})
+        for (std::size_t lost = 0; lost < 6; ++lost) {
+            BODY* const sheet = make_sheet(tube, {QEBinterval(0, 4), QEBinterval(-1, 2)});
+            for (ENTITY* const entity : edgesOf(sheet)) {
+                auto* const edge = static_cast<EDGE*>(entity);
+                if (is_ellipse(edge->geometry()->equation()))
+                    sg_split_edge_at_vertex(edge, vertex_at(edge->position_at(0)), 0);
+            }
+            ForeignBody source(withPCurves(sheet));
+            ASSERT_EQ(source.coedges.size(), 6u);
+            for (Id const& coedge : source.coedges) {
+                bool const isBefore = traceAt(source, coedge, true)[1] + traceAt(source, coedge, false)[1] < -0.5;
+                auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
+                for (auto& pole : trace.controlPoints())
+                    if (isAnew && isBefore)
+                        pole = {pole.GetCoords() + VORNPoint2D(0, 2 * std::numbers::pi), pole.GetWeight()};
+            }
+            source[source.edges[lost]].curve = source[source.coedges[lost]].pcurve = {};
+            Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies().front()), 60, 1e-4) << lost << (isAnew ? ", anew" : ", on");
+        }
 }
 
 } // namespace

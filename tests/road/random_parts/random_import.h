@@ -51,6 +51,7 @@ struct RandomImport {
     Pipeline const* format = nullptr;           // null: the standard repair
     bool isHealed = true;
     std::vector<std::size_t> lostCurves = {};   // edges that come without a curve and without traces
+    bool isTrimmed = false;                     // each face comes alone, with edges of its own
 
     // What is wrong with the part that arrives; empty when all is well.
     std::string fault() const
@@ -62,6 +63,7 @@ struct RandomImport {
         source.document()->SetUnit(unit.unit);
         tellRoughly(source);
         for (std::size_t const each : lostCurves) forgetCurve(source, source.edges[each]);
+        if (isTrimmed) source.tellAsTrims();
 
         Ko_OptionDoc::Reset();
         if (format) format->option->SetValue(true);
@@ -82,7 +84,7 @@ struct RandomImport {
             if (!(std::abs(is - wanted) <= tolerance)) text << what << ' ' << is << " instead of " << wanted << '\n';
         };
         compare("area", area, part.area, 8 * off * extent);
-        compare("volume", volume, part.volume, off * part.area);
+        if (!isTrimmed) compare("volume", volume, part.volume, off * part.area);
         return text.str();
     }
 

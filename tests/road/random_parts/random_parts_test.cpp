@@ -22,6 +22,25 @@ TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
         }
 }
 
+// Free forms, and faces that come alone, have their seams and tips at the mercy of each edge's own numbers.
+TEST_F(RandomPartsTest, ArriveWholeWhateverTheirFormAndWay) {
+    Accuracy const &slack = accuracies[7], &six = accuracies[3];
+    unsigned turn = 0;
+    auto const expect = [&](random_kind const& kind, Accuracy const& accuracy, bool isTrimmed) {
+        SourceUnit const& unit = sourceUnits[turn % std::size(sourceUnits)];
+        Pipeline const& format = pipelines[turn % std::size(pipelines)];
+        ++turn;
+        SCOPED_TRACE(testing::Message() << turn << ", " << kind.name << ", " << accuracy.name << ", in " << unit.name
+                                        << ", from " << format.name << (isTrimmed ? ", face by face" : ""));
+        EXPECT_EQ(RandomImport({turn, kind, accuracy, unit, &format, true, {}, isTrimmed}).fault(), "");
+    };
+    for (random_kind const& kind : free_form_kinds())
+        for (Accuracy const& accuracy : {accuracies[0], six, slack})
+            for (bool const isTrimmed : {false, true}) expect(kind, accuracy, isTrimmed);
+    for (random_kind const& kind : random_kinds())
+        for (int i = 0; i < 2; ++i) expect(kind, slack, true);
+}
+
 // In these both the seam and its vertices lie on the same side of a pole.
 TEST_F(RandomPartsTest, ABallKeepsItsAreaWhereItsSeamMissesAPole) {
     random_kind const& ball = *std::ranges::find(random_kinds(), std::string("ball"), &random_kind::name);

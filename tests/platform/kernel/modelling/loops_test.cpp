@@ -5,8 +5,10 @@
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 
 namespace {
@@ -230,6 +232,42 @@ TEST(Loops, AnIslandKeepsTheHoleInItself) {
         if (get_loop_type(rims[i]) != (i == 1 ? 1 : 2)) rims[i]->reverse();
     using groups = std::vector<std::vector<LOOP*>>;
     EXPECT_EQ(detail::regions({plate, rims[2], rims[1], rims[0]}), (groups{{plate, rims[0]}, {rims[2], rims[1]}}));
+}
+
+// Bars side by side, each with a smaller one in it: the boxes of all overlap.
+TEST(Loops, ManyAslantKnowWhatIsRoundThem) {
+    int constexpr bars = 24;
+    for (bool const two_meet : {false, true}) {
+        std::vector<std::vector<detail::loop_side>> loops;
+        std::vector<EDGE*> edges;
+        auto const add = [&](std::vector<QEBposition> const& corners) {
+            std::vector<VERTEX*> vertices;
+            for (QEBposition const& corner : corners) vertices.push_back(vertex_at(corner));
+            loops.emplace_back();
+            for (std::size_t i = 0; i < vertices.size(); ++i) {
+                edges.push_back(line_between(vertices[i], vertices[(i + 1) % vertices.size()]));
+                loops.back().push_back({edges.back(), 0});
+            }
+        };
+        for (int i = 0; i < bars; ++i) {
+            double const x = i, wide = two_meet && i == 5 ? 1.0 : 0.6;
+            add({{x, 0, 0}, {x + wide, 0, 0}, {x + wide - 20, 20, 0}, {x - 20, 20, 0}});
+            add({{x - 0.9, 1, 0}, {x - 16.9, 17, 0}, {x - 16.7, 17, 0}, {x - 0.7, 1, 0}});
+        }
+        add({{-30, -1, 0}, {30, -1, 0}, {30, 21, 0}, {-30, 21, 0}});
+        FACE* const face = make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), loops);
+        make_body({face});
+        settle_ends(edges);
+
+        std::vector<ps_polygon> polygons;
+        for (LOOP* loop : detail::chain(face->loop())) polygons.emplace_back(loop);
+        auto const answer = [](ps_polygon const&, ps_polygon const&, int side) { return side; };
+        detail::nesting const found = detail::nesting_of(polygons, answer);
+        EXPECT_TRUE(found.undecided.empty());
+        for (std::size_t i = 0; i < 2 * bars; ++i)
+            EXPECT_EQ(found.parent[i], i % 2 ? i - 1 : 2 * bars) << i << (two_meet ? ", two meet" : "");
+        EXPECT_EQ(found.parent.back(), detail::nesting::none);
+    }
 }
 
 TEST(Loops, TheParameterBoxFollowsACurvedBorder) {

@@ -64,12 +64,13 @@ TEST(Pcurves, MadeAnewTheyFollowTheirEdgesRoundTheLoop) {
 // An importer may have one from its source, which counts its turns from elsewhere.
 TEST(Pcurves, MissingOnesGoOnFromTheOneThatIsThere) {
     for (char const* name : {"ring", "spun face"})
-        for (std::size_t kept = 0; kept < 4; ++kept) {
+        for (std::size_t kept = 0; kept < 8; ++kept) {
+            bool const one_by_one = kept >= 4;
             FACE* const face = faces_of(sample(name)).front();
             QEBpar_vec const periods = detail::periods_of(*face->geometry()->equation());
             std::vector<COEDGE*> const ring = detail::ring(face->loop());
             for (std::size_t i = 0; i < ring.size(); ++i) {
-                if (i != kept) {
+                if (i != kept % 4) {
                     ring[i]->set_geometry(nullptr);
                     continue;
                 }
@@ -77,7 +78,7 @@ TEST(Pcurves, MissingOnesGoOnFromTheOneThatIsThere) {
                 own.set_offset(periods);
                 ring[i]->set_geometry(new PCURVE(own));
             }
-            sg_add_pcurves_to_entity(face);
+            add_pcurves(face, one_by_one);
             expect_good_pcurves(face, name);
         }
 }
@@ -105,7 +106,10 @@ void expect_sides_on_their_borders(spline const& tube, QEBposition const& from, 
         new FACE(detail::make_loop({{foot, 0}, {seam, 0}, {lid, 1}, {seam, 1}}), nullptr, make_surface(tube), 0);
     TEDGE* tolerant = nullptr;
     ASSERT_TRUE(api_replace_edge_with_tedge(seam, tolerant).ok());
-    tolerant->set_tolerance(1e-3);
+    if (tube.closed_u()) // a gap is the host's to answer for
+        for (COEDGE const* side : detail::ring(tolerant)) EXPECT_LE(detail::track_gap(side), tolerant->tolerance());
+    else
+        tolerant->set_tolerance(1e-3);
     for (bool const one_by_one : {true, false}) {
         sg_rm_pcurves_from_entity(face);
         add_pcurves(face, one_by_one);

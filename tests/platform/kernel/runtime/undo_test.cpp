@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include "platform/kernel/runtime/blocks.h"
@@ -189,6 +191,22 @@ TEST_F(UndoTest, AStreamTakesOverTheDeadOfAnother) {
     });
     EXPECT_EQ(stream.dead_entities(), 1u);
     EXPECT_EQ(stream.finished_blocks(), finished + 2);
+}
+
+TEST_F(UndoTest, TheStreamOfAnEndedThreadServesTheNextUnlessItKeepsTheDead) {
+    auto const streamOf = [](std::function<void()> const& work) {
+        HISTORY_STREAM* used = nullptr;
+        std::thread([&] {
+            work();
+            used = get_default_stream(true);
+        }).join();
+        return used;
+    };
+    HISTORY_STREAM* const first = streamOf([] {});
+    EXPECT_EQ(streamOf([] { (new node)->lose(); }), first);
+    EXPECT_EQ(first->dead_entities(), 1u);
+    EXPECT_NE(streamOf([] {}), first);
+    first->prune();
 }
 
 TEST_F(UndoTest, ManySmallBlocksInsideOneCostTheirOwnChangesOnly) {
