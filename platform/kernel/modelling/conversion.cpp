@@ -24,15 +24,15 @@ namespace {
 // Half the tolerance for surfaces and half for edges: together they still meet within it.
 double fine_fit() { return QEBresabs / 2; }
 
-QEBpar_box box_of(FACE* face) {
-    QEBpar_box box;
-    if (!sg_get_face_par_box(face, box)) detail::fail();
-    return box;
-}
-
 surface const& surface_of(FACE* face) {
     if (!face->geometry() || !face->geometry()->equation()) detail::fail();
     return *face->geometry()->equation();
+}
+
+QEBpar_box box_of(FACE* face) {
+    QEBpar_box box;
+    if (!sg_get_face_par_box(face, box)) detail::fail();
+    return detail::part_around(surface_of(face), box);
 }
 
 // A spline whose normal runs as that of the surface that it stands for.

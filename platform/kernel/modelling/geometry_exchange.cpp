@@ -23,6 +23,12 @@ QEBinterval within_a_period(QEBinterval const& covered, double period) {
     return {covered.low(), covered.low() + period};
 }
 
+// Over the seam of a surface that closes without a period no stretch of it leads. What does so by a hair ends there.
+bool leads_over_seam(QEBinterval const& covered, QEBinterval const& whole) {
+    double const hair = 1e-3 * whole.length();
+    return covered.low() < whole.low() - hair || covered.high() > whole.high() + hair;
+}
+
 // Users of one geometry entity, in model order.
 template <class Geometry, class User>
 struct users {
@@ -90,6 +96,14 @@ void keep_part(FACE* face, surface const& part) {
     touch(face);
 }
 
+QEBpar_box part_around(surface const& shape, QEBpar_box const& covered) {
+    auto const along = [](QEBinterval const& part, QEBinterval const& whole, double period, bool is_closed) {
+        return period == 0.0 && is_closed && leads_over_seam(part, whole) ? whole : within_a_period(part, period);
+    };
+    return {along(covered.u_range(), shape.param_range_u(), shape.param_period_u(), shape.closed_u()),
+            along(covered.v_range(), shape.param_range_v(), shape.param_period_v(), shape.closed_v())};
+}
+
 void exchange_surfaces(ENTITY* below, surface_maker const& make) {
     ENTITY_LIST faces;
     if (!is_EDGE(below)) get_faces(below, faces);
@@ -105,9 +119,7 @@ void exchange_surfaces(ENTITY* below, surface_maker const& make) {
             box |= get_face_box(face);
         }
         if (!bounded) continue; // an endless face stays what it is
-        QEBpar_box const over(within_a_period(covered.u_range(), shape.param_period_u()),
-                              within_a_period(covered.v_range(), shape.param_period_v()));
-        std::unique_ptr<surface> const now = make({shape, over, box});
+        std::unique_ptr<surface> const now = make({shape, part_around(shape, covered), box});
         if (!now) continue;
         SURFACE* const replacement = make_surface(*now);
         for (FACE* face : all) {

@@ -25,6 +25,10 @@ struct curve_use {                                               // a curve and 
 using surface_maker = std::function<std::unique_ptr<surface>(surface_use const&)>;   // null: stays as it is
 using curve_maker   = std::function<std::unique_ptr<curve>(curve_use const&)>;       // with the same parameters
 
+// What to cut out of a surface for faces that cover this much of it: a turn at most, and all of a direction that closes
+// without a period if they lie across its seam.
+QEBpar_box part_around(surface const&, QEBpar_box const& covered);
+
 // Below a body, lump, shell or face; for an edge the edge alone. The pcurves of changed faces are made anew.
 void exchange_surfaces(ENTITY* below, surface_maker const&);
 void exchange_curves  (ENTITY* below, curve_maker const&);

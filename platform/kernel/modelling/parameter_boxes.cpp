@@ -80,13 +80,6 @@ bool goes_round(std::vector<ps_polygon> const& polygons, QEBinterval const& cove
            });
 }
 
-// No stretch of a surface that closes without a period leads over its seam. What does so only by a hair ends there.
-bool leads_over_seam(QEBinterval const& covered, QEBinterval const& whole, double own_period, double turn) {
-    if (own_period > 0.0 || turn <= 0.0) return false;
-    double const hair = 1e-3 * turn;
-    return covered.low() < whole.low() - hair || covered.high() > whole.high() + hair;
-}
-
 bool finite(QEBpar_box const& box) { return box.u_range().is_finite() && box.v_range().is_finite(); }
 
 } // namespace
@@ -117,11 +110,8 @@ bool range_of(std::vector<ps_polygon> const& polygons, surface const& surf, bool
         if (!box.is_empty()) out = box;
         return !box.is_empty();
     }
-    bool const all_u = goes_round(polygons, box.u_range(), periods.du, true) ||
-                       leads_over_seam(box.u_range(), whole.u_range(), surf.param_period_u(), periods.du);
-    bool const all_v = goes_round(polygons, box.v_range(), periods.dv, false) ||
-                       leads_over_seam(box.v_range(), whole.v_range(), surf.param_period_v(), periods.dv);
-    out = QEBpar_box(all_u ? whole.u_range() : box.u_range(), all_v ? whole.v_range() : box.v_range());
+    out = QEBpar_box(goes_round(polygons, box.u_range(), periods.du, true) ? whole.u_range() : box.u_range(),
+                     goes_round(polygons, box.v_range(), periods.dv, false) ? whole.v_range() : box.v_range());
     return true;
 }
 

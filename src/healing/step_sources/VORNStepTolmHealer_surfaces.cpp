@@ -28,7 +28,7 @@ bool ko_subset_surface(FACE* face, bool renewTraces) {
     QEBpar_vec const periods = detail::periods_of(whole);
     QEBinterval const u = detail::covers_turn(box.u_range(), periods.du) ? whole.param_range_u() : box.u_range();
     QEBinterval const v = detail::covers_turn(box.v_range(), periods.dv) ? whole.param_range_v() : box.v_range();
-    std::unique_ptr<surface> const part(whole.subset({u, v}));
+    std::unique_ptr<surface> const part(whole.subset(detail::part_around(whole, {u, v})));
     if (!part) return false;
     all_or_nothing([&] {
         detail::keep_part(face, *part);
