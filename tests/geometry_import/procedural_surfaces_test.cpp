@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/connector/option_doc.h"
+#include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/runtime/options.h"
@@ -267,6 +268,20 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
         ASSERT_TRUE(made);
         EXPECT_NEAR(made->param_range_u().low(), low, 1e-9);
         EXPECT_NEAR(made->param_range_u().high(), high, 1e-9);
+    }
+}
+
+// Six digits of a place leave it a thousandth beside the axis, on any side.
+TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
+    for (VORNPoint3D const& off : {VORNPoint3D(1e-3, 0, 0), {-1e-3, 0, 0}, {-1e-3, 1e-5, 0}, {0, 1e-3, 0}}) {
+        SCOPED_TRACE(testing::Message() << off[0] << ' ' << off[1]);
+        double const poles[] = {0, 0, 0, 3, 0, 0, 3, 0, 5, off[0], off[1], 5}, knots[] = {0, 1};
+        int const multiplicities[] = {4, 4};
+        VORNIdentifier const egg =
+            source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
+        VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {egg});
+        span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+        EXPECT_EQ(detail::singular_lines(*imported(id)).size(), 2u);
     }
 }
 
