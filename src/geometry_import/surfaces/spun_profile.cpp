@@ -115,13 +115,14 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
     if (!range.is_finite() || !(range.length() > 0.0)) return range;
     Radius const radius(profile, axis, range);
     QEBinterval const whole = profile.param_range();
+    double const slack = std::max(QEBresabs, std::min(ko_small_length(0.002), 0.01 * radius.greatest()));
     auto const ended = [&](double end, bool atLow) {
         double const gap = radius.distanceAt(end);
         if (gap == 0.0) return end;
         // Cut where it comes nearest to the axis it may still pass it by, so a B-spline is moved. Edges keep their own.
         double const own = atLow ? whole.low() : whole.high();
         bs3_curve_def* const shape = splineOf(&profile);
-        if (shape && std::fabs(own - end) <= QEBresnor && gap <= ko_small_length(0.002)) {
+        if (shape && std::fabs(own - end) <= QEBresnor && gap <= slack) {
             int const pole = atLow ? 0 : shape->get_cur()->count() - 1;
             bs3_curve_set_ctrlpt(shape, pole, radius.footAt(end), shape->get_cur()->weight(pole));
             return end;
