@@ -68,7 +68,8 @@ private:
     std::vector<Id> sourceFaces() {
         std::vector<Id> faces;
         auto const collect = [&](Id const& face) { faces.push_back(face); };
-        ofSolid_ ? forEachSolidFace(source_, body_, collect) : forEachSheetFace(source_, body_, collect);
+        ofSolid_ ? forEachSolidFace(source_, body_, Walk::first, collect)
+                 : forEachSheetFace(source_, body_, Walk::first, collect);
         return faces;
     }
 
@@ -134,7 +135,7 @@ private:
         auto const release = [&](Id const& topology, SourceTopology::Kind kind) {
             if (topology.IsValid()) source_.ReleaseGeometryOfTopology(topology, kind);
         };
-        forEachSolidFace(source_, body_, [&](Id const& face) {
+        forEachSolidFace(source_, body_, Walk::again, [&](Id const& face) {
             forEachCoedge(source_, face, [&](Id const& coedge) {
                 Id edge, start, end;
                 release(coedge, SourceTopology::Coedge);

@@ -7,8 +7,8 @@
 //
 //     forEachPart(source, SourceParts::loopsOfFace, face, [&](VORNIdentifier const& loop) { ... });
 //
-// A source that doesn't say how many parts there are has none. One that it doesn't name is lost, and the host is told at each
-// walk.
+// A source that doesn't say how many parts there are has none. One that it doesn't name is lost, and the host is told: once,
+// for whoever comes by the same parts again says so.
 namespace SourceParts {
 using Id    = VORNIdentifier;
 using Count = QEBIResult (VORNBRepExporter::*)(Id const& owner, int& count);
@@ -79,10 +79,12 @@ int countParts(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const&
     return count;
 }
 
+enum class Walk { first, again };
+
 inline void warnOfUnnamed() { VORNWarningEvent::Fire("A part is missing: the source counts it, but doesn't name it"); }
 
 template <class Kind, class Use>
-void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner, Use&& use)
+void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner, Walk walk, Use&& use)
 {
     int const count = countParts(source, kind, owner);
     for (int i = 0; i < count; ++i) {
@@ -90,31 +92,40 @@ void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier cons
         (source.*kind.at)(owner, i, part);
         if (part.IsValid())
             use(part);
-        else
+        else if (walk == Walk::first)
             warnOfUnnamed();
     }
+}
+template <class Kind, class Use>
+void forEachPart(VORNBRepExporter& source, Kind const& kind, VORNIdentifier const& owner, Use&& use)
+{
+    forEachPart(source, kind, owner, Walk::first, use);
 }
 
 // The faces of all that is solid in a body, and those of its sheets.
 template <class Use>
-void forEachSolidFace(VORNBRepExporter& source, VORNIdentifier const& body, Use&& use)
+void forEachSolidFace(VORNBRepExporter& source, VORNIdentifier const& body, Walk walk, Use&& use)
 {
-    forEachPart(source, SourceParts::lumpsOfBody, body, [&](VORNIdentifier const& lump) {
-        forEachPart(source, SourceParts::volumesOfLump, lump, [&](VORNIdentifier const& volume) {
-            forEachPart(source, SourceParts::shellsOfVolume, volume,
-                        [&](VORNIdentifier const& shell) { forEachPart(source, SourceParts::facesOfShell, shell, use); });
+    using namespace SourceParts;
+    forEachPart(source, lumpsOfBody, body, walk, [&](Id const& lump) {
+        forEachPart(source, volumesOfLump, lump, walk, [&](Id const& volume) {
+            forEachPart(source, shellsOfVolume, volume, walk,
+                        [&](Id const& shell) { forEachPart(source, facesOfShell, shell, walk, use); });
         });
     });
 }
 template <class Use>
-void forEachSheetFace(VORNBRepExporter& source, VORNIdentifier const& body, Use&& use)
+void forEachSheetFace(VORNBRepExporter& source, VORNIdentifier const& body, Walk walk, Use&& use)
 {
-    forEachPart(source, SourceParts::shellsOfBody, body,
-                [&](VORNIdentifier const& shell) { forEachPart(source, SourceParts::facesOfShell, shell, use); });
+    forEachPart(source, SourceParts::shellsOfBody, body, walk,
+                [&](VORNIdentifier const& shell) { forEachPart(source, SourceParts::facesOfShell, shell, walk, use); });
 }
+
+// Of a face that was made before, loop by loop.
 template <class Use>
 void forEachCoedge(VORNBRepExporter& source, VORNIdentifier const& face, Use&& use)
 {
-    forEachPart(source, SourceParts::loopsOfFace, face,
-                [&](VORNIdentifier const& loop) { forEachPart(source, SourceParts::coedgesOfLoop, loop, use); });
+    forEachPart(source, SourceParts::loopsOfFace, face, Walk::again, [&](VORNIdentifier const& loop) {
+        forEachPart(source, SourceParts::coedgesOfLoop, loop, Walk::again, use);
+    });
 }

@@ -212,7 +212,7 @@ TEST_F(RepairedTrimsTest, AParameterCurveAloneIsAPieceOfTheBoundaryToo) {
     kernel_test_plan plan;
     for (char const* const way : {"bs3_curve_make_cur", "bs3_curve_interp", "bs3_curve_interp_knots"})
         plan.answer(way, {0}, 0);
-    forEachSheetFace(source, exported.body(), [&](VORNIdentifier const& face) {
+    forEachSheetFace(source, exported.body(), Walk::first, [&](VORNIdentifier const& face) {
         BODY* const sheet = sheetOf(source, face);
         ASSERT_TRUE(sheet);
         EXPECT_EQ(edgesOf(sheet).count(), 4);
@@ -509,8 +509,8 @@ TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
             EXPECT_EQ(faultsOf(sheet), "");
             area += areaOf(sheet);
         };
-        forEachSolidFace(*exported.exporter, exported.body(), use);
-        forEachSheetFace(*exported.exporter, exported.body(), use);
+        forEachSolidFace(*exported.exporter, exported.body(), Walk::first, use);
+        forEachSheetFace(*exported.exporter, exported.body(), Walk::first, use);
         EXPECT_NEAR(area, areaOf(body), 1e-4 * areaOf(body));
     }
 }
@@ -518,7 +518,7 @@ TEST_F(RepairedTrimsTest, FacesAreBuiltInAMirrorToo) {
 TEST_F(RepairedTrimsTest, ParameterCurvesCloseAsTheirEdgesDo) {
     Exported const exported({withPCurves(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2))});
     int whole = 0, open = 0;
-    forEachSolidFace(*exported.exporter, exported.body(), [&](VORNIdentifier const& face) {
+    forEachSolidFace(*exported.exporter, exported.body(), Walk::first, [&](VORNIdentifier const& face) {
         BODY* const sheet = sheetOf(*exported.exporter, face);
         ASSERT_TRUE(sheet);
         for (COEDGE const* const coedge : detail::ring(first_face(sheet)->loop())) {
@@ -602,8 +602,8 @@ TEST_F(RepairedTrimsTest, ParameterCurvesAreTurnedRoundWithTheirTrims) {
                 EXPECT_NEAR(start.distance_to_point(coedge->start_position()), 0, 1e-6);
             }
         };
-        forEachSolidFace(source, exported.body(), use);
-        forEachSheetFace(source, exported.body(), use);
+        forEachSolidFace(source, exported.body(), Walk::first, use);
+        forEachSheetFace(source, exported.body(), Walk::first, use);
         EXPECT_NEAR(area, areaOf(body), 1e-4 * areaOf(body));
         EXPECT_EQ(against, onlyLines ? 2 : 4); // both sides of the seam; all round the patch
     }

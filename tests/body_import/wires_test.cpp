@@ -77,6 +77,13 @@ TEST_F(WiresTest, WiresThatNameNoEdgeMakeNoBody) {
     EXPECT_TRUE(Imported(source).bodies().empty());
 }
 
+TEST_F(WiresTest, AnEdgeThatGetsNoCurveIsTold) {
+    source[toB].curve = {};
+    VORNEventRecorder const heard;
+    EXPECT_EQ(Imported(source).bodies().size(), 1u);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+}
+
 TEST_F(WiresTest, OptionsTakeWiresApart) {
     struct {
         char const* what;

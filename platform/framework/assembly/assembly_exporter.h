@@ -42,7 +42,7 @@ public:
 // An assembly: components, each of which places a definition, a part or a sub-assembly, in its parent.
 //
 // An import calls a body after its component and that one's definition, "left#wheel", and puts the name that it had behind:
-// "left#wheel;rim", or "front|left#wheel;rim" in a sub-assembly. The first root component is called by its own name alone.
+// "left#wheel;rim", or "front#axle|left#wheel;rim" in a sub-assembly. The first root component has its own name alone.
 class VORNAssemblyExporter : public VORNExportRepresentation {
 public:
     using Id = VORNIdentifier;

@@ -33,14 +33,14 @@ enum VORNCurvePreference : int { VORNCurvePreferenceWithCoedge = 1, VORNCurvePre
 //
 //     lumps     solids: lumps, volumes, shells, faces
 //     shells    sheets. One with a single face is a trimmed face, which may lack vertices and neighbours
-//     faces     a body of them all, joined where they share edges
+//     faces     a solid of them all, joined where they share edges
 //     wires     wires: edges
 //     acorns    points: vertices
 //
 // These must answer, or the part that they are about is lost: the counts and parts of whatever a body has, the geometry
 // exporter, GetFaceSurface, GetEdgeFromCoedge, GetVertexPoint, GetEdgeCurve or GetCoedgePCurve, and each orientation that is
-// not the same way. All others may leave their outputs alone. Nobody asks about an identifier that was left empty: the host
-// is warned that a part is missing.
+// not the same way. All others may leave their outputs alone. Nobody asks about an identifier that was left empty; if it
+// is that of a part which was counted, the host is warned.
 class VORNBRepExporter : public VORNExportRepresentation {
 public:
     static constexpr char const *VORNBRepTypeBody = "VORNBRepTypeBody", *VORNBRepTypeLump = "VORNBRepTypeLump",

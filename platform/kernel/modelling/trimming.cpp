@@ -464,12 +464,17 @@ private:
             if (end.vertex) miss = std::max(miss, end.vertex->tolerance());
         double const most_beside = 0.25 * length;
         miss = std::min(miss, most_beside);
+        auto const side_at = [&](double share) {
+            return m_border.side_at(m_line.eval_position(std::lerp(from, to, share)), miss, most_beside);
+        };
         for (int step = places / 2; step > 0; step /= 2)
-            for (int i = step; i < places; i += 2 * step) {
-                QEBposition const point = m_line.eval_position(std::lerp(from, to, double(i) / places));
-                int const side = m_border.side_at(point, miss, most_beside);
-                if (side == point_inside || side == point_outside) return side == point_inside;
-            }
+            for (int i = step; i < places; i += 2 * step)
+                if (int const side = side_at(double(i) / places); side == point_inside || side == point_outside)
+                    return side == point_inside;
+        // What is near all along may be a long slot, which ends before the line does.
+        if (m_beside > 10.0 * QEBresabs)
+            for (double share = 0.5 / places; share > 1e-3; share *= 0.5)
+                if (side_at(share) == point_inside || side_at(1.0 - share) == point_inside) return true;
         return false;
     }
 

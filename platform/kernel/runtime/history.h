@@ -29,8 +29,8 @@ extern std::atomic<unsigned> prunes;           // of all streams: after each, ne
 // Keeps the dead. An entity that was lost can still be read at its address, until the stream that holds it is pruned or
 // deleted: so prune only when nobody has addresses of dead entities any more, lists included.
 //
-// Each thread has a default stream, which its outermost blocks close into. A worker's is handed over when it is done:
-//
+// Each thread has a default stream, which its outermost blocks close into. Its own one serves other threads after it. So a
+// worker whose dead are needed later gets one of yours, by set_default_stream, which is handed over when it is done:
 //     parent->take_over(*child);                  // then the child may be deleted
 class HISTORY_STREAM final : public kernel_object, private detail::keeper {
 public:

@@ -23,9 +23,9 @@ using Id = VORNIdentifier;
 struct VORNTolmBRepCreator::Way {
     using UseFace = std::function<void(Id const& face)>;
 
-    std::function<void(UseFace const&)> forEachFace; // of the source, in its order
-    std::function<void()> assemble;                  // the faces, which have their geometry, become a body
-    char const* bareFace;                            // the warning for one that got none
+    std::function<void(Walk, UseFace const&)> forEachFace; // of the source, in its order
+    std::function<void()> assemble;                        // the faces, which have their geometry, become a body
+    char const* bareFace;                                  // the warning for one that got none
 };
 
 namespace {
@@ -64,7 +64,7 @@ void VORNTolmBRepCreator::CreateBody(Id const& body) {
     auto const assemble = [&] {
         UnfinishedBody made(new BODY);
         LUMP* last = nullptr;
-        forEachPart(*source_, SourceParts::lumpsOfBody, body, [&](Id const& lump) {
+        forEachPart(*source_, SourceParts::lumpsOfBody, body, Walk::again, [&](Id const& lump) {
             last = addLump(*made, last);
             lumps_.emplace_back(lump, last);
             PopulateLump(lump, last);
@@ -72,7 +72,7 @@ void VORNTolmBRepCreator::CreateBody(Id const& body) {
         cocoon_->insertSolids(Ko_BodyTag::of(made.get()));
         TransferAliasAttributes(body, made.release());
     };
-    build(body, {[&](auto const& use) { forEachSolidFace(*source_, body, use); }, assemble,
+    build(body, {[&](Walk walk, auto const& use) { forEachSolidFace(*source_, body, walk, use); }, assemble,
                  "FACE with NULL geometry found, removing it from body."});
 }
 
@@ -80,7 +80,7 @@ void VORNTolmBRepCreator::CreateTopologyBodyFromSheet(Id const& body) {
     auto const assemble = [&] {
         UnfinishedBody made(new BODY);
         LUMP* last = nullptr;
-        forEachPart(*source_, SourceParts::shellsOfBody, body, [&](Id const& shell) {
+        forEachPart(*source_, SourceParts::shellsOfBody, body, Walk::again, [&](Id const& shell) {
             if (countParts(*source_, SourceParts::facesOfShell, shell) < 1) return;
             last = addLump(*made, last);
             PopulateShell(shell, addShell(*last, nullptr), false);
@@ -88,16 +88,18 @@ void VORNTolmBRepCreator::CreateTopologyBodyFromSheet(Id const& body) {
         cocoon_->insertSolids(Ko_BodyTag::of(made.get()));
         TransferAliasAttributes(body, made.release());
     };
-    build(body, {[&](auto const& use) { forEachSheetFace(*source_, body, use); }, assemble,
+    build(body, {[&](Walk walk, auto const& use) { forEachSheetFace(*source_, body, walk, use); }, assemble,
                  "FACE with NULL geometry found. removing it from body it."});
 }
 
 void VORNTolmBRepCreator::CreateBodyFromFaces(Id const& body) {
-    auto const forEachFace = [&](auto const& use) { forEachPart(*source_, SourceParts::facesOfBody, body, use); };
+    auto const forEachFace = [&](Walk walk, auto const& use) {
+        forEachPart(*source_, SourceParts::facesOfBody, body, walk, use);
+    };
     auto const assemble = [&] {
         if (countParts(*source_, SourceParts::lumpsOfBody, body) != 0) return;
         VORNDynamicArray<Ko_FaceTag*> faces;
-        forEachFace([&](Id const& face) { faces.add(Ko_FaceTag::of(GetFace(face))); });
+        forEachFace(Walk::again, [&](Id const& face) { faces.add(Ko_FaceTag::of(GetFace(face))); });
         createFromFaceData(faces, false);
         for (Ko_BodyTag* const made : cocoon_->getSolids())
             if (made) TransferAliasAttributes(body, made->getDef());
@@ -134,7 +136,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
 
 bool VORNTolmBRepCreator::createFaces(Way const& way) {
     bool any = false;
-    way.forEachFace([&](Id const& face) {
+    way.forEachFace(Walk::first, [&](Id const& face) {
         Gk_ErrMgr::checkAbort();
         GetFace(face);
         any = true;
@@ -145,7 +147,7 @@ bool VORNTolmBRepCreator::createFaces(Way const& way) {
 // All coedges are there by now, so each edge finds its own. A source may name the edge of a coedge and not list that
 // coedge with the edge: it joins the others then. One without an edge leads nowhere: better a gap in the loop.
 void VORNTolmBRepCreator::createEdges(Way const& way) {
-    way.forEachFace([&](Id const& face) {
+    way.forEachFace(Walk::again, [&](Id const& face) {
         Gk_ErrMgr::checkAbort();
         forEachCoedge(*source_, face, [&](Id const& coedgeId) {
             Id edgeId;
@@ -163,8 +165,8 @@ void VORNTolmBRepCreator::createEdges(Way const& way) {
 void VORNTolmBRepCreator::PopulateLump(Id const& lump, LUMP* made) {
     if (!lump.IsValid() || !made || !source_) return;
     SHELL* last = nullptr;
-    forEachPart(*source_, SourceParts::volumesOfLump, lump, [&](Id const& volume) {
-        forEachPart(*source_, SourceParts::shellsOfVolume, volume, [&](Id const& shell) {
+    forEachPart(*source_, SourceParts::volumesOfLump, lump, Walk::again, [&](Id const& volume) {
+        forEachPart(*source_, SourceParts::shellsOfVolume, volume, Walk::again, [&](Id const& shell) {
             last = addShell(*made, last);
             PopulateShell(shell, last, true);
         });
@@ -173,7 +175,7 @@ void VORNTolmBRepCreator::PopulateLump(Id const& lump, LUMP* made) {
 
 void VORNTolmBRepCreator::PopulateShell(Id const& shell, SHELL* made, bool solid) {
     if (!shell.IsValid() || !made || !source_) return;
-    forEachPart(*source_, SourceParts::facesOfShell, shell, [&](Id const& id) {
+    forEachPart(*source_, SourceParts::facesOfShell, shell, Walk::again, [&](Id const& id) {
         FACE* const face = GetFace(id);
         if (!face || face->shell()) return; // a source may list it twice
         if (!solid) makeTwoSided(face);

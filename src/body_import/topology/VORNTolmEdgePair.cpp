@@ -25,7 +25,7 @@ void VORNTolmEdgePair::initSecond() const {
     // Whoever shares an edge is partnered, whether or not the source names the partners too: the kernel finds the users
     // of an edge by their ring alone, and would delete it under those that stand outside.
     COEDGE* last = nullptr;
-    forEachPart(*source, SourceParts::coedgesOfEdge, GetSource(), [&](VORNIdentifier const& id) {
+    forEachPart(*source, SourceParts::coedgesOfEdge, GetSource(), Walk::again, [&](VORNIdentifier const& id) {
         COEDGE* const coedge = creator->GetCoedge(id, false);
         if (!coedge || coedge->edge()) return; // of a face that isn't in the body, or listed by another edge too
         coedge->set_edge(edge);

@@ -19,5 +19,6 @@ void VORNTolmWEdgePair::fixEntity() const {
     if (!source || !geometryOf(*source)) return;
     settleEdge(edge, giveCurve(edge, GetSource(), *source, creator->GetConverter(), creator->GetMorph(), true));
     if (!edge->start() || !edge->end()) settleEdge(edge, QEBinterval(0.0, 1.0)); // endless lines, as free ones
-    new COEDGE(edge, 0);                                                         // the edge's
+    if (!edge->geometry() && edge->start() != edge->end()) VORNWarningEvent::Fire("An edge of a wire has no curve");
+    new COEDGE(edge, 0); // the edge's
 }

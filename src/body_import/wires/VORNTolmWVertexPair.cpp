@@ -69,9 +69,11 @@ void VORNTolmWVertexPair::fixEntity() const {
         last = coedge;
     };
     VORNTolmBRepCreator* const creator = GetBRepCreator();
-    forEachPart(*creator->GetBRep(), SourceParts::edgesOfVertex, GetSource(), [&](VORNIdentifier const& id) {
-        EDGE const* const edge = creator->GetEdge(id, false);
-        if (edge && edge->coedge() && (edge->start() == vertex || edge->end() == vertex)) join(edge->coedge());
-    });
+    forEachPart(*creator->GetBRep(), SourceParts::edgesOfVertex, GetSource(), Walk::again,
+                [&](VORNIdentifier const& id) {
+                    EDGE const* const edge = creator->GetEdge(id, false);
+                    if (edge && edge->coedge() && (edge->start() == vertex || edge->end() == vertex))
+                        join(edge->coedge());
+                });
     for (COEDGE* const coedge : met) join(coedge);
 }

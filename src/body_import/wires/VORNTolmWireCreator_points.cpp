@@ -24,12 +24,14 @@ struct SourcePoint {
     QEBposition place;
 };
 
-// False: the source doesn't tell where it lies.
+// False: the source doesn't tell where it lies, and the host hears of it.
 bool readVertex(VORNBRepExporter& source, VORNGeometryExporter& geometry, Id const& vertex, VORNMorph3D const& morph,
                 QEBposition& place) {
     Id point;
     source.GetVertexPoint(vertex, point);
-    return readPoint(geometry, point, morph, place);
+    if (readPoint(geometry, point, morph, place)) return true;
+    VORNWarningEvent::Fire("A point without a place is left out");
+    return false;
 }
 
 } // namespace
@@ -57,7 +59,6 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
                 if (readVertex(*source, *geometry, id, GetMorph(), place))
                     all_or_nothing([&] { made = makePointBody(vertex = new VERTEX(new APOINT(place))); });
                 if (!made) {
-                    VORNWarningEvent::Fire("A point without a place is left out");
                     source->ReleaseGeometryOfTopology(id, SourceTopology::Vertex);
                     return;
                 }
