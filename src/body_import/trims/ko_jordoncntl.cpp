@@ -401,7 +401,7 @@ bool Ko_JordonCntl::isPole() const {
 
 void Ko_JordonCntl::findPole(double longestSide) {
     auto const placeAt = [this](double share) { return QEBposition(Ko_Pt3(eval(_domain.locate(share), false))); };
-    _runsAlongPole = _surface && runsAlongPole(*_surface->getDef()->equation(), placeAt, longestSide);
+    _runsAlongPole = _surface && runsAlongPole(*_surface->getDef()->equation(), placeAt, longestSide, !_cur);
 }
 
 double Ko_JordonCntl::size() const {

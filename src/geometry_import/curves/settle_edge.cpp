@@ -391,16 +391,18 @@ bool isPointAtPole(COEDGE const* coedge) {
         [&](double share) {
             return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
         },
-        size);
+        size, true);
 }
 
 } // namespace
 
-bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size) {
+bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size,
+                   bool isTrace) {
+    double const reach = isTrace ? reachOfEnds(size) : roundingOfEnds(size);
     std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
     return std::ranges::any_of(poles, [&](detail::singular_line const& pole) {
         return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0},
-                                   [&](double share) { return pole.holds(placeAt(share), reachOfEnds(size)); });
+                                   [&](double share) { return pole.holds(placeAt(share), reach); });
     });
 }
 

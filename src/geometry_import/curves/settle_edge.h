@@ -55,8 +55,8 @@ bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 bool endAtNeighbours(EDGE* edge);
 
 // Whether something on a surface is the way along a pole, and so a point in space. `placeAt` leads from its start (0) to its end
-// (1). Few digits may keep it off by a little: by as much as an edge of the given size may miss its corner.
-bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size);
+// (1). Few digits may keep it off by a little, beside edges of the given size: a trace by a share of that, a curve by a length.
+bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size, bool isTrace);
 
 // What the edge's vertices say of its stretch, in the direction of its curve.
 StretchEnds endsOf(EDGE const* edge);
