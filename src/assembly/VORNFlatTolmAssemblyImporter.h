@@ -132,6 +132,7 @@ private:
     int  _partTranslationCount = 0;                                                // under the present root component
     bool _bMultiThreaded = false;                                                  // parts are translated before anything is placed
     bool _bLastInstance  = false;                                                  // the batch's last part is being translated
+    bool _moveOn         = false;                                                  // what is placed now moves on with its sub-assembly
     std::unordered_map<void*, ENTITY_LIST> _componentEntities;                     // bodies that stand for a component, by native pointer
     std::unordered_map<int, std::vector<void*>> _componentsOfBody;                 // and back, by the body's number
     std::unordered_map<int, ENTITY_LIST> _cutBodies;                               // of each cut feature, by its collection's number

@@ -214,7 +214,7 @@ ENTITY* VORNFlatTolmAssemblyImporter::PlaceEntity(ENTITY* entity, Placement& pla
 }
 
 ENTITY* VORNFlatTolmAssemblyImporter::PlaceShape(ENTITY* entity, Placement& placement) {
-    ENTITY* const standIn = ko_place(entity, *placement.where, placement.copy);
+    ENTITY* const standIn = ko_place(entity, *placement.where, placement.copy, _moveOn);
     if (standIn != entity) {
         HandleSelectionSetOfCopiedBodyWCS(standIn);
         HandleLayersOfCopiedBodyWCS(entity, standIn);

@@ -10,6 +10,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
 QEBIResult VORNFlatTolmAssemblyImporter::FindTargetDefinitionDoc(VORNIdentifier const& definition,
                                                                  VORNDocumentHandle& document) {
@@ -89,9 +90,13 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportSubAssembly(VORNIdentifier const&
     Definition const& definition = DefinitionOf(subAssembly);
     if (definition.components.empty()) return definition.read;
     QEBIResult result = VORN_S_NO_ENTITIES;
-    for (Component const& component : definition.components) {
-        result = bothResults(result, PlaceComponent(component, document));
-        VORNCallbackShared::IsAborted(); // throws
+    {
+        kept_value const keep(_moveOn);
+        _moveOn = !VORNTolmProductDataCallback_fct; // a host that looks at each level finds finished bodies
+        for (Component const& component : definition.components) {
+            result = bothResults(result, PlaceComponent(component, document));
+            VORNCallbackShared::IsAborted(); // throws
+        }
     }
     auto* target = static_cast<VORNTolmDocument*>(document.operator->());
     QEBIResult const ofFeatures = ko_answer([&] { return ImportFeaturesOf(subAssembly, target); });

@@ -134,7 +134,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::TransformCutFeature(QEBCOLLECTION* coll
     if (auto const known = _cutBodies.find(collection->number()); known != _cutBodies.end()) members.add(known->second);
 
     auto const placeTool = [&](ENTITY* tool) {
-        ENTITY* const standIn = ko_place(tool, transform, copy);
+        ENTITY* const standIn = ko_place(tool, transform, copy, _moveOn);
         if (copy) HandleSelectionSetOfCopiedBodyWCS(standIn);
         if (is_BODY(tool)) VORNFlatTolmAssemblyAttribTransfer::SetInstanceName(standIn, name, true);
         tools.add(standIn);

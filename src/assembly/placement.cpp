@@ -37,10 +37,11 @@ std::optional<QEBtransf> ko_placement(VORNAssemblyComponentTransform const& comp
     return QEBtransf(matrix, shift, scale, !matrix.is_identity(), matrix.determinant() < 0.0, false);
 }
 
-ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy) {
+ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy, bool movesOn) {
     ENTITY* placed = entity;
     if (copy) check_outcome(api_copy_entity(entity, placed));
     check_outcome(api_apply_transf(placed, where));
-    if (is_BODY(placed) && get_owner_transf(placed).is_similarity()) api_flatten_body(static_cast<BODY*>(placed));
+    if (!movesOn && is_BODY(placed) && get_owner_transf(placed).is_similarity())
+        api_flatten_body(static_cast<BODY*>(placed));
     return placed;
 }

@@ -15,5 +15,5 @@ std::optional<QEBtransf> ko_placement(VORNAssemblyComponentTransform const& comp
 // The entity itself or a copy of it, moved there. Raises when the kernel can't: the block around it takes all back.
 //
 // A body's geometry takes the placement on, unless that scales unevenly: then circles would have to be approximated, and the
-// body keeps a transformation of its own.
-ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy);
+// body keeps a transformation of its own. So does one that moves on: its geometry then moves once, not at every level.
+ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy, bool movesOn);

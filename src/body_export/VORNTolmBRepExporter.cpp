@@ -40,8 +40,7 @@ VORNTolmBRepExporter::~VORNTolmBRepExporter() { Clear(); }
 
 // The host's history keeps what hosts may still ask for. Of copies that were prepared for a format nobody knows any
 // more once this exporter has gone. Within a host's open block they are on its record.
-template <class Work>
-void VORNTolmBRepExporter::changeOwn(Work const& work) {
+void VORNTolmBRepExporter::changeOwn(std::function<void()> const& work) {
     HISTORY_STREAM* const hosts = get_default_stream(false);
     scope_exit const putBack([&] { set_default_stream(hosts); });
     if (!BULLETIN_BOARD::current()) set_default_stream(&dead_);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <unordered_map>
 
@@ -209,7 +210,7 @@ private:
     };
     using Answers = std::unordered_map<void const*, Kept>;     // by the entity's native pointer
 
-    template <class Work> void changeOwn(Work const& work);    // what dies in it goes with this exporter
+    void changeOwn(std::function<void()> const& work);         // what dies in it goes with this exporter
     void followStream();                                       // identifiers name the stream of the calling thread
     void prepare(Ko_BodyTag* body, bool keepsTopology);        // what it knows of it, for the questions to come
     void release(Ko_BodyTag* body);

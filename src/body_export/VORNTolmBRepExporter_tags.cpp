@@ -66,11 +66,13 @@ void VORNTolmBRepExporter::PostprocessBody(void* tag) {
     release(body);
     if (!isDoneWithBodies()) return;
 
+    bool const isHosts = document_->IsHosts(body);
     document_->RemoveBody(body, true);
     VORNTolmGroupUtil::RemoveFromGroups(body->getEntity(), 1, 0);
     ENTITY_LIST bodies;
     bodies.add(body->getEntity());
-    api_del_entity_list(bodies);
+    auto const deleteIt = [&] { api_del_entity_list(bodies); };
+    isHosts ? deleteIt() : changeOwn(deleteIt); // the document remembers copies until it is cleared
     if (!GetDocument()) return;
     loading_ = Loading::ClearFirst;
     if (VORNTolmDocument* const document = document_->GetBaseDoc()) document->SetLoadStatus(1);

@@ -1,6 +1,7 @@
 // Bodies give way to what they were split into, wherever they are named, until the document has gone out.
 
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "model/ko_bodytag.h"
@@ -25,11 +26,13 @@ void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> co
             solids.add(body);
             if (body != solids_[i]) pieces.push_back({solids_[i]->getEntity(), body->getEntity()});
         }
-    NotePieces(pieces);
+    all_or_nothing([&] {
+        ko_place_pieces(assemblies_, pieces);
+        NotePieces(pieces);
+    });
     isDone = true;
     solids_ = std::move(solids);
     emptyInFront_ = 0;
-    ko_place_pieces(assemblies_, pieces);
 }
 
 // What came of a piece stands for that one's whole.
@@ -37,14 +40,16 @@ void Ko_DocumentTag::NotePieces(std::vector<VORNTolmDocument::Piece> pieces) {
     std::unordered_map<ENTITY*, ENTITY*> wholeOf;
     for (auto const& [whole, piece] : pieces_) wholeOf[piece] = whole;
     pieces_.reserve(pieces_.size() + pieces.size());
+    std::unordered_set<ENTITY*> replaced;
     for (auto& [whole, piece] : pieces) {
         VORNStandIns::Inherit(whole, piece);
         auto const known = wholeOf.find(whole);
         if (known == wholeOf.end()) continue;
+        replaced.insert(whole);
         disposal_.add(whole);
         whole = known->second;
     }
-    std::erase_if(pieces_, [this](auto const& each) { return disposal_.lookup(each.piece) >= 0; });
+    std::erase_if(pieces_, [&](auto const& each) { return replaced.contains(each.piece); });
     pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
 }
 
@@ -54,8 +59,10 @@ bool Ko_DocumentTag::IsHosts(Ko_BodyTag* solid) const {
     return solid && listed && listed->lookup(solid->getEntity()) >= 0;
 }
 
+// Without the memory to take them out of the host's assemblies they live on there.
 void Ko_DocumentTag::LosePieces() {
-    if (pieces_.empty()) return;
-    absorb_all([&] { ko_place_wholes(assemblies_, pieces_); });
-    for (auto const& [whole, piece] : std::exchange(pieces_, {})) absorb_all([&] { piece->lose(); });
+    auto const pieces = std::exchange(pieces_, {});
+    if (pieces.empty()) return;
+    if (assemblies_.count() > 0 && !absorb_all([&] { ko_place_wholes(assemblies_, pieces); })) return;
+    for (auto const& [whole, piece] : pieces) absorb_all([&] { piece->lose(); });
 }

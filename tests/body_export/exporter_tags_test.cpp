@@ -4,6 +4,7 @@
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/surfaces.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/queries.h"
 #include "tests/body_export/exported.h"
 
@@ -72,6 +73,28 @@ TEST(ExporterTagsTest, AFaceOnAnUnboundedPlaneIsASheet) {
     EXPECT_FALSE(exporter.IsTopologyBody(body));
     EXPECT_EQ(exporter.GetNumberOfTrimFacesFromBody(body), 1);
     EXPECT_EQ(exporter.GetTrimFaceFromBodyAt(body, 0), first_face(body));
+}
+
+// The exporter knows it to its end, and the host may empty its own history at any time.
+TEST(ExporterTagsTest, ATranslatedCopyIsNothingToTheHostsHistory) {
+    BODY* const body = make_cube();
+    api_apply_transf(body, translate_transf({5, 6, 7}));
+    std::size_t const dead = get_default_stream(true)->dead_entities();
+    {
+        Exported const source({body});
+        VORNConverter converter;
+        VORNRepTypes types;
+        types.add(VornBRep);
+        converter.SetRepresentations(types);
+        source.document->SetTranslationContext(&converter);
+        auto* const copy = static_cast<BODY*>(source.exporter->GetBodyAt(0));
+        ASSERT_NE(copy, body);
+        source.exporter->PostprocessBody(copy);
+        EXPECT_TRUE(copy->dead());
+        EXPECT_EQ(get_default_stream(true)->dead_entities(), dead);
+        get_default_stream(true)->prune();
+    }
+    EXPECT_FALSE(body->dead());
 }
 
 TEST(ExporterTagsTest, ATranslatedBodyMakesRoomUnlessSomebodyNeedsIt) {

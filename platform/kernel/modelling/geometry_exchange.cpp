@@ -23,9 +23,10 @@ QEBinterval within_a_period(QEBinterval const& covered, double period) {
     return {covered.low(), covered.low() + period};
 }
 
-// Over the seam of a surface that closes without a period no stretch of it leads. What does so by a hair ends there.
+// Over the seam of a surface that closes without a period no stretch of it leads. What reaches there by rounding alone
+// ends at it; any more is a strip that would be lost.
 bool leads_over_seam(QEBinterval const& covered, QEBinterval const& whole) {
-    double const hair = 1e-3 * whole.length();
+    double const hair = 1e-6 * whole.length();
     return covered.low() < whole.low() - hair || covered.high() > whole.high() + hair;
 }
 

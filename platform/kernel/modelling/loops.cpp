@@ -379,10 +379,10 @@ void neighbours(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
 // A loop, whichever way it runs, and the map of its chords, made when somebody first asks what is inside.
 class fence {
 public:
-    explicit fence(ps_polygon const& polygon) : m_polygon(&polygon), m_size(std::abs(polygon.signed_area())) {}
+    explicit fence(ps_polygon const& polygon) : m_polygon(&polygon), m_area(polygon.signed_area()) {}
 
     ps_polygon const& polygon() const { return *m_polygon; }
-    double size() const { return m_size; }
+    double size() const { return std::abs(m_area); }
 
     int side_of(QEBpar_pos const& uv) const {
         return turned(detail::side_of(map(), m_polygon->surf().eval_position(uv), uv));
@@ -404,12 +404,12 @@ public:
 
 private:
     int turned(int side) const {
-        if (m_polygon->signed_area() >= 0.0) return side;
+        if (m_area >= 0.0) return side;
         return side == point_inside ? point_outside : side == point_outside ? point_inside : side;
     }
 
     ps_polygon const* m_polygon;
-    double m_size;
+    double m_area;
     mutable std::vector<ps_polygon> m_border;
     mutable std::unique_ptr<detail::chord_map const> m_map;
 };
@@ -462,16 +462,23 @@ void find_outers(std::vector<fence>& fences, detail::meeting const& ask) {
             for (std::size_t i = 0; i < fences.size(); ++i) fences[i].outer = (*parents)[i];
             return;
         }
-    std::vector<std::vector<std::size_t>> around(fences.size()); // what each may lie in
-    neighbours(polygons, [&](std::size_t a, std::size_t b) {
-        around[std::max(a, b)].push_back(std::min(a, b));
+    std::vector<std::vector<unsigned>> around(fences.size()); // what each may lie in
+    overlapping(polygons, [&](std::size_t a, std::size_t b) {
+        around[std::max(a, b)].push_back(unsigned(std::min(a, b)));
         return true;
     });
+    std::vector<shadow> shadows;
+    for (ps_polygon const* each : polygons) shadows.emplace_back(*each);
     for (std::size_t i = 0; i < fences.size(); ++i) {
         fence& inner = fences[i];
-        std::ranges::sort(around[i], std::greater()); // from the smallest outwards: the first that holds it tells
-        for (std::size_t const outer : around[i]) {
-            if (fences[outer].size() == 0.0) continue;
+        // From the smallest outwards: the first that holds it tells, and mostly it comes early.
+        std::ranges::make_heap(around[i]);
+        for (; !around[i].empty(); around[i].pop_back()) {
+            std::ranges::pop_heap(around[i]);
+            std::size_t const outer = around[i].back();
+            if (fences[outer].size() == 0.0 || shadows[outer].is_beside(*polygons[i]) ||
+                shadows[i].is_beside(*polygons[outer]))
+                continue;
             int const found = side(fences[outer], inner);
             inner.is_undecided = found == point_unknown;
             if (found == point_inside) inner.outer = outer;

@@ -354,7 +354,7 @@ private:
         QEBinterval const range = detail::curve_range(edge);
         VERTEX const* ends[2] = {}; // where the line meets the edge
         for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
-            if (VERTEX const* const vertex = vertex_at(edge, hit.point)) {
+            if (VERTEX const* const vertex = vertex_at(edge, hit.point, side.reach)) {
                 ends[vertex == edge->end()] = vertex;
                 continue;
             }
@@ -388,10 +388,17 @@ private:
         found.push_back({t, coedge, 0.0, vertex});
     }
 
-    static VERTEX* vertex_at(EDGE const* edge, QEBposition const& point) {
-        for (VERTEX* vertex : {edge->start(), edge->end()})
-            if (vertex && vertex->geometry() && vertex->geometry()->coords().distance_to_point(point) <= snap(vertex))
-                return vertex;
+    // Where the line runs through an edge's vertex, the edge may come near it a little before that, or go on behind it.
+    VERTEX* vertex_at(EDGE const* edge, QEBposition const& point, double reach) const {
+        for (auto const& [vertex, end] :
+             {std::pair(edge->start(), edge->start_param()), {edge->end(), edge->end_param()}}) {
+            if (!vertex || !vertex->geometry()) continue;
+            QEBposition const corner = vertex->geometry()->coords();
+            double const away = corner.distance_to_point(point);
+            if (away <= snap(vertex)) return vertex;
+            double const missed = edge->position_at(end).distance_to_point(corner);
+            if (away <= 2.0 * reach + missed && m_line.test_point_tol(corner, snap(vertex))) return vertex;
+        }
         return nullptr;
     }
 
@@ -457,12 +464,17 @@ private:
             if (end.vertex) miss = std::max(miss, end.vertex->tolerance());
         double const most_beside = 0.25 * length;
         miss = std::min(miss, most_beside);
+        auto const side_at = [&](double share) {
+            return m_border.side_at(m_line.eval_position(std::lerp(from, to, share)), miss, most_beside);
+        };
         for (int step = places / 2; step > 0; step /= 2)
-            for (int i = step; i < places; i += 2 * step) {
-                QEBposition const point = m_line.eval_position(std::lerp(from, to, double(i) / places));
-                int const side = m_border.side_at(point, miss, most_beside);
-                if (side == point_inside || side == point_outside) return side == point_inside;
-            }
+            for (int i = step; i < places; i += 2 * step)
+                if (int const side = side_at(double(i) / places); side == point_inside || side == point_outside)
+                    return side == point_inside;
+        // What is near all along may be a long slot, which ends before the line does.
+        if (m_beside > 10.0 * QEBresabs)
+            for (double share = 0.5 / places; share > 1e-3; share *= 0.5)
+                if (side_at(share) == point_inside || side_at(1.0 - share) == point_inside) return true;
         return false;
     }
 

@@ -53,7 +53,7 @@ void replaceSolid(Bodies& successors, std::function<Bodies(Ko_BodyTag*)> const& 
         Bodies made;
         all_or_nothing([&] {
             Ko_BodyTag* const body = Ko_BodyProcessor::getBodyFromEntity(solid->getEntity());
-            if (body) made = make(body);
+            if (body) ko_need_memory([&] { made = make(body); }); // a lack of it is no refusal
         });
         successors = std::move(made);
         isMade = true;

@@ -133,9 +133,11 @@ void removeTinyFaces(Ko_BodyTag* body) {
         if (left == 1) return;
         FACE* const face = tag->getDef();
         if (detail::ring(face->loop()).size() != 1) continue;
-        EDGE* const edge = face->loop()->start()->edge();
+        COEDGE const* const side = face->loop()->start();
+        EDGE* const edge = side->edge();
+        if (!edge) continue;
         if (!closable) closable = determine_sliver_tolerance(body->getDef());
-        if (edge->coedge()->partner() && !detail::is_shorter(edge, *closable)) continue;
+        if (side->partner() && !detail::is_shorter(edge, *closable)) continue;
         if (!hasNoArea(face)) continue; // an integral: last
         sg_remove_face_from_body(face);
         --left;

@@ -58,9 +58,9 @@ void replaceRational(FACE* face) {
 }
 
 // What the spline keeps beside its formula, as close as a new fit would be.
-bs3_surf_def const* approximationOf(spline const& shape) {
+bs3_surf_def const* approximationOf(spline const& shape, FACE* face) {
     bs3_surf_def const* net = nullptr;
-    api_block([&] { net = shape.sur(ko_fit_for(shape)); });
+    api_block([&] { net = shape.sur(ko_fit_for(shape, face)); });
     return net;
 }
 
@@ -74,7 +74,7 @@ bool hasFittingPcurves() {
 void replaceInexact(FACE* face) {
     spline const* const shape = splineOf(face);
     if (!shape || isExact(*shape)) return;
-    bs3_surf_def const* const net = approximationOf(*shape);
+    bs3_surf_def const* const net = approximationOf(*shape, face);
     bool const rational = isRational(net);
     if (!net || (rational && !optionValue(Ko_OptionDoc::SplineAsRational))) return refit(face, *shape);
 

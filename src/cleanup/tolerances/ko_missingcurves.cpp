@@ -20,6 +20,7 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -437,6 +438,31 @@ bool needsItsSense(FACE* face) {
     return volume < 0.0;
 }
 
+// Two rims with the face between them, as nearly all bores and shafts have. This is seen at once.
+bool isPlainTube(FACE const* face) {
+    surface const* const ground = detail::surface_of(face);
+    if (!is_cone(ground)) return false;
+    std::vector<COEDGE const*> rims;
+    for (LOOP const* const loop : detail::chain(face->loop()))
+        for (COEDGE const* const side : detail::ring(loop)) {
+            curve const* const shape = detail::curve_of(side->edge());
+            if (shape && is_straight(shape)) continue;
+            if (!shape || !is_ellipse(shape) || side->edge()->start() != side->edge()->end()) return false;
+            rims.push_back(side);
+        }
+    if (rims.size() != 2) return false;
+    QEBvector const axis = static_cast<cone const*>(ground)->base.normal;
+    auto const centre = [](COEDGE const* rim) {
+        return static_cast<ellipse const*>(detail::curve_of(rim->edge()))->centre;
+    };
+    auto const leadsTo = [&](COEDGE const* rim, COEDGE const* other) {
+        QEBvector const inwards = ground->unit_normal(rim->start_position()) * wayFrom(rim, false);
+        double const way = dot(inwards, axis) * dot(centre(other) - centre(rim), axis);
+        return face->sense() ? way < 0.0 : way > 0.0;
+    };
+    return leadsTo(rims[0], rims[1]) && leadsTo(rims[1], rims[0]);
+}
+
 // Whether a face may be unbound because an edge has the wrong sense. That of the face itself, or of a loop, would do as
 // well, but then its neighbours disagree with it. Where they meet at corners alone, the other half of a ring can be as
 // good a face, so that a seam is doubted only if the volume speaks for the face's sense. A plane tells nothing: either
@@ -444,7 +470,7 @@ bool needsItsSense(FACE* face) {
 enum class Doubt { none, borders, seamsToo };
 
 Doubt doubtsOf(FACE* face) {
-    if (is_plane(detail::surface_of(face)) || ko_is_bound(face)) return Doubt::none;
+    if (is_plane(detail::surface_of(face)) || isPlainTube(face) || ko_is_bound(face)) return Doubt::none;
     Doubt doubt = Doubt::borders;
     for (LOOP const* const loop : detail::chain(face->loop())) {
         if (ko_fit(loop) < 0) return Doubt::none;

@@ -1,6 +1,7 @@
 #include "geometry_import/curves/settle_edge.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <memory>
 #include <utility>
 
@@ -74,6 +75,8 @@ bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
     return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
 }
 
+bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
+
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
     return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
 }
@@ -86,9 +89,12 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     return size;
 }
 
-// How far from a pole or a neighbour's vertex an edge of this size may end and is still meant to end there. Sources
-// round all lengths alike, and so a short edge may miss it by more of its own.
-double reachOfEnds(double size) { return std::max(cornerShare * size, std::min(0.01 * ko_millimetre(), 0.02 * size)); }
+// By how much few digits move the end of an edge of this size. They round all lengths alike, and so a short edge may
+// miss its corner by more of its own.
+double roundingOfEnds(double size) { return std::min(0.01 * ko_millimetre(), 0.02 * size); }
+
+// How far from a pole or a neighbour's vertex an edge of this size may end and is still meant to end there.
+double reachOfEnds(double size) { return std::max(cornerShare * size, roundingOfEnds(size)); }
 
 // A domain of three decimals moves the ends of a flat arc by more than lengths are rounded by.
 double roundingOfDomain(EDGE const* edge) {
@@ -133,13 +139,26 @@ VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double s
     return nullptr;
 }
 
+// Whether the loop goes on along an edge that stays by the pole: round a needle's flat tip, or at the pole itself.
+bool goesRoundPole(COEDGE const* side, detail::singular_line const& pole, double reach) {
+    return std::ranges::any_of(std::initializer_list<COEDGE const*>{side->previous(), side->next()}, [&](auto* beside) {
+        EDGE const* const other = beside ? beside->edge() : nullptr;
+        if (!other || other == side->edge() || !other->start() || !other->end()) return false;
+        if (!isNear(other->start(), pole.point, reach) || !isNear(other->end(), pole.point, reach)) return false;
+        QEBinterval const range = rangeOnCurve(other);
+        return !detail::curve_of(other) || !isRange(range) || pole.holds(placeOn(other, range, 0.5), reach);
+    });
+}
+
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
+    double const reach = reachOfEnds(size);
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
         if (surface const* const ground = detail::surface_of(side))
             for (detail::singular_line const& pole : detail::singular_lines(*ground))
-                if (pole.holds(place, reachOfEnds(size))) return pole.point;
+                if (pole.holds(place, goesRoundPole(side, pole, reach) ? roundingOfEnds(size) : reach))
+                    return pole.point;
     return place;
 }
 
@@ -242,8 +261,6 @@ void cutCurve(EDGE* edge, QEBinterval const& range) {
         static_cast<intcurve&>(*edge->geometry()->change_equation()) = static_cast<intcurve const&>(*cut);
     }
 }
-
-bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
 
 QEBinterval stretchFor(COEDGE const* coedge, ToldStretches const& told) {
     auto const known = told.find(coedge);

@@ -161,10 +161,13 @@ void markPoles(bs3_surf_def* net) {
 
 } // namespace
 
-double ko_fit_for(surface const& shape) { return std::clamp(1e-5 * shape.bound().diagonal(), QEBresabs, QEBresfit); }
+double ko_fit_for(surface const& shape, FACE* face) {
+    QEBbox const extent = face && face->loop() ? get_face_box(face) : shape.bound();
+    return std::clamp(1e-5 * extent.diagonal(), QEBresabs, QEBresfit);
+}
 
 void ko_conv_inexact_surf_to_exact_surf(spline const& in, spline& out, FACE* face) {
-    double const tolerance = ko_fit_for(in) * (hasTinyEdge(face) ? 0.1 : 1.0);
+    double const tolerance = ko_fit_for(in, face) * (hasTinyEdge(face) ? 0.1 : 1.0);
     api_block(
         [&] {
             std::unique_ptr<bs3_surf_def> net(bs3_surface_proc(

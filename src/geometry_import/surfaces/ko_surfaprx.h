@@ -29,9 +29,9 @@ private:
     Gk_ApproxInfo const* m_wish;
 };
 
-// How close a new B-spline has to come to a surface of this size: to QEBresfit, or closer to a small one, of which a model in
-// metres is full.
-double ko_fit_for(surface const& shape);
+// How close a new B-spline has to come to the surface: to QEBresfit, or closer for a small face, of which a model in metres is
+// full. Without a face (null) the surface's own size counts; it may reach far beyond.
+double ko_fit_for(surface const& shape, FACE* face);
 
 // The spline surface `in`, of whatever kind, as an exact B-spline surface. `out` stays as it was when the fit fails.
 // A very short edge of the face (null allowed) asks for a closer fit.

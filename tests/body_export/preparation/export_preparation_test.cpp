@@ -672,6 +672,16 @@ TEST_F(ExportPreparationTest, ListedVerticesStayWithBodiesThatAreNot) {
     EXPECT_NEAR(volumeOf(body), 1, 1e-9);
 }
 
+TEST_F(ExportPreparationTest, ARimWithoutAnEdgeStopsNoExport) {
+    forEachFormat([] {
+        BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 1);
+        for (FACE* const face : facesOf(body))
+            if (COEDGE* const side = face->loop()->start(); side->next() == side) side->set_edge(nullptr);
+        Exported const source({body});
+        EXPECT_EQ(preparedBodies(*source.exporter).size(), 1u);
+    });
+}
+
 // Its rim is a little too long for the mantle to close over it.
 TEST_F(ExportPreparationTest, AConeKeepsItsTinyFlatTip) {
     BODY* const body = make_frustum({0, 0, 0}, {0, 0, 0.05}, 0.02, 4e-6);

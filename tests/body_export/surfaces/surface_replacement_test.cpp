@@ -55,6 +55,17 @@ TEST_F(SurfaceReplacementTest, InexactSurfacesBecomeExact) {
             prepare);
 }
 
+// A few millimetres of an offset tube, in metres. The tube has no end.
+TEST_F(SurfaceReplacementTest, ASmallFaceOfALongSurfaceKeepsItsArea) {
+    cone const tube(ellipse({0, 0, 0}, QEBunit_vector(0, 0, 1), {0.002, 0, 0}, 1.0), 0.0, 1.0);
+    BODY* const body =
+        make_sheet(spline(new off_spl_sur(tube, 1e-4)), QEBpar_box(QEBinterval(0.0, 2.0), QEBinterval(0.5, 3.5)));
+    double const area = areaOf(body);
+    Ko_BodyTag::of(body)->replaceInexactSurf();
+    EXPECT_TRUE(isExact(first_face(body)));
+    EXPECT_NEAR(areaOf(body), area, 1e-3 * area);
+}
+
 TEST_F(SurfaceReplacementTest, AnArcNeedsNoWeights) {
     BODY* const body = quarterTubes(1);
     EXPECT_TRUE(hasWeights(first_face(body)));

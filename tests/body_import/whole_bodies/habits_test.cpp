@@ -385,6 +385,27 @@ TEST_F(HabitsTest, ABallToldAsTrimsClosesThoughItLiesBesideItsSeam) {
     }
 }
 
+// However large the part is, a small side there is no point.
+TEST_F(HabitsTest, WhatIsCutOffBesideAPoleStaysSo) {
+    double constexpr pi = std::numbers::pi;
+    QEBpar_box const besidePole(QEBinterval(0.2, pi / 2 - 0.0003), QEBinterval(0.3, 1.5));
+    for (bool const isTrimmed : {false, true})
+        for (bool const isPatch : {false, true}) {
+            BODY* const body = isPatch ? make_sheet(sphere({0, 0, 0}, 200), besidePole)
+                                       : make_frustum({0, 0, 0}, {0, 0, 600}, 400, 0.2);
+            double const area = areaOf(body);
+            ForeignBody source(body);
+            if (isTrimmed) source.tellAsTrims();
+            Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+            double arrived = 0;
+            for (BODY* const each : target.bodies()) {
+                EXPECT_EQ(flawsOf(each), "") << isPatch << isTrimmed;
+                arrived += areaOf(each);
+            }
+            EXPECT_NEAR(arrived, area, 1e-6 * area) << isPatch << isTrimmed;
+        }
+}
+
 // With few digits they lie a little more or less than the turn apart.
 TEST_F(HabitsTest, ABallOfSplinesKeepsItsTurnBetweenRoundedTraces) {
     for (double const off : {-1e-5, 1e-5}) {

@@ -22,22 +22,28 @@ TEST_F(RandomPartsTest, ArriveWithTheirAreaAndVolume) {
         }
 }
 
-// In these a seam, or a vertex on a rim, lies a hair beside the place of the cut, or a corner beside a pole.
+// In these a seam, or a vertex on a rim, lies a hair beside the place of the cut, or a corner beside a pole. Without
+// healing, seams also miss their poles.
 TEST_F(RandomPartsTest, ComeApartWithoutHairs) {
     struct {
         unsigned seed;
         char const *kind, *accuracy;
+        bool isHealed = true;
     } const parts[] = {
-        {19, "shaft", "6"},      {3, "shaft", "slack"},    {9, "ring", "slack"},     {18, "ball of splines", "slack"},
-        {2, "drilled", "slack"}, {14, "drilled", "slack"}, {22, "filleted", "slack"}};
+        {19, "shaft", "6"},      {3, "shaft", "slack"},    {9, "ring", "slack"},      {18, "ball of splines", "slack"},
+        {2, "drilled", "slack"}, {14, "drilled", "slack"}, {22, "filleted", "slack"}, {39, "drilled", "slack", false},
+        {11, "ball", "6", false}};
     for (auto const& part : parts) {
         random_kind const& kind = *std::ranges::find(random_kinds(), std::string(part.kind), &random_kind::name);
         Accuracy const& accuracy = *std::ranges::find(accuracies, std::string(part.accuracy), &Accuracy::name);
-        EXPECT_EQ(
-            RandomImport(
-                {.seed = part.seed, .kind = kind, .accuracy = accuracy, .unit = sourceUnits[0], .isCutOpen = true})
-                .fault(),
-            "")
+        EXPECT_EQ(RandomImport({.seed = part.seed,
+                                .kind = kind,
+                                .accuracy = accuracy,
+                                .unit = sourceUnits[0],
+                                .isHealed = part.isHealed,
+                                .isCutOpen = true})
+                      .fault(),
+                  "")
             << part.seed << ' ' << part.kind;
     }
 }

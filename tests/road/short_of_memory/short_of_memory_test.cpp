@@ -3,6 +3,8 @@
 
 #include <climits>
 
+#include "PrivateInterfaces/ko_assembly.h"
+#include "PrivateInterfaces/ko_part.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
@@ -70,7 +72,10 @@ TEST(DocumentsShortOfMemory, LeaveNoBodyWithoutAnOwner) {
 TEST_F(RoadsShortOfMemory, ExportsDeleteTheirCopies) {
     Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
     Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
-    ENTITY_LIST const bodies = list_of({make_touching_blocks(), make_frustum({0, 0, 0}, {0, 0, 5}, 2, 1)});
+    auto* const parts = new EE_LIST(1);
+    ENTITY_LIST bodies = list_of({make_touching_blocks(), make_frustum({0, 0, 0}, {0, 0, 5}, 2, 1)});
+    for (ENTITY* const body : bodies) parts->add(new KO_PART(static_cast<BODY*>(body), QEBtransf()));
+    bodies.add(new KO_ASSEMBLY(parts, nullptr, QEBtransf())); // where the copies take the bodies' places meanwhile
     std::string const before = model_text(bodies);
     long const living = undoable::living();
     auto const prepare = [&](long first, long further) {

@@ -67,20 +67,23 @@ TEST(Conversion, QuinticsAreNeverRational) {
 TEST(Conversion, AFaceAcrossASeamWithoutAPeriodKeepsItsArea) {
     double constexpr turn = 2 * std::numbers::pi;
     cone const pipe({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1);
-    BODY* const body = make_sheet(pipe, QEBpar_box(QEBinterval(0, 5), QEBinterval(turn - 1, turn + 0.5)));
-    FACE* const face = first_face(body);
-    for (EDGE* edge : edges_of(body))
-        if (is_ellipse(shape(edge))) {
-            QEBposition const seam(2, 0, edge->start()->geometry()->coords().z);
-            sg_split_edge_at_vertex(edge, vertex_at(seam));
-        }
-    spline closed(bs3_surface_make_sur(pipe, get_face_box(face), 1e-6));
-    bs3_surface_set_closed_v(closed.sur());
-    if (pipe.left_handed()) closed.negate();
-    detail::exchange_surface(face, closed);
-    ASSERT_NEAR(area_of(body), 15, 1e-3);
-    sg_convert_to_spline_quintic_nub(body, 1e-4);
-    EXPECT_NEAR(area_of(body), 15, 1e-2);
+    for (double const behind : {0.5, 0.005}) {
+        double const area = 10 * (1 + behind);
+        BODY* const body = make_sheet(pipe, QEBpar_box(QEBinterval(0, 5), QEBinterval(turn - 1, turn + behind)));
+        FACE* const face = first_face(body);
+        for (EDGE* edge : edges_of(body))
+            if (is_ellipse(shape(edge))) {
+                QEBposition const seam(2, 0, edge->start()->geometry()->coords().z);
+                sg_split_edge_at_vertex(edge, vertex_at(seam));
+            }
+        spline closed(bs3_surface_make_sur(pipe, get_face_box(face), 1e-6));
+        bs3_surface_set_closed_v(closed.sur());
+        if (pipe.left_handed()) closed.negate();
+        detail::exchange_surface(face, closed);
+        ASSERT_NEAR(area_of(body), area, 1e-3);
+        sg_convert_to_spline_quintic_nub(body, 1e-4);
+        EXPECT_NEAR(area_of(body), area, 1e-2);
+    }
 }
 
 TEST(Conversion, SimpleShapesAreRecognisedAgain) {

@@ -270,6 +270,18 @@ TEST(Loops, ManyAslantKnowWhatIsRoundThem) {
     }
 }
 
+// So large that the chords of each come as near to the next one as their curve leaves them.
+TEST(Loops, ManyCirclesKnowWhatIsRoundThem) {
+    FACE* const face = faces_of(make_block({-999, -999, 0}, {999, 999, 1})).front();
+    std::vector<LOOP*> rims;
+    for (int i = 0; i < 24; ++i) rims.push_back(circle({0, 0, 0}, 500 + i * 7 % 24));
+    addLoops(face, rims);
+    std::vector<ps_polygon> const polygons(rims.begin(), rims.end());
+    auto const answer = [](ps_polygon const&, ps_polygon const&, int side) { return side; };
+    std::vector<int> const depths = detail::nesting_of(polygons, answer).depth;
+    for (int i = 0; i < 24; ++i) EXPECT_EQ(depths[i], 23 - i * 7 % 24) << i;
+}
+
 TEST(Loops, TheParameterBoxFollowsACurvedBorder) {
     // A round hole in a plane bulges between the corners of any polygon.
     FACE* const face = faces_of(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2)).back();

@@ -21,6 +21,7 @@
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/body_variants.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 
 namespace {
@@ -119,6 +120,20 @@ TEST(Splitting, ARingOnAFaceWithoutSeams) {
         }
         expect_sound(body, name);
     }
+}
+
+// An edge close by is as good as a cut that opens a closed face, but not one that ends before the face does.
+TEST(Splitting, AShaftWithAKeywayBesideTheCutIsOpenedToo) {
+    BODY* const shaft = make_frustum({0, 0, 0}, {0, 0, 2}, 1, 1);
+    FACE* const wall = faces_of(shaft).front();
+    FACE* const keyway = make_squares(*wall->geometry()->equation(), {{0.05, pi + 0.002, 1.9}});
+    std::vector<LOOP*> loops = detail::chain(wall->loop());
+    loops.push_back(keyway->loop());
+    detail::set_parts(keyway, std::vector<LOOP*>());
+    detail::set_parts(wall, loops);
+    ASSERT_TRUE(api_split_periodic_faces(shaft).ok());
+    EXPECT_EQ(faces_of(shaft).size(), 4u);
+    EXPECT_NEAR(area_of(shaft), 6 * pi - 1.9 * 1.9, 1e-3);
 }
 
 // A line that closes where it meets its face's seam meets a tolerant one over a stretch, at both of its ends.
