@@ -1,8 +1,6 @@
 #include "body_import/trims/ko_contourcntl.h"
 
 #include <algorithm>
-#include <array>
-#include <numbers>
 #include <ranges>
 
 #include "body_import/entity_making.h"
@@ -13,13 +11,11 @@
 #include "foundation/hash_list.h"
 #include "foundation/hash_map.h"
 #include "foundation/kernel_check.h"
-#include "foundation/units.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
 #include "model/ko_surfacetag.h"
 #include "platform/framework/base/errors.h"
-#include "platform/kernel/bspline/feet.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/links.h"
@@ -105,20 +101,23 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<int> const& gaps)
     std::vector<LoopSide> told;
     for (Ko_JordonCntlHandle const& trim : trims) told.push_back(sideOf(*trim));
     std::vector<bool> const backward = backwardSides(told);
-    auto const hasLength = [](LoopSide const& side) { return side.length > QEBresabs; };
-    bool const isCertain = std::count_if(told.begin(), told.end(), hasLength) > 2;
-    if (!isCertain) _direction = LoopDirection::AsTold;
 
     double longest = 0.0;
     for (LoopSide const& side : told) longest = std::max(longest, side.length);
-    for (Ko_JordonCntlHandle const& trim : trims) trim->findPole(longest);
+    int sidesWithLength = 0;
+    for (int i = 0; i < trims.count(); ++i) {
+        trims[i]->findPole(longest);
+        if (told[i].length > QEBresabs && !trims[i]->isPole()) ++sidesWithLength;
+    }
+    bool const isCertain = sidesWithLength > 2;
+    if (!isCertain) _direction = LoopDirection::AsTold;
 
     std::vector<std::size_t> gapsOfSides;
     for (int i = 0; i < trims.count(); ++i) {
         if (std::ranges::find(gaps, i) != gaps.end()) gapsOfSides.push_back(_sides.size());
         bool const isBackward = isCertain && backward[i];
-        if (backward[i] && !isCertain) { // not the edge but the curve: its sense would claim that the source was wrong
-            trims[i]->reverse();
+        if (backward[i] && !isCertain && !trims[i]->isPole()) {
+            trims[i]->reverse(); // not the edge but the curve: its sense would claim that the source was wrong
             _direction = LoopDirection::Guessed;
         }
         Trims pieces = trims[i]->smoothPieces();
@@ -148,19 +147,7 @@ bool Ko_ContourCntl::makeOriented() { return true; }
 namespace {
 
 // Too small for an edge. One that kept only its parameter curve is still a piece of the boundary, unless it is a pole.
-bool isPoint(Ko_JordonCntl const& trim) { return trim.cur() ? trim.isDegenerate(false, QEBresabs) : trim.isPole(); }
-
-// Few digits make a tiny curve of a side that runs along a pole. How small it may be, the longest side shows.
-bool runsAlongPole(Ko_JordonCntl const& trim, surface const& ground, double longest) {
-    double const reach = std::min(ko_small_length(0.01), 0.02 * longest);
-    if (trim.size() > 2.0 * std::numbers::pi * reach) return false;
-    std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
-    return std::ranges::any_of(poles, [&](detail::singular_line const& pole) {
-        return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double share) {
-            return pole.holds(Ko_Pt3(trim.eval(trim.getDomain().locate(share), false)), reach);
-        });
-    });
-}
+bool isPoint(Ko_JordonCntl const& trim) { return trim.isPole() || (trim.cur() && trim.isDegenerate(false, QEBresabs)); }
 
 VERTEX* makeVertex(QEBposition const& place) { return new VERTEX(new APOINT(place)); }
 
@@ -237,12 +224,6 @@ LOOP* Ko_ContourCntl::makeLoopOfEdges(FACE* face) const {
     std::vector<Side> sides = _sides;
     std::erase_if(sides, [](Side const& side) { return isPoint(*side.trim); });
     if (sides.empty()) return nullptr;
-    double longest = 0.0;
-    for (Side const& side : sides) longest = std::max(longest, side.trim->size());
-    if (sides.size() > 1)
-        std::erase_if(sides, [&](Side const& side) {
-            return runsAlongPole(*side.trim, *_context->_surface->getDef()->equation(), longest);
-        });
 
     std::vector<VERTEX*> const vertices = verticesBehind(sides);
     std::vector<detail::loop_side> edges;

@@ -55,13 +55,22 @@ bool isLineOn(surface const& ground, QEBposition const& from, QEBposition const&
 }
 
 // Where the loop goes on behind the end of a trace that came from `other`, towards `far`. Traces that keep to the range
-// end where they run into a seam, and go on at its other side; one along the seam stays where it is.
+// end where they run into a seam, and go on at its other side; one along the seam stays where it is. Sources may count
+// their turns from 0, whatever the surface's own range.
 double behindSeam(double end, double other, double far, double period, QEBinterval const& range) {
     double const slack = 1e-4 * period; // few digits
-    auto const isInRange = [&](double t) { return range.low() - slack <= t && t <= range.high() + slack; };
-    if (!(period > 0.0) || !isInRange(other) || !isInRange(far)) return end;
-    auto const runsInto = [&](double seam) { return std::abs(end - seam) <= slack && std::abs(other - seam) > slack; };
-    return runsInto(range.low()) ? range.high() : runsInto(range.high()) ? range.low() : end;
+    if (!(period > 0.0)) return end;
+    for (double const low : {range.low(), 0.0}) {
+        double const high = low + period;
+        auto const isInRange = [&](double t) { return low - slack <= t && t <= high + slack; };
+        auto const runsInto = [&](double seam) {
+            return std::abs(end - seam) <= slack && std::abs(other - seam) > slack;
+        };
+        if (!isInRange(other) || !isInRange(far)) continue;
+        if (runsInto(low)) return high;
+        if (runsInto(high)) return low;
+    }
+    return end;
 }
 
 // Where a missing side runs between the traces of its neighbours.

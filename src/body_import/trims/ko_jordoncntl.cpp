@@ -401,7 +401,8 @@ bool Ko_JordonCntl::isPole() const {
 }
 
 void Ko_JordonCntl::findPole(double longestSide) {
-    _runsAlongPole = _pcur && !_cur && runsAlongPole(_pcur->getDef()->equation(), Ko_Domain(_domain), longestSide);
+    auto const placeAt = [this](double share) { return QEBposition(Ko_Pt3(eval(_domain.locate(share), false))); };
+    _runsAlongPole = _surface && runsAlongPole(*_surface->getDef()->equation(), placeAt, longestSide);
 }
 
 double Ko_JordonCntl::size() const {

@@ -61,7 +61,8 @@ public:
     bool isUnbounded() const;                                  // a straight line, or its ends lie apart
     bool isDegenerate(bool byPCurve, double tolerance) const;  // the curve so chosen is missing, or smaller than that
     bool isPole() const;                                       // start, middle and end are one point
-    // A trace alone may run along a pole, though its few digits keep it off. How much that is, the loop's longest side tells.
+    // It may run along a pole, though few digits keep it off or make a tiny curve of it. How much that is, the loop's longest
+    // side tells.
     void findPole(double longestSide);
     double size() const;                                       // roughly its length
 

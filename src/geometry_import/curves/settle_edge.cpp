@@ -1,6 +1,7 @@
 #include "geometry_import/curves/settle_edge.h"
 
 #include <algorithm>
+#include <array>
 #include <initializer_list>
 #include <memory>
 #include <utility>
@@ -385,19 +386,21 @@ bool isPointAtPole(COEDGE const* coedge) {
         else if (beside->geometry())
             size = std::max(size, sizeOf(beside->geometry()->equation()));
     }
-    return runsAlongPole(trace, trace.param_range(), size);
+    return runsAlongPole(
+        *trace.surf(),
+        [&](double share) {
+            return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
+        },
+        size);
 }
 
 } // namespace
 
-bool runsAlongPole(pcurve const& trace, QEBinterval const& stretch, double size) {
-    std::vector<detail::singular_line> const poles = detail::singular_lines(*trace.surf());
+bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size) {
+    std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
     return std::ranges::any_of(poles, [&](detail::singular_line const& pole) {
-        auto const isThere = [&](double share) {
-            QEBpar_pos const uv = trace.eval_position(stretch.interpolate(share));
-            return pole.holds(trace.surf()->eval_position(uv), reachOfEnds(size));
-        };
-        return isThere(0.0) && isThere(0.5) && isThere(1.0);
+        return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0},
+                                   [&](double share) { return pole.holds(placeAt(share), reachOfEnds(size)); });
     });
 }
 

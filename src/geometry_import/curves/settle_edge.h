@@ -1,15 +1,18 @@
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
 #include "platform/kernel/geometry/interval.h"
+#include "platform/kernel/geometry/position.h"
 
 #include "geometry_import/curves/stretches.h"
 
 class COEDGE;
 class EDGE;
 class FACE;
+class surface;
 
 // An edge is finished here, on whatever road it comes in. Nobody else gives an imported edge its ends, its range or its traces.
 //
@@ -51,9 +54,9 @@ bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 // An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
 bool endAtNeighbours(EDGE* edge);
 
-// Whether this stretch of a trace is the way along a pole, and so a point in space. Few digits may keep it off by a little: by as
-// much as an edge of that size may miss its corner.
-bool runsAlongPole(pcurve const& trace, QEBinterval const& stretch, double size);
+// Whether something on a surface is the way along a pole, and so a point in space. `placeAt` leads from its start (0) to its end
+// (1). Few digits may keep it off by a little: by as much as an edge of the given size may miss its corner.
+bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size);
 
 // What the edge's vertices say of its stretch, in the direction of its curve.
 StretchEnds endsOf(EDGE const* edge);

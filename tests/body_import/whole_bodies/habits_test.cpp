@@ -576,28 +576,56 @@ TEST_F(HabitsTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
 // Its neighbours' traces run on over the seam, or end there and begin anew behind it.
 TEST_F(HabitsTest, AnEdgeThatCameWithoutCurvesMayBeginAtASeam) {
     cone const tube({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1, 0, 1, 1);
-    for (bool const isAnew : {false, true})
-        for (std::size_t lost = 0; lost < 6; ++lost) {
-            BODY* const sheet = make_sheet(tube, {QEBinterval(0, 4), QEBinterval(-1, 2)});
-            for (ENTITY* const entity : edgesOf(sheet)) {
-                auto* const edge = static_cast<EDGE*>(entity);
-                if (is_ellipse(edge->geometry()->equation()))
-                    sg_split_edge_at_vertex(edge, vertex_at(edge->position_at(0)), 0);
+    sphere const ball({0, 0, 0}, 5);
+    for (surface const* const ground : {static_cast<surface const*>(&tube), static_cast<surface const*>(&ball)})
+        for (bool const isAnew : {false, true})
+            for (std::size_t lost = 0; lost < 6; ++lost) {
+                BODY* const sheet = make_sheet(*ground, {QEBinterval(0.2, 1), QEBinterval(-1, 2)});
+                double const area = areaOf(sheet);
+                for (ENTITY* const entity : edgesOf(sheet)) {
+                    auto* const edge = static_cast<EDGE*>(entity);
+                    if (is_ellipse(edge->geometry()->equation()) && edge->param_range() >> 0.0)
+                        sg_split_edge_at_vertex(edge, vertex_at(edge->position_at(0)), 0);
+                }
+                ForeignBody source(withPCurves(sheet));
+                ASSERT_EQ(source.coedges.size(), 6u);
+                for (Id const& coedge : source.coedges) {
+                    bool const isBefore = traceAt(source, coedge, true)[1] + traceAt(source, coedge, false)[1] < -0.5;
+                    auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
+                    for (auto& pole : trace.controlPoints())
+                        if (isAnew && isBefore)
+                            pole = {pole.GetCoords() + VORNPoint2D(0, 2 * std::numbers::pi), pole.GetWeight()};
+                }
+                source[source.edges[lost]].curve = source[source.coedges[lost]].pcurve = {};
+                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+                ASSERT_EQ(target.bodies().size(), 1u);
+                EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-4) << lost << (isAnew ? ", anew" : ", on");
             }
-            ForeignBody source(withPCurves(sheet));
-            ASSERT_EQ(source.coedges.size(), 6u);
-            for (Id const& coedge : source.coedges) {
-                bool const isBefore = traceAt(source, coedge, true)[1] + traceAt(source, coedge, false)[1] < -0.5;
-                auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
-                for (auto& pole : trace.controlPoints())
-                    if (isAnew && isBefore)
-                        pole = {pole.GetCoords() + VORNPoint2D(0, 2 * std::numbers::pi), pole.GetWeight()};
-            }
-            source[source.edges[lost]].curve = source[source.coedges[lost]].pcurve = {};
-            Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
-            ASSERT_EQ(target.bodies().size(), 1u);
-            EXPECT_NEAR(areaOf(target.bodies().front()), 60, 1e-4) << lost << (isAnew ? ", anew" : ", on");
-        }
+}
+
+// Rounded traces end before the pole or run beyond it. The tiny arc between them doesn't tell which way the border
+// runs.
+TEST_F(HabitsTest, AWedgeOfABallMayLackItsRim) {
+    BODY* const sheet =
+        make_sheet(sphere({0, 0, 0}, 0.02), {QEBinterval(-0.4, std::numbers::pi / 2), QEBinterval(-2, 2.7)});
+    double const area = areaOf(sheet);
+    ForeignBody source(withPCurves(sheet));
+    source.document()->SetUnit(VORNUnitMetre);
+    source[source.loops[0]].isOuter = false; // as sources do that don't know
+    tellPoleEdges(source, 1);
+    for (Id const& coedge : source[source.loops[0]].coedges) {
+        double const from = traceAt(source, coedge, true)[0], to = traceAt(source, coedge, false)[0];
+        source[source[coedge].edge].curve = {};
+        if (from < 0 && to < 0) source[coedge].pcurve = {}; // the rim
+        if (from < 0 && to < 0) continue;
+        auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
+        for (auto& pole : trace.controlPoints())
+            if (pole.GetCoords()[0] > 1.5)
+                pole = {pole.GetCoords() + VORNPoint2D(from > 1.5 && to > 1.5 ? 4e-6 : -4e-6, 0), pole.GetWeight()};
+    }
+    Imported const target(source, {{"Healing", false}}, VORNUnitMetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-3 * area);
 }
 
 } // namespace
