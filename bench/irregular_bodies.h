@@ -293,6 +293,19 @@ inline ENTITY_LIST ringsInRings(int n) { // told as one face
     return flatSheet(loops);
 }
 
+inline ENTITY_LIST circlesInCircles(int n) { // told as one face
+    std::vector<std::vector<detail::loop_side>> border;
+    for (double far = n; far > 0; --far) {
+        int const upwards = border.size() % 2 ? -1 : 1;
+        VERTEX* const vertex = vertex_at({far, 0, 0});
+        ellipse const rim({0, 0, 0}, QEBunit_vector(0, 0, upwards), QEBvector(far, 0, 0), 1.0);
+        border.push_back({{new EDGE(vertex, vertex, new ELLIPSE(rim), 0), 0}});
+    }
+    FACE* const face = make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), border);
+    face->set_sides(1);
+    return list_of({make_body({face})});
+}
+
 inline ENTITY_LIST hollowBlocksInOneAnother(int n) {
     std::vector<LUMP*> lumps;
     for (double far = 4.0 * n; far > 0; far -= 4.0) {
@@ -356,6 +369,7 @@ inline family const families[] = {
     {"strayed_from_a_wave", strayedFromAWave, 10},
     {"slots_aslant", slotsAslant, 50},
     {"rings_in_rings", ringsInRings, 25},
+    {"circles_in_circles", circlesInCircles, 25},
     {"hollow_blocks_in_one_another", hollowBlocksInOneAnother, 25},
     {"sets_of_a_body", setsOfABody, 250},
 };

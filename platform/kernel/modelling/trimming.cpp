@@ -354,7 +354,8 @@ private:
         QEBinterval const range = detail::curve_range(edge);
         VERTEX const* ends[2] = {}; // where the line meets the edge
         for (curve_curve_int const& hit : detail::take_hits(d3_cu_cu_int(m_line, m_range, *shape, range, side.reach))) {
-            if (VERTEX const* const vertex = vertex_at(edge, hit.point, side.reach)) {
+            double const place = edge->sense() ? -hit.param2 : hit.param2;
+            if (VERTEX const* const vertex = vertex_at(edge, hit.point, place, side.reach)) {
                 ends[vertex == edge->end()] = vertex;
                 continue;
             }
@@ -389,13 +390,14 @@ private:
     }
 
     // Where the line runs through an edge's vertex, the edge may come near it a little before that, or go on behind it.
-    VERTEX* vertex_at(EDGE const* edge, QEBposition const& point, double reach) const {
+    // A place at the edge's very end is its vertex, however far that lies off.
+    VERTEX* vertex_at(EDGE const* edge, QEBposition const& point, double place, double reach) const {
         for (auto const& [vertex, end] :
              {std::pair(edge->start(), edge->start_param()), {edge->end(), edge->end_param()}}) {
             if (!vertex || !vertex->geometry()) continue;
             QEBposition const corner = vertex->geometry()->coords();
             double const away = corner.distance_to_point(point);
-            if (away <= snap(vertex)) return vertex;
+            if (away <= snap(vertex) || std::abs(place - end) <= QEBresnor) return vertex;
             double const missed = edge->position_at(end).distance_to_point(corner);
             if (away <= 2.0 * reach + missed && m_line.test_point_tol(corner, snap(vertex))) return vertex;
         }

@@ -29,6 +29,7 @@
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
@@ -421,6 +422,6 @@ void Ko_JordonCntl::discardPcur() { discard(_pcur); }
 
 void Ko_JordonCntl::cleanUp() {
     if (!_owner) return;
-    discardPcur();
-    discardCur();
+    absorb_all([this] { discardPcur(); }); // there may be no memory to lose them: they go with the failed block then
+    absorb_all([this] { discardCur(); });
 }

@@ -8,6 +8,7 @@
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
+#include "tests/body_import/foreign_body.h"
 #include "tests/road/road.h"
 #include "tests/support/scarce_memory.h"
 
@@ -95,6 +96,24 @@ TEST_F(RoadsShortOfMemory, ExportsDeleteTheirCopies) {
             ASSERT_EQ(undoable::living(), living);
             ASSERT_TRUE(model_text(bodies) == before);
         }
+}
+
+// Faces that come alone have curves to lose on the way out.
+TEST_F(RoadsShortOfMemory, ImportsOfTrimmedFacesEndInPeace) {
+    ForeignBody source(make_cube());
+    source.tellAsTrims();
+    auto const import = [&](long first) {
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+        VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+        firstFailing = allocations + first, lastFailing = LONG_MAX;
+        absorb_all([&] { importer->DoImport(&source); });
+        lastFailing = 0;
+        return importer->GetNumberOfBodies();
+    };
+    long const before = allocations;
+    EXPECT_EQ(import(LONG_MAX / 4), 6);
+    long const count = allocations - before;
+    for (long first = 1; first < count; first += 5 * thinning) import(first);
 }
 
 class AssembliesShortOfMemory : public AssembliesTest {

@@ -122,18 +122,33 @@ TEST(Splitting, ARingOnAFaceWithoutSeams) {
     }
 }
 
-// An edge close by is as good as a cut that opens a closed face, but not one that ends before the face does.
-TEST(Splitting, AShaftWithAKeywayBesideTheCutIsOpenedToo) {
+// A cylinder of radius 1 with a square hole, whose edges miss their places.
+BODY* shaft_with_keyway(uv_square const& place, QEBvector const& missed) {
     BODY* const shaft = make_frustum({0, 0, 0}, {0, 0, 2}, 1, 1);
     FACE* const wall = faces_of(shaft).front();
-    FACE* const keyway = make_squares(*wall->geometry()->equation(), {{0.05, pi + 0.002, 1.9}});
+    FACE* const keyway = make_squares(*wall->geometry()->equation(), {place});
+    for (EDGE* edge : edges_of(keyway)) {
+        QEBinterval const range = edge->param_range();
+        *edge->geometry()->change_equation() *= translate_transf(missed);
+        edge->set_param_range(range);
+    }
     std::vector<LOOP*> loops = detail::chain(wall->loop());
     loops.push_back(keyway->loop());
     detail::set_parts(keyway, std::vector<LOOP*>());
     detail::set_parts(wall, loops);
-    ASSERT_TRUE(api_split_periodic_faces(shaft).ok());
-    EXPECT_EQ(faces_of(shaft).size(), 4u);
-    EXPECT_NEAR(area_of(shaft), 6 * pi - 1.9 * 1.9, 1e-3);
+    return shaft;
+}
+
+// An edge close by is as good as a cut that opens a closed face, but not one that ends before the face does. And a cut
+// may run past a corner, nearer than its edges miss it.
+TEST(Splitting, AShaftWithAKeywayBesideTheCutIsOpenedToo) {
+    for (auto const& [length, beside, missed] : {std::tuple(1.9, 0.002, 0.0), {1.0, 0.0015, 0.001}}) {
+        BODY* const shaft = shaft_with_keyway({1 - length / 2, pi + beside, length}, {0, missed, 0});
+        for (EDGE* edge : edges_of(shaft)) ASSERT_TRUE(missed == 0 || api_replace_edge_with_tedge(edge).ok());
+        ASSERT_TRUE(api_split_periodic_faces(shaft).ok());
+        EXPECT_EQ(faces_of(shaft).size(), 4u);
+        EXPECT_NEAR(area_of(shaft), 6 * pi - length * length, 1e-3);
+    }
 }
 
 // A line that closes where it meets its face's seam meets a tolerant one over a stretch, at both of its ends.
