@@ -184,15 +184,16 @@ TEST_F(TopologyBodiesTest, ACoedgeThatTheSourceDoesNotNameCostsNoOther) {
 
 // However often an import comes by it. An edge may leave its coedges to their loops.
 TEST_F(TopologyBodiesTest, APartThatTheSourceDoesNotNameIsToldOnce) {
-    Id const face = triangle(0), loop = source[face].loops[0], shell = source.shell({face}), body = source.solid({shell});
+    Id const face = triangle(0), loop = source[face].loops[0], shell = source.shell({face}),
+             body = source.solid({shell});
     Id const lump = source[body].lumps[0], volume = source[lump].volumes[0];
+    auto* const ofEdge = &source[source[source[loop].coedges[0]].edge].coedges;
     for (auto* const parts : {&source[lump].volumes, &source[volume].shells, &source[shell].faces, &source[face].loops,
-                              &source[loop].coedges, &source[source[source[loop].coedges[0]].edge].coedges}) {
+                              &source[loop].coedges, ofEdge}) {
         parts->push_back({});
         VORNEventRecorder const heard;
         import(source);
-        bool const isOfEdge = parts->size() == 2 && parts->front().GetTypeTag() == VORNBRepExporter::VORNBRepTypeCoedge;
-        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), isOfEdge ? 0u : 1u);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), parts == ofEdge ? 0u : 1u);
         parts->pop_back();
     }
 }
