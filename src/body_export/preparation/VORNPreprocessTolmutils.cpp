@@ -80,9 +80,26 @@ void replaceSolids(Ko_DocumentTag* document, std::function<void(Bodies&)> const&
     document->ReplaceSolids(now);
 }
 
+void removeCells(Ko_BodyTag* body) {
+    ENTITY_LIST alone;
+    alone.add(body->getEntity());
+    api_ct_remove(alone);
+}
+
+void takeOldAttributes(Ko_BodyTag* body) {
+    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs) && is_BODY(body->getEntity()))
+        VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
+}
+
 Bodies manifoldPiecesOf(Ko_BodyTag* body) { return Ko_BodyProcessor::getManifoldBodies(Bodies(1, body)); }
 
+Bodies piecesWithoutCells(Ko_BodyTag* body) {
+    removeCells(body);
+    return manifoldPiecesOf(body);
+}
+
 Bodies withoutScars(Ko_BodyTag* body) {
+    removeCells(body);
     Utils::removeScarEdges(body);
     return manifoldPiecesOf(body);
 }
@@ -107,6 +124,7 @@ Bodies convertedForVda(Ko_BodyTag* body) {
 }
 
 Bodies splinesOf(Ko_BodyTag* body) {
+    removeCells(body);
     double const sliver = 0.001 * ko_millimetre();
     Ko_PostProcessUtil(body).removeSliverFaces(sliver, false);
     if (optionValue(Ko_OptionDoc::NeedAnalyticWhileSplining) ||
@@ -131,6 +149,7 @@ Bodies sheetsOf(Ko_BodyTag* body) {
 }
 
 Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
+    removeCells(body);
     if (body->isNonManifold() == Ko_BodyTag::Manifold) return Bodies(1, body);
     Bodies bodies;
     for (Ko_BodyTag* const piece : body->unstitchNonManifold()) {
@@ -149,9 +168,6 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
 void prepareSolid(Bodies& solid, Preparation prepare) {
     placeGeometry(solid[0]);
     replaceSolid(solid, [prepare](Ko_BodyTag* body) {
-        ENTITY_LIST cellular;
-        cellular.add(body->getEntity());
-        api_ct_remove(cellular);
         ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); }); // while lines still show as such
         return prepare(body);
     });
@@ -169,10 +185,9 @@ void prepareAsWanted(Bodies& solid) {
         {Ko_OptionDoc::PreprocessBodyPreProcessVda, convertedForVda},
         {Ko_OptionDoc::PreprocessBodyPreProcessIges, manifoldPiecesOf},
         {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, manifoldPiecesOrSheetsOf},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, manifoldPiecesOf},
+        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, piecesWithoutCells},
     };
-    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs) && is_BODY(solid[0]->getEntity()))
-        VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(solid[0]->getDef());
+    takeOldAttributes(solid[0]);
     if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) return;
     for (auto const& [option, prepare] : formats)
         if (optionValue(option)) return prepareSolid(solid, prepare);
@@ -230,9 +245,14 @@ void Utils::preProcessBodiesLorn(Ko_DocumentTag* document) { prepareSolids(docum
 void Utils::preProcessBodiesPell(Ko_DocumentTag* document) { prepareSolids(document, withoutScars); }
 void Utils::PreProcessBodiesStep(Ko_DocumentTag* document) { prepareSolids(document, splitPiecesOf); }
 void Utils::preProcessBodiesVda(Ko_DocumentTag* document) { prepareSolids(document, convertedForVda); }
-void Utils::preProcessBodiesIges(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOf); }
 void Utils::preProcessBodiesGeneric(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOrSheetsOf); }
-void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOf); }
+void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) { prepareSolids(document, piecesWithoutCells); }
+void Utils::preProcessBodiesIges(Ko_DocumentTag* document) {
+    prepareSolids(document, [](Ko_BodyTag* body) {
+        takeOldAttributes(body);
+        return manifoldPiecesOf(body);
+    });
+}
 
 // VDA-FS
 

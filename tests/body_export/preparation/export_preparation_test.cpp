@@ -10,6 +10,7 @@
 #include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
+#include "attributes/VORNIGESHuskAttrib.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
@@ -545,6 +546,21 @@ TEST_F(ExportPreparationTest, WhoWantsOnlyPropertiesGetsTheBodiesAsTheyAre) {
         EXPECT_EQ(document.IsPreprocessDone(), !onlyProperties);
         EXPECT_EQ(body->transform() != nullptr, onlyProperties);
     }
+}
+
+// Also where somebody prepares a document for IGES alone.
+TEST_F(ExportPreparationTest, OldIgesAttributesBecomeGenericOnes) {
+    Ko_OptionDoc::TransferOldIgesHuskAsAttribs->SetValue(true);
+    BODY* const body = make_cube();
+    auto* const old = new ATTRIB_PRAV_IGES_LAYER(body);
+    old->layer_number = 3;
+    Ko_DocumentTag document(nullptr);
+    document.AddBody(Ko_BodyTag::of(body));
+    VORNPreprocessTolmUtils::preProcessBodiesIges(&document);
+    EXPECT_TRUE(old->dead());
+    int layer = 0;
+    EXPECT_TRUE(Ko_AttribTransfer::getLayer(body, layer));
+    EXPECT_EQ(layer, 3);
 }
 
 TEST_F(ExportPreparationTest, StepBodiesAreSplitAtTheirSeamsOrGoOutWhole) {
