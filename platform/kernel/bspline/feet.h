@@ -33,6 +33,7 @@ struct singular_line {
     double      side;                     // in parameters: farther off the surface may touch the pole once more
 
     bool    holds(QEBposition const&, double tolerance = 0.0) const;
+    bool    holds_all(std::function<QEBposition(double share)> const&, double tolerance) const; // of a way, from its start (0) to its end (1)
     double& free_of(QEBpar_pos& uv) const { return of_u ? uv.v : uv.u; }
     double  free_of(QEBpar_pos const& uv) const { return of_u ? uv.v : uv.u; }
     double& fixed_of(QEBpar_pos& uv) const { return of_u ? uv.u : uv.v; }

@@ -18,6 +18,12 @@ bool singular_line::holds(QEBposition const& place, double tolerance) const {
     return point.distance_to_point(place) <= std::max(reach, tolerance);
 }
 
+bool singular_line::holds_all(std::function<QEBposition(double)> const& way, double tolerance) const {
+    double constexpr shares[] = {0.0, 0.25, 0.5, 0.75, 1.0};
+    return std::all_of(std::begin(shares), std::end(shares),
+                       [&](double share) { return holds(way(share), tolerance); });
+}
+
 namespace {
 
 // Vertices at a pole are placed less well than others, and so near to it the free coordinate means nothing. On a small

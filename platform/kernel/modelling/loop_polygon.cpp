@@ -20,6 +20,7 @@ double constexpr straight_within = 1e-7; // of a coedge's extent: what inversion
 double constexpr chord_within = 1e-3;
 double constexpr rounded_share = 1e-5; // of a period: by that much traces with few digits miss a whole turn
 int constexpr most_pieces = 256;
+double constexpr held_straight = -1.0; // the bend of a way that doesn't follow its coedge
 
 // One coedge's corners: its two ends when it is straight, else enough to follow it.
 class sampler {
@@ -97,7 +98,7 @@ struct stretch {
     singular_line const* from = nullptr; // the pole where it starts, and where it ends
     singular_line const* to = nullptr;
     QEBpar_pos leaves, arrives; // where it does so, as it runs clear of the pole
-    bool point = false;         // no length in space
+    bool point = false;         // no length in space, or none but what edges miss the pole by
     bool placed = false;        // its pcurve says where it lies, also along a pole
 
     void move(QEBpar_vec const& by) {
@@ -121,8 +122,12 @@ QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::
     QEBpar_pos const beside = at_end ? std::find_if(corners.rbegin(), corners.rend(), is_there)->uv
                                      : std::find_if(corners.begin(), corners.end(), is_there)->uv;
     double const side = pole->free_of(end) = pole->free_of(track.at(clear, beside));
-    for (corner& each : corners)
-        if (!is_there(each)) pole->free_of(each.uv) = side;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        if (is_there(corners[i])) continue;
+        pole->free_of(corners[i].uv) = side;
+        for (std::size_t const way_from : {i, i - 1})
+            if (way_from < corners.size()) corners[way_from].bend = held_straight;
+    }
     return end;
 }
 
@@ -177,21 +182,35 @@ public:
     int turns_v() const { return m_turns_v; }
 
 private:
+    // Edges that miss a pole may leave a bit of one there, as where a cut runs between them and the pole. It may lie on
+    // any side, and so is no way from one place to another.
+    singular_line const* pole_along(coedge_track const& track) const {
+        if (m_poles.empty() || track.is_point() || track.has_pcurve()) return nullptr;
+        auto const way = [&](double share) { return track.position(track.range().interpolate(share)); };
+        QEBposition const start = way(0.0), end = way(1.0);
+        singular_line const* const pole = detail::line_at_end(m_poles, track, false, m_surface.param(start));
+        if (!pole || pole != detail::line_at_end(m_poles, track, true, m_surface.param(end))) return nullptr;
+        double const missed = std::max(pole->point.distance_to_point(start), pole->point.distance_to_point(end));
+        return pole->holds_all(way, missed) ? pole : nullptr;
+    }
+
     stretch stretch_of(coedge_track const& track, optional_ref<QEBpar_pos const> near) const {
         double const low = track.range().low(), high = track.range().high();
+        singular_line const* const along = pole_along(track);
         stretch made;
-        made.point = track.is_point();
+        made.point = along || track.is_point();
         made.placed = track.has_pcurve();
         if (made.point && !made.placed) {
-            QEBpar_pos const uv = track.at(low, near);
+            QEBpar_pos uv = track.at(low, near);
+            if (along) along->fixed_of(uv) = along->value;
             made.corners = {{uv, track.coedge(), track.edge_param(low)}, {uv, track.coedge(), track.edge_param(high)}};
         } else {
             made.corners = sampler(track, m_periods).corners(near);
         }
-        made.from = detail::line_at_end(m_poles, track, false, made.corners.front().uv);
-        made.to = detail::line_at_end(m_poles, track, true, made.corners.back().uv);
-        made.leaves = clear_end(made.from, track, made.corners, false);
-        made.arrives = clear_end(made.to, track, made.corners, true);
+        made.from = along ? along : detail::line_at_end(m_poles, track, false, made.corners.front().uv);
+        made.to = along ? along : detail::line_at_end(m_poles, track, true, made.corners.back().uv);
+        made.leaves = along ? made.corners.front().uv : clear_end(made.from, track, made.corners, false);
+        made.arrives = along ? made.corners.back().uv : clear_end(made.to, track, made.corners, true);
         return made;
     }
 
@@ -339,6 +358,7 @@ bool ps_polygon::on_coedge(std::size_t i) const {
 }
 
 bool ps_polygon::is_curved(std::size_t i) const {
+    if (m_corners[i].bend == held_straight) return false;
     bool const before = i > 0 && on_coedge(i - 1), behind = on_coedge(i);
     return (before && behind) || (before && i > 1 && on_coedge(i - 2)) || (behind && on_coedge(i + 1));
 }

@@ -44,7 +44,7 @@ public:
     int            left() const { return m_left; }               // 1: material lies left of the coedges in this plane, -1: right
     corner         after(std::size_t i) const;                   // the corner that follows; behind the last the first, unwrapped
     bool           on_coedge(std::size_t i) const;               // the way there runs along the corner's coedge, not on to the next
-    bool           is_curved(std::size_t i) const;               // the corner's coedge has others than its two ends
+    bool           is_curved(std::size_t i) const;               // between the corner and the next one, its coedge may leave the way
     QEBpar_box     box() const;                                  // of the corners
     void           shift(QEBpar_vec const&);                     // by whole periods
 private:

@@ -203,6 +203,17 @@ int coedge_track::pieces() const {
     return std::clamp(2 * spans, 16, winds ? 256 : 64);
 }
 
+namespace {
+
+// How far behind a pole an edge ends that leads over it, or closely past it. No long edge is meant to end there.
+double way_past(singular_line const& pole, EDGE const* edge, QEBposition const& end) {
+    double const off = pole.point.distance_to_point(end);
+    if (pole.holds(end) || off > 1e-3 * end.distance_to_point(edge->middle_position())) return 0.0;
+    return nearest_on_edge(edge, pole.point).distance < 0.5 * off ? off : 0.0;
+}
+
+} // namespace
+
 singular_line const* line_at_end(std::vector<singular_line> const& lines, coedge_track const& track, bool at_end,
                                  QEBpar_pos const& uv) {
     if (lines.empty()) return nullptr;
@@ -220,6 +231,11 @@ singular_line const* line_at_end(std::vector<singular_line> const& lines, coedge
     QEBposition const corner = vertex->geometry()->coords();
     double gap = vertex->tolerance();
     for (QEBposition const& end : ends) gap = std::max(gap, corner.distance_to_point(end));
+    EDGE const* const edges[] = {own->edge(), other ? other->edge() : nullptr};
+    for (singular_line const& line : lines)
+        for (std::size_t i = 0; i < ends.size(); ++i)
+            if (double const past = shape_of(edges[i]) ? way_past(line, edges[i], ends[i]) : 0.0; past > 0.0)
+                gap = std::max(gap, past + corner.distance_to_point(ends[i]));
     return line_at(lines, uv, corner, gap);
 }
 

@@ -65,6 +65,23 @@ public:
         return near;
     }
 
+    // Corners that stand for the pole at which a line ends, though they may lie a little beside it.
+    std::vector<line_end> corners_at_pole(QEBposition const& end, double param) const {
+        std::vector<line_end> corners;
+        std::vector<detail::singular_line> const poles = detail::singular_lines(m_surface);
+        if (std::none_of(poles.begin(), poles.end(), [&](auto const& pole) { return pole.holds(end); })) return corners;
+        for (ps_polygon const& polygon : m_polygons)
+            for (COEDGE* coedge : detail::ring(polygon.loop())) {
+                std::size_t const first = polygon.first_of(coedge);
+                if (first == polygon.corners().size() || !coedge->start() || !coedge->start()->geometry()) continue;
+                detail::coedge_track const track(coedge, m_surface, poles);
+                detail::singular_line const* const pole =
+                    detail::line_at_end(poles, track, false, polygon.corners()[first].uv);
+                if (pole && pole->holds(end)) corners.push_back({param, coedge, 0.0, coedge->start()});
+            }
+        return corners;
+    }
+
     // A point_containment value for a place on a line that may miss by so much. Unknown: an edge or a vertex is too
     // near to tell on which side of it the place lies. Edges count as `most_beside` off their places at most.
     int side_at(QEBposition const& point, double miss, double most_beside) const {
@@ -315,7 +332,11 @@ private:
     void find_stops() {
         std::vector<line_end> found;
         if (m_period == 0.0)
-            for (double const end : {m_range.low(), m_range.high()}) found.push_back({end, nullptr, 0.0, nullptr});
+            for (double const end : {m_range.low(), m_range.high()}) {
+                found.push_back({end, nullptr, 0.0, nullptr});
+                for (line_end const& corner : m_border.corners_at_pole(m_line.eval_position(end), end))
+                    found.push_back(corner);
+            }
         for (face_border::side const& side : m_border.sides_near(m_line.bound(m_range))) meet(side, found);
         for (line_end& end : found) take_home(end);
         std::stable_sort(found.begin(), found.end(), [](auto const& a, auto const& b) { return a.param < b.param; });

@@ -81,7 +81,7 @@ public:
     void TakeTraces(VORNIdentifier const& face, FACE* made, Gk_BiLinMap const& map);
     bool HasTakenTraces(FACE const* face) const;
     void KeepStretch(COEDGE const* coedge, QEBinterval const& told);
-    ToldStretches const& GetToldStretches() const { return told_; }
+    void SettleEdge(EDGE* edge, QEBinterval const& domain);    // at once, or when all that tell where it ends are settled
 
 protected:
     VORNAttributeExporter* GetAttributeExporter() const { return attributes_; }
@@ -109,6 +109,7 @@ private:
     VORNTolmVertexCatalogue vertices_;
     std::vector<std::pair<VORNIdentifier, LUMP*>> lumps_;      // filled by CreateBody alone
     ToldStretches           told_;                             // of the coedges that have a trace
+    std::vector<std::pair<EDGE*, QEBinterval>> seams_;         // that others have to be settled before
     std::unordered_map<FACE const*, Gk_BiLinMap> maps_;        // from the source's parameters to the kernel's
 
     VORNBRepExporter*      source_;

@@ -3,7 +3,6 @@
 #include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
 #include "body_import/topology/VORNTolmBRepCreator.h"
-#include "geometry_import/curves/settle_edge.h"
 
 void takeVertices(VORNTolmPairOf<EDGE> const& pair) {
     VORNTolmBRepCreator* const creator = pair.GetBRepCreator();
@@ -45,6 +44,6 @@ void VORNTolmEdgePair::fixEntity() const {
     if (!source || !geometryOf(*source)) return;
     QEBinterval const domain =
         giveCurve(edge, GetSource(), *source, creator->GetConverter(), creator->GetMorph(), false);
-    settleEdge(edge, domain, creator->GetToldStretches());
+    creator->SettleEdge(edge, domain);
     creator->TransferAliasAttributes(GetSource(), edge);
 }

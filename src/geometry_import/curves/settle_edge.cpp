@@ -1,7 +1,6 @@
 #include "geometry_import/curves/settle_edge.h"
 
 #include <algorithm>
-#include <array>
 #include <initializer_list>
 #include <memory>
 #include <utility>
@@ -11,6 +10,7 @@
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/seam_to_pole.h"
 #include "geometry_import/surface_seam.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
@@ -338,6 +338,8 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
     auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
     QEBinterval settled = range();
     if (!settled.is_finite() || settled.is_empty()) return;
+    if (auto const seam = endSeamAtPole(edge, settled, missOf(edge, sizeOf(edge, settled))))
+        return settleEdge(edge, *seam, told);
     if (int const met = edge->start() || edge->end() ? 2 : countMet(edge, settled); met < 2) {
         if (turnToNeighbours(edge, domain, met)) return settleEdge(edge, -domain, told);
         if (endAtNeighbours(edge)) // the domain is wrong
@@ -373,8 +375,11 @@ double sizeOf(pcurve const& trace) {
     return middle.distance_to_point(placeOn(0.0)) + middle.distance_to_point(placeOn(1.0));
 }
 
+} // namespace
+
 // How much few digits may keep the way along a pole off it, the edges beside it show. One of them may go on along it.
 bool isPointAtPole(COEDGE const* coedge) {
+    if (coedge->edge()->geometry() || !coedge->geometry()) return false;
     pcurve const trace = coedge->geometry()->equation();
     if (!trace.cur() || !trace.surf() || coedge->next() == coedge) return false;
     double size = 0.0;
@@ -394,16 +399,11 @@ bool isPointAtPole(COEDGE const* coedge) {
         size, true);
 }
 
-} // namespace
-
 bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size,
                    bool isTrace) {
     double const reach = isTrace ? reachOfEnds(size) : roundingOfEnds(size);
     std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
-    return std::ranges::any_of(poles, [&](detail::singular_line const& pole) {
-        return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0},
-                                   [&](double share) { return pole.holds(placeAt(share), reach); });
-    });
+    return std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds_all(placeAt, reach); });
 }
 
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {

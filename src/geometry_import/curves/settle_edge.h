@@ -58,6 +58,8 @@ bool endAtNeighbours(EDGE* edge);
 // (1). Few digits may keep it off by a little, beside edges of the given size: a trace by a share of that, a curve by a length.
 bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size, bool isTrace);
 
+bool isPointAtPole(COEDGE const* side);                     // one without a curve, by its trace
+
 // What the edge's vertices say of its stretch, in the direction of its curve.
 StretchEnds endsOf(EDGE const* edge);
 

@@ -204,6 +204,44 @@ TEST(Splitting, PeriodicFacesSpanLessThanAPeriod) {
         }
 }
 
+// A wedge of a ball. Its sides lead over the pole or closely past it, and each ends a little before or behind it.
+BODY* make_rough_wedge(double radius, QEBinterval const& longitudes, double missed, int variant) {
+    QEBposition const centre(0, 0, 0), pole(0, 0, radius);
+    auto const beside = [&](int way) {
+        double const angle = variant + 2.4 * way;
+        return pole + QEBvector(missed * std::cos(angle), missed * std::sin(angle), 0);
+    };
+    VERTEX* const tip = vertex_at(beside(0));
+    VERTEX* ends[2];
+    EDGE* sides[2];
+    for (int i : {0, 1}) {
+        double const at = i ? longitudes.high() : longitudes.low();
+        QEBvector const way(radius * std::cos(at), radius * std::sin(at), 0);
+        ends[i] = vertex_at(centre + way);
+        ellipse const meridian(centre, normalise(way * (beside(i + 1) - centre)), way, 1.0);
+        double const end = 0.5 * pi + (variant % 2 == i ? missed : -missed) / radius;
+        sides[i] = new EDGE(ends[i], tip, make_curve(meridian), 0, 9, QEBinterval(0, end));
+    }
+    ellipse const equator(centre, QEBunit_vector(0, 0, 1), QEBvector(radius, 0, 0), 1.0);
+    EDGE* const rim = new EDGE(ends[0], ends[1], make_curve(equator), 0, 9, longitudes);
+    FACE* const face = new FACE(detail::make_loop({{rim, 0}, {sides[1], 0}, {sides[0], 1}}), nullptr,
+                                make_surface(sphere(centre, radius)), 0);
+    face->set_sides(1);
+    return make_body({face});
+}
+
+TEST(Splitting, AWedgeOfABallWhoseSidesMissThePole) {
+    for (double const radius : {0.2, 10.0, 200.0})
+        for (double const width : {0.6, 3.0, 5.8})
+            for (int variant = 0; variant < 8; ++variant) {
+                BODY* const body = make_rough_wedge(radius, QEBinterval(2.4, 2.4 + width), 1e-4 * radius, variant);
+                double const area = radius * radius * width;
+                EXPECT_NEAR(area_of(body), area, 1e-3 * area) << radius << " " << width << " " << variant;
+                sg_split_periodic_faces(body);
+                EXPECT_NEAR(area_of(body), area, 1e-3 * area) << radius << " " << width << " " << variant;
+            }
+}
+
 TEST(Splitting, AFailureInTheMiddleChangesNothing) {
     BODY* const body = sample("drilled block");
     FACE* const face = faces_of(body).front();
