@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <tuple>
 
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
@@ -309,6 +310,39 @@ TEST_F(HabitsTest, BodiesComeInWholeWhateverTheHabit) {
                 for (BODY* const each : target.bodies()) arrived += areaOf(each), flaws += flawsOf(each);
                 EXPECT_EQ(flaws, "");
                 EXPECT_NEAR(arrived, area, 1e-4 * area);
+            }
+}
+
+// On a circle through both poles, a wrong sense or domain names the way to the other one.
+TEST_F(HabitsTest, ASeamWithoutVerticesLeadsToThePoleOfItsFace) {
+    double const quarter = std::tan(std::numbers::pi / 8);
+    outline const shapes[] = {{{0, 0}, {10, 0, quarter}, {0, 10}},
+                              {{0, -10, quarter}, {10, 0}, {10, 30, quarter}, {0, 40}},
+                              {{0, 0}, {10, 0}, {0, 15}}};
+    using Wrong = void (*)(ScriptedEntity&);
+    Wrong const wrongs[] = {
+        [](ScriptedEntity& edge) { edge.sameSense = !edge.sameSense; },
+        [](ScriptedEntity& edge) {
+            std::tie(edge.domain[0], edge.domain[1]) = std::pair(-edge.domain[1], -edge.domain[0]);
+        },
+        [](ScriptedEntity& edge) {
+            for (double& end : edge.domain) end += std::numbers::pi / 2;
+        },
+    };
+    for (outline const& shape : shapes)
+        for (std::size_t wrong = 0; wrong < std::size(wrongs); ++wrong)
+            for (std::size_t i = 0, count = 1; i < count; ++i) {
+                ForeignBody source(make_turned(shape));
+                count = source.edges.size();
+                for (Id const& edge : source.edges) source[edge].start = source[edge].end = {};
+                ScriptedEntity& edge = source[source.edges[i]];
+                bool const isRim = std::abs(edge.domain[1] - edge.domain[0] - 2 * std::numbers::pi) < 1e-6;
+                if (isRim) continue;
+                wrongs[wrong](edge);
+                Imported const target(source, {{"Healing", false}});
+                ASSERT_EQ(target.bodies().size(), 1u);
+                double const area = turned_measures(shape).area;
+                EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-6 * area) << shape.size() << " " << wrong << " " << i;
             }
 }
 
