@@ -331,13 +331,15 @@ private:
 
     void find_stops() {
         std::vector<line_end> found;
+        std::vector<line_end> at_poles;
         if (m_period == 0.0)
             for (double const end : {m_range.low(), m_range.high()}) {
                 found.push_back({end, nullptr, 0.0, nullptr});
                 for (line_end const& corner : m_border.corners_at_pole(m_line.eval_position(end), end))
-                    found.push_back(corner);
+                    at_poles.push_back(corner);
             }
         for (face_border::side const& side : m_border.sides_near(m_line.bound(m_range))) meet(side, found);
+        for (line_end const& corner : at_poles) join(corner, found);
         for (line_end& end : found) take_home(end);
         std::stable_sort(found.begin(), found.end(), [](auto const& a, auto const& b) { return a.param < b.param; });
         for (line_end const& end : found)
@@ -356,6 +358,18 @@ private:
         // A line that closes without a period has to end there.
         if (m_period > 0.0 && !m_line.periodic() && !m_stops.empty() && m_stops.front().front().param > m_range.low())
             m_stops.insert(m_stops.begin(), {{m_range.low(), nullptr, 0.0, nullptr}});
+    }
+
+    // Adds a corner at a pole. The edges that end there may miss it, and cross the line once more right before it.
+    void join(line_end const& corner, std::vector<line_end>& found) const {
+        QEBposition const place = corner.vertex->geometry()->coords(), pole = m_line.eval_position(corner.param);
+        double const near = 4.0 * std::max(place.distance_to_point(pole), snap(corner.vertex));
+        std::erase_if(found, [&](line_end const& end) {
+            EDGE const* const edge = end.coedge && !end.vertex ? end.coedge->edge() : nullptr;
+            return edge && (edge->start() == corner.vertex || edge->end() == corner.vertex) &&
+                   m_line.eval_position(end.param).distance_to_point(pole) <= near;
+        });
+        found.push_back(corner);
     }
 
     void meet(face_border::side const& side, std::vector<line_end>& found) const {
