@@ -154,9 +154,8 @@ std::optional<double> sizeBesidePole(COEDGE const* side) {
     EDGE const* const edge = side->edge();
     if (QEBinterval const range = rangeOnCurve(edge); detail::curve_of(edge) && isRange(range))
         return sizeOf(edge, range);
-    COEDGE const* const other = otherSide(side);
-    if (!other || !other->geometry()) return std::nullopt;
-    pcurve const trace = other->geometry()->equation();
+    if (!side->geometry() || !otherSide(side)) return std::nullopt;
+    pcurve const trace = side->geometry()->equation();
     return trace.cur() && trace.surf() ? std::optional(sizeOf(trace)) : std::nullopt;
 }
 
@@ -164,15 +163,15 @@ std::optional<double> sizeBesidePole(COEDGE const* side) {
 // the pole: along the pole itself, or round a needle's flat tip, which must not be moved by more than its own size
 // allows.
 double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double size) {
-    double const usual = reachOfEnds(size);
-    double reach = usual;
-    for (COEDGE const* const beside : {side->previous(), side->next()}) {
-        EDGE const* const other = beside ? beside->edge() : nullptr;
+    double reach = reachOfEnds(size);
+    double const beside = 2.0 * reach; // few digits may leave only one end of a tip within reach
+    for (COEDGE const* const next : {side->previous(), side->next()}) {
+        EDGE const* const other = next ? next->edge() : nullptr;
         if (!other || other == side->edge() || !other->start() || !other->end()) continue;
-        if (!isNear(other->start(), pole.point, usual) || !isNear(other->end(), pole.point, usual)) continue;
+        if (!isNear(other->start(), pole.point, beside) || !isNear(other->end(), pole.point, beside)) continue;
         if (QEBinterval const range = rangeOnCurve(other); detail::curve_of(other) && isRange(range))
-            if (!pole.holds(placeOn(other, range, 0.5), usual)) continue;
-        reach = std::min(reach, roundingOfEnds(std::min(size, sizeBesidePole(beside).value_or(size))));
+            if (!pole.holds(placeOn(other, range, 0.5), beside)) continue;
+        reach = std::min(reach, roundingOfEnds(std::min(size, sizeBesidePole(next).value_or(size))));
     }
     return reach;
 }
