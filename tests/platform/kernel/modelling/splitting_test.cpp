@@ -152,6 +152,16 @@ TEST(Splitting, AShaftWithAKeywayBesideTheCutIsOpenedToo) {
     }
 }
 
+TEST(Splitting, AHoleThatReachesOverTheSeamByAHairStaysInItsPart) {
+    BODY* const shaft = shaft_with_keyway({0.5, -1e-4, 1}, {0, 0, 0});
+    ASSERT_TRUE(api_split_periodic_faces(shaft).ok());
+    EXPECT_EQ(faces_of(shaft).size(), 4u);
+    for (FACE* part : faces_of(shaft)) {
+        int counts[5];
+        EXPECT_TRUE(api_check_face_loops(part, counts).ok());
+    }
+}
+
 // A line that closes where it meets its face's seam meets a tolerant one over a stretch, at both of its ends.
 TEST(Splitting, ASeamMayLieBesideItsFace) {
     for (char const* name : {"sphere", "torus", "ring", "cylinder"})
