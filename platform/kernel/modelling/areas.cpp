@@ -420,14 +420,18 @@ private:
     }
 
     // Loops go on across a seam. A surface that closes without being periodic has nothing there: the place lies at its
-    // other end.
+    // other end. Where a loop turns sharply, an arc's parabola swings out beyond the surface, and a B-spline may be
+    // miles away there: its border stands for what is beyond.
     double density_at(QEBpar_pos const& uv) const {
         QEBposition p;
         QEBvector d[2];
-        m_surface.eval({detail::home_copy(uv.u, m_range.u_range(), m_periods.du),
-                        detail::home_copy(uv.v, m_range.v_range(), m_periods.dv)},
-                       p, d);
+        m_surface.eval({home(uv.u, m_range.u_range(), m_periods.du), home(uv.v, m_range.v_range(), m_periods.dv)}, p,
+                       d);
         return m_density(p, d[0] * d[1]);
+    }
+    double home(double at, QEBinterval const& range, double period) const {
+        bool const ends = period == 0.0 && is_spline(&m_surface) && range.is_finite();
+        return ends ? std::clamp(at, range.low(), range.high()) : detail::home_copy(at, range, period);
     }
 
     surface const& m_surface;
