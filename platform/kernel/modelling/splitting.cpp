@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "platform/kernel/bspline/sampling.h"
@@ -18,9 +19,9 @@
 
 namespace {
 
-// An edge's part gets its own stretch of the curve and of the traces, at the same parameters. Thousands of parts that
-// all kept the whole would cost the square of their number, and so would wholes that each stayed behind as a dead
-// entity: the part that keeps the edge has its geometry cut in place.
+// Each part of an edge gets its own stretch of the curve and of the traces, at the same parameters: thousands of parts
+// with the whole would cost the square of their number. The part that keeps the EDGE has its geometry cut in place. In
+// exchange for a new one the old would stay, as the dead are kept.
 
 // Null: lines and conics cost the same, however long.
 std::unique_ptr<curve> stretch_of(curve const& whole, QEBinterval const& range) {

@@ -15,7 +15,6 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"

@@ -197,8 +197,8 @@ std::vector<double> placesToSplit(EDGE* edge, VORNDynamicArray<double> const& br
     return places;
 }
 
-// By halves: from one end, each cut would copy all the rest of the curve.
-// Where the kernel refuses, the piece goes on to the next place.
+// By halves: from one end, each cut would copy all the rest of the curve. Where the kernel refuses, the piece goes on
+// to the next place.
 void split(EDGE* edge, std::span<double const> places, std::vector<EDGE*>& pieces) {
     if (places.empty()) return pieces.push_back(edge);
     std::size_t const middle = places.size() / 2;
