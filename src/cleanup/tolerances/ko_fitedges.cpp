@@ -34,15 +34,12 @@ bool runsAlongPartner(COEDGE const* coedge) {
     return partner && partner != coedge && partner->partner() == coedge && partner->sense() == coedge->sense();
 }
 
-bool leadsOn(COEDGE const* coedge, VERTEX const* from, VERTEX const* to) {
-    COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
-    return before && behind && isAt(from, before) && isAt(to, behind);
-}
-
 // From the edge before it to the one behind it.
 void turnIntoLoop(COEDGE* coedge) {
-    if (!coedge->edge() || leadsOn(coedge, coedge->start(), coedge->end())) return;
-    if (leadsOn(coedge, coedge->end(), coedge->start())) coedge->set_sense(!coedge->sense());
+    COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
+    if (!before || !behind || !coedge->edge()) return;
+    bool const fits = isAt(coedge->start(), before) && isAt(coedge->end(), behind);
+    if (!fits && isAt(coedge->end(), before) && isAt(coedge->start(), behind)) coedge->set_sense(!coedge->sense());
 }
 
 ENTITY_LIST coedgesOf(LOOP const* loop) {
@@ -51,12 +48,19 @@ ENTITY_LIST coedgesOf(LOOP const* loop) {
     return coedges;
 }
 
-// Where both ways lead on, as they do round a rim, the other side of the edge shows that one of both is wrong. Its
-// trace tells which, and where both have lost theirs, the face. Elsewhere the whole loop runs the wrong way, or its face
-// looks there: one edge of it that turned alone would tear it.
+// As a rim does, or one of two arcs round a hole that both run to the same end.
+bool leadsOnWhenTurned(COEDGE const* coedge) {
+    COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
+    return coedge->start() == coedge->end() ||
+           (before && behind && coedge->end() == before->end() && coedge->start() == behind->start());
+}
+
+// Where both ways lead on, the other side of the edge shows that one of both is wrong. Its trace tells which, and where
+// both have lost theirs, the face. Elsewhere the whole loop runs the wrong way, or its face looks there: one edge that
+// turned alone would tear it.
 bool mayBeTurned(COEDGE const* coedge) {
     return coedge->edge() && coedge->edge()->geometry() && runsAlongPartner(coedge) && detail::surface_of(coedge) &&
-           leadsOn(coedge, coedge->end(), coedge->start());
+           leadsOnWhenTurned(coedge);
 }
 
 void turnToTrace(COEDGE* coedge) {
