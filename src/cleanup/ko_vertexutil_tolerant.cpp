@@ -88,8 +88,8 @@ bool moveApart(VERTEX* a, VERTEX* b) {
     return true;
 }
 
-// Two vertices of a file may have moved apart since, each to its own edge's end. That is little, and less than the edges
-// are long.
+// Two vertices of a file may have moved apart since, each to its own edge's end. That is little, and less than the
+// edges are long.
 double mostMoved(EDGE const* first, EDGE const* second) {
     double constexpr ofLength = 0.1;
     return std::min({0.01 * ko_millimetre(), ofLength * first->length(), ofLength * second->length()});
