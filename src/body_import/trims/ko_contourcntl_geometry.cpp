@@ -70,8 +70,7 @@ std::array<QEBpar_pos, 2> endsBetween(Ko_ContourCntl::Side const& before, Ko_Con
 }
 
 // The same for neighbours without traces, by the feet of all sides. None: near a pole these tell nothing.
-std::optional<std::array<QEBpar_pos, 2>> endsByFeet(std::vector<Ko_ContourCntl::Side> const& sides, std::size_t behind,
-                                                    surface const& ground) {
+TraceEnds endsByFeet(std::vector<Ko_ContourCntl::Side> const& sides, std::size_t behind, surface const& ground) {
     auto const poles = detail::singular_lines(ground);
     WayRound way(ground, ground.param(sides[behind].start()));
     for (std::size_t k = 0; k < sides.size(); ++k) {
@@ -86,6 +85,15 @@ std::optional<std::array<QEBpar_pos, 2>> endsByFeet(std::vector<Ko_ContourCntl::
         }
     }
     return way.ends();
+}
+
+TraceEnds endsOfGap(std::vector<Ko_ContourCntl::Side> const& sides, Ko_ContourCntl::Gap const& gap,
+                    surface const& ground) {
+    auto const &before = sides[(gap.behind + sides.size() - 1) % sides.size()], &after = sides[gap.behind];
+    bool const isTold = before.trim->pcur() && after.trim->pcur();
+    TraceEnds ends;
+    if (!isTold || gap.starts.size() > 1) ends = endsByFeet(sides, gap.behind, ground); // one of several may be a seam
+    return ends || !isTold ? ends : endsBetween(before, after, ground);
 }
 
 // Of a corner between the ends of a gap. A missing side that closes makes a turn there.
@@ -107,20 +115,17 @@ QEBpar_pos traceAt(std::vector<QEBposition> const& corners, std::size_t i, std::
 void Ko_ContourCntl::closeGap(Gap const& gap) {
     Side const &before = _sides[(gap.behind + _sides.size() - 1) % _sides.size()], &after = _sides[gap.behind];
     surface const& ground = *_context->_surface->getDef()->equation();
-    bool const isTold = before.trim->pcur() && after.trim->pcur();
-    std::optional<std::array<QEBpar_pos, 2>> trace;
-    if (!isTold || gap.starts.size() > 1)
-        trace = endsByFeet(_sides, gap.behind, ground); // one of several may be a seam
-    if (!trace && isTold) trace = endsBetween(before, after, ground);
     std::vector<QEBposition> corners{before.end()};
     if (gap.starts.size() > 1) corners.insert(corners.end(), gap.starts.begin() + 1, gap.starts.end());
     corners.push_back(after.start());
 
     std::vector<Side> made;
     for (std::size_t i = 1; i < corners.size(); ++i) {
-        std::optional<std::array<QEBpar_pos, 2>> ends;
-        if (trace) ends = {traceAt(corners, i - 1, *trace, ground), traceAt(corners, i, *trace, ground)};
-        MissingSide const side = missingSide(ground, corners[i - 1], corners[i], ends);
+        MissingSide const side = missingSide(ground, corners[i - 1], corners[i], [&]() -> TraceEnds {
+            TraceEnds const all = endsOfGap(_sides, gap, ground);
+            if (!all) return std::nullopt;
+            return {{traceAt(corners, i - 1, *all, ground), traceAt(corners, i, *all, ground)}};
+        });
         if (!side.shape) {
             if (!side.isPoint) warnOfMissingSide();
             continue;

@@ -47,11 +47,12 @@ bool isLineOn(surface const& ground, QEBposition const& from, QEBposition const&
 } // namespace
 
 MissingSide missingSide(surface const& ground, QEBposition const& from, QEBposition const& to,
-                        std::optional<std::array<QEBpar_pos, 2>> const& told) {
+                        std::function<TraceEnds()> const& endsOfTrace) {
     if (isLineOn(ground, from, to)) {
         std::unique_ptr<curve> line = std::make_unique<straight>(from, normalise(to - from));
         return {std::move(line), {}, QEBinterval(0.0, from.distance_to_point(to))};
     }
+    TraceEnds const told = endsOfTrace();
     if (!told) return {nullptr, {}, {}, isPoint(ground, from, to)};
     std::array<QEBpar_pos, 2> ends = *told;
     // At a pole the side arrives as it runs elsewhere.
@@ -136,6 +137,7 @@ std::array<QEBpar_pos, 2> endsBetweenOthers(COEDGE const* side, surface const& g
     WayRound way(ground, ground.param(side->end()->geometry()->coords()));
     bool isAlongPole = false;
     for (COEDGE* each = side->next(); each != side; each = each->next()) {
+        if (!each->edge()) continue;
         if (!each->edge()->geometry() && !each->geometry()) {
             VERTEX const* const corner = each->end();
             if (!corner || !corner->geometry() || isAtPole(corner->geometry()->coords())) continue;
@@ -165,7 +167,7 @@ std::array<QEBpar_pos, 2> turnOf(COEDGE const* side, surface const& ground) {
     LOOP const* const own = side->loop();
     LOOP const* const other = own->face()->loop() != own ? own->face()->loop() : own->next();
     if ((periods.du > 0.0) == (periods.dv > 0.0) || !other) return {start, start};
-    VERTEX const* const corner = other->start()->start();
+    VERTEX const* const corner = other->start()->edge() ? other->start()->start() : nullptr;
     if (!corner || !corner->geometry()) return {start, start};
     QEBpar_vec const inwards = ground.param(corner->geometry()->coords()) - start;
     double const way = (periods.du > 0.0 ? inwards.dv : -inwards.du) * detail::material_side(own->face());
@@ -184,10 +186,12 @@ bool addSide(COEDGE* side) {
     endAtNeighbours(edge);
     if (from.distance_to_point(to) <= leastGap() && isPole(*ground, from)) return true; // a point
     if (!side->start() || !side->end()) return false;
-    auto const [first, last] = side->next() == side ? turnOf(side, *ground) : endsBetweenOthers(side, *ground);
-    QEBpar_pos const middle{0.5 * (first.u + last.u), 0.5 * (first.v + last.v)};
-    QEBpar_vec const home = detail::home_of(middle, *ground) - middle; // not every surface goes on beyond its range
-    MissingSide const found = missingSide(*ground, from, to, {{first + home, last + home}});
+    MissingSide const found = missingSide(*ground, from, to, [&]() -> TraceEnds {
+        auto const [first, last] = side->next() == side ? turnOf(side, *ground) : endsBetweenOthers(side, *ground);
+        QEBpar_pos const middle{0.5 * (first.u + last.u), 0.5 * (first.v + last.v)};
+        QEBpar_vec const home = detail::home_of(middle, *ground) - middle; // not every surface goes on beyond its range
+        return {{first + home, last + home}};
+    });
     if (!found.shape) return found.isPoint && side->next() != side;
     edge->set_geometry(make_curve(*found.shape));
     edge->set_sense(side->sense());

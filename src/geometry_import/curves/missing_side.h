@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -22,8 +23,9 @@ struct MissingSide {
     QEBinterval            range;
     bool                   isPoint = false;
 };
+using TraceEnds = std::optional<std::array<QEBpar_pos, 2>>;    // none: nothing tells them
 MissingSide missingSide(surface const& ground, QEBposition const& from, QEBposition const& to,
-                        std::optional<std::array<QEBpar_pos, 2>> const& ends); // of the traces, where they are known
+                        std::function<TraceEnds()> const& endsOfTrace);        // asked where the line leaves the surface
 void warnOfMissingSide();
 
 // The way of the other sides through the parameters, from its end round to its start. That leads over seams.
