@@ -140,7 +140,10 @@ TEST_F(RoadsShortOfMemory, ImportsLeaveNothingBehind) {
         VORNHandleOf<VORNTolmDocument> document(new VORNTolmDocument);
         VORNHandleOf<VORNTolmBRepImporter> importer(new VORNTolmBRepImporter(document));
         firstFailing = allocations + first, lastFailing = LONG_MAX;
-        absorb_all([&] { importer->DoImport(&source); });
+        absorb_all([&] {
+            importer->DoImport(&source);
+            importer->DoPostProcess(); // hands over
+        });
         importer = {};
         document = {};
         lastFailing = 0;
