@@ -139,15 +139,26 @@ BODY* shaft_with_keyway(uv_square const& place, QEBvector const& missed) {
     return shaft;
 }
 
-// An edge close by is as good as a cut that opens a closed face, but not one that ends before the face does. And a cut
-// may run past a corner, nearer than its edges miss it.
+// An edge close by is as good as a cut that opens a closed face, but not one that ends before the face does, be it just
+// before. And a cut may run past a corner, nearer than its edges miss it.
 TEST(Splitting, AShaftWithAKeywayBesideTheCutIsOpenedToo) {
-    for (auto const& [length, beside, missed] : {std::tuple(1.9, 0.002, 0.0), {1.0, 0.0015, 0.001}}) {
+    for (auto const& [length, beside, missed] :
+         {std::tuple(1.9, 0.002, 0.0), {1.99, 0.002, 0.0}, {1.0, 0.0015, 0.001}}) {
         BODY* const shaft = shaft_with_keyway({1 - length / 2, pi + beside, length}, {0, missed, 0});
         for (EDGE* edge : edges_of(shaft)) ASSERT_TRUE(missed == 0 || api_replace_edge_with_tedge(edge).ok());
         ASSERT_TRUE(api_split_periodic_faces(shaft).ok());
         EXPECT_EQ(faces_of(shaft).size(), 4u);
         EXPECT_NEAR(area_of(shaft), 6 * pi - length * length, 1e-3);
+    }
+}
+
+TEST(Splitting, AHoleThatReachesOverTheSeamByAHairStaysInItsPart) {
+    BODY* const shaft = shaft_with_keyway({0.5, -1e-4, 1}, {0, 0, 0});
+    ASSERT_TRUE(api_split_periodic_faces(shaft).ok());
+    EXPECT_EQ(faces_of(shaft).size(), 4u);
+    for (FACE* part : faces_of(shaft)) {
+        int counts[5];
+        EXPECT_TRUE(api_check_face_loops(part, counts).ok());
     }
 }
 
@@ -202,6 +213,15 @@ TEST(Splitting, PeriodicFacesSpanLessThanAPeriod) {
                 EXPECT_EQ(get_loop_type(face->loop()), 1) << what;
             }
         }
+}
+
+// Its sides meet, as far as seven digits tell.
+TEST(Splitting, ASheetRolledIntoATubeIsOpenedToo) {
+    cone const tube({1, 2, 3}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1);
+    BODY* const body = make_sheet(tube, {QEBinterval(0, 5), QEBinterval(1, 7.283185)});
+    ASSERT_TRUE(api_split_periodic_faces(body).ok());
+    EXPECT_EQ(faces_of(body).size(), 3u);
+    EXPECT_NEAR(area_of(body), 20 * pi, 1e-3);
 }
 
 TEST(Splitting, AFailureInTheMiddleChangesNothing) {
