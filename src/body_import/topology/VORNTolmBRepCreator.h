@@ -109,6 +109,7 @@ private:
     VORNTolmEdgeCatalogue   edges_;
     VORNTolmVertexCatalogue vertices_;
     std::vector<std::pair<VORNIdentifier, LUMP*>> lumps_;      // filled by CreateBody alone
+    BODY*                   unfinished_ = nullptr;             // goes again when the source fails or the user cancels
     ToldStretches           told_;                             // of the coedges that have a trace
     std::unordered_map<FACE const*, Gk_BiLinMap> maps_;        // from the source's parameters to the kernel's
 

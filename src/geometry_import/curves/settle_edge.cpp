@@ -11,6 +11,7 @@
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/missing_side.h"
 #include "geometry_import/surface_seam.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
@@ -510,7 +511,9 @@ void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
     if (error_trap([&] { sg_add_pcurves_to_entity(face); }).ok()) return;
     for (COEDGE* const coedge : coedges) // one that can't be made costs the face no other
         if (isMissing(coedge)) Ko_FixPCurve::addPCurve(coedge);
-    auto const lost = std::find_if(coedges.begin(), coedges.end(), isMissing);
+    auto const lost = std::find_if(coedges.begin(), coedges.end(), [&](COEDGE const* coedge) {
+        return isMissing(coedge) && coedge->edge()->geometry();
+    });
     if (lost != coedges.end()) openSurface(face, coedges, *lost);
 }
 
@@ -541,6 +544,10 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     for (std::size_t i = 0; i < faces.size(); ++i) {
         Gk_ErrMgr::checkAbort(); // a body may have any number of them
         forgetTracesOnScars(coedges[i]);
+        std::vector<COEDGE*> const missing = missingSides(coedges[i]);
+        giveTraces(faces[i], coedges[i]);
+        if (missing.empty()) continue;
+        addSides(missing);
         giveTraces(faces[i], coedges[i]);
     }
     if (!areCurvesLaid()) return;
