@@ -116,18 +116,12 @@ double missOf(EDGE const* edge) {
     return range.is_finite() ? missOf(edge, sizeOf(edge, range)) : 0.0;
 }
 
-// The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
-// An edge of some length must not take the vertex of its other end for it.
-VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
-    double const missed = missOf(own.edge, size);
-    auto const reachFrom = [&](EDGE const* neighbour) {
-        double const reach = missed + missOf(neighbour);
-        return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
-    };
+// What the first answers that is asked: the corner itself, or those of neighbours in the loops that meet there.
+template <class Ask>
+auto askCorners(Corner const& own, Ask const& ask) {
     std::vector<Corner> met{own};
     for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
-        VERTEX* const known = met[i].vertex();
-        if (known && isNear(known, place, reachFrom(met[i].edge))) return known;
+        if (auto const answer = ask(met[i])) return answer;
         for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
             if (!side->loop()) continue;
             bool const startsHere = met[i].isStart == (side->sense() == 0);
@@ -137,7 +131,34 @@ VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double s
             if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
         }
     }
-    return nullptr;
+    return decltype(ask(own)){};
+}
+
+// How far apart two edges that meet may end. One of some length must not take the other end's vertex for its own.
+double reachBetween(double missed, double size, EDGE const* neighbour) {
+    double const reach = missed + missOf(neighbour);
+    return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
+}
+
+// The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
+VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    return askCorners(own, [&](Corner const& met) {
+        VERTEX* const known = met.vertex();
+        return known && isNear(known, place, reachBetween(missed, size, met.edge)) ? known : nullptr;
+    });
+}
+
+// Whether a neighbour ends at the place. One that has no vertex yet ends where it was told to.
+bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    return askCorners(own, [&](Corner const& met) {
+        if (VERTEX const* const known = met.vertex()) return isNear(known, place, reachBetween(missed, size, met.edge));
+        if (met.edge == own.edge || !detail::curve_of(met.edge)) return false;
+        QEBinterval const range = rangeOnCurve(met.edge);
+        return range.is_finite() && placeOn(met.edge, range, met.isStart ? 0.0 : 1.0).distance_to_point(place) <=
+                                        reachBetween(missed, size, met.edge);
+    });
 }
 
 // Whether the loop goes on along an edge that stays by the pole: round a needle's flat tip, or at the pole itself.
@@ -179,8 +200,8 @@ void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, 
 int countMet(EDGE* edge, QEBinterval const& range) {
     if (!range.is_finite() || range.is_empty()) return 0;
     double const size = sizeOf(edge, range);
-    return (vertexOfNeighbours({edge, true}, placeOn(edge, range, 0.0), size) != nullptr) +
-           (vertexOfNeighbours({edge, false}, placeOn(edge, range, 1.0), size) != nullptr);
+    return isMetByNeighbours({edge, true}, placeOn(edge, range, 0.0), size) +
+           isMetByNeighbours({edge, false}, placeOn(edge, range, 1.0), size);
 }
 
 // Without vertices, neighbours show that the sense is wrong: the domain, counted the other way, ends where they do.
@@ -355,6 +376,22 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
     if (isOutvoted(edge, settled, told)) edge->set_sense(!edge->sense());
     edge->set_param_range(edge->sense() ? -settled : settled); // last: it would not outlive a change of the others
     for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) settleTrace(side, stretchFor(side, told));
+}
+
+void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) {
+    auto const isBare = [](EDGE const* edge) {
+        curve const* const shape = detail::curve_of(edge);
+        return !edge->start() && !edge->end() && shape && !shape->undefined();
+    };
+    for (auto const& [edge, domain] : edges)
+        if (isBare(edge) && isRange(domain)) edge->set_param_range(edge->sense() ? -domain : domain);
+    std::vector<ToldEdge> inDoubt;
+    for (ToldEdge const& each : edges) {
+        bool const isMet =
+            !isBare(each.edge) || countMet(each.edge, rangeBetween(*detail::curve_of(each.edge), each.domain, {})) == 2;
+        isMet ? settleEdge(each.edge, each.domain, told) : inDoubt.push_back(each);
+    }
+    for (auto const& [edge, domain] : inDoubt) settleEdge(edge, domain, told);
 }
 
 namespace {
