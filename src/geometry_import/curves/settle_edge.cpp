@@ -45,11 +45,30 @@ namespace {
 // Of an edge. Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double cornerShare = 1e-3;
 
+bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
+
+// Without a domain the sense alone names one of two arcs. The other one is meant where only that stays on a face.
+bool isOtherArcMeant(EDGE const* edge, curve const& shape, StretchEnds const& ends) {
+    QEBinterval const range = rangeBetween(shape, {}, ends);
+    QEBposition const told = placeAt(shape, range.mid_pt());
+    QEBposition const other = placeAt(shape, range.mid_pt() + 0.5 * shape.param_range().length());
+    double const size = told.distance_to_point(other);
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        surface const* const ground = detail::surface_of(side);
+        auto const off = [&](QEBposition const& place) {
+            return ground ? place.distance_to_point(ground->eval_position(ground->param(place))) : 0.0;
+        };
+        if (off(told) > cornerShare * size && off(other) < cornerShare * size) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain) {
     StretchEnds const ends = endsOf(edge);
     if (!ends.low || !ends.high || edge->start() == edge->end() || !shape.closed() || !domain.is_finite()) return false;
+    if (!isRange(domain)) return isOtherArcMeant(edge, shape, ends);
     auto const off = [&](QEBposition const& end, double t) { return end.distance_to_point(placeAt(shape, t)); };
     double const asTold = off(*ends.low, domain.low()) + off(*ends.high, domain.high());
     double const turned = off(*ends.low, -domain.low()) + off(*ends.high, -domain.high());
@@ -75,8 +94,6 @@ struct Corner {
 bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
     return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
 }
-
-bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
 
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
     return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
@@ -378,6 +395,18 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
     for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) settleTrace(side, stretchFor(side, told));
 }
 
+namespace {
+
+// A ring begins where it ends, and so do its neighbours: a seam leads there and back.
+bool isRing(EDGE const* edge, QEBinterval const& range) {
+    if (!range.is_finite()) return false;
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+        if (side->previous() && side->next() && side->previous()->edge() != side->next()->edge()) return false;
+    return placeOn(edge, range, 0.0).distance_to_point(placeOn(edge, range, 1.0)) <= QEBresabs;
+}
+
+} // namespace
+
 void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) {
     auto const isBare = [](EDGE const* edge) {
         curve const* const shape = detail::curve_of(edge);
@@ -385,13 +414,17 @@ void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) 
     };
     for (auto const& [edge, domain] : edges)
         if (isBare(edge) && isRange(domain)) edge->set_param_range(edge->sense() ? -domain : domain);
-    std::vector<ToldEdge> inDoubt;
+    std::vector<ToldEdge> rings, inDoubt; // a ring can hardly be wrong in itself
     for (ToldEdge const& each : edges) {
-        bool const isMet =
-            !isBare(each.edge) || countMet(each.edge, rangeBetween(*detail::curve_of(each.edge), each.domain, {})) == 2;
-        isMet ? settleEdge(each.edge, each.domain, told) : inDoubt.push_back(each);
+        auto const& [edge, domain] = each;
+        QEBinterval const range = isBare(edge) ? rangeBetween(*detail::curve_of(edge), domain, {}) : QEBinterval();
+        if (!isBare(edge) || countMet(edge, range) == 2)
+            settleEdge(edge, domain, told);
+        else
+            (isRing(edge, range) ? rings : inDoubt).push_back(each);
     }
-    for (auto const& [edge, domain] : inDoubt) settleEdge(edge, domain, told);
+    for (std::vector<ToldEdge> const* const later : {&rings, &inDoubt})
+        for (auto const& [edge, domain] : *later) settleEdge(edge, domain, told);
 }
 
 namespace {
