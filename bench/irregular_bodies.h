@@ -293,9 +293,10 @@ inline ENTITY_LIST ringsInRings(int n) { // told as one face
     return flatSheet(loops);
 }
 
-inline ENTITY_LIST circlesInCircles(int n) { // told as one face
+inline ENTITY_LIST circlesInCircles(int n) { // told as one face, as large however many there are: longer curves have more spans
     std::vector<std::vector<detail::loop_side>> border;
-    for (double far = n; far > 0; --far) {
+    for (int i = n; i > 0; --i) {
+        double const far = 100.0 * i / n;
         int const upwards = border.size() % 2 ? -1 : 1;
         VERTEX* const vertex = vertex_at({far, 0, 0});
         ellipse const rim({0, 0, 0}, QEBunit_vector(0, 0, upwards), QEBvector(far, 0, 0), 1.0);

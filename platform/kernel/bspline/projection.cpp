@@ -228,7 +228,7 @@ bool is_line(curve const& c) {
 
 // Of a line on a plane, unless it leads over the border of a B-spline.
 std::unique_ptr<bs2_curve_def> line_between_feet(curve const& c, QEBinterval const& range, surface const& s) {
-    if (!detail::is_flat(s) || !is_line(c)) return nullptr;
+    if (!detail::is_like_plane(s) || !is_line(c)) return nullptr;
     QEBpar_pos feet[2];
     for (int const end : {0, 1}) {
         QEBposition const p = c.eval_position(end ? range.high() : range.low());
@@ -240,7 +240,7 @@ std::unique_ptr<bs2_curve_def> line_between_feet(curve const& c, QEBinterval con
 
 } // namespace
 
-bool detail::is_flat(surface const& s) {
+bool detail::is_like_plane(surface const& s) {
     if (!is_spline(&s) || !static_cast<spline const&>(s).def().exact()) return is_plane(&s);
     bs3_surf_def const* const net = static_cast<spline const&>(s).sur();
     bs_surface_data const* const data = net ? net->get_sur() : nullptr;

@@ -38,7 +38,7 @@ void initialize_fit_arrays(curve const&, surface const&, double& fit_tol, int, i
                            int& count, int& status, double);
 
 namespace detail {
-bool is_flat(surface const&);                                  // a plane, or what one becomes as a B-spline
+bool is_like_plane(surface const&);                            // a plane, or what one becomes as a B-spline
 foot_target target_of(surface const&, double gap = 0.0);       // how far off it the first point may lie
 foot_target target_of(bs3_surf_def const*);
 // The one fit behind all parameter curves: u in x, v in y.

@@ -188,12 +188,19 @@ bool meets(chord_map const& map, ps_polygon const& polygon) {
     return false;
 }
 
+// Seen closely, nothing touches, neither the loop the others nor they each other.
+bool are_clear(chord_map const& map, ps_polygon const& polygon) {
+    std::vector<ps_polygon const*> all{&polygon};
+    for (ps_polygon const& each : map.polygons()) all.push_back(&each);
+    return parents_of_clear_loops(all).has_value();
+}
+
 // Where a hole meets the border, no corner of it may lie outside by more than a hair, as rounded numbers leave it: a
 // little further on to the middle of the hole it is inside. A point may also lie on the border.
 bool is_in_material(chord_map const& map, ps_polygon const& hole) {
     int const side = side_of_loop(map, hole);
     if (side == point_boundary) return hole.signed_area() == 0.0;
-    if (!meets(map, hole)) return side == point_inside;
+    if (!meets(map, hole) || are_clear(map, hole)) return side == point_inside;
     QEBpar_pos const middle = hole.box().mid();
     auto const is_outside = [&](QEBpar_pos const& uv) {
         return side_of(map, hole.surf().eval_position(uv), uv) == point_outside;

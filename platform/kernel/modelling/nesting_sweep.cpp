@@ -3,9 +3,15 @@
 // A line moves across all loops at once and keeps the sides that it crosses in order. Where it meets a loop first, the
 // side right below tells what that lies in. As only neighbours on the line can come near each other first, only they
 // are looked at: sides don't swap places unnoticed.
+//
+// Curves leave the straight sides a little. Where that could bring two together, halves take the place of the sides.
+// And where a loop turns back, its curve may reach a little farther than its sides, to what the line hasn't met yet or
+// has left behind.
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
+#include <optional>
 #include <set>
 
 #include "platform/kernel/modelling/nesting.h"
@@ -14,128 +20,225 @@
 
 namespace {
 
-// Turned by an odd angle, so that the sides of upright rectangles don't lie along the line.
-QEBpar_pos turned(QEBpar_pos const& uv) {
-    static double const along = std::cos(0.739), across = std::sin(0.739);
-    return {along * uv.u + across * uv.v, along * uv.v - across * uv.u};
-}
+int constexpr most_sweeps = 6;
+
+struct outline_side;
+
+// What the line crosses. Where a loop goes on to the right, its next side takes the place of the last.
+struct strand {
+    mutable outline_side* side;
+    bool operator<(strand const& other) const;
+};
+using strands = std::set<strand>;
 
 bool is_before(QEBpar_pos const& a, QEBpar_pos const& b) { return a.u < b.u || (a.u == b.u && a.v < b.v); }
 
-struct loop_side {
-    QEBpar_pos left, right;
+// From here to where the next one starts: straight, or a little beside that along its coedge.
+struct outline_side {
+    QEBpar_pos start;
     double reach; // how far it may leave the straight way
-    std::size_t loop, place;
-    bool inside_above;
+    COEDGE* coedge = nullptr;
+    double from = 0.0, to = 0.0; // on its edge
+    strands::iterator place{};
+    unsigned loop = 0;
+    bool runs_right = false, inside_above = false, is_coarse = false;
+
+    QEBpar_pos const& end() const { return this[1].start; }
+    QEBpar_pos const& left() const { return runs_right ? start : end(); }
+    QEBpar_pos const& right() const { return runs_right ? end() : start; }
 
     // Above zero for what lies above.
     double height_of(QEBpar_pos const& uv) const {
-        return (right.u - left.u) * (uv.v - left.v) - (right.v - left.v) * (uv.u - left.u);
+        QEBpar_pos const &low = left(), &high = right();
+        return (high.u - low.u) * (uv.v - low.v) - (high.v - low.v) * (uv.u - low.u);
     }
-    double height_of(loop_side const& other) const {
-        double const first = height_of(other.left);
-        return first != 0.0 ? first : height_of(other.right);
+    double height_of(outline_side const& other) const {
+        double const first = height_of(other.left());
+        return first != 0.0 ? first : height_of(other.right());
     }
-    bool operator<(loop_side const& other) const { // of two that the line crosses at once
-        return is_before(left, other.left) ? height_of(other) > 0.0 : other.height_of(*this) < 0.0;
+    bool operator<(outline_side const& other) const { // of two that the line crosses at once
+        return is_before(left(), other.left()) ? height_of(other) > 0.0 : other.height_of(*this) < 0.0;
     }
-    bool comes_near(loop_side const& other) const {
+    bool comes_near(outline_side const& other) const {
         double const gap = reach + other.reach;
-        return detail::distance_from_chord(left, other.left, other.right) <= gap ||
-               detail::distance_from_chord(right, other.left, other.right) <= gap ||
-               detail::distance_from_chord(other.left, left, right) <= gap ||
-               detail::distance_from_chord(other.right, left, right) <= gap ||
-               ((height_of(other.left) > 0.0) != (height_of(other.right) > 0.0) &&
-                (other.height_of(left) > 0.0) != (other.height_of(right) > 0.0));
+        if (has_beside(other, gap) || other.has_beside(*this, gap)) return false;
+        return detail::distance_from_chord(start, other.start, other.end()) <= gap ||
+               detail::distance_from_chord(end(), other.start, other.end()) <= gap ||
+               detail::distance_from_chord(other.start, start, end()) <= gap ||
+               detail::distance_from_chord(other.end(), start, end()) <= gap || (parts(other) && other.parts(*this));
+    }
+
+private:
+    bool parts(outline_side const& other) const {
+        return (height_of(other.start) > 0.0) != (height_of(other.end()) > 0.0);
+    }
+    bool has_beside(outline_side const& other, double gap) const { // all of it on one side
+        double const from = height_of(other.start), to = height_of(other.end()), least = gap * (end() - start).len();
+        return (from > least && to > least) || (from < -least && to < -least);
     }
 };
 
-// A loop's sides in their order. Where one coedge ends a hair beside the next, they share the corner.
-bool add_sides(ps_polygon const& polygon, std::size_t loop, double hair, std::vector<loop_side>& sides) {
-    struct corner {
-        QEBpar_pos at;
-        double bend;
-    };
-    std::vector<corner> corners;
-    for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
-        corner const here{turned(polygon.corners()[i].uv),
-                          polygon.is_curved(i) ? 2.0 * polygon.corners()[i].bend : 0.0};
-        if (i > 0 && !polygon.on_coedge(i - 1) && (here.at - corners.back().at).len() <= hair)
-            corners.back().bend = here.bend;
-        else
-            corners.push_back(here);
-    }
-    if (corners.size() > 1 && (corners.back().at - corners.front().at).len() <= hair) corners.pop_back();
+bool strand::operator<(strand const& other) const { return *side < *other.side; }
+
+// A loop's sides in their order; behind the last stands the first once more.
+using outline = std::vector<outline_side>;
+
+// Turned by an odd angle, so that the sides of upright rectangles don't lie along the line.
+double const turned_along = std::cos(0.739), turned_across = std::sin(0.739);
+QEBpar_pos turned(QEBpar_pos const& uv) {
+    return {turned_along * uv.u + turned_across * uv.v, turned_along * uv.v - turned_across * uv.u};
+}
+
+// False when it bounds nothing.
+bool close(outline& sides, unsigned loop) {
+    if (sides.empty()) return false;
+    sides.push_back(sides.front());
     double area = 0.0;
-    for (std::size_t i = 1; i + 1 < corners.size(); ++i) {
-        QEBpar_vec const a = corners[i].at - corners[0].at, b = corners[i + 1].at - corners[0].at;
+    for (std::size_t i = 1; i + 2 < sides.size(); ++i) {
+        QEBpar_vec const a = sides[i].start - sides[0].start, b = sides[i + 1].start - sides[0].start;
         area += a.du * b.dv - a.dv * b.du;
     }
-    for (std::size_t i = 0; i < corners.size(); ++i) {
-        QEBpar_pos const from = corners[i].at, to = corners[(i + 1) % corners.size()].at;
-        bool const rightwards = is_before(from, to);
-        sides.push_back({rightwards ? from : to, rightwards ? to : from, corners[i].bend + hair, loop, i,
-                         rightwards == (area > 0.0)});
+    for (std::size_t i = 0; i + 1 < sides.size(); ++i) {
+        sides[i].loop = loop;
+        sides[i].runs_right = is_before(sides[i].start, sides[i].end());
+        sides[i].inside_above = sides[i].runs_right == (area > 0.0);
     }
     return area != 0.0;
 }
 
-} // namespace
-
-std::optional<std::vector<std::size_t>> detail::parents_of_clear_loops(std::vector<ps_polygon const*> const& loops) {
-    QEBpar_box all;
-    for (ps_polygon const* loop : loops) all |= loop->box();
-    double const hair = std::max(10.0 * QEBresabs, 1e-7 * (all.high() - all.low()).len());
-    std::vector<loop_side> sides;
-    std::vector<std::size_t> counts;
-    for (std::size_t i = 0; i < loops.size(); ++i) {
-        std::size_t const before = sides.size();
-        if (loops[i]->periods().len() > 0.0 || !add_sides(*loops[i], i, hair, sides)) return std::nullopt;
-        counts.push_back(sides.size() - before);
+// Where one coedge ends a hair beside the next, they share the corner.
+outline sides_of(ps_polygon const& polygon, double hair) {
+    outline sides;
+    sides.reserve(polygon.corners().size() + 1);
+    for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
+        ps_polygon::corner const& corner = polygon.corners()[i];
+        outline_side next{turned(corner.uv), hair};
+        if (polygon.on_coedge(i) && polygon.is_curved(i)) {
+            next.reach += 2.0 * corner.bend;
+            next.coedge = corner.coedge;
+            next.from = corner.edge_param;
+            next.to = polygon.after(i).edge_param;
+        }
+        if (i > 0 && !polygon.on_coedge(i - 1) && (next.start - sides.back().start).len() <= hair) {
+            next.start = sides.back().start;
+            sides.pop_back();
+        }
+        sides.push_back(next);
     }
-    auto const near = [&](loop_side const& a, loop_side const& b) {
-        if (a.loop != b.loop) return a.comes_near(b);
-        std::size_t const apart = a.place > b.place ? a.place - b.place : b.place - a.place;
-        return apart != 1 && apart + 1 != counts[a.loop] && a.comes_near(b); // neighbours share a corner
+    if (sides.size() > 1 && (sides.back().start - sides.front().start).len() <= hair) sides.pop_back();
+    return sides;
+}
+
+// Halves of what is too coarse lie closer to the coedge: they bend a quarter as far, round a kink up to half.
+void refine(outline& sides, surface const& surf) {
+    auto const too_coarse = std::ranges::count(sides, true, &outline_side::is_coarse);
+    if (too_coarse == 0) return;
+    outline finer;
+    finer.reserve(sides.size() + too_coarse);
+    sides.pop_back();
+    std::optional<detail::coedge_track> track;
+    for (outline_side& each : sides) {
+        finer.push_back(each);
+        if (!std::exchange(finer.back().is_coarse, false)) continue;
+        if (!track || track->coedge() != each.coedge) track.emplace(each.coedge, surf);
+        double const middle = 0.5 * (each.from + each.to);
+        finer.back().to = each.from = middle;
+        finer.back().reach = each.reach *= 0.5;
+        each.start = turned(track->at(track->edge_param(middle)));
+        each.is_coarse = false;
+        finer.push_back(each);
+    }
+    unsigned const loop = sides.front().loop;
+    sides = std::move(finer);
+    close(sides, loop);
+}
+
+// The parent of each loop. Tells of neighbours that come near each other, until `meet` answers false: nothing, then.
+template <class Meet>
+std::optional<std::vector<std::size_t>> swept(std::vector<outline>& loops, Meet const& meet) {
+    std::size_t count = 0;
+    for (outline const& loop : loops) count += loop.size() - 1;
+    std::vector<outline_side*> corners;
+    corners.reserve(count);
+    for (outline& loop : loops)
+        for (std::size_t i = 0; i + 1 < loop.size(); ++i) corners.push_back(&loop[i]);
+    std::ranges::sort(corners, is_before, &outline_side::start);
+
+    strands crossed;
+    auto const below = [&](auto place) { return place == crossed.begin() ? nullptr : std::prev(place)->side; };
+    auto const above = [&](auto place) { return std::next(place) == crossed.end() ? nullptr : std::next(place)->side; };
+    auto const are_clear = [&](outline_side* a, outline_side* b) {
+        return !a || !b || !a->comes_near(*b) || meet(*a, *b);
+    };
+    auto const is_clear = [&](auto place) {
+        return are_clear(below(place), place->side) && are_clear(place->side, above(place));
     };
 
-    struct event {
-        QEBpar_pos at;
-        bool begins;
-        loop_side const* side;
+    double widest = 0.0;
+    for (outline const& loop : loops) widest = std::max(widest, std::ranges::max(loop, {}, &outline_side::reach).reach);
+    std::deque<outline_side*> passed, turned_back; // a curve from here on may still reach them
+    auto const is_clear_of = [&](std::deque<outline_side*>& behind, outline_side* side) {
+        while (!behind.empty() && behind.front()->right().u + 2.0 * widest < side->left().u) behind.pop_front();
+        return std::ranges::all_of(behind, [&](outline_side* each) { return are_clear(each, side); });
     };
-    std::vector<event> events;
-    for (loop_side const& each : sides) {
-        events.push_back({each.left, true, &each});
-        events.push_back({each.right, false, &each});
-    }
-    std::ranges::sort(events, [](event const& a, event const& b) {
-        return is_before(a.at, b.at) || (!is_before(b.at, a.at) && a.begins < b.begins);
-    });
 
-    auto const is_below = [](loop_side const* a, loop_side const* b) { return *a < *b; };
-    std::set<loop_side const*, decltype(is_below)> crossed(is_below);
-    std::vector<decltype(crossed)::iterator> places(sides.size());
-    std::vector<std::size_t> parents(loops.size(), nesting::none);
+    std::vector<std::size_t> parents(loops.size(), detail::nesting::none);
     std::vector<bool> is_met(loops.size());
-    for (event const& each : events) {
-        auto& place = places[each.side - sides.data()];
-        if (each.begins) {
-            bool is_new = false;
-            std::tie(place, is_new) = crossed.insert(each.side);
-            if (!is_new) return std::nullopt;
+    for (outline_side* next : corners) {
+        outline& loop = loops[next->loop];
+        outline_side* last = next == loop.data() ? &loop[loop.size() - 2] : next - 1;
+        if (last->runs_right == next->runs_right) {
+            if (!next->runs_right) std::swap(last, next);
+            next->place = last->place;
+            next->place->side = next;
+            passed.push_back(last);
+            if (!is_clear(next->place) || !is_clear_of(turned_back, next)) return std::nullopt;
+        } else if (next->runs_right) {
+            for (outline_side* each : {last, next}) {
+                bool is_new = false;
+                std::tie(each->place, is_new) = crossed.insert({each});
+                if (!is_new || !is_clear(each->place) || !is_clear_of(passed, each) || !is_clear_of(turned_back, each))
+                    return std::nullopt;
+            }
+            outline_side const* const outer = below((*last < *next ? last : next)->place);
+            if (outer && !is_met[next->loop])
+                parents[next->loop] = outer->inside_above ? outer->loop : parents[outer->loop];
+            is_met[next->loop] = true;
+        } else {
+            for (outline_side* each : {last, next}) {
+                outline_side *const lower = below(each->place), *const upper = above(each->place);
+                crossed.erase(each->place);
+                turned_back.push_back(each);
+                if (!are_clear(lower, upper)) return std::nullopt;
+            }
         }
-        loop_side const* const below = place == crossed.begin() ? nullptr : *std::prev(place);
-        loop_side const* const above = std::next(place) == crossed.end() ? nullptr : *std::next(place);
-        if (!each.begins) {
-            crossed.erase(place);
-            if (below && above && near(*below, *above)) return std::nullopt;
-            continue;
-        }
-        if ((below && near(*below, *each.side)) || (above && near(*each.side, *above))) return std::nullopt;
-        std::size_t const loop = each.side->loop;
-        if (below && !is_met[loop]) parents[loop] = below->inside_above ? below->loop : parents[below->loop];
-        is_met[loop] = true;
     }
     return parents;
+}
+
+} // namespace
+
+std::optional<std::vector<std::size_t>> detail::parents_of_clear_loops(std::vector<ps_polygon const*> const& polygons) {
+    QEBpar_box all;
+    for (ps_polygon const* each : polygons) all |= each->box();
+    double const hair = std::max(10.0 * QEBresabs, 1e-7 * (all.high() - all.low()).len());
+    std::vector<outline> loops;
+    for (ps_polygon const* each : polygons) {
+        loops.push_back(sides_of(*each, hair));
+        if (each->periods().len() > 0.0 || !close(loops.back(), unsigned(loops.size() - 1))) return std::nullopt;
+    }
+    for (int i = 0; i < most_sweeps; ++i) {
+        bool is_clear = true;
+        auto const meet = [&](outline_side& a, outline_side& b) {
+            std::ptrdiff_t const apart = std::abs(&a - &b);
+            if (a.loop == b.loop && (apart == 1 || apart + 2 == std::ssize(loops[a.loop]))) return true; // at a corner
+            is_clear = false;
+            for (outline_side* each : {&a, &b}) each->is_coarse = each->coedge && each->reach > 2.0 * hair;
+            return a.is_coarse || b.is_coarse;
+        };
+        auto const parents = swept(loops, meet);
+        if (!parents || is_clear) return parents;
+        for (std::size_t k = 0; k < loops.size(); ++k) refine(loops[k], polygons[k]->surf());
+    }
+    return std::nullopt;
 }

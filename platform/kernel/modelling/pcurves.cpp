@@ -192,7 +192,7 @@ void add_to(COEDGE* coedge) {
     // for.
     surface const& surf = *detail::surface_of(coedge);
     std::optional<ps_polygon> polygon;
-    if (!detail::is_flat(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
+    if (!detail::is_like_plane(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
         polygon = polygon_of(coedge->loop());
     if (polygon) { // on the side of a seam on which the loop's other pcurves put it
         std::vector<COEDGE*> const ring = detail::ring(coedge);

@@ -270,16 +270,24 @@ TEST(Loops, ManyAslantKnowWhatIsRoundThem) {
     }
 }
 
-// So large that the chords of each come as near to the next one as their curve leaves them.
+// So large that the chords of each come as near to the next one as their curve leaves them; and each has a small one
+// between its curve and its chords.
 TEST(Loops, ManyCirclesKnowWhatIsRoundThem) {
     FACE* const face = faces_of(make_block({-999, -999, 0}, {999, 999, 1})).front();
     std::vector<LOOP*> rims;
     for (int i = 0; i < 24; ++i) rims.push_back(circle({0, 0, 0}, 500 + i * 7 % 24));
+    for (int i = 0; i < 24; ++i) {
+        double const far = 500 + i * 7 % 24 - 0.1, angle = 0.05 + i * pi / 12;
+        rims.push_back(circle({far * std::cos(angle), far * std::sin(angle), 0}, 0.05));
+    }
     addLoops(face, rims);
     std::vector<ps_polygon> const polygons(rims.begin(), rims.end());
     auto const answer = [](ps_polygon const&, ps_polygon const&, int side) { return side; };
-    std::vector<int> const depths = detail::nesting_of(polygons, answer).depth;
-    for (int i = 0; i < 24; ++i) EXPECT_EQ(depths[i], 23 - i * 7 % 24) << i;
+    detail::nesting const found = detail::nesting_of(polygons, answer);
+    for (int i = 0; i < 24; ++i) {
+        EXPECT_EQ(found.depth[i], 23 - i * 7 % 24) << i;
+        EXPECT_EQ(found.parent[24 + i], i);
+    }
 }
 
 TEST(Loops, TheParameterBoxFollowsACurvedBorder) {
