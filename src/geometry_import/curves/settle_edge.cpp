@@ -416,6 +416,7 @@ void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) 
         if (isBare(edge) && isRange(domain)) edge->set_param_range(edge->sense() ? -domain : domain);
     std::vector<ToldEdge> rings, inDoubt; // a ring can hardly be wrong in itself
     for (ToldEdge const& each : edges) {
+        Gk_ErrMgr::checkAbort(); // a body may have any number of them
         auto const& [edge, domain] = each;
         QEBinterval const range = isBare(edge) ? rangeBetween(*detail::curve_of(edge), domain, {}) : QEBinterval();
         if (!isBare(edge) || countMet(edge, range) == 2)

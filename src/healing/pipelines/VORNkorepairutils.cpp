@@ -81,8 +81,10 @@ bool leadsOverPole(EDGE const* arc) {
     if (!shape || !is_ellipse(shape) || arc->start() == arc->end()) return false;
     for (COEDGE const* const side : linked(arc->coedge(), &COEDGE::partner))
         if (surface const* const ground = detail::surface_of(side))
-            for (detail::singular_line const& pole : detail::singular_lines(*ground))
-                if (shape->test_point_tol(pole.point, pole.reach)) return true;
+            for (detail::singular_line const& pole : detail::singular_lines(*ground)) {
+                bool const endsThere = pole.holds(arc->start_position()) || pole.holds(arc->end_position());
+                if (!endsThere && detail::nearest_on_edge(arc, pole.point).distance <= pole.reach) return true;
+            }
     return false;
 }
 
