@@ -198,6 +198,23 @@ TEST_F(TopologyBodiesTest, APartThatTheSourceDoesNotNameIsToldOnce) {
     }
 }
 
+// The third walk over the faces puts them together.
+TEST_F(TopologyBodiesTest, FacesThatGetLostOnTheWayIntoTheirBodyAreTold) {
+    source.solid({source.shell({triangle(0), triangle(2)})});
+    for (bool const breaksOff : {false, true}) {
+        VORNProbeBRepExporter probe(&source);
+        if (breaksOff)
+            probe.actNext(
+                "GetFaceFromShellAt", [] { sys_error(1); }, 6);
+        else
+            probe.failNext("GetFaceFromShellAt", VORN_E_FAIL, 6);
+        VORNEventRecorder const heard;
+        Imported const target(probe, {{"Healing", false}});
+        EXPECT_EQ(target.bodies().size(), breaksOff ? 0u : 1u);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    }
+}
+
 TEST_F(TopologyBodiesTest, ACoedgeRunsWithItsEdgeOnlyWhereTheSourceSaysSo) {
     source.sheets({source.shell({triangle(0)})});
     VORNProbeBRepExporter silent(&source);

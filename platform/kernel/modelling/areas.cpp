@@ -132,10 +132,11 @@ template <class Density>
 class contour {
 public:
     contour(std::vector<ps_polygon> const& polygons, surface const& surf, Density const& density, double accuracy)
-        : m_surface(surf), m_density(density), m_range(surf.param_range()), m_periods(detail::periods_of(surf)),
-          m_is_rough(accuracy >= roughest) {
+        : m_surface(surf), m_density(density), m_range(surf.param_range()), m_reach(m_range),
+          m_periods(detail::periods_of(surf)), m_is_rough(accuracy >= roughest) {
         int turns = 0;
         for (ps_polygon const& polygon : polygons) {
+            m_reach = m_reach | polygon.box();
             m_swapped |= polygon.turns_u() && !polygon.turns_v();
             turns += polygon.turns_u() + polygon.turns_v();
         }
@@ -420,19 +421,24 @@ private:
     }
 
     // Loops go on across a seam. A surface that closes without being periodic has nothing there: the place lies at its
-    // other end.
+    // other end. Where a loop turns sharply, an arc's parabola swings out beyond the surface and all loops, and a
+    // B-spline may be miles away there.
     double density_at(QEBpar_pos const& uv) const {
         QEBposition p;
         QEBvector d[2];
-        m_surface.eval({detail::home_copy(uv.u, m_range.u_range(), m_periods.du),
-                        detail::home_copy(uv.v, m_range.v_range(), m_periods.dv)},
+        m_surface.eval({home(uv.u, m_range.u_range(), m_periods.du, m_reach.u_range()),
+                        home(uv.v, m_range.v_range(), m_periods.dv, m_reach.v_range())},
                        p, d);
         return m_density(p, d[0] * d[1]);
+    }
+    double home(double at, QEBinterval const& range, double period, QEBinterval const& reach) const {
+        bool const ends = period == 0.0 && is_spline(&m_surface) && reach.is_finite();
+        return ends ? std::clamp(at, reach.low(), reach.high()) : detail::home_copy(at, range, period);
     }
 
     surface const& m_surface;
     Density const& m_density;
-    QEBpar_box m_range;
+    QEBpar_box m_range, m_reach; // of the surface alone, and with all loops
     QEBpar_vec m_periods;
     bool m_is_rough;
     direction_data m_across, m_along;

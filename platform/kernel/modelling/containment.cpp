@@ -72,21 +72,24 @@ public:
     std::vector<crossing> const& crossings() const { return m_crossings; }
 
     // From the crossings up to this far away; 0 when none of them decides. Crossings closer together than `gap` are
-    // one: at the tip of a notch they cancel out. At a seam they do too, but there the material lies on both sides,
-    // unless the seam runs on through a hole: what lies behind it says more.
+    // one: at the tip of a notch they cancel out. At a seam they do too, as far apart as few digits leave its traces,
+    // but there the material lies on both sides, unless the seam runs on through a hole: what lies behind it says more.
     int side(double gap, double reach) {
         std::sort(m_crossings.begin(), m_crossings.end(),
                   [](crossing const& a, crossing const& b) { return std::abs(a.way) < std::abs(b.way); });
         std::vector<bool> used(m_crossings.size());
+        double const traces = 100.0 * gap;
         bool seam = false;
         for (std::size_t i = 0; i < m_crossings.size(); ++i) {
             if (used[i]) continue;
-            if (std::abs(m_crossings[i].way) + gap > reach) return point_unknown;
+            if (std::abs(m_crossings[i].way) + traces > reach) return point_unknown;
             int sum = 0;
             std::vector<crossing> here;
             for (std::size_t j = i; j < m_crossings.size(); ++j) {
-                if (std::abs(m_crossings[j].way) - std::abs(m_crossings[i].way) > gap) break;
-                if (used[j] || std::abs(m_crossings[j].way - m_crossings[i].way) > gap) continue;
+                if (std::abs(m_crossings[j].way) - std::abs(m_crossings[i].way) > traces) break;
+                double const apart = std::abs(m_crossings[j].way - m_crossings[i].way);
+                if (used[j] || apart > traces || (apart > gap && !holds_seam({m_crossings[i], m_crossings[j]})))
+                    continue;
                 used[j] = true;
                 sum += m_crossings[j].sense;
                 here.push_back(m_crossings[j]);

@@ -70,8 +70,7 @@ private:
             VERTEX*& vertex = made[{edge, end->edge_param}];
             if (!vertex) {
                 vertex = detail::vertex_for(edge, end->edge_param);
-                EDGE* const behind = sg_split_edge_at_vertex(edge, vertex, end->edge_param);
-                for (EDGE* part : {edge, behind}) detail::keep_own_stretch(part);
+                sg_split_edge_at_vertex(edge, vertex, end->edge_param);
             }
             end->vertex = vertex;
         }
@@ -412,6 +411,20 @@ double good_enough(surface const& surf, QEBpar_box const& face, bool is_u) {
     return 1e-3 * turn * speed_of(surf, face, is_u);
 }
 
+// In halves. Where an edge runs so closely beside nearly all of a cut that none is made, the face is cut elsewhere.
+void open(std::vector<FACE*>& parts, bool is_u, double near) {
+    QEBinterval const range = range_of(ground_of(parts.front()), is_u);
+    for (double const share : {0.0, 0.5}) split_all(parts, is_u, range.interpolate(share), near);
+    for (double const share : {0.4, 0.6, 0.3, 0.7})
+        for (std::size_t i = 0, count = parts.size(); i < count; ++i) {
+            QEBpar_box box;
+            if (!sg_get_face_par_box(parts[i], box)) continue;
+            if (!detail::covers_turn(is_u ? box.u_range() : box.v_range(), period_of(ground_of(parts[i]), is_u)))
+                continue;
+            for (FACE* made : split_along(parts[i], is_u, range.interpolate(share), near)) parts.push_back(made);
+        }
+}
+
 void split_periodic(ENTITY* entity) {
     ENTITY_LIST faces;
     get_faces(entity, faces);
@@ -423,13 +436,10 @@ void split_periodic(ENTITY* entity) {
         if (!sg_get_face_par_box(parts[0], box)) continue;
         bool const in_u = detail::covers_turn(box.u_range(), surf.param_period_u()),
                    in_v = detail::covers_turn(box.v_range(), surf.param_period_v());
-        QEBpar_box const range = surf.param_range();
         double const near_u = in_u ? good_enough(surf, box, true) : 0.0,
                      near_v = in_v ? good_enough(surf, box, false) : 0.0;
-        for (double const share : {0.0, 0.5})
-            if (in_u) split_all(parts, true, range.u_range().interpolate(share), near_u);
-        for (double const share : {0.0, 0.5})
-            if (in_v) split_all(parts, false, range.v_range().interpolate(share), near_v);
+        if (in_u) open(parts, true, near_u);
+        if (in_v) open(parts, false, near_v);
     }
 }
 

@@ -273,9 +273,14 @@ void share_out_holes(region_bounds const& bounds, std::vector<std::vector<LOOP*>
     std::stable_sort(from_within.begin(), from_within.end(),
                      [&](std::size_t a, std::size_t b) { return extent(a) < extent(b); });
     for (ps_polygon const* hole : bounds.holes) {
-        auto const home = std::find_if(from_within.begin(), from_within.end(), [&](std::size_t i) {
-            return borders.size() == 1 || side_of_loop(maps[i], *hole) != point_outside;
-        });
+        auto const first = [&](auto const& holds) {
+            return std::find_if(from_within.begin(), from_within.end(),
+                                [&](std::size_t i) { return borders.size() == 1 || holds(maps[i]); });
+        };
+        // One beside a seam may reach over it by a hair, where others lie.
+        auto home = first([&](chord_map const& map) { return is_in_material(map, *hole); });
+        if (home == from_within.end())
+            home = first([&](chord_map const& map) { return side_of_loop(map, *hole) != point_outside; });
         groups[home == from_within.end() ? 0 : *home].push_back(hole->loop());
     }
 }

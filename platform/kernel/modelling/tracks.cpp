@@ -107,8 +107,9 @@ QEBpar_pos home_of(QEBpar_pos const& uv, surface const& surf) {
     return {home_copy(uv.u, surf.param_range_u(), periods.du), home_copy(uv.v, surf.param_range_v(), periods.dv)};
 }
 
+// Traces told with three digits end as much as this short of their turn.
 bool covers_turn(QEBinterval const& range, double period) {
-    return period > 0.0 && range.length() > period * (1.0 - 1e-9);
+    return period > 0.0 && range.length() > period * (1.0 - 1e-3);
 }
 
 // Coedges have the material at their left as seen along the face's normal, and a left-handed (u, v) shows the mirror

@@ -169,7 +169,7 @@ void Ko_BodyTag::attachAnalyticSurfaceAsAttribOnFaces() {
         if (!shape || is_spline(shape)) continue;
         ENTITY* copy = nullptr;
         api_copy_entity(face->geometry(), copy);
-        VORNTolmBRepAttribTransfer::setAnalyticSurface(face, copy);
+        if (copy && !VORNTolmBRepAttribTransfer::setAnalyticSurface(face, copy)) copy->lose();
     }
 }
 

@@ -95,6 +95,7 @@ private:
     bool createFaces(Way const& way);                          // false: there is none
     void createEdges(Way const& way);
     void removeBareFaces(char const* warning);                 // those that got no surface
+    bool hasLooseFaces() const;
     void deleteFromAbove();
     template <class Catalogue> void fixAll(Catalogue& entities, Pass const& pass, int bodyLayer);
     void transferAliases(VORNIdentifier const& source, ENTITY* created);

@@ -117,7 +117,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
         });
         absorb_all([&] { DeleteLooseEntities(); });
     });
-    api_block([&](api_block_state& block) {
+    outcome const result = api_block([&](api_block_state& block) {
         if (!createFaces(way)) {
             block.early_exit = true;
         } else {
@@ -132,6 +132,18 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
         }
         Ko_OptionDoc::ImportPhase.setOver();
     });
+    if (!result.ok() || hasLooseFaces())
+        VORNWarningEvent::Fire("A body could not be built completely, and what is missing is left out");
+}
+
+// A source may name a face when its parts are made, and no more when they are put together.
+bool VORNTolmBRepCreator::hasLooseFaces() const {
+    bool any = false;
+    faces_.forEachPair([&](VORNTolmFacePair const& pair) {
+        FACE const* const face = pair.GetEntity();
+        any |= face && !face->dead() && !face->shell();
+    });
+    return any;
 }
 
 bool VORNTolmBRepCreator::createFaces(Way const& way) {

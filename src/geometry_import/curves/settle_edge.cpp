@@ -178,26 +178,49 @@ bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size)
     });
 }
 
-// Whether the loop goes on along an edge that stays by the pole: round a needle's flat tip, or at the pole itself.
-bool goesRoundPole(COEDGE const* side, detail::singular_line const& pole, double reach) {
-    return std::ranges::any_of(std::initializer_list<COEDGE const*>{side->previous(), side->next()}, [&](auto* beside) {
-        EDGE const* const other = beside ? beside->edge() : nullptr;
-        if (!other || other == side->edge() || !other->start() || !other->end()) return false;
-        if (!isNear(other->start(), pole.point, reach) || !isNear(other->end(), pole.point, reach)) return false;
-        QEBinterval const range = rangeOnCurve(other);
-        return !detail::curve_of(other) || !isRange(range) || pole.holds(placeOn(other, range, 0.5), reach);
-    });
+double sizeOf(pcurve const& trace) {
+    auto const placeOn = [&](double share) {
+        return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
+    };
+    QEBposition const middle = placeOn(0.5);
+    return middle.distance_to_point(placeOn(0.0)) + middle.distance_to_point(placeOn(1.0));
+}
+
+// How large the edge is that stays by a pole, if anything tells so. One without a curve that no other face shares may
+// be the pole itself.
+std::optional<double> sizeBesidePole(COEDGE const* side) {
+    EDGE const* const edge = side->edge();
+    if (QEBinterval const range = rangeOnCurve(edge); detail::curve_of(edge) && isRange(range))
+        return sizeOf(edge, range);
+    if (!side->geometry() || !otherSide(side)) return std::nullopt;
+    pcurve const trace = side->geometry()->equation();
+    return trace.cur() && trace.surf() ? std::optional(sizeOf(trace)) : std::nullopt;
+}
+
+// How far from the pole a side may end and is still meant to end there. Its loop may go on along an edge that stays by
+// the pole: along the pole itself, or round a needle's flat tip, which must not be moved by more than its own size
+// allows.
+double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double size) {
+    double reach = reachOfEnds(size);
+    double const beside = 2.0 * reach; // few digits may leave only one end of a tip within reach
+    for (COEDGE const* const next : {side->previous(), side->next()}) {
+        EDGE const* const other = next ? next->edge() : nullptr;
+        if (!other || other == side->edge() || !other->start() || !other->end()) continue;
+        if (!isNear(other->start(), pole.point, beside) || !isNear(other->end(), pole.point, beside)) continue;
+        if (QEBinterval const range = rangeOnCurve(other); detail::curve_of(other) && isRange(range))
+            if (!pole.holds(placeOn(other, range, 0.5), beside)) continue;
+        reach = std::min(reach, roundingOfEnds(std::min(size, sizeBesidePole(next).value_or(size))));
+    }
+    return reach;
 }
 
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
-    double const reach = reachOfEnds(size);
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
         if (surface const* const ground = detail::surface_of(side))
             for (detail::singular_line const& pole : detail::singular_lines(*ground))
-                if (pole.holds(place, goesRoundPole(side, pole, reach) ? roundingOfEnds(size) : reach))
-                    return pole.point;
+                if (pole.holds(place, reachOfPole(side, pole, size))) return pole.point;
     return place;
 }
 
@@ -434,14 +457,6 @@ namespace {
 bool hasStraightTrace(COEDGE const* coedge) {
     pcurve const trace = coedge->geometry()->equation();
     return trace.cur() && trace.cur()->get_cur()->degree == 1 && trace.cur()->get_cur()->count() == 2;
-}
-
-double sizeOf(pcurve const& trace) {
-    auto const placeOn = [&](double share) {
-        return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
-    };
-    QEBposition const middle = placeOn(0.5);
-    return middle.distance_to_point(placeOn(0.0)) + middle.distance_to_point(placeOn(1.0));
 }
 
 // How much few digits may keep the way along a pole off it, the edges beside it show. One of them may go on along it.

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <string>
+
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
@@ -7,6 +10,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "tests/healing/converted_bodies.h"
 #include "tests/support/default_options.h"
+#include "tests/support/random_parts.h"
 #include "tests/support/spline_bodies.h"
 
 namespace {
@@ -46,6 +50,15 @@ TEST_F(SplineConversionTest, BodiesOfSplinesHaveTheirOldShape) {
             for (FACE* const face : facesOf(body)) EXPECT_TRUE(isExact(face) && !hasWeights(face));
         });
     }
+}
+
+// A few millimetres in metres: beside the tips of its round corners, traces turn sharply.
+TEST_F(SplineConversionTest, ATinyFilletedBlockKeepsItsVolume) {
+    auto const filleted = std::ranges::find(random_kinds(), std::string("filleted"), &random_kind::name);
+    BODY* const body = moved(filleted->make(421).body, scale_transf(1e-4, 1e-4, 1e-4));
+    double const volume = volumeOf(body);
+    Ko_BodyTag::of(body)->bspline(true, false);
+    EXPECT_NEAR(volumeOf(body), volume, 1e-3 * volume);
 }
 
 // The coedges of tolerant edges have ranges and curves of their own, which have to go along.

@@ -385,25 +385,36 @@ TEST_F(HabitsTest, ABallToldAsTrimsClosesThoughItLiesBesideItsSeam) {
     }
 }
 
-// However large the part is, a small side there is no point.
+BODY* make_half_ball(double radius, double flatFoot) {
+    double const latitude = std::acos(flatFoot / radius), depth = radius * std::sin(latitude);
+    outline shape(4);
+    shape[0] = {0, -depth};
+    shape[1] = {flatFoot, -depth, std::tan(latitude / 4)};
+    shape[2] = {radius, 0};
+    return make_turned(shape);
+}
+
+// However large the part is, a small side there is no point, even one as small as others are rounded by.
 TEST_F(HabitsTest, WhatIsCutOffBesideAPoleStaysSo) {
     double constexpr pi = std::numbers::pi;
     QEBpar_box const besidePole(QEBinterval(0.2, pi / 2 - 0.0003), QEBinterval(0.3, 1.5));
-    for (bool const isTrimmed : {false, true})
-        for (bool const isPatch : {false, true}) {
-            BODY* const body = isPatch ? make_sheet(sphere({0, 0, 0}, 200), besidePole)
-                                       : make_frustum({0, 0, 0}, {0, 0, 600}, 400, 0.2);
+    for (bool const isTrimmed : {false, true}) {
+        std::vector<BODY*> const bodies{make_sheet(sphere({0, 0, 0}, 200), besidePole),
+                                        make_frustum({0, 0, 0}, {0, 0, 600}, 400, 0.2), make_half_ball(5, 0.008)};
+        for (BODY* const body : bodies) {
             double const area = areaOf(body);
+            SCOPED_TRACE(testing::Message() << "area " << area << (isTrimmed ? ", trimmed" : ""));
             ForeignBody source(body);
             if (isTrimmed) source.tellAsTrims();
             Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
             double arrived = 0;
             for (BODY* const each : target.bodies()) {
-                EXPECT_EQ(flawsOf(each), "") << isPatch << isTrimmed;
+                EXPECT_EQ(flawsOf(each), "");
                 arrived += areaOf(each);
             }
-            EXPECT_NEAR(arrived, area, 1e-6 * area) << isPatch << isTrimmed;
+            EXPECT_NEAR(arrived, area, 1e-6 * area);
         }
+    }
 }
 
 // With few digits they lie a little more or less than the turn apart.

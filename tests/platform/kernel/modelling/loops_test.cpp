@@ -8,6 +8,7 @@
 #include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 
@@ -104,6 +105,30 @@ TEST(Loops, OrItsSeam) {
     QEBpar_box box;
     ASSERT_TRUE(sg_get_face_par_box(face, box));
     EXPECT_EQ(box.v_range(), ground.param_range_v());
+}
+
+// Or go a little farther than round, where they overlap.
+TEST(Loops, AHoleStaysInAFaceWhoseSeamsWereToldWithFewDigits) {
+    for (double const off : {-1e-6, -2e-7, 0.0, 2e-7, 1e-6}) {
+        FACE* const face = faces_of(withPCurves(make_torus({0, 0, 0}, {0, 0, 1}, 50, 20))).front();
+        surface const& ground = *face->geometry()->equation();
+        for (COEDGE* side : detail::ring(face->loop())) {
+            QEBinterval const range = detail::coedge_range(side);
+            pcurve const trace = side->geometry()->equation();
+            auto const rounded = [&](double t) {
+                QEBpar_pos const uv = trace.eval_position(t);
+                return QEBpar_pos(uv.u * (1 + off), uv.v * (1 + off));
+            };
+            side->set_geometry(detail::straight_pcurve(ground, rounded(range.low()), rounded(range.high()), range));
+        }
+        FACE* const hole = make_squares(ground, {{5, 5, 1, true}});
+        std::vector<LOOP*> const loops{face->loop(), hole->loop()};
+        detail::set_parts(hole, std::vector<LOOP*>());
+        detail::set_parts(face, loops);
+        int counts[5];
+        EXPECT_TRUE(api_check_face_loops(face, counts).ok()) << off;
+        EXPECT_EQ(detail::nesting_of({ps_polygon(loops[0]), ps_polygon(loops[1])}, {}).depth[1], 1) << off;
+    }
 }
 
 TEST(Loops, ATurnedFaceShowsAsAHoleWithANegativeArea) {
