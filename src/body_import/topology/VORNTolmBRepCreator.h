@@ -81,7 +81,7 @@ public:
     void TakeTraces(VORNIdentifier const& face, FACE* made, Gk_BiLinMap const& map);
     bool HasTakenTraces(FACE const* face) const;
     void KeepStretch(COEDGE const* coedge, QEBinterval const& told);
-    ToldStretches const& GetToldStretches() const { return told_; }
+    void KeepCourse(EDGE* edge, QEBinterval const& domain) { courses_.push_back({edge, domain}); }   // likewise, of an edge
 
 protected:
     VORNAttributeExporter* GetAttributeExporter() const { return attributes_; }
@@ -110,6 +110,7 @@ private:
     VORNTolmVertexCatalogue vertices_;
     std::vector<std::pair<VORNIdentifier, LUMP*>> lumps_;      // filled by CreateBody alone
     BODY*                   unfinished_ = nullptr;             // goes again when the source fails or the user cancels
+    std::vector<ToldEdge>   courses_;                          // of edges that have their curves, until all have them
     ToldStretches           told_;                             // of the coedges that have a trace
     std::unordered_map<FACE const*, Gk_BiLinMap> maps_;        // from the source's parameters to the kernel's
 

@@ -105,6 +105,7 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
            {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, SourceTopology::Edge,
             Ko_OptionDoc::ImportCurvePhase},
            layer);
+    settleEdges(std::exchange(courses_, {}), told_);
     settleCreatedFaces();
     faces_.forEachPair([](VORNTolmFacePair const& face) { face.fixEntity2(); });
     Ko_OptionDoc::ImportCurvePhase.setOver();
