@@ -180,7 +180,7 @@ QEBIResult VORNTolmBRepExporter::DoPreProcess() {
         ko_work_in_unit_of(GetDocument());
         if (loading_ == Loading::ClearFirst) Clear();
         changeOwn([this] {
-            if (document_->IsPreprocessDone()) return;
+            if (document_->IsPreprocessDone()) return document_->TakeTurn();
             if (loading_ == Loading::NotYet) {
                 document_->GetBRepEntities();
                 loading_ = Loading::Done;

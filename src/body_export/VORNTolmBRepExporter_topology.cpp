@@ -22,6 +22,7 @@
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/runtime/blocks.h"
 
 namespace {
 
@@ -127,7 +128,9 @@ QEBIResult VORNTolmBRepExporter::getEntity(Id const& id, Id& found, Index... ind
 
 // Bodies
 
+// Whoever counts them goes through them, maybe while others export the same document.
 QEBIResult VORNTolmBRepExporter::GetNumberOfBodies(int& n) {
+    absorb_all([this] { changeOwn([this] { document_->TakeTurn(); }); });
     n = document_->GetNumberOfSolids();
     return VORN_S_OK;
 }

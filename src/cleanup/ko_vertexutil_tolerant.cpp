@@ -88,6 +88,13 @@ bool moveApart(VERTEX* a, VERTEX* b) {
     return true;
 }
 
+// Two vertices of a file may have moved apart since, each to its own edge's end. That is little, and less than the
+// edges are long.
+double mostMoved(EDGE const* first, EDGE const* second) {
+    double constexpr ofLength = 0.1;
+    return std::min({0.01 * ko_millimetre(), ofLength * first->length(), ofLength * second->length()});
+}
+
 // Where a loop ends an edge at one vertex and goes on from another. No loop jumps, so they are one, however far their
 // tolerances reach. Each may miss the edge's end by its tolerance and the resolution.
 std::vector<std::vector<VERTEX*>> tornCorners(ENTITY* shellOrBody) {
@@ -97,7 +104,8 @@ std::vector<std::vector<VERTEX*>> tornCorners(ENTITY* shellOrBody) {
             VERTEX *const end = side->end(), *const start = side->next() ? side->next()->start() : end;
             if (end == start || !end || !start || !end->geometry() || !start->geometry()) continue;
             double const reach = end->tolerance() + start->tolerance() + 2 * QEBresabs;
-            if (pointOf(end).distance_to_point(pointOf(start)) <= reach) found.push_back({end, start});
+            double const apart = pointOf(end).distance_to_point(pointOf(start));
+            if (apart <= reach || apart <= mostMoved(side->edge(), side->next()->edge())) found.push_back({end, start});
         }
     return found;
 }

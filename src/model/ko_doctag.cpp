@@ -188,12 +188,13 @@ void Ko_DocumentTag::Clear() {
     cleanCaches();
     ClearBodies(false);
     standIns_.Clear();
-    LosePieces();
+    for (auto const& [whole, piece] : placed_.Leave()) absorb_all([&] { piece->lose(); });
     assemblies_.clear();
     ClearLayerAndLayerFilters();
     preprocessDone_ = false;
     TakePointsBack();
-    for (ENTITY* const entity : disposal_) absorb_all([&] { entity->lose(); }); // needs no memory, as a block would
+    for (ENTITY* const entity : disposal_) // lose() needs no memory, as a block would
+        if (!entity->dead()) absorb_all([&] { entity->lose(); });
     disposal_.clear();
 }
 

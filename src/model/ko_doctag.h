@@ -14,6 +14,7 @@
 #include "foundation/export.h"
 #include "foundation/hash_map.h"
 #include "model/VORNKOCacheMap.h"
+#include "model/ko_placements.h"
 
 class Ko_AssemblyTag;
 class Ko_BodyTag;
@@ -67,6 +68,7 @@ public:
     // What stands for each solid now, place by place; nothing where it is not to go out. New bodies are this object's, and
     // assemblies place them in the solid's stead until Clear. The framework document keeps what it lists.
     void ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> const& now);
+    void TakeTurn() { placed_.TakeTurn(); }                    // from other exports that send what these assemblies place
     bool IsHosts(Ko_BodyTag* solid) const;                     // the framework document lists it: it must stay as it is
     VORNStandIns& GetStandIns() { return standIns_; }          // of the host's bodies, until Clear
     void fixEntityTransform();                                 // carries each body's transform into its geometry. For
@@ -143,8 +145,7 @@ public:
 
 private:
     void TakePointsBack();
-    void LosePieces();
-    void NotePieces(std::vector<VORNTolmDocument::Piece> pieces);
+    Ko_PlacedPieces::Pieces WithPiecesSoFar(Ko_PlacedPieces::Pieces pieces);
 
     struct KernelState;                                        // what goes back to the kernel when this does
 
@@ -160,7 +161,7 @@ private:
     bool                              preprocessDone_ = false;
     std::unique_ptr<KernelState>      kernelState_;
     ENTITY_LIST                       disposal_;               // deleted by Clear
-    std::vector<VORNTolmDocument::Piece> pieces_;              // which stand for their wholes until then
+    Ko_PlacedPieces                   placed_;                 // bodies of this object's, until then
     VORNStandIns                      standIns_;
     ENTITY_LIST                       lentPoints_;             // free vertices, in bodies that are this object's
 };

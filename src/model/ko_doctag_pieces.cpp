@@ -26,20 +26,17 @@ void Ko_DocumentTag::ReplaceSolids(std::vector<VORNDynamicArray<Ko_BodyTag*>> co
             solids.add(body);
             if (body != solids_[i]) pieces.push_back({solids_[i]->getEntity(), body->getEntity()});
         }
-    all_or_nothing([&] {
-        ko_place_pieces(assemblies_, pieces);
-        NotePieces(pieces);
-    });
+    placed_.Set(assemblies_, WithPiecesSoFar(std::move(pieces)));
     isDone = true;
     solids_ = std::move(solids);
     emptyInFront_ = 0;
 }
 
 // What came of a piece stands for that one's whole.
-void Ko_DocumentTag::NotePieces(std::vector<VORNTolmDocument::Piece> pieces) {
+Ko_PlacedPieces::Pieces Ko_DocumentTag::WithPiecesSoFar(Ko_PlacedPieces::Pieces pieces) {
+    Ko_PlacedPieces::Pieces all = placed_.Get();
     std::unordered_map<ENTITY*, ENTITY*> wholeOf;
-    for (auto const& [whole, piece] : pieces_) wholeOf[piece] = whole;
-    pieces_.reserve(pieces_.size() + pieces.size());
+    for (auto const& [whole, piece] : all) wholeOf[piece] = whole;
     std::unordered_set<ENTITY*> replaced;
     for (auto& [whole, piece] : pieces) {
         VORNStandIns::Inherit(whole, piece);
@@ -49,20 +46,13 @@ void Ko_DocumentTag::NotePieces(std::vector<VORNTolmDocument::Piece> pieces) {
         disposal_.add(whole);
         whole = known->second;
     }
-    std::erase_if(pieces_, [&](auto const& each) { return replaced.contains(each.piece); });
-    pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
+    std::erase_if(all, [&](auto const& each) { return replaced.contains(each.piece); });
+    all.insert(all.end(), pieces.begin(), pieces.end());
+    return all;
 }
 
 bool Ko_DocumentTag::IsHosts(Ko_BodyTag* solid) const {
     ENTITY_LIST* listed = nullptr;
     if (document_) document_->GetNativeEntityList(listed);
     return solid && listed && listed->lookup(solid->getEntity()) >= 0;
-}
-
-// Without the memory to take them out of the host's assemblies they live on there.
-void Ko_DocumentTag::LosePieces() {
-    auto const pieces = std::exchange(pieces_, {});
-    if (pieces.empty()) return;
-    if (assemblies_.count() > 0 && !absorb_all([&] { ko_place_wholes(assemblies_, pieces); })) return;
-    for (auto const& [whole, piece] : pieces) absorb_all([&] { piece->lose(); });
 }

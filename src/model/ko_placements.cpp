@@ -1,11 +1,16 @@
 #include "model/ko_placements.h"
 
+#include <algorithm>
+#include <mutex>
 #include <unordered_map>
+#include <utility>
 
 #include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_formation.h"
 #include "PrivateInterfaces/ko_part.h"
 #include "model/ko_assemblytag.h"
+#include "platform/kernel/runtime/blocks.h"
+#include "platform/kernel/runtime/scope.h"
 
 namespace {
 
@@ -55,11 +60,90 @@ void ko_replace_placed(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
     }
 }
 
-void ko_place_pieces(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
-                     std::vector<VORNTolmDocument::Piece> const& pieces) {
-    if (pieces.empty()) return;
-    PiecesOf const piecesOf = byWhole(pieces);
-    for (ENTITY* const entity : withAllBelow(assemblies)) {
+// Exports take turns.
+
+namespace {
+
+// Who sends what each assembly places, by its number: the last has the turn.
+struct Turns {
+    std::mutex lock;
+    std::unordered_map<int, std::vector<Ko_PlacedPieces*>> of;
+};
+Turns& turns() { // never destroyed: static documents may go after it would
+    static Turns& all = *new Turns;
+    return all;
+}
+
+} // namespace
+
+void Ko_PlacedPieces::Set(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, Pieces pieces) {
+    if (assemblies_.count() == 0) assemblies_ = withAllBelow(assemblies);
+    auto const isSame = [](auto const& a, auto const& b) { return a.whole == b.whole && a.piece == b.piece; };
+    if (!std::ranges::equal(pieces, pieces_, isSame)) StepBack();
+    std::swap(pieces_, pieces);
+    scope_exit const putBack([&] {
+        if (!hasTurn_ && assemblies_.count() > 0) std::swap(pieces_, pieces);
+    });
+    TakeTurn();
+}
+
+void Ko_PlacedPieces::TakeTurn() {
+    if (hasTurn_ || assemblies_.count() == 0) return;
+    for (Ko_PlacedPieces* const other : Enter()) other->StepBack();
+    all_or_nothing([this] { PlacePieces(); });
+    hasTurn_ = true;
+}
+
+// Answers who else is there.
+std::vector<Ko_PlacedPieces*> Ko_PlacedPieces::Enter() {
+    std::vector<Ko_PlacedPieces*> others;
+    std::lock_guard const guard(turns().lock);
+    numbers_.reserve(static_cast<std::size_t>(assemblies_.count()));
+    for (ENTITY const* const assembly : assemblies_) {
+        auto& queue = turns().of[assembly->number()];
+        queue.reserve(queue.size() + 1);
+        if (std::erase(queue, this) == 0) numbers_.push_back(assembly->number());
+        for (Ko_PlacedPieces* const other : queue)
+            if (std::ranges::find(others, other) == others.end()) others.push_back(other);
+        queue.push_back(this);
+    }
+    return others;
+}
+
+// Answers who is next.
+std::vector<Ko_PlacedPieces*> Ko_PlacedPieces::Exit() noexcept {
+    std::vector<Ko_PlacedPieces*> next;
+    std::lock_guard const guard(turns().lock);
+    for (int const number : numbers_) {
+        auto const queue = turns().of.find(number);
+        std::erase(queue->second, this);
+        if (queue->second.empty())
+            turns().of.erase(queue);
+        else if (std::ranges::find(next, queue->second.back()) == next.end())
+            absorb_all([&] { next.push_back(queue->second.back()); });
+    }
+    numbers_.clear();
+    return next;
+}
+
+void Ko_PlacedPieces::StepBack() {
+    if (hasTurn_) PlaceWholes();
+    hasTurn_ = false;
+}
+
+Ko_PlacedPieces::Pieces Ko_PlacedPieces::Leave() noexcept {
+    bool const areFree = absorb_all([this] { StepBack(); });
+    for (Ko_PlacedPieces* const next : Exit()) absorb_all([next] { next->TakeTurn(); });
+    assemblies_.clear();
+    hasTurn_ = false;
+    Pieces pieces = std::exchange(pieces_, {});
+    return areFree ? std::move(pieces) : Pieces();
+}
+
+void Ko_PlacedPieces::PlacePieces() {
+    if (pieces_.empty()) return;
+    PiecesOf const piecesOf = byWhole(pieces_);
+    for (ENTITY* const entity : assemblies_) {
         auto* const assembly = static_cast<KO_ASSEMBLY*>(entity);
         for (KO_PART* const part : assembly->parts()) {
             auto const found = piecesOf.find(part->body);
@@ -70,20 +154,27 @@ void ko_place_pieces(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
     }
 }
 
-void ko_place_wholes(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
-                     std::vector<VORNTolmDocument::Piece> const& pieces) {
-    PiecesOf const piecesOf = byWhole(pieces);
+// Nothing changes before all is found: lists aren't put back when memory ends.
+void Ko_PlacedPieces::PlaceWholes() {
+    if (pieces_.empty()) return;
+    PiecesOf const piecesOf = byWhole(pieces_);
     std::unordered_map<ENTITY const*, ENTITY*> wholeOf;
-    for (auto const& [whole, piece] : pieces) wholeOf[piece] = whole;
-    for (ENTITY* const entity : withAllBelow(assemblies)) {
+    for (auto const& [whole, piece] : pieces_) wholeOf[piece] = whole;
+    struct Placed {
+        KO_ASSEMBLY* assembly;
+        KO_PART* part;
+        ENTITY* whole;
+    };
+    std::vector<Placed> placed;
+    for (ENTITY* const entity : assemblies_) {
         auto* const assembly = static_cast<KO_ASSEMBLY*>(entity);
-        for (KO_PART* const part : assembly->parts()) {
-            auto const found = wholeOf.find(part->body);
-            if (found == wholeOf.end()) continue;
-            if (part->body == piecesOf.at(found->second).front())
-                part->place(static_cast<BODY*>(found->second));
-            else
-                takeOff(assembly, part);
-        }
+        for (KO_PART* const part : assembly->parts())
+            if (auto const found = wholeOf.find(part->body); found != wholeOf.end())
+                placed.push_back({assembly, part, found->second});
     }
+    for (auto const& [assembly, part, whole] : placed)
+        if (part->body == piecesOf.at(whole).front())
+            part->place(static_cast<BODY*>(whole));
+        else
+            takeOff(assembly, part);
 }

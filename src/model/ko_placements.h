@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "platform/connector/tolm_document.h"
+#include "platform/kernel/entities/entity_list.h"
 
 #include "foundation/dynamic_array.h"
 
@@ -12,6 +13,35 @@ class Ko_AssemblyTag;
 // of its pieces gets a placement of its own, and what is gone is placed no more.
 void ko_replace_placed(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, std::vector<VORNTolmDocument::Piece> const& pieces);
 
-// For bodies that go out in pieces: each of these is placed in the whole's stead, until the wholes come back.
-void ko_place_pieces(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, std::vector<VORNTolmDocument::Piece> const& pieces);
-void ko_place_wholes(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, std::vector<VORNTolmDocument::Piece> const& pieces);
+// The bodies that an export sends in place of a host's. Wherever its assemblies place a whole, its pieces stand in its stead.
+//
+// Exports that share an assembly take turns in it: it places the pieces of the one that began last, and when that has gone,
+// those of the one before.
+class Ko_PlacedPieces {
+public:
+    using Pieces = std::vector<VORNTolmDocument::Piece>;
+    Ko_PlacedPieces() = default;
+    ~Ko_PlacedPieces() { Leave(); }
+    Ko_PlacedPieces(Ko_PlacedPieces const&) = delete;
+    Ko_PlacedPieces& operator=(Ko_PlacedPieces const&) = delete;
+
+    // These two raise errors. The assemblies then place the wholes, until somebody has a turn.
+    void Set(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, Pieces pieces);      // in place of those so far
+    void TakeTurn();
+
+    Pieces const& Get() const { return pieces_; }
+    Pieces        Leave() noexcept;                            // the pieces, which nothing places any more. None where that
+                                                               // would take memory that isn't there
+
+private:
+    std::vector<Ko_PlacedPieces*> Enter();
+    std::vector<Ko_PlacedPieces*> Exit() noexcept;
+    void StepBack();
+    void PlacePieces();
+    void PlaceWholes();
+
+    ENTITY_LIST      assemblies_;                              // with all below
+    std::vector<int> numbers_;                                 // of those in which it has a turn: they may go before this
+    Pieces           pieces_;
+    bool             hasTurn_ = false;
+};

@@ -493,6 +493,15 @@ TEST_F(Vertices, AShortEdgeGoesWithItsEnds) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
+// A repair moved each to the end of its own edge, and nothing is tolerant yet.
+TEST_F(Vertices, TheTwoOfACornerBecomeOneThoughTheyMovedApart) {
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+    make_doubled_start(straightEdge(body), {0, 0.001, 0});
+    tolerant.run(body);
+    EXPECT_EQ(countOf(body, get_vertices), 8);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 // In a file in metres the same numbers are a thousand times as far apart, and may tell of a bad fit.
 TEST_F(Vertices, TheFileSaysHowFarIsFar) {
     double const units = save_info->units();

@@ -76,7 +76,10 @@ public:
         for (EDGE* edge : unused) edge->lose();
         for (ENTITY* entity : vertices) {
             auto* const vertex = static_cast<VERTEX*>(entity);
-            detail::settle(vertex, m_corners.empty() ? std::vector<EDGE*>() : m_corners[vertex]);
+            if (m_corners.empty() && has_lost_edges(vertex))
+                vertex->set_edges({}); // needs no memory, and by now nobody else would find the vertex
+            else
+                detail::settle(vertex, m_corners.empty() ? std::vector<EDGE*>() : m_corners[vertex]);
             if (!vertex->edge() && !keep_edges) vertex->lose();
         }
         for (ENTITY* owner : m_owners) owner->ENTITY::lose();
@@ -91,6 +94,12 @@ private:
     bool goes(COEDGE const* coedge) const { return m_coedges.lookup(coedge) >= 0; }
     bool is_inside(COEDGE const* coedge) const { // among what goes
         return goes(coedge) && goes(coedge->next()) && goes(coedge->previous());
+    }
+
+    static bool has_lost_edges(VERTEX const* vertex) {
+        for (int i = 0; EDGE const* edge = vertex->edge(i); ++i)
+            if (!edge->dead()) return false;
+        return true;
     }
 
     // The edges at the ends of one where something stays, as long as the links lead there: the only way may be an edge

@@ -70,8 +70,7 @@ private:
             VERTEX*& vertex = made[{edge, end->edge_param}];
             if (!vertex) {
                 vertex = detail::vertex_for(edge, end->edge_param);
-                EDGE* const behind = sg_split_edge_at_vertex(edge, vertex, end->edge_param);
-                for (EDGE* part : {edge, behind}) detail::keep_own_stretch(part);
+                sg_split_edge_at_vertex(edge, vertex, end->edge_param);
             }
             end->vertex = vertex;
         }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "platform/kernel/bspline/sampling.h"
@@ -18,11 +19,53 @@
 
 namespace {
 
-// A reference to the edge curve's own 2-D curve becomes one to the new edge's.
-PCURVE* copy_of(PCURVE* original, CURVE* old_curve, CURVE* new_curve) {
-    if (original->index() == 0) return new PCURVE(original->equation());
-    CURVE* const referred = original->reference() == old_curve ? new_curve : original->reference();
-    return new PCURVE(referred, original->index(), 0, original->equation().offset());
+// Each part of an edge gets its own stretch of the curve and of the traces, at the same parameters: thousands of parts
+// with the whole would cost the square of their number. The part that keeps the EDGE has its geometry cut in place. In
+// exchange for a new one the old would stay, as the dead are kept.
+
+// Null: lines and conics cost the same, however long.
+std::unique_ptr<curve> stretch_of(curve const& whole, QEBinterval const& range) {
+    return std::unique_ptr<curve>(is_intcurve(&whole) ? whole.subset(range) : nullptr);
+}
+
+pcurve stretch_of(pcurve trace, QEBinterval const& range) {
+    if (trace.cur() && (trace.param_period() > 0.0 || trace.param_range() >> range)) trace.trim(range);
+    return trace;
+}
+
+// Nobody uses the edge's curve but the edge, and traces that the curve carries for it.
+bool is_its_own(EDGE const* edge) {
+    CURVE const* const shape = edge->geometry();
+    int uses = 1;
+    for (COEDGE const* coedge : detail::ring(edge))
+        if (PCURVE const* trace = coedge->geometry())
+            uses += trace->reference() == shape && trace->use_count() == 1 ? 1 : 0;
+    return shape->use_count() == uses;
+}
+
+void cut_curve(EDGE* edge, QEBinterval const& range) {
+    CURVE* const whole = edge->geometry();
+    std::unique_ptr<curve> const stretch = stretch_of(*whole->equation(), edge->sense() ? -range : range);
+    if (stretch && is_its_own(edge)) {
+        static_cast<intcurve&>(*whole->change_equation()) = static_cast<intcurve const&>(*stretch);
+    } else if (stretch) {
+        CURVE* const own = make_curve(*stretch);
+        split_attrib(whole, own);
+        for (COEDGE* coedge : detail::ring(edge))
+            if (PCURVE const* trace = coedge->geometry(); trace && trace->reference() == whole)
+                coedge->set_geometry(new PCURVE(own, trace->index(), 0, trace->equation().offset()));
+        edge->set_geometry(own);
+    }
+    edge->set_param_range(range);
+}
+
+void cut_trace(COEDGE* coedge, QEBinterval const& range) {
+    PCURVE* const trace = coedge->geometry();
+    if (!trace || trace->index() != 0) return;
+    if (trace->use_count() > 1)
+        coedge->set_geometry(new PCURVE(stretch_of(trace->equation(), range)));
+    else
+        trace->set_def(stretch_of(trace->equation(), range));
 }
 
 // The range and the 3-D curve of a tolerant coedge that lose what lies outside `range`.
@@ -37,30 +80,39 @@ void cut(TCOEDGE* coedge, QEBinterval const& range, curve const* shape) {
 COEDGE* split_coedge(COEDGE* old, EDGE* edge, EDGE* piece, double edge_param) {
     bool const tolerant = is_TCOEDGE(old);
     bool const forward = old->sense() == 0;
+    double const at = forward ? edge_param : -edge_param;
     QEBinterval const range = detail::coedge_range(old);
+    QEBinterval kept(range.low(), at), behind(at, range.high());
+    if (!forward) std::swap(kept, behind);
     std::unique_ptr<curve> const shape = tolerant ? detail::curve_along(old) : nullptr;
 
     COEDGE* const added = tolerant ? new TCOEDGE : new COEDGE;
     detail::join_edge(added, piece, old->sense());
-    if (PCURVE* own = old->geometry()) added->set_geometry(copy_of(own, edge->geometry(), piece->geometry()));
+    if (PCURVE* own = old->geometry()) {
+        // What the edge's curve carries is carried by the new edge's.
+        CURVE* const carrier = own->reference() == edge->geometry() ? piece->geometry() : own->reference();
+        added->set_geometry(carrier ? new PCURVE(carrier, own->index(), 0, own->equation().offset())
+                                    : new PCURVE(stretch_of(own->equation(), behind)));
+        split_attrib(own, added->geometry());
+        cut_trace(old, kept);
+    }
     if (forward)
         detail::link_after(old, added);
     else
         detail::link_before(old, added);
 
     if (tolerant) {
-        double const at = forward ? edge_param : -edge_param;
-        QEBinterval const before(range.low(), at), behind(at, range.high());
-        cut(static_cast<TCOEDGE*>(old), forward ? before : behind, shape.get());
-        cut(static_cast<TCOEDGE*>(added), forward ? behind : before, shape.get());
+        cut(static_cast<TCOEDGE*>(old), kept, shape.get());
+        cut(static_cast<TCOEDGE*>(added), behind, shape.get());
     }
     split_attrib(old, added);
     return added;
 }
 
+// Both parts are long enough to be cut off.
 bool is_inside(EDGE const* edge, double edge_param) {
     QEBinterval const range = edge->param_range();
-    return edge_param - range.low() > QEBresnor && range.high() - edge_param > QEBresnor;
+    return edge_param - range.low() > 2 * QEBresnor && range.high() - edge_param > 2 * QEBresnor;
 }
 
 EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new_coedges) {
@@ -68,7 +120,10 @@ EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new
     QEBinterval const range = edge->param_range();
     VERTEX* const end = edge->end();
     QEBinterval const before(range.low(), edge_param), behind(edge_param, range.high());
-    CURVE* const shape = make_curve(*edge->geometry()->equation());
+    curve const& whole = *edge->geometry()->equation();
+    std::unique_ptr<curve> const stretch = stretch_of(whole, edge->sense() ? -behind : behind);
+    CURVE* const shape = make_curve(stretch ? *stretch : whole);
+    split_attrib(edge->geometry(), shape);
     EDGE* const piece = is_TEDGE(edge) ? new TEDGE(vertex, end, shape, edge->sense(), 9, behind)
                                        : new EDGE(vertex, end, shape, edge->sense(), 9, behind);
     if (is_TEDGE(edge)) static_cast<TEDGE*>(piece)->set_tolerance(edge->tolerance());
@@ -78,7 +133,7 @@ EDGE* split_edge(EDGE* edge, VERTEX* vertex, double edge_param, ENTITY_LIST* new
         if (new_coedges) new_coedges->add(added);
     }
     edge->set_end(vertex);
-    edge->set_param_range(before);
+    cut_curve(edge, before);
     split_attrib(edge, piece);
     detail::settle(vertex, {edge, piece});
     if (end != vertex) detail::settle(end, {piece, edge});
@@ -117,22 +172,12 @@ std::vector<double> breaks_along(EDGE const* edge, int order) {
     return {breaks.rbegin(), breaks.rend()};
 }
 
-PCURVE* cut_trace(PCURVE* own, QEBinterval const& range, CURVE* whole, CURVE* stretch) {
-    if (own->index() != 0) return copy_of(own, whole, stretch);
-    pcurve trace = own->equation();
-    if (!trace.cur() || !(trace.param_period() > 0.0 || trace.param_range() >> range)) return own;
-    trace.trim(range);
-    return new PCURVE(trace);
-}
-
-// By halves, each with its own stretch of the curve: thousands of pieces that began as copies of the whole would cost
-// the square of their number.
+// By halves: from one end, each cut would copy all the rest.
 void split_at(EDGE* edge, std::span<double const> breaks, ENTITY_LIST& made) {
     if (breaks.empty()) return;
     std::size_t const middle = breaks.size() / 2;
     double const at = breaks[middle];
     EDGE* const behind = split_edge(edge, detail::vertex_for(edge, at), at, nullptr);
-    for (EDGE* half : {edge, behind}) detail::keep_own_stretch(half);
     split_at(edge, breaks.first(middle), made);
     made.add(behind);
     split_at(behind, breaks.subspan(middle + 1), made);
@@ -186,21 +231,6 @@ namespace detail {
 VERTEX* vertex_for(EDGE const* edge, double edge_param) {
     APOINT* const point = new APOINT(edge->position_at(edge_param));
     return is_TEDGE(edge) ? new TVERTEX(point, 0.0) : new VERTEX(point);
-}
-
-void keep_own_stretch(EDGE* edge) {
-    CURVE* const whole = edge->geometry();
-    if (!is_intcurve(whole->equation())) return;
-    QEBinterval const range = edge->param_range();
-    std::unique_ptr<curve> const shape(whole->equation()->subset(curve_range(edge)));
-    if (!shape) return;
-    CURVE* const stretch = make_curve(*shape);
-    split_attrib(whole, stretch);
-    for (COEDGE* coedge : ring(edge))
-        if (PCURVE* own = coedge->geometry())
-            coedge->set_geometry(cut_trace(own, coedge_range(coedge), whole, stretch));
-    edge->set_geometry(stretch);
-    edge->set_param_range(range);
 }
 
 } // namespace detail

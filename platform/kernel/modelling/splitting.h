@@ -10,11 +10,12 @@
 
 #pragma GCC visibility push(default)
 
-// An edge keeps its first part, up to the vertex; a new edge takes the rest. Both keep the whole curve, each its own CURVE.
-// Without a parameter the vertex point's foot counts. Raises when that is not inside the edge.
+// An edge keeps its first part, up to the vertex; a new edge takes the rest. Each has a CURVE and traces of its own, of
+// B-splines no more than its stretch, at the same parameters. Without a parameter the vertex point's foot counts. Raises
+// when that is not inside the edge.
 EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, double edge_param, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);
 EDGE*   sg_split_edge_at_vertex(EDGE*, VERTEX*, optional_ref<ENTITY_LIST> new_coedges = NULL_REF, int = 0);   // both return the new edge
-// At breaks of exactly this order, in every turn of a periodic curve. Each part keeps its own stretch of the curve.
+// At breaks of exactly this order, in every turn of a periodic curve.
 outcome api_split_edge_at_disc(EDGE*, ENTITY_LIST& new_edges, int order, TolmOptions const* = nullptr);
 outcome api_split_edges_at_poles(ENTITY*, TolmOptions const* = nullptr);
 void    sg_split_edges_at_poles (ENTITY*);
@@ -31,9 +32,6 @@ void    sg_split_periodic_faces (ENTITY*);
 
 namespace detail {
 VERTEX* vertex_for(EDGE const*, double edge_param);                  // a new one on the edge, of its kind; not linked yet
-// Leaves an edge and its coedges no more of a B-spline than their own stretch. Thousands of parts that all kept the whole
-// would cost the square of their number.
-void    keep_own_stretch(EDGE*);
 }
 
 #pragma GCC visibility pop

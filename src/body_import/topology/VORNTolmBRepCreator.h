@@ -81,7 +81,7 @@ public:
     void TakeTraces(VORNIdentifier const& face, FACE* made, Gk_BiLinMap const& map);
     bool HasTakenTraces(FACE const* face) const;
     void KeepStretch(COEDGE const* coedge, QEBinterval const& told);
-    void SettleEdge(EDGE* edge, QEBinterval const& domain);    // at once, or when all that tell where it ends are settled
+    void KeepCourse(EDGE* edge, QEBinterval const& domain) { courses_.push_back({edge, domain}); }   // likewise, of an edge
 
 protected:
     VORNAttributeExporter* GetAttributeExporter() const { return attributes_; }
@@ -109,8 +109,9 @@ private:
     VORNTolmEdgeCatalogue   edges_;
     VORNTolmVertexCatalogue vertices_;
     std::vector<std::pair<VORNIdentifier, LUMP*>> lumps_;      // filled by CreateBody alone
+    BODY*                   unfinished_ = nullptr;             // goes again when the source fails or the user cancels
+    std::vector<ToldEdge>   courses_;                          // of edges that have their curves, until all have them
     ToldStretches           told_;                             // of the coedges that have a trace
-    std::vector<std::pair<EDGE*, QEBinterval>> seams_;         // that others have to be settled before
     std::unordered_map<FACE const*, Gk_BiLinMap> maps_;        // from the source's parameters to the kernel's
 
     VORNBRepExporter*      source_;

@@ -3,7 +3,7 @@
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
 #include <functional>
-#include <memory>
+#include <utility>
 
 #include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
@@ -29,12 +29,6 @@ struct VORNTolmBRepCreator::Way {
 };
 
 namespace {
-
-// A body that goes again when the source fails or the user cancels before it is whole.
-struct DeleteBody {
-    void operator()(BODY* body) const { api_del_entity(body); }
-};
-using UnfinishedBody = std::unique_ptr<BODY, DeleteBody>;
 
 // A new lump, behind the last one.
 LUMP* addLump(BODY& body, LUMP* last) {
@@ -62,15 +56,15 @@ SHELL* addShell(LUMP& lump, SHELL* last) {
 
 void VORNTolmBRepCreator::CreateBody(Id const& body) {
     auto const assemble = [&] {
-        UnfinishedBody made(new BODY);
+        unfinished_ = new BODY;
         LUMP* last = nullptr;
         forEachPart(*source_, SourceParts::lumpsOfBody, body, Walk::again, [&](Id const& lump) {
-            last = addLump(*made, last);
+            last = addLump(*unfinished_, last);
             lumps_.emplace_back(lump, last);
             PopulateLump(lump, last);
         });
-        cocoon_->insertSolids(Ko_BodyTag::of(made.get()));
-        TransferAliasAttributes(body, made.release());
+        cocoon_->insertSolids(Ko_BodyTag::of(unfinished_));
+        TransferAliasAttributes(body, std::exchange(unfinished_, nullptr));
     };
     build(body, {[&](Walk walk, auto const& use) { forEachSolidFace(*source_, body, walk, use); }, assemble,
                  "FACE with NULL geometry found, removing it from body."});
@@ -78,15 +72,15 @@ void VORNTolmBRepCreator::CreateBody(Id const& body) {
 
 void VORNTolmBRepCreator::CreateTopologyBodyFromSheet(Id const& body) {
     auto const assemble = [&] {
-        UnfinishedBody made(new BODY);
+        unfinished_ = new BODY;
         LUMP* last = nullptr;
         forEachPart(*source_, SourceParts::shellsOfBody, body, Walk::again, [&](Id const& shell) {
             if (countParts(*source_, SourceParts::facesOfShell, shell) < 1) return;
-            last = addLump(*made, last);
+            last = addLump(*unfinished_, last);
             PopulateShell(shell, addShell(*last, nullptr), false);
         });
-        cocoon_->insertSolids(Ko_BodyTag::of(made.get()));
-        TransferAliasAttributes(body, made.release());
+        cocoon_->insertSolids(Ko_BodyTag::of(unfinished_));
+        TransferAliasAttributes(body, std::exchange(unfinished_, nullptr));
     };
     build(body, {[&](Walk walk, auto const& use) { forEachSheetFace(*source_, body, walk, use); }, assemble,
                  "FACE with NULL geometry found. removing it from body it."});
@@ -112,6 +106,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
     Ko_OptionDoc::ImportPhase.setMax(-1);
     bool isSwept = false; // else a later step failed, and the body stays without it
     scope_exit const tidyUp([&] {
+        if (unfinished_) std::exchange(unfinished_, nullptr)->lose(); // outside the block that takes no memory
         absorb_all([&] {
             if (!isSwept) removeBareFaces(way.bareFace);
         });

@@ -2,12 +2,12 @@
 
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
+#include <utility>
 #include <vector>
 
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/source_walk.h"
 #include "foundation/options.h"
-#include "geometry_import/curves/seam_to_pole.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_facetag.h"
@@ -50,13 +50,6 @@ Gk_BiLinMap const& VORNTolmBRepCreator::mapOf(VORNIdentifier const& face, FACE* 
     return maps_[made];
 }
 
-void VORNTolmBRepCreator::SettleEdge(EDGE* edge, QEBinterval const& domain) {
-    if (mayLeadToPole(edge))
-        seams_.emplace_back(edge, domain);
-    else
-        settleEdge(edge, domain, told_);
-}
-
 void VORNTolmBRepCreator::settleCreatedFaces() {
     std::vector<FACE*> faces;
     std::vector<COEDGE*> lenders; // of a curve to an edge that has none, on a face that needs no traces
@@ -78,8 +71,7 @@ void VORNTolmBRepCreator::settleCreatedFaces() {
             if (!face->geometry()->equation()->parametric()) lenders.push_back(coedge);
         });
     });
-    for (auto const& [edge, domain] : seams_) settleEdge(edge, domain, told_);
-    seams_.clear();
+    settleEdges(std::exchange(courses_, {}), told_);
     settleFaces(faces, told_);
     for (COEDGE* const coedge : lenders) coedge->set_geometry(nullptr);
 }

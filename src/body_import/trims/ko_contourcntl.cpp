@@ -1,6 +1,7 @@
 #include "body_import/trims/ko_contourcntl.h"
 
 #include <algorithm>
+#include <iterator>
 #include <ranges>
 
 #include "body_import/entity_making.h"
@@ -41,9 +42,8 @@ std::vector<VORNIdentifier> coedgesOf(VORNIdentifier const& loop, VORNBRepExport
     return coedges;
 }
 
-// `gaps` tells before which of the trims others are missing: those of edges without any curve.
 Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimImportContext* context,
-                  std::vector<int>& gaps) {
+                  std::vector<Ko_ContourCntl::Gap>& gaps) {
     std::vector<VORNIdentifier> const coedges = coedgesOf(loop, source);
     Trims trims;
     for (VORNIdentifier const& coedge : coedges) {
@@ -57,10 +57,19 @@ Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimI
             continue;
         }
         ko_report_assertion("ko_trimfacecntl", __LINE__);
-        gaps.push_back(trims.count());
+        std::size_t const behind = trims.count();
+        if (gaps.empty() || gaps.back().behind != behind) gaps.push_back({behind, {}});
+        VORNGeometryExporter* const geometry = geometryOf(source);
+        if (geometry && trim->startVertex().IsValid())
+            gaps.back().starts.push_back(
+                placeOfVertex(source, *geometry, trim->startVertex(), morphOf(context->_importContext)));
     }
-    for (int& gap : gaps)
-        if (gap == trims.count()) gap = 0; // behind the last one
+    if (gaps.empty() || gaps.back().behind != static_cast<std::size_t>(trims.count())) return trims;
+    gaps.back().behind = 0; // the loop goes on with its first trim
+    if (gaps.size() > 1 && gaps.front().behind == 0) {
+        std::ranges::copy(gaps.front().starts, std::back_inserter(gaps.back().starts));
+        gaps.erase(gaps.begin());
+    }
     return trims;
 }
 
@@ -88,7 +97,7 @@ LoopSide sideOf(Ko_JordonCntl const& trim) {
 } // namespace
 
 bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) {
-    std::vector<int> gaps;
+    std::vector<Gap> gaps;
     Trims const trims = seededTrims(loop, *source, _context, gaps);
     source->IsLoopOuter(loop, _isOuter);
     for (int i = 0; i < trims.count(); ++i) trims[i]->keepBetter(cornersFor(trims, i));
@@ -97,7 +106,7 @@ bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) 
     return !_sides.empty() || _point;
 }
 
-void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<int> const& gaps) {
+void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<Gap> const& gaps) {
     std::vector<LoopSide> told;
     for (Ko_JordonCntlHandle const& trim : trims) told.push_back(sideOf(*trim));
     std::vector<bool> const backward = backwardSides(told);
@@ -112,9 +121,10 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<int> const& gaps)
     bool const isCertain = sidesWithLength > 2;
     if (!isCertain) _direction = LoopDirection::AsTold;
 
-    std::vector<std::size_t> gapsOfSides;
+    std::vector<Gap> gapsOfSides;
     for (int i = 0; i < trims.count(); ++i) {
-        if (std::ranges::find(gaps, i) != gaps.end()) gapsOfSides.push_back(_sides.size());
+        for (Gap const& gap : gaps)
+            if (gap.behind == static_cast<std::size_t>(i)) gapsOfSides.push_back({_sides.size(), gap.starts});
         bool const isBackward = isCertain && backward[i];
         if (backward[i] && !isCertain && !trims[i]->isPole()) {
             trims[i]->reverse(); // not the edge but the curve: its sense would claim that the source was wrong
@@ -124,7 +134,7 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<int> const& gaps)
         if (isBackward) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
         for (Ko_JordonCntlHandle const& piece : pieces) _sides.push_back({piece, isBackward});
     }
-    for (std::size_t const gap : std::views::reverse(gapsOfSides)) closeGap(gap);
+    for (Gap const& gap : std::views::reverse(gapsOfSides)) closeGap(gap);
 }
 
 // A loop may be a single vertex, as at the apex of a cone.

@@ -40,10 +40,15 @@ public:
         VORNIdentifier const& endVertex() const;               // as the source names it
     };
 
+    // Edges that came without any curve.
+    struct Gap {
+        std::size_t              behind;                       // the trim, and later the side, that follows them
+        std::vector<QEBposition> starts;                       // of each, where the source tells it
+    };
+
 private:
-    // Makes the sides of them. Before those in `gaps` others are missing.
-    void  turnTrims(VORNDynamicArray<Ko_JordonCntlHandle> const& trims, std::vector<int> const& gaps);
-    void  closeGap(std::size_t behind);                        // between this side and the one before it
+    void  turnTrims(VORNDynamicArray<Ko_JordonCntlHandle> const& trims, std::vector<Gap> const& gaps);   // to sides
+    void  closeGap(Gap const& gap);
     void  readPoint(VORNIdentifier const& loop, VORNBRepExporter& source);
     LOOP* makeLoopOfEdges(FACE* face) const;                   // null: all sides are points
 

@@ -6,11 +6,13 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <optional>
 
 #include "foundation/conversions.h"
 #include "foundation/units.h"
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/missing_side.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
@@ -33,25 +35,6 @@ namespace {
 QEBpar_pos endOfTrace(Ko_ContourCntl::Side const& side, bool atStart) {
     Gk_Domain const& domain = side.trim->getDomain();
     return Ko_Pt2(side.trim->pcur()->eval(atStart == side.isBackward ? domain.high() : domain.low()));
-}
-
-double leastGap() { return ko_small_length(0.01); }
-
-// Not a ring, which only a surface that closes has room for.
-bool isPoint(surface const& ground, QEBposition const& from, QEBposition const& to) {
-    if (from.distance_to_point(to) > leastGap()) return false;
-    auto const poles = detail::singular_lines(ground);
-    return (!ground.closed_u() && !ground.closed_v()) ||
-           std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds(from, leastGap()); });
-}
-
-bool isLineOn(surface const& ground, QEBposition const& from, QEBposition const& to) {
-    double const length = from.distance_to_point(to);
-    auto const isNear = [&](double share) {
-        QEBposition const place = from + share * (to - from);
-        return ground.eval_position(ground.param(place)).distance_to_point(place) <= 1e-3 * length;
-    };
-    return length > leastGap() && isNear(0.25) && isNear(0.5) && isNear(0.75);
 }
 
 // Where the loop goes on behind the end of a trace that came from `other`, towards `far`. Traces that keep to the range
@@ -80,47 +63,81 @@ std::array<QEBpar_pos, 2> endsBetween(Ko_ContourCntl::Side const& before, Ko_Con
     QEBpar_pos const origin = endOfTrace(before, true), target = endOfTrace(after, false);
     QEBpar_vec const periods = detail::periods_of(ground);
     QEBinterval const us = ground.param_range_u(), vs = ground.param_range_v();
-    std::array<QEBpar_pos, 2> ends{QEBpar_pos{behindSeam(from.u, origin.u, to.u, periods.du, us),
-                                              behindSeam(from.v, origin.v, to.v, periods.dv, vs)},
-                                   QEBpar_pos{behindSeam(to.u, target.u, from.u, periods.du, us),
-                                              behindSeam(to.v, target.v, from.v, periods.dv, vs)}};
-    // At a pole the side arrives as it runs elsewhere.
-    for (detail::singular_line const& pole : detail::singular_lines(ground))
-        for (int const i : {0, 1})
-            if (pole.holds(ground.eval_position(ends[i]), leastGap()))
-                pole.free_of(ends[i]) = pole.free_of(ends[1 - i]);
-    return ends;
+    return {QEBpar_pos{behindSeam(from.u, origin.u, to.u, periods.du, us),
+                       behindSeam(from.v, origin.v, to.v, periods.dv, vs)},
+            QEBpar_pos{behindSeam(to.u, target.u, from.u, periods.du, us),
+                       behindSeam(to.v, target.v, from.v, periods.dv, vs)}};
+}
+
+// The same for neighbours without traces, by the feet of all sides. None: near a pole these tell nothing.
+TraceEnds endsByFeet(std::vector<Ko_ContourCntl::Side> const& sides, std::size_t behind, surface const& ground) {
+    auto const poles = detail::singular_lines(ground);
+    WayRound way(ground, ground.param(sides[behind].start()));
+    for (std::size_t k = 0; k < sides.size(); ++k) {
+        Ko_ContourCntl::Side const& side = sides[(behind + k) % sides.size()];
+        Gk_Domain const& domain = side.trim->getDomain();
+        int constexpr steps = 32;
+        for (int i = 0; i <= steps; ++i) {
+            double const share = double(side.isBackward ? steps - i : i) / steps;
+            QEBposition const place = Ko_Pt3(side.trim->eval(std::lerp(domain.low(), domain.high(), share), false));
+            if (std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds(place); })) return std::nullopt;
+            if (i > 0) way.go(ground.param(place));
+        }
+    }
+    return way.ends();
+}
+
+TraceEnds endsOfGap(std::vector<Ko_ContourCntl::Side> const& sides, Ko_ContourCntl::Gap const& gap,
+                    surface const& ground) {
+    auto const &before = sides[(gap.behind + sides.size() - 1) % sides.size()], &after = sides[gap.behind];
+    bool const isTold = before.trim->pcur() && after.trim->pcur();
+    TraceEnds ends;
+    if (!isTold || gap.starts.size() > 1) ends = endsByFeet(sides, gap.behind, ground); // one of several may be a seam
+    return ends || !isTold ? ends : endsBetween(before, after, ground);
+}
+
+// Of a corner between the ends of a gap. A missing side that closes makes a turn there.
+QEBpar_pos traceAt(std::vector<QEBposition> const& corners, std::size_t i, std::array<QEBpar_pos, 2> const& ends,
+                   surface const& ground) {
+    auto const& [first, last] = ends;
+    if (i == 0) return first;
+    if (i + 1 == corners.size()) return last;
+    double const share = corners[i].distance_to_point(corners[i - 1]) <= QEBresfit   ? 1.0
+                         : corners[i].distance_to_point(corners[i + 1]) <= QEBresfit ? 0.0
+                                                                                     : 0.5;
+    QEBpar_pos const near{std::lerp(first.u, last.u, share), std::lerp(first.v, last.v, share)};
+    QEBpar_pos const foot = ground.param(corners[i]);
+    return foot + detail::whole_periods(near - foot, detail::periods_of(ground));
 }
 
 } // namespace
 
-// An edge without curves is the line between its neighbours. Where that leaves the surface, as round a tube, it is the
-// line between their traces.
-void Ko_ContourCntl::closeGap(std::size_t behind) {
-    Side const &before = _sides[(behind + _sides.size() - 1) % _sides.size()], &after = _sides[behind];
-    QEBposition const from = before.end(), to = after.start();
+void Ko_ContourCntl::closeGap(Gap const& gap) {
+    Side const &before = _sides[(gap.behind + _sides.size() - 1) % _sides.size()], &after = _sides[gap.behind];
     surface const& ground = *_context->_surface->getDef()->equation();
-    Ko_JordonCntlHandle const made(new Ko_JordonCntl(_context));
-    made->setOwner(true);
-    if (isLineOn(ground, from, to)) {
-        made->setCur(Ko_CurveTag::of(make_curve(straight(from, normalise(to - from)))));
-        made->setDomain(Gk_Domain(0.0, from.distance_to_point(to), Gk_Def::FuzzKnot));
-    } else if (before.trim->pcur() && after.trim->pcur()) {
-        auto const [first, last] = endsBetween(before, after, ground);
-        QEBposition const ends[]{{first.u, first.v, 0.0}, {last.u, last.v, 0.0}};
-        double const knots[]{0.0, 0.0, 1.0, 1.0};
-        pcurve const trace(bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, ends, nullptr, 0.0, 4, knots, QEBresnor), QEBresfit,
-                           ground);
-        std::unique_ptr<intcurve> const shape = curveInSpace(trace, {0.0, 1.0});
-        if (!shape) return; // a point, as at a pole
-        made->setCur(Ko_CurveTag::of(make_curve(*shape)));
-        made->setPcur(Ko_PCurveTag::of(new PCURVE(trace)));
-        made->setDomain(Gk_Domain(0.0, 1.0, Gk_Def::FuzzKnot));
-    } else {
-        if (!isPoint(ground, from, to)) VORNWarningEvent::Fire("The border of a face lacks an edge without curves");
-        return;
+    std::vector<QEBposition> corners{before.end()};
+    if (gap.starts.size() > 1) corners.insert(corners.end(), gap.starts.begin() + 1, gap.starts.end());
+    corners.push_back(after.start());
+
+    std::vector<Side> made;
+    for (std::size_t i = 1; i < corners.size(); ++i) {
+        MissingSide const side = missingSide(ground, corners[i - 1], corners[i], [&]() -> TraceEnds {
+            TraceEnds const all = endsOfGap(_sides, gap, ground);
+            if (!all) return std::nullopt;
+            return {{traceAt(corners, i - 1, *all, ground), traceAt(corners, i, *all, ground)}};
+        });
+        if (!side.shape) {
+            if (!side.isPoint) warnOfMissingSide();
+            continue;
+        }
+        Ko_JordonCntlHandle const trim(new Ko_JordonCntl(_context));
+        trim->setOwner(true);
+        trim->setCur(Ko_CurveTag::of(make_curve(*side.shape)));
+        if (side.trace) trim->setPcur(Ko_PCurveTag::of(new PCURVE(*side.trace)));
+        trim->setDomain(Gk_Domain(side.range.low(), side.range.high(), Gk_Def::FuzzKnot));
+        made.push_back({trim, false});
     }
-    _sides.insert(_sides.begin() + behind, {made, false});
+    _sides.insert(_sides.begin() + gap.behind, made.begin(), made.end());
 }
 
 namespace {

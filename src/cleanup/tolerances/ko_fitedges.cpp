@@ -48,10 +48,19 @@ ENTITY_LIST coedgesOf(LOOP const* loop) {
     return coedges;
 }
 
-// Where both ways lead on, as they do round a rim, the other side of the edge shows that one of both is wrong. Its
-// trace tells which, and where both have lost theirs, the face.
+// As a rim does, or one of two arcs round a hole that both run to the same end.
+bool leadsOnWhenTurned(COEDGE const* coedge) {
+    COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
+    return coedge->start() == coedge->end() ||
+           (before && behind && coedge->end() == before->end() && coedge->start() == behind->start());
+}
+
+// Where both ways lead on, the other side of the edge shows that one of both is wrong. Its trace tells which, and where
+// both have lost theirs, the face. Elsewhere the whole loop runs the wrong way, or its face looks there: one edge that
+// turned alone would tear it.
 bool mayBeTurned(COEDGE const* coedge) {
-    return coedge->edge() && coedge->edge()->geometry() && runsAlongPartner(coedge) && detail::surface_of(coedge);
+    return coedge->edge() && coedge->edge()->geometry() && runsAlongPartner(coedge) && detail::surface_of(coedge) &&
+           leadsOnWhenTurned(coedge);
 }
 
 void turnToTrace(COEDGE* coedge) {

@@ -1,6 +1,8 @@
 #include "geometry_import/curves/ko_edgesplits.h"
 
 #include <cmath>
+#include <memory>
+#include <vector>
 
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
@@ -13,7 +15,6 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -96,17 +97,14 @@ void ko_body_split_skin_surfaces(BODY* body) {
 
 namespace {
 
-// Leaves the edge its own stretch of the curve. A spline is not only limited but cut: so the parameter curves that it
-// carries end there as well.
-void cutCurve(EDGE* edge) {
-    trim_edge_geom(edge);
-    curve* const shape = edge->geometry()->change_equation();
-    if (!is_intcurve(shape)) return;
-    std::unique_ptr<curve> const stretch(shape->subset(shape->param_range()));
-    if (stretch)
-        static_cast<intcurve&>(*shape) = static_cast<intcurve const&>(*stretch);
-    else
+// A spline ends with its part of the edge already.
+void limitCurve(EDGE* edge) {
+    curve const& shape = *edge->geometry()->equation();
+    if (is_intcurve(&shape)) {
+        if (shape.param_range() == detail::curve_range(edge)) return;
         ko_report_assertion("ko_edgeutl", 448); // the longer curve still serves
+    }
+    trim_edge_geom(edge);
 }
 
 // A cut close beside an inner knot would leave a span too short to work with, so it goes through the knot.
@@ -120,10 +118,9 @@ double movedOntoKnot(pcurve const& trace, double t) {
     return t;
 }
 
-// Parts the trace that a coedge and its new companion both have whole; they follow each other as first and second.
+// Parts a trace at the vertex, between a coedge and its new companion; they follow each other as first and second.
 // False: it does not run past the cut.
-bool cutTrace(COEDGE* first, COEDGE* second, QEBposition const& point) {
-    pcurve behind = first->geometry()->equation();
+bool cutTrace(pcurve behind, COEDGE* first, COEDGE* second, QEBposition const& point) {
     if (!behind.cur()) {
         ko_report_assertion("ko_edgeutl", 599);
         return false;
@@ -147,24 +144,14 @@ bool cutTrace(COEDGE* first, COEDGE* second, QEBposition const& point) {
     return true;
 }
 
-// One that the edge's curve carries is carried by that of the coedge's own part from now on.
-void follow(COEDGE* coedge) {
+// The trace that a coedge had before it was parted, unless the edge's curve carried it.
+void shareTrace(pcurve const& whole, COEDGE* coedge, COEDGE* added, QEBposition const& point) {
     PCURVE* const trace = coedge->geometry();
-    trace->set_def(coedge->edge()->geometry(), trace->index(), 0, trace->equation().offset());
-}
-
-void shareTrace(COEDGE* coedge, COEDGE* added, CURVE const* whole, QEBposition const& point) {
-    PCURVE* const trace = coedge->geometry();
-    if (!trace) return;
-    split_attrib(trace, added->geometry());
-    if (trace->index() != 0) {
-        if (trace->reference() != whole) return;
-        follow(coedge);
-        follow(added);
-    } else {
-        bool const forward = coedge->sense() == 0;
-        if (!cutTrace(forward ? coedge : added, forward ? added : coedge, point)) added->set_geometry(nullptr);
-    }
+    if (!trace || trace->index() != 0) return;
+    bool const forward = coedge->sense() == 0;
+    if (cutTrace(whole, forward ? coedge : added, forward ? added : coedge, point)) return;
+    trace->set_def(whole);
+    added->set_geometry(nullptr);
 }
 
 } // namespace
@@ -178,16 +165,16 @@ EDGE* ko_split_edge_at_vert_par(EDGE* edge, VERTEX* vertex, double t) {
     EDGE* piece = nullptr;
     all_or_nothing([&] {
         Gk_ErrMgr::checkAbort();
-        CURVE* const whole = edge->geometry();
+        std::vector<COEDGE*> const sides = detail::ring(edge);
+        std::vector<pcurve> traces;
+        for (COEDGE const* const side : sides)
+            traces.push_back(side->geometry() ? side->geometry()->equation() : pcurve());
         ENTITY_LIST added;
         piece = sg_split_edge_at_vertex(edge, vertex, t, added);
-        for (EDGE* const part : {edge, piece}) {
-            cutCurve(part);
-            if (part->geometry() != whole) split_attrib(whole, part->geometry());
-        }
-        int i = 0;
-        for (COEDGE* const coedge : detail::ring(edge))
-            shareTrace(coedge, static_cast<COEDGE*>(added[i++]), whole, vertex->geometry()->coords());
+        for (EDGE* const part : {edge, piece}) limitCurve(part);
+        for (std::size_t i = 0; i < sides.size(); ++i)
+            shareTrace(traces[i], sides[i], static_cast<COEDGE*>(added[static_cast<int>(i)]),
+                       vertex->geometry()->coords());
     });
     return piece;
 }

@@ -10,6 +10,7 @@
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_fixpcurve.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
+#include "geometry_import/curves/missing_side.h"
 #include "geometry_import/curves/seam_to_pole.h"
 #include "geometry_import/surface_seam.h"
 #include "model/walks.h"
@@ -45,11 +46,30 @@ namespace {
 // Of an edge. Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double cornerShare = 1e-3;
 
+bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
+
+// Without a domain the sense alone names one of two arcs. The other one is meant where only that stays on a face.
+bool isOtherArcMeant(EDGE const* edge, curve const& shape, StretchEnds const& ends) {
+    QEBinterval const range = rangeBetween(shape, {}, ends);
+    QEBposition const told = placeAt(shape, range.mid_pt());
+    QEBposition const other = placeAt(shape, range.mid_pt() + 0.5 * shape.param_range().length());
+    double const size = told.distance_to_point(other);
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        surface const* const ground = detail::surface_of(side);
+        auto const off = [&](QEBposition const& place) {
+            return ground ? place.distance_to_point(ground->eval_position(ground->param(place))) : 0.0;
+        };
+        if (off(told) > cornerShare * size && off(other) < cornerShare * size) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain) {
     StretchEnds const ends = endsOf(edge);
     if (!ends.low || !ends.high || edge->start() == edge->end() || !shape.closed() || !domain.is_finite()) return false;
+    if (!isRange(domain)) return isOtherArcMeant(edge, shape, ends);
     auto const off = [&](QEBposition const& end, double t) { return end.distance_to_point(placeAt(shape, t)); };
     double const asTold = off(*ends.low, domain.low()) + off(*ends.high, domain.high());
     double const turned = off(*ends.low, -domain.low()) + off(*ends.high, -domain.high());
@@ -75,8 +95,6 @@ struct Corner {
 bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
     return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
 }
-
-bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
 
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
     return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
@@ -116,18 +134,12 @@ double missOf(EDGE const* edge) {
     return range.is_finite() ? missOf(edge, sizeOf(edge, range)) : 0.0;
 }
 
-// The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
-// An edge of some length must not take the vertex of its other end for it.
-VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
-    double const missed = missOf(own.edge, size);
-    auto const reachFrom = [&](EDGE const* neighbour) {
-        double const reach = missed + missOf(neighbour);
-        return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
-    };
+// What the first answers that is asked: the corner itself, or those of neighbours in the loops that meet there.
+template <class Ask>
+auto askCorners(Corner const& own, Ask const& ask) {
     std::vector<Corner> met{own};
     for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
-        VERTEX* const known = met[i].vertex();
-        if (known && isNear(known, place, reachFrom(met[i].edge))) return known;
+        if (auto const answer = ask(met[i])) return answer;
         for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
             if (!side->loop()) continue;
             bool const startsHere = met[i].isStart == (side->sense() == 0);
@@ -137,7 +149,34 @@ VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double s
             if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
         }
     }
-    return nullptr;
+    return decltype(ask(own)){};
+}
+
+// How far apart two edges that meet may end. One of some length must not take the other end's vertex for its own.
+double reachBetween(double missed, double size, EDGE const* neighbour) {
+    double const reach = missed + missOf(neighbour);
+    return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
+}
+
+// The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
+VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    return askCorners(own, [&](Corner const& met) {
+        VERTEX* const known = met.vertex();
+        return known && isNear(known, place, reachBetween(missed, size, met.edge)) ? known : nullptr;
+    });
+}
+
+// Whether a neighbour ends at the place. One that has no vertex yet ends where it was told to.
+bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    return askCorners(own, [&](Corner const& met) {
+        if (VERTEX const* const known = met.vertex()) return isNear(known, place, reachBetween(missed, size, met.edge));
+        if (met.edge == own.edge || !detail::curve_of(met.edge)) return false;
+        QEBinterval const range = rangeOnCurve(met.edge);
+        return range.is_finite() && placeOn(met.edge, range, met.isStart ? 0.0 : 1.0).distance_to_point(place) <=
+                                        reachBetween(missed, size, met.edge);
+    });
 }
 
 double sizeOf(pcurve const& trace) {
@@ -202,8 +241,8 @@ void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, 
 int countMet(EDGE* edge, QEBinterval const& range) {
     if (!range.is_finite() || range.is_empty()) return 0;
     double const size = sizeOf(edge, range);
-    return (vertexOfNeighbours({edge, true}, placeOn(edge, range, 0.0), size) != nullptr) +
-           (vertexOfNeighbours({edge, false}, placeOn(edge, range, 1.0), size) != nullptr);
+    return isMetByNeighbours({edge, true}, placeOn(edge, range, 0.0), size) +
+           isMetByNeighbours({edge, false}, placeOn(edge, range, 1.0), size);
 }
 
 // Without vertices, neighbours show that the sense is wrong: the domain, counted the other way, ends where they do.
@@ -384,6 +423,43 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
 
 namespace {
 
+// A ring begins where it ends, and so do its neighbours: a seam leads there and back.
+bool isRing(EDGE const* edge, QEBinterval const& range) {
+    if (!range.is_finite()) return false;
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+        if (side->previous() && side->next() && side->previous()->edge() != side->next()->edge()) return false;
+    return placeOn(edge, range, 0.0).distance_to_point(placeOn(edge, range, 1.0)) <= QEBresabs;
+}
+
+} // namespace
+
+void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) {
+    auto const isBare = [](EDGE const* edge) {
+        curve const* const shape = detail::curve_of(edge);
+        return !edge->start() && !edge->end() && shape && !shape->undefined();
+    };
+    for (auto const& [edge, domain] : edges)
+        if (isBare(edge) && isRange(domain)) edge->set_param_range(edge->sense() ? -domain : domain);
+    std::vector<ToldEdge> rings, inDoubt, seams; // a ring can hardly be wrong in itself
+    for (ToldEdge const& each : edges) {
+        Gk_ErrMgr::checkAbort(); // a body may have any number of them
+        auto const& [edge, domain] = each;
+        if (mayLeadToPole(edge)) {
+            seams.push_back(each);
+            continue;
+        }
+        QEBinterval const range = isBare(edge) ? rangeBetween(*detail::curve_of(edge), domain, {}) : QEBinterval();
+        if (!isBare(edge) || countMet(edge, range) == 2)
+            settleEdge(edge, domain, told);
+        else
+            (isRing(edge, range) ? rings : inDoubt).push_back(each);
+    }
+    for (std::vector<ToldEdge> const* const later : {&rings, &inDoubt, &seams})
+        for (auto const& [edge, domain] : *later) settleEdge(edge, domain, told);
+}
+
+namespace {
+
 // Such a trace is exact. The one on the other side may be a fit to the same course.
 bool hasStraightTrace(COEDGE const* coedge) {
     pcurve const trace = coedge->geometry()->equation();
@@ -510,7 +586,9 @@ void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
     if (error_trap([&] { sg_add_pcurves_to_entity(face); }).ok()) return;
     for (COEDGE* const coedge : coedges) // one that can't be made costs the face no other
         if (isMissing(coedge)) Ko_FixPCurve::addPCurve(coedge);
-    auto const lost = std::find_if(coedges.begin(), coedges.end(), isMissing);
+    auto const lost = std::find_if(coedges.begin(), coedges.end(), [&](COEDGE const* coedge) {
+        return isMissing(coedge) && coedge->edge()->geometry();
+    });
     if (lost != coedges.end()) openSurface(face, coedges, *lost);
 }
 
@@ -541,6 +619,10 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     for (std::size_t i = 0; i < faces.size(); ++i) {
         Gk_ErrMgr::checkAbort(); // a body may have any number of them
         forgetTracesOnScars(coedges[i]);
+        std::vector<COEDGE*> const missing = missingSides(coedges[i]);
+        giveTraces(faces[i], coedges[i]);
+        if (missing.empty()) continue;
+        addSides(missing);
         giveTraces(faces[i], coedges[i]);
     }
     if (!areCurvesLaid()) return;

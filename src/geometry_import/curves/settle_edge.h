@@ -21,7 +21,7 @@ class surface;
 // lie a little off. So whoever makes edges hands on what the source says, as it says it, and two steps settle it:
 //
 //     edge->set_geometry(made); edge->set_sense(against);     // the curve, and whether the edge runs against it
-//     settleEdge(edge, domain, told);                         // each edge; then, when all have had their turn:
+//     settleEdges({{edge, domain}, ...}, told);               // when all have their curves; then:
 //     settleFaces({face}, told);                              // what an edge can't know without its whole loop
 
 // The part of its trace that the source names for a coedge, in the trace's parameters. Coedges may be missing.
@@ -39,6 +39,14 @@ using ToldStretches = std::unordered_map<COEDGE const*, QEBinterval>;
 // - Each trace runs under the edge at equal parameters, from end to end. It was cut or counted anew for that; one that can't be
 //   brought there is gone.
 void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told = {});
+
+// The same for edges that meet, when each of them has its curve. Those without vertices show one another where they end, and
+// whichever ends elsewhere than its neighbours comes last: it is told wrongly, and they know better.
+struct ToldEdge {
+    EDGE*       edge;
+    QEBinterval domain;
+};
+void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told = {});
 
 // Given: faces all of whose edges with a curve are settled. Afterwards edges without one have the curve of a trace, or are
 // points with the range of theirs; every coedge that needs a trace has it, on the right side of a seam; and B-splines are laid

@@ -20,10 +20,14 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/feet.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -70,6 +74,34 @@ void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) {
 
 // ProE
 
+namespace {
+
+bool leadsOverPole(EDGE const* arc) {
+    curve const* const shape = detail::curve_of(arc);
+    if (!shape || !is_ellipse(shape) || arc->start() == arc->end()) return false;
+    for (COEDGE const* const side : linked(arc->coedge(), &COEDGE::partner))
+        if (surface const* const ground = detail::surface_of(side))
+            for (detail::singular_line const& pole : detail::singular_lines(*ground)) {
+                bool const endsThere = pole.holds(arc->start_position()) || pole.holds(arc->end_position());
+                if (!endsThere && detail::nearest_on_edge(arc, pole.point).distance <= pole.reach) return true;
+            }
+    return false;
+}
+
+// An arc may lead over a pole only because it was told the wrong way round. Nothing turns it back once it is in two
+// parts.
+void splitEdgesAtPoles(Ko_BodyTag* body) {
+    ENTITY_LIST const edges = found(api_get_edges, body->getDef());
+    for (ENTITY* const edge : edges)
+        if (leadsOverPole(static_cast<EDGE*>(edge))) {
+            ko_add_curves(edges);
+            break;
+        }
+    api_split_edges_at_poles(body->getDef());
+}
+
+} // namespace
+
 void VORNKoRepairUtils::postProcessRepairProe(Ko_CocoonTag* container) {
     Ko_RepairWalk::forEachBody(
         container,
@@ -86,7 +118,7 @@ void VORNKoRepairUtils::postProcessRepairProe(Ko_CocoonTag* container) {
 
 void VORNKoRepairUtils::postProcessRepairProe(Ko_BodyTag* body) {
     if (!body) return;
-    api_split_edges_at_poles(body->getDef());
+    splitEdgesAtPoles(body);
     Ko_PostProcessUtil(body).removeSmallEdges(ko_small_length(1000 * QEBresabs), false);
     body->doStandardRepair();
     SeparateShellsAndLumps(body);
@@ -204,7 +236,7 @@ void VORNKoRepairUtils::postProcessRepairPs(Ko_CocoonTag* container) {
 
 void VORNKoRepairUtils::postProcessRepairPs(Ko_BodyTag* body) {
     if (!body || !optionValue(Ko_OptionDoc::HealBody)) return;
-    api_split_edges_at_poles(body->getDef());
+    splitEdgesAtPoles(body);
     Ko_PostProcessUtil cleanup(body);
     body->doStandardRepair();
     cleanup.removeSmallEdges(ko_small_length(5e-06), false);

@@ -197,17 +197,15 @@ std::vector<double> placesToSplit(EDGE* edge, VORNDynamicArray<double> const& br
     return places;
 }
 
-// By halves: thousands of pieces that all began as copies of the whole curve would cost the square of their number.
-// Where the kernel refuses, the piece goes on to the next place.
+// By halves: from one end, each cut would copy all the rest of the curve. Where the kernel refuses, the piece goes on
+// to the next place.
 void split(EDGE* edge, std::span<double const> places, std::vector<EDGE*>& pieces) {
     if (places.empty()) return pieces.push_back(edge);
     std::size_t const middle = places.size() / 2;
     EDGE* behind = nullptr;
     outcome const result = error_trap([&] {
-        all_or_nothing([&] {
-            behind = sg_split_edge_at_vertex(edge, detail::vertex_for(edge, places[middle]), places[middle]);
-            for (EDGE* const half : {edge, behind}) detail::keep_own_stretch(half);
-        });
+        all_or_nothing(
+            [&] { behind = sg_split_edge_at_vertex(edge, detail::vertex_for(edge, places[middle]), places[middle]); });
     });
     split(edge, places.first(middle), pieces);
     if (!result.ok()) {

@@ -407,6 +407,65 @@ TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
     });
 }
 
+// What an assembly places is what the exporter sends that was asked last, or else the one before.
+TEST_F(ExportPreparationTest, ExportersOfOneAssemblyTakeTurns) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    auto* const parts = new EE_LIST(1);
+    ENTITY_LIST content;
+    for (BODY* const body : {make_touching_blocks(), make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2), make_cube()}) {
+        parts->add(new KO_PART(body, translate_transf({1, 2, 3})));
+        content.add(body);
+    }
+    auto* const assembly = new KO_ASSEMBLY(parts, nullptr, QEBtransf());
+    content.add(assembly);
+    std::string const before = model_text(content);
+    auto const placed = [&] {
+        std::vector<BODY*> bodies;
+        for (KO_PART const* const part : assembly->parts()) bodies.push_back(part->body);
+        std::ranges::sort(bodies);
+        return bodies;
+    };
+    std::vector<BODY*> const hosts = placed();
+    auto const expectAllPlaced = [&](VORNTolmBRepExporter& exporter, bool areHosts) {
+        std::vector<BODY*> bodies = preparedBodies(exporter);
+        std::ranges::sort(bodies);
+        EXPECT_EQ(placed(), bodies);
+        EXPECT_EQ(bodies == hosts, areHosts);
+    };
+    struct {
+        char const* name;
+        VORNOption* format; // of the second export
+        bool isContent;     // with the host's bodies
+    } const cases[] = {{"splines", Ko_OptionDoc::PreprocessBodyPreProcessVda, false},
+                       {"properties", Ko_OptionDoc::PreprocessBodyPreProcessProperties, true}};
+    auto const entities = [] { return std::pair(undoable::living(), get_default_stream(true)->dead_entities()); };
+    for (auto const& [name, format, isContent] : cases)
+        for (bool const isOneDocument : {true, false})
+            for (bool const firstGoesFirst : {true, false}) {
+                SCOPED_TRACE(testing::Message() << name << ' ' << isOneDocument << firstGoesFirst);
+                auto const known = entities();
+                {
+                    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+                    VORNHandleOf<VORNTolmDocument> const other(new VORNTolmDocument(content));
+                    auto first = exporterOf(document), second = exporterOf(isOneDocument ? document : other);
+                    first->DoPreProcess();
+                    format->SetValue(true);
+                    second->DoPreProcess();
+                    expectAllPlaced(*second, isContent);
+                    expectAllPlaced(*first, false);
+                    expectAllPlaced(*second, isContent);
+                    (firstGoesFirst ? first : second) = {};
+                    std::vector<BODY*> const left = placed();
+                    expectAllPlaced(*(firstGoesFirst ? second : first), firstGoesFirst && isContent);
+                    EXPECT_EQ(placed(), left);
+                    format->SetValue(false);
+                }
+                EXPECT_EQ(placed(), hosts);
+                EXPECT_TRUE(model_text(content) == before);
+                EXPECT_EQ(entities(), known);
+            }
+}
+
 TEST_F(ExportPreparationTest, WhatCannotBeUnstitchedLeavesAsSheetsThatLookLikeTheirBody) {
     Ko_OptionDoc::PreprocessBodyPreProcessGeneric->SetValue(true);
     BODY* const body = make_touching_blocks();

@@ -7,10 +7,12 @@
 #include <numbers>
 #include <tuple>
 
+#include "model/walks.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
 #include "tests/support/body_variants.h"
@@ -615,6 +617,70 @@ TEST_F(HabitsTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
                 EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-6);
             }
         }
+    }
+}
+
+// Whatever road it comes on, also where the source tells no traces. One edge is missing, or two in a row.
+TEST_F(HabitsTest, ALoneFaceIsWholeWithoutSomeOfItsEdges) {
+    double const pi = std::numbers::pi;
+    cone const tube({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1, 0, 1, 1);
+    sphere const ball({0, 0, 0}, 5);
+    BODY* const sheets[] = {
+        make_body({loose_face()}),
+        make_sheet(tube, {QEBinterval(0.2, 1), QEBinterval(-1, 2.5)}), // across its seam
+        make_sheet(tube, {QEBinterval(0, 1), QEBinterval(-pi, pi)}),
+        ofSplines(make_sheet(tube, {QEBinterval(0, 1), QEBinterval(-pi, pi)})),
+        make_sheet(ball, {QEBinterval(0.2, pi / 2), QEBinterval(-2, 2.7)}),
+    };
+    struct {
+        char const* name;
+        bool isTopology, hasTraces;
+        int lost;
+    } const roads[] = {{"topology", true, true, 1},
+                       {"topology without two edges", true, true, 2},
+                       {"topology without traces", true, false, 1},
+                       {"trims without two edges", false, true, 2},
+                       {"trims without traces", false, false, 1}};
+    for (auto const& [name, isTopology, hasTraces, lost] : roads)
+        for (BODY* const sheet : sheets) {
+            if (!isTopology && !hasTraces && sheet == sheets[4]) continue; // at its pole nothing shows the way
+            for (std::size_t first = 0; first < 4; ++first) {
+                SCOPED_TRACE(testing::Message() << name << ", sheet " << std::ranges::find(sheets, sheet) - sheets
+                                                << " from edge " << first);
+                ForeignBody source(withPCurves(sheet));
+                Ids const ring = source[source.loops[0]].coedges;
+                for (int i = 0; i < lost; ++i) {
+                    Id const& coedge = ring[(first + i) % ring.size()];
+                    source[source[coedge].edge].curve = source[coedge].pcurve = {};
+                }
+                for (Id const& coedge : ring)
+                    if (!hasTraces) source[coedge].pcurve = {};
+                Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(isTopology);
+                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+                ASSERT_EQ(target.bodies().size(), 1u);
+                EXPECT_NEAR(areaOf(target.bodies().front()), areaOf(sheet), 1e-3 * areaOf(sheet));
+            }
+        }
+}
+
+// Nothing tells the size of a hole. The plate is whole without it, and the host hears of it.
+TEST_F(HabitsTest, AHoleThatCameWithoutCurvesIsMissedAloud) {
+    Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(true);
+    BODY* const block = make_drilled_block({0, 0, 0}, {8, 8, 4}, 2);
+    for (FACE* const face : found<FACE>(block)) {
+        if (!is_plane(detail::surface_of(face)) || !face->loop()->next()) continue;
+        BODY* plate = nullptr;
+        api_unhook_face(face, plate);
+        ForeignBody source(withPCurves(plate));
+        for (Id const& loop : source.loops) {
+            Ids const ring = source[loop].coedges;
+            if (ring.size() == 1) source[source[ring[0]].edge].curve = source[ring[0]].pcurve = {};
+        }
+        VORNEventRecorder const events;
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies().front()), 64, 1e-6);
+        EXPECT_EQ(events.GetEvents<VORNWarningEvent>().size(), 1u);
     }
 }
 

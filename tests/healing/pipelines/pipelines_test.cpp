@@ -384,7 +384,13 @@ TEST_F(PipelinesTest, MendFacesThatDisagreeWithTheirNeighbours) {
                                          for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
                                      }};
     auto const cone = [] { return make_frustum({0, 0, 0}, {0, 0, 4}, 2, 0); };
-    std::vector<sample_body> bodies{{"cone", cone}}; // of two faces, neither of which is outvoted
+    auto const tube = [] { // whose rims are two edges each
+        BODY* const body = ofSplines(make_frustum({0, 0, 0}, {0, 0, 9}, 4, 4));
+        for (ENTITY* const edge : edgesOf(body))
+            if (static_cast<EDGE*>(edge)->closed()) make_cut(static_cast<EDGE*>(edge));
+        return body;
+    };
+    std::vector<sample_body> bodies{{"cone", cone}, {"tube", tube}}; // a cone's two faces don't outvote each other
     for (real_part const& part : real_parts()) bodies.push_back({part.name, part.make});
     for (char const* const name : {"Lorn", "Ps", "Step", "Iges"})
         for (sample_body const& sample : bodies) {

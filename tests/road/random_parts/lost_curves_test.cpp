@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <string_view>
+#include <utility>
 
 #include "tests/road/random_parts/random_import.h"
 #include "tests/support/default_options.h"
@@ -48,9 +50,10 @@ random_part roundedSlot(unsigned) {
 }
 random_part ringInHalves(unsigned) { return turned({{8, 0, 1}, {14, 0, 1}}); }
 random_part halfRing(unsigned) { return turned({{11, -3, 1}, {11, 3}}); }
-random_part filletedBlock(unsigned) {
-    return std::ranges::find(random_kinds(), std::string("filleted"), &random_kind::name)->make(0);
+random_part ofChance(char const* kind) {
+    return std::ranges::find(random_kinds(), std::string(kind), &random_kind::name)->make(0);
 }
+random_part filletedBlock(unsigned) { return ofChance("filleted"); }
 template <random_part (*make)(unsigned)>
 random_part ofSplines(unsigned seed) {
     random_part part = make(seed);
@@ -141,6 +144,56 @@ TEST_F(LostCurvesTest, WrongSensesAreTurned) {
             format.option->SetValue(true);
             expectWhole(source, told);
         }
+    }
+}
+
+// Edges without vertices show one another which of them ends elsewhere, loops which vertices have changed places, and
+// faces which of two arcs is meant.
+TEST_F(LostCurvesTest, OneWrongEdgeIsFoundOut) {
+    auto const forgetVertices = [](ForeignBody& source) {
+        for (VORNIdentifier const& each : source.edges) source[each].start = source[each].end = {};
+    };
+    struct {
+        char const* name;
+        std::function<void(ForeignBody&, ScriptedEntity& edge)> tell;
+    } const lies[] = {
+        {"the sense, without any vertices",
+         [&](ForeignBody& source, ScriptedEntity& edge) {
+             forgetVertices(source);
+             edge.sameSense ^= true;
+         }},
+        {"half its domain, without any vertices",
+         [&](ForeignBody& source, ScriptedEntity& edge) {
+             forgetVertices(source);
+             edge.domain[1] = (edge.domain[0] + edge.domain[1]) / 2;
+         }},
+        {"no domain, and no vertices",
+         [&](ForeignBody& source, ScriptedEntity& edge) {
+             forgetVertices(source);
+             edge.domain[0] = edge.domain[1] = 0;
+         }},
+        {"exchanged vertices", [](ForeignBody&, ScriptedEntity& edge) { std::swap(edge.start, edge.end); }},
+        {"the sense, without a domain",
+         [](ForeignBody&, ScriptedEntity& edge) {
+             edge.sameSense ^= true;
+             edge.domain[0] = edge.domain[1] = 0;
+         }},
+    };
+    unsigned turn = 0;
+    for (char const* const kind : {"prism", "drilled", "shaft", "filleted", "crossing"}) {
+        std::size_t const edges = ForeignBody(ofChance(kind).body).edges.size();
+        for (auto const& lie : lies)
+            for (std::size_t i = 0; i < edges; i += 1 + edges / 8, ++turn) {
+                random_part const told = ofChance(kind);
+                ForeignBody source(told.body);
+                lie.tell(source, source[source.edges[i]]);
+                Pipeline const& format = pipelines[turn % std::size(pipelines)];
+                SCOPED_TRACE(testing::Message()
+                             << kind << ", edge " << i << ": " << lie.name << ", from " << format.name);
+                Ko_OptionDoc::Reset();
+                format.option->SetValue(true);
+                expectWhole(source, told);
+            }
     }
 }
 

@@ -69,6 +69,23 @@ TEST(DocumentsShortOfMemory, LeaveNoBodyWithoutAnOwner) {
     }
 }
 
+// Whatever is gone already when memory ends.
+TEST(BodiesShortOfMemory, GoWithAllTheirParts) {
+    for (sample_body const& sample : sample_bodies()) {
+        SCOPED_TRACE(sample.name);
+        long const before = undoable::living();
+        for (long nth = 1, used = nth; used >= nth; ++nth) {
+            BODY* const body = sample.make();
+            long const start = allocations;
+            firstFailing = start + nth, lastFailing = LONG_MAX;
+            body->lose();
+            lastFailing = 0;
+            used = allocations - start;
+            ASSERT_EQ(undoable::living(), before) << nth;
+        }
+    }
+}
+
 // What was to go out in place of the host's bodies goes, and they stay as they are.
 TEST_F(RoadsShortOfMemory, ExportsDeleteTheirCopies) {
     Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
@@ -114,6 +131,30 @@ TEST_F(RoadsShortOfMemory, ImportsOfTrimmedFacesEndInPeace) {
     EXPECT_EQ(import(LONG_MAX / 4), 6);
     long const count = allocations - before;
     for (long first = 1; first < count; first += 5 * thinning) import(first);
+}
+
+// Also the body that was being put together when memory ended.
+TEST_F(RoadsShortOfMemory, ImportsLeaveNothingBehind) {
+    ForeignBody source(make_cube());
+    auto const import = [&](long first) {
+        VORNHandleOf<VORNTolmDocument> document(new VORNTolmDocument);
+        VORNHandleOf<VORNTolmBRepImporter> importer(new VORNTolmBRepImporter(document));
+        firstFailing = allocations + first, lastFailing = LONG_MAX;
+        absorb_all([&] {
+            importer->DoImport(&source);
+            importer->DoPostProcess(); // hands over
+        });
+        importer = {};
+        document = {};
+        lastFailing = 0;
+    };
+    long const start = allocations;
+    import(LONG_MAX / 4);
+    long const count = allocations - start, living = undoable::living();
+    for (long first = 1; first < count; first += thinning) {
+        import(first);
+        ASSERT_EQ(undoable::living(), living) << first;
+    }
 }
 
 class AssembliesShortOfMemory : public AssembliesTest {

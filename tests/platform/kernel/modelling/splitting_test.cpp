@@ -4,6 +4,7 @@
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/parameter_lines.h"
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/geometry/conic.h"
@@ -52,6 +53,59 @@ TEST(Splitting, EveryEdgeInTwo) {
         EXPECT_NEAR(area_of(body), area, 2e-3 * area) << each.name;
         for (FACE* face : faces_of(body)) EXPECT_EQ(get_loop_type(face->loop()), 1) << each.name;
     }
+}
+
+// However many there are, from whichever end they are cut off, and also when the work is undone once.
+TEST(Splitting, PartsHoldTheirOwnSpansAlone) {
+    int constexpr spans = 200;
+    std::vector<QEBposition> points;
+    std::vector<double> knots{0.0};
+    for (int i = 0; i <= spans; ++i) {
+        double const angle = 2.0 * pi * (i % spans) / spans;
+        points.emplace_back(std::cos(angle), std::sin(angle), 0.0);
+        knots.push_back(i);
+    }
+    knots.push_back(spans);
+    int const count = spans + 1;
+    plane const floor({0, 0, 0}, QEBunit_vector(0, 0, 1));
+    spline const ground(bs3_surface_make_sur(floor, QEBbox({-1, -1, 0}, {1, 1, 0}), QEBresabs));
+    for (bool const periodic : {false, true})
+        for (bool const from_end : {false, true}) {
+            SCOPED_TRACE(std::string(periodic ? "periodic" : "closed") + (from_end ? ", from its end" : ""));
+            intcurve const whole(bs3_curve_from_ctrlpts(1, 0, 1, periodic, count, points.data(), nullptr, QEBresabs,
+                                                        count + 2, knots.data(), QEBresnor),
+                                 0.0);
+            VERTEX* const vertex = vertex_at(points.front());
+            EDGE* const edge = new EDGE(vertex, vertex, make_curve(whole), 0, 9, QEBinterval(0.0, spans));
+            BODY* const disc = make_body({make_face(ground, {{{edge, 0}}})});
+            edge->coedge()->set_geometry(
+                new PCURVE(pcurve(bs2_curve_from_ctrlpts(1, 0, 1, periodic, count, points.data(), nullptr, QEBresabs,
+                                                         count + 2, knots.data(), QEBresnor),
+                                  0.0, ground)));
+            expect_sound(disc, "whole");
+            std::string const before = text_of(disc);
+            for (bool const fails : {true, false}) {
+                api_block([&] {
+                    EDGE* rest = edge;
+                    for (int i = 1; i < spans; ++i) {
+                        double const at = from_end ? spans - i : i;
+                        EDGE* const behind = sg_split_edge_at_vertex(rest, detail::vertex_for(rest, at), at);
+                        if (!from_end) rest = behind;
+                    }
+                    if (fails) detail::fail();
+                });
+                EXPECT_EQ(text_of(disc) == before, fails);
+            }
+            ASSERT_EQ(edges_of(disc).size(), std::size_t(spans));
+            for (EDGE const* part : edges_of(disc)) {
+                auto const& own = static_cast<intcurve const&>(*part->geometry()->equation());
+                ASSERT_EQ(own.cur()->get_cur()->count(), 2);
+                ASSERT_EQ(part->coedge()->geometry()->equation().cur()->get_cur()->count(), 2);
+                double const middle = part->param_range().mid_pt();
+                ASSERT_LE(own.eval_position(middle).distance_to_point(whole.eval_position(middle)), QEBresabs);
+            }
+            expect_sound(disc, "in parts");
+        }
 }
 
 TEST(Splitting, AVertexBeyondTheEdgeIsRefused) {
