@@ -25,10 +25,11 @@ ENTITY_LIST withAllBelow(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies) {
     return all;
 }
 
-void placeToo(KO_ASSEMBLY* assembly, KO_PART* part, BODY* piece) {
+KO_PART* placeToo(KO_ASSEMBLY* assembly, KO_PART* part, BODY* piece) {
     auto* const placed = new KO_PART(piece, part->transform ? part->transform->value() : QEBtransf());
     copy_attrib(part, placed);
     assembly->partList->add(placed);
+    return placed;
 }
 
 void takeOff(KO_ASSEMBLY* assembly, KO_PART* part) {
@@ -102,6 +103,7 @@ std::vector<Ko_PlacedPieces*> Ko_PlacedPieces::Enter() {
     for (ENTITY const* const assembly : assemblies_) {
         auto& queue = turns().of[assembly->number()];
         queue.reserve(queue.size() + 1);
+        others.reserve(others.size() + queue.size()); // no memory may end between leaving the queue and joining it
         if (std::erase(queue, this) == 0) numbers_.push_back(assembly->number());
         for (Ko_PlacedPieces* const other : queue)
             if (std::ranges::find(others, other) == others.end()) others.push_back(other);
@@ -141,6 +143,7 @@ Ko_PlacedPieces::Pieces Ko_PlacedPieces::Leave() noexcept {
 }
 
 void Ko_PlacedPieces::PlacePieces() {
+    placements_.clear();
     if (pieces_.empty()) return;
     PiecesOf const piecesOf = byWhole(pieces_);
     for (ENTITY* const entity : assemblies_) {
@@ -148,33 +151,23 @@ void Ko_PlacedPieces::PlacePieces() {
         for (KO_PART* const part : assembly->parts()) {
             auto const found = piecesOf.find(part->body);
             if (found == piecesOf.end()) continue;
-            part->place(found->second.front());
-            for (std::size_t i = 1; i < found->second.size(); ++i) placeToo(assembly, part, found->second[i]);
+            std::vector<BODY*> const& pieces = found->second;
+            placements_.push_back({assembly, part, pieces.front(), part->body});
+            part->place(pieces.front());
+            for (std::size_t i = 1; i < pieces.size(); ++i)
+                placements_.push_back({assembly, placeToo(assembly, part, pieces[i]), pieces[i], nullptr});
         }
     }
 }
 
-// Nothing changes before all is found: lists aren't put back when memory ends.
+// Takes no memory outside blocks: the host's assemblies must not keep what goes. What the host changed since stays.
 void Ko_PlacedPieces::PlaceWholes() {
-    if (pieces_.empty()) return;
-    PiecesOf const piecesOf = byWhole(pieces_);
-    std::unordered_map<ENTITY const*, ENTITY*> wholeOf;
-    for (auto const& [whole, piece] : pieces_) wholeOf[piece] = whole;
-    struct Placed {
-        KO_ASSEMBLY* assembly;
-        KO_PART* part;
-        ENTITY* whole;
-    };
-    std::vector<Placed> placed;
-    for (ENTITY* const entity : assemblies_) {
-        auto* const assembly = static_cast<KO_ASSEMBLY*>(entity);
-        for (KO_PART* const part : assembly->parts())
-            if (auto const found = wholeOf.find(part->body); found != wholeOf.end())
-                placed.push_back({assembly, part, found->second});
-    }
-    for (auto const& [assembly, part, whole] : placed)
-        if (part->body == piecesOf.at(whole).front())
-            part->place(static_cast<BODY*>(whole));
+    for (auto const& [assembly, part, piece, whole] : placements_) {
+        if (part->dead() || part->body != piece) continue;
+        if (whole)
+            part->place(whole);
         else
             takeOff(assembly, part);
+    }
+    placements_.clear();
 }

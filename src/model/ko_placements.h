@@ -7,6 +7,9 @@
 
 #include "foundation/dynamic_array.h"
 
+class BODY;
+class KO_ASSEMBLY;
+class KO_PART;
 class Ko_AssemblyTag;
 
 // For bodies that a repair took apart or deleted: wherever one of the assemblies, or any below them, places a whole, each
@@ -30,10 +33,17 @@ public:
     void TakeTurn();
 
     Pieces const& Get() const { return pieces_; }
-    Pieces        Leave() noexcept;                            // the pieces, which nothing places any more. None where that
-                                                               // would take memory that isn't there
+    Pieces        Leave() noexcept;                            // the pieces, which nothing places any more. None where an open
+                                                               // block would need memory for that, and there is none
 
 private:
+    struct Placement {
+        KO_ASSEMBLY* assembly;
+        KO_PART*     part;
+        BODY*        piece;
+        BODY*        whole;                                    // null: the part was made for the piece
+    };
+
     std::vector<Ko_PlacedPieces*> Enter();
     std::vector<Ko_PlacedPieces*> Exit() noexcept;
     void StepBack();
@@ -43,5 +53,6 @@ private:
     ENTITY_LIST      assemblies_;                              // with all below
     std::vector<int> numbers_;                                 // of those in which it has a turn: they may go before this
     Pieces           pieces_;
-    bool             hasTurn_ = false;
+    bool             hasTurn_ = false;                         // then these stand in the assemblies:
+    std::vector<Placement> placements_;
 };

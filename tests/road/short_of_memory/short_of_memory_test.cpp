@@ -115,6 +115,40 @@ TEST_F(RoadsShortOfMemory, ExportsDeleteTheirCopies) {
         }
 }
 
+// Whoever asks or goes when memory ends, the assembly places what is left at last, and then the host's bodies.
+TEST_F(RoadsShortOfMemory, ExportersOfOneAssemblyLeaveItAsItWas) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    auto* const parts = new EE_LIST(1);
+    BODY* const body = make_touching_blocks();
+    parts->add(new KO_PART(body, QEBtransf()));
+    ENTITY_LIST const content = list_of({body, new KO_ASSEMBLY(parts, nullptr, QEBtransf())});
+    std::string const before = model_text(content);
+    long const living = undoable::living();
+    for (bool const goes : {false, true}) {
+        bool isReached = true;
+        for (long nth = 1; isReached; ++nth) {
+            SCOPED_TRACE(testing::Message() << goes << ' ' << nth);
+            {
+                VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+                VORNHandleOf<VORNTolmBRepExporter> const first(new VORNTolmBRepExporter(document));
+                VORNHandleOf<VORNTolmBRepExporter> second(new VORNTolmBRepExporter(document));
+                first->DoPreProcess();
+                second->DoPreProcess();
+                int count = 0;
+                long const start = allocations;
+                firstFailing = lastFailing = start + nth;
+                goes ? void(second = {}) : void(first->GetNumberOfBodies(count));
+                lastFailing = 0;
+                isReached = allocations - start >= nth;
+                first->GetNumberOfBodies(count);
+                ASSERT_EQ(parts->entities().iteration_count(), count);
+            }
+            ASSERT_EQ(undoable::living(), living);
+            ASSERT_TRUE(model_text(content) == before);
+        }
+    }
+}
+
 // Faces that come alone have curves to lose on the way out.
 TEST_F(RoadsShortOfMemory, ImportsOfTrimmedFacesEndInPeace) {
     ForeignBody source(make_cube());
