@@ -3,11 +3,17 @@
 #include "foundation/kernel_check.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/kernel/runtime/blocks.h"
 
 QEBIResult importEach(int count, char const* kind, char const* category, std::function<QEBIResult(int i)> const& item) {
     QEBIResult result;
     for (int i = 0; i < count; ++i) {
-        result &= ko_answer([&] { return item(i); });
+        result &= ko_answer([&] {
+            QEBIResult answer = VORN_E_FAIL;
+            if (!error_trap([&] { answer = item(i); }).ok())
+                VORNWarningEvent::Fire("%s %d could not be read and is left out", kind, i + 1);
+            return answer;
+        });
         ko_contain([&] { VORNStartTranslateEntityEvent::Fire(kind, category, i + 1); });
         VORNCallbackShared::IsAborted(); // throws
     }

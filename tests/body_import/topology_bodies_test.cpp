@@ -215,6 +215,19 @@ TEST_F(TopologyBodiesTest, FacesThatGetLostOnTheWayIntoTheirBodyAreTold) {
     }
 }
 
+TEST_F(TopologyBodiesTest, ABodyThatCannotBeReadIsTold) {
+    source.solid({source.shell({triangle(0), triangle(2)})});
+    source.solid({source.shell({triangle(4), triangle(6)})});
+    for (char const* const query : {"GetBodyAt", "PreProcessBody", "GetNumberOfLumpsFromBody"}) {
+        VORNProbeBRepExporter probe(&source);
+        probe.actNext(query, [] { sys_error(1); });
+        VORNEventRecorder const heard;
+        Imported const target(probe, {{"Healing", false}});
+        EXPECT_EQ(target.bodies().size(), 1u);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    }
+}
+
 TEST_F(TopologyBodiesTest, ACoedgeRunsWithItsEdgeOnlyWhereTheSourceSaysSo) {
     source.sheets({source.shell({triangle(0)})});
     VORNProbeBRepExporter silent(&source);
