@@ -140,6 +140,7 @@ public:
             m_swapped |= polygon.turns_u() && !polygon.turns_v();
             turns += polygon.turns_u() + polygon.turns_v();
         }
+        m_ends = is_spline(&surf) && m_reach.u_range().is_finite() && m_reach.v_range().is_finite();
         m_across = direction(!m_swapped);
         m_along = direction(m_swapped);
         double const shared = turns ? end_of_surface(polygons, turns) : m_across.range.low();
@@ -432,8 +433,8 @@ private:
         return m_density(p, d[0] * d[1]);
     }
     double home(double at, QEBinterval const& range, double period, QEBinterval const& reach) const {
-        bool const ends = period == 0.0 && is_spline(&m_surface) && reach.is_finite();
-        return ends ? std::clamp(at, reach.low(), reach.high()) : detail::home_copy(at, range, period);
+        return m_ends && period == 0.0 ? std::clamp(at, reach.low(), reach.high())
+                                       : detail::home_copy(at, range, period);
     }
 
     surface const& m_surface;
@@ -446,6 +447,7 @@ private:
     std::vector<arc> m_arcs;
     bool m_swapped = false;
     bool m_endless = false;
+    bool m_ends = false; // a B-spline with borders
     int m_fineness = 1;
 };
 
