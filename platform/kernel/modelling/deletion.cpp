@@ -11,6 +11,12 @@
 
 namespace {
 
+bool has_lost_edges(VERTEX const* vertex) {
+    for (int i = 0; EDGE const* edge = vertex->edge(i); ++i)
+        if (!edge->dead()) return false;
+    return true;
+}
+
 class removal {
 public:
     void take(BODY* body) {
@@ -96,12 +102,6 @@ private:
         return goes(coedge) && goes(coedge->next()) && goes(coedge->previous());
     }
 
-    static bool has_lost_edges(VERTEX const* vertex) {
-        for (int i = 0; EDGE const* edge = vertex->edge(i); ++i)
-            if (!edge->dead()) return false;
-        return true;
-    }
-
     // The edges at the ends of one where something stays, as long as the links lead there: the only way may be an edge
     // that goes.
     void note_corners(EDGE* edge) {
@@ -182,9 +182,9 @@ private:
             COEDGE *const next = coedge->next(), *const previous = coedge->previous();
             bool const isBranch = previous && previous->next() != coedge; // of a wire
             if (EDGE* const edge = coedge->edge()) {
-                lose(edge->start());
-                lose(edge->end());
                 lose(edge);
+                for (VERTEX* const vertex : {edge->start(), edge->end()}) // another body may stand on it
+                    if (vertex && has_lost_edges(vertex)) lose(vertex);
             }
             lose(coedge);
             if (isBranch) take_ring(previous);

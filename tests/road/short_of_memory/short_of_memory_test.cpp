@@ -5,6 +5,7 @@
 
 #include "PrivateInterfaces/ko_assembly.h"
 #include "PrivateInterfaces/ko_part.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/threads.h"
 #include "platform/kernel/runtime/undo.h"
@@ -84,6 +85,22 @@ TEST(BodiesShortOfMemory, GoWithAllTheirParts) {
             ASSERT_EQ(undoable::living(), before) << nth;
         }
     }
+}
+
+TEST(BodiesShortOfMemory, LeaveVerticesToOthersThatStandOnThem) {
+    BODY* const going = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
+    BODY* const staying = make_wire({{0, 0, 0}, {0, 1, 0}}, {{0, 1}});
+    auto* const edge = static_cast<EDGE*>(edgesOf(staying)[0]);
+    VERTEX* const shared = static_cast<EDGE*>(edgesOf(going)[0])->start();
+    edge->set_start(shared);
+    detail::settle(shared, {edge});
+    firstFailing = allocations + 1, lastFailing = LONG_MAX;
+    going->lose();
+    lastFailing = 0;
+    EXPECT_TRUE(going->dead());
+    EXPECT_FALSE(shared->dead());
+    staying->lose();
+    EXPECT_TRUE(shared->dead());
 }
 
 // What was to go out in place of the host's bodies goes, and they stay as they are.
