@@ -32,11 +32,26 @@
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
+namespace {
+
+// Nothing but its seam may meet a ring, which leads there and back.
+bool isBetweenOthers(EDGE const* edge) {
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        COEDGE const *const before = side->previous(), *const behind = side->next();
+        if (!before || !behind || before == side) continue;
+        if (before == behind || before->edge() != behind->edge()) return true;
+    }
+    return false;
+}
+
+} // namespace
+
 StretchEnds endsOf(EDGE const* edge) {
     auto const placeOf = [](VERTEX const* vertex) {
         return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
     };
-    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
+    bool const areTwo = edge->start() && edge->end() && edge->start() != edge->end();
+    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end()), areTwo && isBetweenOthers(edge)};
     if (edge->sense()) std::swap(ends.low, ends.high);
     return ends;
 }
@@ -423,11 +438,8 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
 
 namespace {
 
-// A ring begins where it ends, and so do its neighbours: a seam leads there and back.
 bool isRing(EDGE const* edge, QEBinterval const& range) {
-    if (!range.is_finite()) return false;
-    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
-        if (side->previous() && side->next() && side->previous()->edge() != side->next()->edge()) return false;
+    if (!range.is_finite() || isBetweenOthers(edge)) return false;
     return placeOn(edge, range, 0.0).distance_to_point(placeOn(edge, range, 1.0)) <= QEBresabs;
 }
 

@@ -81,6 +81,15 @@ bool beginsWhereItEnds(StretchEnds const& ends) {
     return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
 }
 
+// Two corners whose few digits are the same, and so are the domain's: no more than a hair lies between them.
+QEBinterval hairAt(curve const& shape, QEBposition const& corner) {
+    double const t = shape.param(corner);
+    QEBposition place;
+    QEBvector speed;
+    shape.eval(t, place, speed);
+    return speed.len() > 0.0 ? QEBinterval(t, t + 2.0 * QEBresabs / speed.len()) : QEBinterval();
+}
+
 // A ring that few digits keep from closing. Where its two ends nearly meet, both vertices may lie next to one of them.
 bool isNearlyRing(Track const& track, QEBinterval const& told, StretchEnds const& ends) {
     if (!ends.low || !ends.high) return false;
@@ -123,6 +132,7 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     Track const track(shape);
     QEBinterval const named = track.turn() > 0.0 ? domain : detail::common_part(domain, track.own());
     bool const isTold = isRange(named);
+    if (!isTold && ends.areTwoCorners && beginsWhereItEnds(ends)) return hairAt(shape, *ends.low);
     QEBinterval const told = isTold ? named : track.own();
     if (!told.is_finite() && !(ends.low && ends.high)) return {};
 

@@ -18,6 +18,7 @@ class pcurve;
 // Where the part begins and ends, as far as that is known. Both may be one place.
 struct StretchEnds {
     std::optional<QEBposition> low, high;
+    bool                       areTwoCorners = false;          // though few digits may have put them in one place
 };
 
 // The domain, where it ends at the points; else the points' places on the curve, in the turn next to the domain. Empty when

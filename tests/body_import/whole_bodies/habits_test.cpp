@@ -366,6 +366,31 @@ TEST_F(HabitsTest, EdgesWithoutVerticesMeetAlsoWhereTheirDomainsAreRounded) {
     }
 }
 
+// Its corners and its domain are told with four decimals, and so its ends become one.
+TEST_F(HabitsTest, AHairInARimIsNoWholeTurn) {
+    for (bool const isTrimmed : {false, true}) {
+        BODY* const body = make_turned({{0, 0}, {10, 0}, {10, 20}, {0, 20}});
+        double const area = areaOf(body);
+        EDGE* rim = nullptr;
+        for (EDGE* const edge : found<EDGE>(body))
+            if (edge->start() == edge->end()) rim = edge;
+        for (double const t : {1.00002, 1.00001}) // along the rim
+            sg_split_edge_at_vertex(rim, new VERTEX(new APOINT(rim->position_at(t))), t);
+        ForeignBody source(body);
+        auto const rounded = [](double number) { return std::round(1e4 * number) / 1e4; };
+        for (Id const& vertex : source.vertices)
+            for (double& each : source.geometry.geometry(source[vertex].point).numbers) each = rounded(each);
+        for (Ids const& uses : {source.edges, source.coedges})
+            for (Id const& use : uses)
+                for (double& end : source[use].domain) end = rounded(end);
+        if (isTrimmed) source.tellAsTrims();
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        double arrived = 0;
+        for (BODY* const each : target.bodies()) arrived += areaOf(each);
+        EXPECT_NEAR(arrived, area, 1e-5 * area);
+    }
+}
+
 // The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
 TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) {
     ForeignBody source(withPCurves(make_drilled_block({0, 0, 0}, {8, 6, 1}, 1.5)));
