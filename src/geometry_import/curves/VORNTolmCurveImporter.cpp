@@ -7,6 +7,7 @@
 #include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
+#include "geometry_import/curves/edge_ends.h"
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/curves/stretches.h"
