@@ -251,13 +251,18 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     double limits[2] = {};
     exporter.GetEdgeDomain(_sourceEdge, limits);
     QEBinterval const own = withEdge ? rangeOf(limits) : -rangeOf(limits);
-    CurveAlong along(geometry, id, withEdge == edgeWithCurve, isRange(own) ? own : told,
-                     morphOf(_context->_importContext));
+    auto const runAlong = [&](bool withCurve) {
+        return CurveAlong(geometry, id, withCurve, isRange(own) ? own : told, morphOf(_context->_importContext));
+    };
+    CurveAlong along = runAlong(withEdge == edgeWithCurve);
     std::unique_ptr<curve>& made = along.shape;
     if (!made) return {};
 
     StretchEnds const known = ends.low || ends.high || !trace.cur() ? ends : endsOf(trace, stretchOf(trace, told, {}));
-    QEBinterval const domain = betterOf(along.rangeOf(own), along.rangeOf(told), *made, known);
+    auto const domainAlong = [&] { return betterOf(along.rangeOf(own), along.rangeOf(told), *made, known); };
+    if (isCountedAgainst(*made, domainAlong(), known)) along = runAlong(withEdge != edgeWithCurve);
+    if (!made) return {};
+    QEBinterval const domain = domainAlong();
     turnEnds(*made, domain, ends);
     QEBinterval range = rangeBetween(*made, domain, ends);
     if (!isRange(range)) range = rangeBetween(*made, domain, known); // a line without ends, which only the trace knows

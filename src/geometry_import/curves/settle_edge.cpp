@@ -53,11 +53,7 @@ bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& d
     StretchEnds const ends = endsOf(edge);
     if (!ends.low || !ends.high || edge->start() == edge->end() || !shape.closed() || !domain.is_finite()) return false;
     if (!isRange(domain)) return isOtherArcMeant(edge, shape, ends);
-    auto const off = [&](QEBposition const& end, double t) { return end.distance_to_point(placeAt(shape, t)); };
-    double const asTold = off(*ends.low, domain.low()) + off(*ends.high, domain.high());
-    double const turned = off(*ends.low, -domain.low()) + off(*ends.high, -domain.high());
-    double const apart = ends.low->distance_to_point(*ends.high);
-    return asTold > cornerShare * apart && turned < cornerShare * std::min(asTold, apart);
+    return isCountedAgainst(shape, domain, ends);
 }
 
 namespace {

@@ -64,8 +64,7 @@ bool runsAlongPole(surface const& ground, std::function<QEBposition(double share
 
 bool isPointAtPole(COEDGE const* side);                     // one without a curve, by its trace
 
-// On a closed curve two arcs lead from vertex to vertex, and the domain names one of them. True: it ends at the vertices only
-// when it is counted the other way, so the edge's sense is wrong.
+// Whether the edge's sense is wrong, on a closed curve. Without a domain, its faces may tell.
 bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain);
 
 // The last step of each, for an edge whose faces or curve have changed since.

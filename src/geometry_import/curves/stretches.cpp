@@ -17,7 +17,8 @@ namespace {
 // Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double roundedShare = 1e-5; // of a turn: what is open of it was only rounded away
 constexpr double shortShare = 1e-2;   // of a turn: what is no longer can't be meant to go round
-constexpr double traceShare = 1e-3;   // of the way: a trace that near lies under its edge
+constexpr double missedShare = 1e-3; // of the distance between two points: a domain that misses them by less ends there
+constexpr double traceShare = 1e-3;  // of the way: a trace that near lies under its edge
 
 // No file could hold what lies farther out than a measure reaches.
 bool isRange(QEBinterval const& range) {
@@ -147,6 +148,15 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     bool const isAll = beginsWhereItEnds(ends) || !isRange(found) ||
                        (found.length() < shortShare * told.length() && isNearlyRing(track, told, ends));
     return isAll ? told : found;
+}
+
+bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+    if (!ends.low || !ends.high || !isRange(domain) || !shape.closed()) return false;
+    Track const track(shape);
+    double const asTold = track.off(*ends.low, domain.low()) + track.off(*ends.high, domain.high());
+    double const turned = track.off(*ends.low, -domain.low()) + track.off(*ends.high, -domain.high());
+    double const apart = ends.low->distance_to_point(*ends.high);
+    return asTold > missedShare * apart && turned < missedShare * std::min(asTold, apart);
 }
 
 namespace {

@@ -252,6 +252,10 @@ sample_body const bodies[] = {
      [] {
          return make_frustum({1, 2, 3}, {0, 3, 4}, 2, 0);
      }},
+    {"quarter of a disc",
+     [] {
+         return make_plate({{0, 0}, {10, 0, std::tan(std::numbers::pi / 8)}, {0, 10}}, 4);
+     }},
     {"drilled plate",
      [] {
          return make_drilled_block({0, 0, 0}, {8, 6, 2}, 1.5);
