@@ -49,11 +49,14 @@ bool isOtherArcMeant(EDGE const* edge, curve const& shape, StretchEnds const& en
 
 } // namespace
 
-bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain) {
+QEBinterval turnToDomain(EDGE* edge, curve const& shape, QEBinterval const& domain) {
     StretchEnds const ends = endsOf(edge);
-    if (!ends.low || !ends.high || edge->start() == edge->end() || !shape.closed() || !domain.is_finite()) return false;
-    if (!isRange(domain)) return isOtherArcMeant(edge, shape, ends);
-    return isCountedAgainst(shape, domain, ends);
+    bool const isArc = ends.low && ends.high && edge->start() != edge->end() && shape.closed() && domain.is_finite();
+    if (!isArc) return domain;
+    bool const isAgainst = isRange(domain) ? isCountedAgainst(shape, domain, ends) : isOtherArcMeant(edge, shape, ends);
+    if (!isAgainst && !endsExchanged(shape, domain, ends)) return domain;
+    edge->set_sense(!edge->sense());
+    return isAgainst ? -domain : domain;
 }
 
 namespace {
@@ -154,9 +157,7 @@ void settleTrace(COEDGE* coedge, QEBinterval const& told) {
 
 void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& told) {
     if (!edge || !detail::curve_of(edge) || detail::curve_of(edge)->undefined()) return;
-    bool const isAgainst = isCountedAgainst(edge, *detail::curve_of(edge), counted);
-    if (isAgainst) edge->set_sense(!edge->sense());
-    QEBinterval const domain = isAgainst ? -counted : counted;
+    QEBinterval const domain = turnToDomain(edge, *detail::curve_of(edge), counted);
     auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
     QEBinterval settled = range();
     if (!settled.is_finite() || settled.is_empty()) return;

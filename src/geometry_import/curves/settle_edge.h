@@ -64,8 +64,8 @@ bool runsAlongPole(surface const& ground, std::function<QEBposition(double share
 
 bool isPointAtPole(COEDGE const* side);                     // one without a curve, by its trace
 
-// Whether the edge's sense is wrong, on a closed curve. Without a domain, its faces may tell.
-bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain);
+// Turns the edge on a closed curve, if its sense is wrong. Without a domain, its faces may tell. The domain as it counts then.
+QEBinterval turnToDomain(EDGE* edge, curve const& shape, QEBinterval const& domain);
 
 // The last step of each, for an edge whose faces or curve have changed since.
 void settleTrace(COEDGE* coedge, QEBinterval const& told = {});

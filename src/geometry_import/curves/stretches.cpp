@@ -150,13 +150,26 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     return isAll ? told : found;
 }
 
-bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+namespace {
+
+// Whether the domain misses the points, while other places don't.
+bool isRatherBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends, double low, double high) {
     if (!ends.low || !ends.high || !isRange(domain) || !shape.closed()) return false;
     Track const track(shape);
     double const asTold = track.off(*ends.low, domain.low()) + track.off(*ends.high, domain.high());
-    double const turned = track.off(*ends.low, -domain.low()) + track.off(*ends.high, -domain.high());
     double const apart = ends.low->distance_to_point(*ends.high);
-    return asTold > missedShare * apart && turned < missedShare * std::min(asTold, apart);
+    if (!(asTold > missedShare * apart)) return false;
+    return track.off(*ends.low, low) + track.off(*ends.high, high) < missedShare * std::min(asTold, apart);
+}
+
+} // namespace
+
+bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+    return isRatherBetween(shape, domain, ends, -domain.low(), -domain.high());
+}
+
+bool endsExchanged(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+    return isRatherBetween(shape, domain, ends, domain.high(), domain.low());
 }
 
 namespace {

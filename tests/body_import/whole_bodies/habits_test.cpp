@@ -196,6 +196,15 @@ Habit const habits[] = {
          for (Id const& edge : source.edges)
              if (!(source[edge].start == source[edge].end)) source[edge].sameSense = !source[edge].sameSense;
      }},
+    {"senses that contradict the vertices, and domains that count as the curves do",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) {
+             ScriptedEntity& told = source[edge];
+             if (told.start == told.end) continue;
+             told.sameSense = !told.sameSense;
+             std::tie(told.domain[0], told.domain[1]) = std::make_tuple(-told.domain[1], -told.domain[0]);
+         }
+     }},
     {"traces backwards",
      [](ForeignBody& source) {
          for (Id const& coedge : source.coedges)
