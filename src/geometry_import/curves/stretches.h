@@ -25,8 +25,8 @@ struct StretchEnds {
 // nothing tells. On a curve that closes the range may run on over the end.
 QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
 
-// On a closed curve two arcs lead from point to point, and the domain names one of them. Whoever runs along the curve was told the
-// wrong sense where the domain ends at the points only when it is counted the other way, or when they are exchanged.
+// On a closed curve two arcs lead from point to point, and the domain names one of them. Whoever runs along the curve was told
+// the wrong sense where the domain ends at the points only when it is counted the other way, or when they are exchanged.
 bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
 bool endsExchanged   (curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
 
