@@ -205,7 +205,8 @@ StretchEnds Ko_JordonCntl::readVertices(VORNIdentifier const& coedge, VORNBRepEx
     exporter.GetEdgeStartVertex(_sourceEdge, withEdge ? _startVertex : _endVertex);
     exporter.GetEdgeEndVertex(_sourceEdge, withEdge ? _endVertex : _startVertex);
     VORNMorph3D const morph = morphOf(_context->_importContext);
-    return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph)};
+    bool const areTwo = !_alone && !(_startVertex == _endVertex);
+    return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph), areTwo};
 }
 
 // A source that is wrong about the direction of a curve names its vertices in the wrong order. On a closed curve they
@@ -250,13 +251,18 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     double limits[2] = {};
     exporter.GetEdgeDomain(_sourceEdge, limits);
     QEBinterval const own = withEdge ? rangeOf(limits) : -rangeOf(limits);
-    CurveAlong along(geometry, id, withEdge == edgeWithCurve, isRange(own) ? own : told,
-                     morphOf(_context->_importContext));
+    auto const runAlong = [&](bool withCurve) {
+        return CurveAlong(geometry, id, withCurve, isRange(own) ? own : told, morphOf(_context->_importContext));
+    };
+    CurveAlong along = runAlong(withEdge == edgeWithCurve);
     std::unique_ptr<curve>& made = along.shape;
     if (!made) return {};
 
     StretchEnds const known = ends.low || ends.high || !trace.cur() ? ends : endsOf(trace, stretchOf(trace, told, {}));
-    QEBinterval const domain = betterOf(along.rangeOf(own), along.rangeOf(told), *made, known);
+    auto const domainAlong = [&] { return betterOf(along.rangeOf(own), along.rangeOf(told), *made, known); };
+    if (isCountedAgainst(*made, domainAlong(), known)) along = runAlong(withEdge != edgeWithCurve);
+    if (!made) return {};
+    QEBinterval const domain = domainAlong();
     turnEnds(*made, domain, ends);
     QEBinterval range = rangeBetween(*made, domain, ends);
     if (!isRange(range)) range = rangeBetween(*made, domain, known); // a line without ends, which only the trace knows

@@ -13,7 +13,7 @@
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
-#include "geometry_import/curves/settle_edge.h"
+#include "geometry_import/curves/edge_ends.h"
 #include "model/walks.h"
 #include "platform/kernel/bspline/common_lines.h"
 #include "platform/kernel/bspline/intersections.h"

@@ -7,6 +7,7 @@
 #include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
+#include "geometry_import/curves/edge_ends.h"
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/curves/stretches.h"
@@ -182,8 +183,8 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
     if (!m_edge) return VORN_S_OK;
     // An arc that becomes a B-spline is cut at once, so it has to be the right one.
     EDGE* const edge = m_edge->getDef();
-    if (isCountedAgainst(edge, *m_curve, domainOnCurve())) edge->set_sense(!edge->sense());
-    QEBinterval const arc = rangeBetween(*m_curve, domainOnCurve(), endsOf(edge));
+    QEBinterval const domain = turnToDomain(edge, *m_curve, domainOnCurve());
+    QEBinterval const arc = rangeBetween(*m_curve, domain, endsOf(edge));
     if (!arc.is_empty()) m_domain = Ko_Domain(edge->sense() ? -arc : arc);
     FixBigEllipses();
     FixSmallEllipses();

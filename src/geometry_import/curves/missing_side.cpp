@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "foundation/units.h"
+#include "geometry_import/curves/edge_ends.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "platform/framework/base/events.h"

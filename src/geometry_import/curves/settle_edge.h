@@ -7,11 +7,10 @@
 #include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/geometry/position.h"
 
-#include "geometry_import/curves/stretches.h"
-
 class COEDGE;
 class EDGE;
 class FACE;
+class curve;
 class surface;
 
 // An edge is finished here, on whatever road it comes in. Nobody else gives an imported edge its ends, its range or its traces.
@@ -59,21 +58,14 @@ void settleAlone(EDGE* edge, QEBinterval const& domain);
 // To an edge without a curve, from this side's trace. False: that is a point in space.
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 
-// An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
-bool endAtNeighbours(EDGE* edge);
-
 // Whether something on a surface is the way along a pole, and so a point in space. `placeAt` leads from its start (0) to its end
 // (1). Few digits may keep it off by a little, beside edges of the given size: a trace by a share of that, a curve by a length.
 bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size, bool isTrace);
 
 bool isPointAtPole(COEDGE const* side);                     // one without a curve, by its trace
 
-// What the edge's vertices say of its stretch, in the direction of its curve.
-StretchEnds endsOf(EDGE const* edge);
-
-// On a closed curve two arcs lead from vertex to vertex, and the domain names one of them. True: it ends at the vertices only
-// when it is counted the other way, so the edge's sense is wrong.
-bool isCountedAgainst(EDGE const* edge, curve const& shape, QEBinterval const& domain);
+// Turns the edge on a closed curve, if its sense is wrong. Without a domain, its faces may tell. The domain as it counts then.
+QEBinterval turnToDomain(EDGE* edge, curve const& shape, QEBinterval const& domain);
 
 // The last step of each, for an edge whose faces or curve have changed since.
 void settleTrace(COEDGE* coedge, QEBinterval const& told = {});

@@ -17,7 +17,8 @@ namespace {
 // Documents count lengths in any unit, so what is near depends on the size of things.
 constexpr double roundedShare = 1e-5; // of a turn: what is open of it was only rounded away
 constexpr double shortShare = 1e-2;   // of a turn: what is no longer can't be meant to go round
-constexpr double traceShare = 1e-3;   // of the way: a trace that near lies under its edge
+constexpr double missedShare = 1e-3; // of the distance between two points: a domain that misses them by less ends there
+constexpr double traceShare = 1e-3;  // of the way: a trace that near lies under its edge
 
 // No file could hold what lies farther out than a measure reaches.
 bool isRange(QEBinterval const& range) {
@@ -81,6 +82,15 @@ bool beginsWhereItEnds(StretchEnds const& ends) {
     return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
 }
 
+// Two corners whose few digits are the same, and so are the domain's: no more than a hair lies between them.
+QEBinterval hairAt(curve const& shape, QEBposition const& corner) {
+    double const t = shape.param(corner);
+    QEBposition place;
+    QEBvector speed;
+    shape.eval(t, place, speed);
+    return speed.len() > 0.0 ? QEBinterval(t, t + 2.0 * QEBresabs / speed.len()) : QEBinterval();
+}
+
 // A ring that few digits keep from closing. Where its two ends nearly meet, both vertices may lie next to one of them.
 bool isNearlyRing(Track const& track, QEBinterval const& told, StretchEnds const& ends) {
     if (!ends.low || !ends.high) return false;
@@ -123,6 +133,7 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     Track const track(shape);
     QEBinterval const named = track.turn() > 0.0 ? domain : detail::common_part(domain, track.own());
     bool const isTold = isRange(named);
+    if (!isTold && ends.areTwoCorners && beginsWhereItEnds(ends)) return hairAt(shape, *ends.low);
     QEBinterval const told = isTold ? named : track.own();
     if (!told.is_finite() && !(ends.low && ends.high)) return {};
 
@@ -137,6 +148,28 @@ QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchE
     bool const isAll = beginsWhereItEnds(ends) || !isRange(found) ||
                        (found.length() < shortShare * told.length() && isNearlyRing(track, told, ends));
     return isAll ? told : found;
+}
+
+namespace {
+
+// Whether the domain misses the points, while other places don't.
+bool isRatherBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends, double low, double high) {
+    if (!ends.low || !ends.high || !isRange(domain) || !shape.closed()) return false;
+    Track const track(shape);
+    double const asTold = track.off(*ends.low, domain.low()) + track.off(*ends.high, domain.high());
+    double const apart = ends.low->distance_to_point(*ends.high);
+    if (!(asTold > missedShare * apart)) return false;
+    return track.off(*ends.low, low) + track.off(*ends.high, high) < missedShare * std::min(asTold, apart);
+}
+
+} // namespace
+
+bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+    return isRatherBetween(shape, domain, ends, -domain.low(), -domain.high());
+}
+
+bool endsExchanged(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+    return isRatherBetween(shape, domain, ends, domain.high(), domain.low());
 }
 
 namespace {

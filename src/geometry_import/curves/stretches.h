@@ -18,11 +18,17 @@ class pcurve;
 // Where the part begins and ends, as far as that is known. Both may be one place.
 struct StretchEnds {
     std::optional<QEBposition> low, high;
+    bool                       areTwoCorners = false;          // though few digits may have put them in one place
 };
 
 // The domain, where it ends at the points; else the points' places on the curve, in the turn next to the domain. Empty when
 // nothing tells. On a curve that closes the range may run on over the end.
 QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
+
+// On a closed curve two arcs lead from point to point, and the domain names one of them. Whoever runs along the curve was told
+// the wrong sense where the domain ends at the points only when it is counted the other way, or when they are exchanged.
+bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
+bool endsExchanged   (curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
 
 // A place on the curve, also on a range that runs on over the end.
 QEBposition placeAt(curve const& shape, double t);

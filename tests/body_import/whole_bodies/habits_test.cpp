@@ -196,6 +196,15 @@ Habit const habits[] = {
          for (Id const& edge : source.edges)
              if (!(source[edge].start == source[edge].end)) source[edge].sameSense = !source[edge].sameSense;
      }},
+    {"senses that contradict the vertices, and domains that count as the curves do",
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) {
+             ScriptedEntity& told = source[edge];
+             if (told.start == told.end) continue;
+             told.sameSense = !told.sameSense;
+             std::tie(told.domain[0], told.domain[1]) = std::make_tuple(-told.domain[1], -told.domain[0]);
+         }
+     }},
     {"traces backwards",
      [](ForeignBody& source) {
          for (Id const& coedge : source.coedges)
@@ -251,6 +260,10 @@ sample_body const bodies[] = {
     {"cone",
      [] {
          return make_frustum({1, 2, 3}, {0, 3, 4}, 2, 0);
+     }},
+    {"quarter of a disc",
+     [] {
+         return make_plate({{0, 0}, {10, 0, std::tan(std::numbers::pi / 8)}, {0, 10}}, 4);
      }},
     {"drilled plate",
      [] {
@@ -363,6 +376,31 @@ TEST_F(HabitsTest, EdgesWithoutVerticesMeetAlsoWhereTheirDomainsAreRounded) {
         ASSERT_EQ(target.bodies().size(), 1u);
         EXPECT_EQ(flawsOf(target.bodies().front()), "");
         EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-3 * area);
+    }
+}
+
+// Its corners and its domain are told with four decimals, and so its ends become one.
+TEST_F(HabitsTest, AHairInARimIsNoWholeTurn) {
+    for (bool const isTrimmed : {false, true}) {
+        BODY* const body = make_turned({{0, 0}, {10, 0}, {10, 20}, {0, 20}});
+        double const area = areaOf(body);
+        EDGE* rim = nullptr;
+        for (EDGE* const edge : found<EDGE>(body))
+            if (edge->start() == edge->end()) rim = edge;
+        for (double const t : {1.00002, 1.00001}) // along the rim
+            sg_split_edge_at_vertex(rim, new VERTEX(new APOINT(rim->position_at(t))), t);
+        ForeignBody source(body);
+        auto const rounded = [](double number) { return std::round(1e4 * number) / 1e4; };
+        for (Id const& vertex : source.vertices)
+            for (double& each : source.geometry.geometry(source[vertex].point).numbers) each = rounded(each);
+        for (Ids const& uses : {source.edges, source.coedges})
+            for (Id const& use : uses)
+                for (double& end : source[use].domain) end = rounded(end);
+        if (isTrimmed) source.tellAsTrims();
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        double arrived = 0;
+        for (BODY* const each : target.bodies()) arrived += areaOf(each);
+        EXPECT_NEAR(arrived, area, 1e-5 * area);
     }
 }
 

@@ -1,0 +1,256 @@
+#include "geometry_import/curves/edge_ends.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "foundation/units.h"
+#include "geometry_import/curves/ko_edgefit.h"
+#include "model/walks.h"
+#include "platform/kernel/bspline/plane_curves.h"
+#include "platform/kernel/bspline/sampling.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/geometry/pcurve.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/numbers.h"
+
+bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
+
+QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
+    return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
+}
+
+double sizeOf(EDGE const* edge, QEBinterval const& range) {
+    double size = 0.0;
+    for (int i = 0; i < 4; ++i)
+        size += placeOn(edge, range, 0.25 * i).distance_to_point(placeOn(edge, range, 0.25 * (i + 1)));
+    return size;
+}
+
+double sizeOf(pcurve const& trace) {
+    auto const placeOn = [&](double share) {
+        return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
+    };
+    QEBposition const middle = placeOn(0.5);
+    return middle.distance_to_point(placeOn(0.0)) + middle.distance_to_point(placeOn(1.0));
+}
+
+double roundingOfEnds(double size) { return std::min(0.01 * ko_millimetre(), 0.02 * size); }
+
+double reachOfEnds(double size) { return std::max(cornerShare * size, roundingOfEnds(size)); }
+
+namespace {
+
+// A domain of three decimals moves the ends of a flat arc by more than lengths are rounded by.
+double roundingOfDomain(EDGE const* edge) {
+    curve const* const shape = detail::curve_of(edge);
+    if (!shape || shape->undefined()) return 0.0;
+    QEBposition place;
+    QEBvector speed;
+    shape->eval(detail::inner_value(shape->param_range()), place, speed);
+    return 0.5e-3 * speed.len();
+}
+
+} // namespace
+
+double missOf(EDGE const* edge, double size) { return std::max(reachOfEnds(size), roundingOfDomain(edge)); }
+
+bool isBetweenOthers(EDGE const* edge) {
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        COEDGE const *const before = side->previous(), *const behind = side->next();
+        if (!before || !behind || before == side) continue;
+        if (before == behind || before->edge() != behind->edge()) return true;
+    }
+    return false;
+}
+
+StretchEnds endsOf(EDGE const* edge) {
+    auto const placeOf = [](VERTEX const* vertex) {
+        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
+    };
+    bool const areTwo = edge->start() && edge->end() && edge->start() != edge->end();
+    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end()), areTwo && isBetweenOthers(edge)};
+    if (edge->sense()) std::swap(ends.low, ends.high);
+    return ends;
+}
+
+namespace {
+
+// An end of an edge. In the loops of its faces, others end there as well.
+struct Corner {
+    EDGE* edge;
+    bool isStart;
+
+    VERTEX* vertex() const { return isStart ? edge->start() : edge->end(); }
+    void give(VERTEX* made) const {
+        isStart ? edge->set_start(made) : edge->set_end(made);
+        made->add_edge(edge);
+    }
+    bool operator==(Corner const&) const = default;
+};
+
+bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
+    return vertex->geometry() && vertex->geometry()->coords().distance_to_point(place) <= reach;
+}
+
+double missOf(EDGE const* edge) {
+    if (!detail::curve_of(edge)) return 0.0;
+    QEBinterval const range = rangeOnCurve(edge);
+    return range.is_finite() ? missOf(edge, sizeOf(edge, range)) : 0.0;
+}
+
+// What the first answers that is asked: the corner itself, or those of neighbours in the loops that meet there.
+template <class Ask>
+auto askCorners(Corner const& own, Ask const& ask) {
+    std::vector<Corner> met{own};
+    for (std::size_t i = 0; i < met.size(); ++i) { // grows meanwhile
+        if (auto const answer = ask(met[i])) return answer;
+        for (COEDGE const* const side : linked(met[i].edge->coedge(), &COEDGE::partner)) {
+            if (!side->loop()) continue;
+            bool const startsHere = met[i].isStart == (side->sense() == 0);
+            COEDGE const* const next = startsHere ? side->previous() : side->next();
+            if (!next || !next->edge()) continue;
+            Corner const there{next->edge(), startsHere == (next->sense() != 0)};
+            if (std::find(met.begin(), met.end(), there) == met.end()) met.push_back(there);
+        }
+    }
+    return decltype(ask(own)){};
+}
+
+// How far apart two edges that meet may end. One of some length must not take the other end's vertex for its own.
+double reachBetween(double missed, double size, EDGE const* neighbour) {
+    double const reach = missed + missOf(neighbour);
+    return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
+}
+
+// The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
+VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    return askCorners(own, [&](Corner const& met) {
+        VERTEX* const known = met.vertex();
+        return known && isNear(known, place, reachBetween(missed, size, met.edge)) ? known : nullptr;
+    });
+}
+
+// Whether a neighbour ends at the place. One that has no vertex yet ends where it was told to.
+bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size) {
+    double const missed = missOf(own.edge, size);
+    return askCorners(own, [&](Corner const& met) {
+        if (VERTEX const* const known = met.vertex()) return isNear(known, place, reachBetween(missed, size, met.edge));
+        if (met.edge == own.edge || !detail::curve_of(met.edge)) return false;
+        QEBinterval const range = rangeOnCurve(met.edge);
+        return range.is_finite() && placeOn(met.edge, range, met.isStart ? 0.0 : 1.0).distance_to_point(place) <=
+                                        reachBetween(missed, size, met.edge);
+    });
+}
+
+// How large the edge is that stays by a pole, if anything tells so. One without a curve that no other face shares may
+// be the pole itself.
+std::optional<double> sizeBesidePole(COEDGE const* side) {
+    EDGE const* const edge = side->edge();
+    if (QEBinterval const range = rangeOnCurve(edge); detail::curve_of(edge) && isRange(range))
+        return sizeOf(edge, range);
+    if (!side->geometry() || !otherSide(side)) return std::nullopt;
+    pcurve const trace = side->geometry()->equation();
+    return trace.cur() && trace.surf() ? std::optional(sizeOf(trace)) : std::nullopt;
+}
+
+// How far from the pole a side may end and is still meant to end there. Its loop may go on along an edge that stays by
+// the pole: along the pole itself, or round a needle's flat tip, which must not be moved by more than its own size
+// allows.
+double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double size) {
+    double reach = reachOfEnds(size);
+    double const beside = 2.0 * reach; // few digits may leave only one end of a tip within reach
+    for (COEDGE const* const next : {side->previous(), side->next()}) {
+        EDGE const* const other = next ? next->edge() : nullptr;
+        if (!other || other == side->edge() || !other->start() || !other->end()) continue;
+        if (!isNear(other->start(), pole.point, beside) || !isNear(other->end(), pole.point, beside)) continue;
+        if (QEBinterval const range = rangeOnCurve(other); detail::curve_of(other) && isRange(range))
+            if (!pole.holds(placeOn(other, range, 0.5), beside)) continue;
+        reach = std::min(reach, roundingOfEnds(std::min(size, sizeBesidePole(next).value_or(size))));
+    }
+    return reach;
+}
+
+// Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
+// side of the face, and before it the face would be open there.
+QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+        if (surface const* const ground = detail::surface_of(side))
+            for (detail::singular_line const& pole : detail::singular_lines(*ground))
+                if (pole.holds(place, reachOfPole(side, pole, size))) return pole.point;
+    return place;
+}
+
+} // namespace
+
+void giveVertices(EDGE* edge, QEBposition const& start, QEBposition const& end, double size) {
+    for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
+        if (corner.vertex()) continue;
+        QEBposition const place = endAtPole(edge, corner.isStart ? start : end, size);
+        VERTEX* vertex = vertexOfNeighbours(corner, place, size);
+        VERTEX* const opposite = corner.isStart ? edge->end() : edge->start();
+        if (!vertex && opposite && isNear(opposite, place, QEBresabs)) vertex = opposite;
+        corner.give(vertex ? vertex : new VERTEX(new APOINT(place)));
+    }
+}
+
+int countMet(EDGE* edge, QEBinterval const& range) {
+    if (!range.is_finite() || range.is_empty()) return 0;
+    double const size = sizeOf(edge, range);
+    return isMetByNeighbours({edge, true}, placeOn(edge, range, 0.0), size) +
+           isMetByNeighbours({edge, false}, placeOn(edge, range, 1.0), size);
+}
+
+bool endAtNeighbours(EDGE* edge) {
+    if (edge->start() || edge->end()) return false;
+    curve const* const shape = detail::curve_of(edge);
+    auto const canEndAt = [&](VERTEX const* vertex) {
+        return vertex && (!shape || (vertex->geometry() &&
+                                     shape->test_point_tol(vertex->geometry()->coords(), 0.01 * ko_millimetre())));
+    };
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        COEDGE const *const before = side->previous(), *const behind = side->next();
+        if (!before || !behind || before == side || !before->edge() || !behind->edge()) continue;
+        if (!canEndAt(before->end()) || !canEndAt(behind->start())) continue;
+        Corner{edge, side->sense() == 0}.give(before->end());
+        Corner{edge, side->sense() != 0}.give(behind->start());
+        return true;
+    }
+    return false;
+}
+
+bool moveOntoPoles(EDGE* edge, QEBinterval const& range) {
+    if (edge->start() == edge->end()) return false;
+    bool isMoved = false;
+    for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
+        if (!corner.vertex()->geometry()) continue;
+        QEBposition const place = corner.vertex()->geometry()->coords();
+        QEBposition const pole = endAtPole(edge, place, sizeOf(edge, range));
+        if (pole.distance_to_point(place) <= QEBresabs) continue;
+        corner.vertex()->geometry()->set_coords(pole);
+        isMoved = true;
+    }
+    return isMoved;
+}
+
+QEBinterval endedAtPoles(EDGE const* edge, QEBinterval const& range, QEBinterval const& domain) {
+    StretchEnds ends = endsOf(edge);
+    curve const& shape = *detail::curve_of(edge);
+    auto const meets = [&](std::optional<QEBposition> const& end, double t) {
+        return !end || end->distance_to_point(shape.eval_position(t)) <= QEBresabs;
+    };
+    if (range == domain && meets(ends.low, range.low()) && meets(ends.high, range.high())) return range;
+    double const size = sizeOf(edge, range);
+    bool isMoved = false;
+    for (std::optional<QEBposition>* const end : {&ends.low, &ends.high})
+        if (*end) {
+            QEBposition const pole = endAtPole(edge, **end, size);
+            isMoved |= pole.distance_to_point(**end) > 0.0;
+            *end = pole;
+        }
+    return isMoved ? rangeBetween(shape, domain, ends) : range;
+}
