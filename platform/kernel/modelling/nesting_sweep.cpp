@@ -129,8 +129,8 @@ outline sides_of(ps_polygon const& polygon, double hair) {
     return sides;
 }
 
-// Halves of what is too coarse lie closer to the coedge: they bend a quarter as far. But a kink near an end stays as
-// far from its half.
+// Halves of what is too coarse lie closer to the coedge: they bend a quarter as far. But a kink, as only splines have
+// them, may stay as far from its half.
 void refine(outline& sides, surface const& surf, double hair) {
     auto const too_coarse = std::ranges::count(sides, true, &outline_side::is_coarse);
     if (too_coarse == 0) return;
@@ -142,15 +142,17 @@ void refine(outline& sides, surface const& surf, double hair) {
         finer.push_back(each);
         if (!std::exchange(finer.back().is_coarse, false)) continue;
         if (!track || track->coedge() != each.coedge) track.emplace(each.coedge, surf);
+        bool const may_kink = track->has_pcurve() || is_intcurve(detail::curve_of(each.coedge->edge()));
         auto const at = [&](double share) {
             return turned(track->at(track->edge_param(std::lerp(each.from, each.to, share))));
         };
         QEBpar_pos const start = each.start, middle = at(0.5), end = sides[i + 1].start;
-        double const first = detail::bend_of(start, at(0.25), middle), second = detail::bend_of(middle, at(0.75), end);
+        double const smooth = hair + 0.25 * each.reach;
+        double const first = may_kink ? hair + 2.0 * detail::bend_of(start, at(0.25), middle) : 0.0;
+        double const second = may_kink ? hair + 2.0 * detail::bend_of(middle, at(0.75), end) : 0.0;
         finer.back().to = each.from = 0.5 * (each.from + each.to);
-        double const half = 0.5 * each.reach;
-        finer.back().reach = std::max(half, hair + 2.0 * first);
-        each.reach = std::max(half, hair + 2.0 * second);
+        finer.back().reach = std::max(smooth, first);
+        each.reach = std::max(smooth, second);
         each.start = middle;
         each.is_coarse = false;
         finer.push_back(each);
