@@ -438,6 +438,24 @@ bool needsItsSense(FACE* face) {
     return volume < 0.0;
 }
 
+// Its loops run the wrong way as a whole, as some neighbours say.
+bool runsBackwards(FACE* face) {
+    auto const isAgainst = [](COEDGE const* side) {
+        COEDGE const* const other = ko_other_side(side);
+        return other && other->loop()->face() != side->loop()->face() && other->sense() == side->sense();
+    };
+    if (std::ranges::none_of(detail::chain(face->loop()),
+                             [&](LOOP const* loop) { return std::ranges::any_of(detail::ring(loop), isAgainst); }))
+        return false;
+    bool isBound = false;
+    ko_keep_if([&] {
+        face->set_sense(!face->sense());
+        isBound = ko_is_bound(face);
+        return false; // only a trial
+    });
+    return isBound;
+}
+
 // Two rims with the face between them, as nearly all bores and shafts have. This is seen at once.
 bool isPlainTube(FACE const* face) {
     surface const* const ground = detail::surface_of(face);
@@ -470,7 +488,8 @@ bool isPlainTube(FACE const* face) {
 enum class Doubt { none, borders, seamsToo };
 
 Doubt doubtsOf(FACE* face) {
-    if (is_plane(detail::surface_of(face)) || isPlainTube(face) || ko_is_bound(face)) return Doubt::none;
+    if (is_plane(detail::surface_of(face)) || isPlainTube(face) || ko_is_bound(face) || runsBackwards(face))
+        return Doubt::none;
     Doubt doubt = Doubt::borders;
     for (LOOP const* const loop : detail::chain(face->loop())) {
         if (ko_fit(loop) < 0) return Doubt::none;
