@@ -438,15 +438,7 @@ bool needsItsSense(FACE* face) {
     return volume < 0.0;
 }
 
-// Its loops run the wrong way as a whole, as some neighbours say.
-bool runsBackwards(FACE* face) {
-    auto const isAgainst = [](COEDGE const* side) {
-        COEDGE const* const other = ko_other_side(side);
-        return other && other->loop()->face() != side->loop()->face() && other->sense() == side->sense();
-    };
-    if (std::ranges::none_of(detail::chain(face->loop()),
-                             [&](LOOP const* loop) { return std::ranges::any_of(detail::ring(loop), isAgainst); }))
-        return false;
+bool wouldBeBoundTurned(FACE* face) {
     bool isBound = false;
     ko_keep_if([&] {
         face->set_sense(!face->sense());
@@ -484,12 +476,13 @@ bool isPlainTube(FACE const* face) {
 // Whether a face may be unbound because an edge has the wrong sense. That of the face itself, or of a loop, would do as
 // well, but then its neighbours disagree with it. Where they meet at corners alone, the other half of a ring can be as
 // good a face, so that a seam is doubted only if the volume speaks for the face's sense. A plane tells nothing: either
-// arc may bound it.
+// arc may bound it. And where some loops run the wrong way as a whole, this one may, too, though its neighbours do so
+// as well.
 enum class Doubt { none, borders, seamsToo };
 
-Doubt doubtsOf(FACE* face) {
-    if (is_plane(detail::surface_of(face)) || isPlainTube(face) || ko_is_bound(face) || runsBackwards(face))
-        return Doubt::none;
+Doubt doubtsOf(FACE* face, bool areLoopsReversed) {
+    if (is_plane(detail::surface_of(face)) || isPlainTube(face) || ko_is_bound(face)) return Doubt::none;
+    if (areLoopsReversed && wouldBeBoundTurned(face)) return Doubt::none;
     Doubt doubt = Doubt::borders;
     for (LOOP const* const loop : detail::chain(face->loop())) {
         if (ko_fit(loop) < 0) return Doubt::none;
@@ -502,8 +495,18 @@ Doubt doubtsOf(FACE* face) {
     return doubt == Doubt::borders && needsItsSense(face) ? Doubt::seamsToo : doubt;
 }
 
+bool isAnyLoopReversed(ENTITY_LIST const& edges) {
+    for (ENTITY* const each : edges)
+        for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(each))) {
+            COEDGE const* const other = side->loop() ? ko_other_side(side) : nullptr;
+            if (other && other->loop()->face() != side->loop()->face() && other->sense() == side->sense()) return true;
+        }
+    return false;
+}
+
 // Round a closed curve both senses lead from vertex to vertex.
 std::vector<EDGE*> edgesInDoubt(ENTITY_LIST const& edges) {
+    bool const areLoopsReversed = isAnyLoopReversed(edges);
     std::unordered_map<FACE*, Doubt> known;
     std::vector<EDGE*> doubted;
     for (ENTITY* const each : edges)
@@ -513,7 +516,7 @@ std::vector<EDGE*> edgesInDoubt(ENTITY_LIST const& edges) {
             if (!shape || !(is_ellipse(shape) || shape->closed())) return;
             for (FACE* const face : facesBeside(edge)) {
                 auto const [place, isNew] = known.try_emplace(face, Doubt::none);
-                if (isNew) place->second = doubtsOf(face);
+                if (isNew) place->second = doubtsOf(face, areLoopsReversed);
                 if (place->second >= (isSeam(edge) ? Doubt::seamsToo : Doubt::borders)) return doubted.push_back(edge);
             }
         });
