@@ -496,11 +496,11 @@ Doubt doubtsOf(FACE* face, bool areLoopsReversed) {
 }
 
 bool isAnyLoopReversed(ENTITY_LIST const& edges) {
-    for (ENTITY* const each : edges)
-        for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(each))) {
-            COEDGE const* const other = side->loop() ? ko_other_side(side) : nullptr;
-            if (other && other->loop()->face() != side->loop()->face() && other->sense() == side->sense()) return true;
-        }
+    for (ENTITY* const each : edges) {
+        COEDGE const* const side = static_cast<EDGE*>(each)->coedge();
+        COEDGE const* const other = side && side->loop() ? ko_other_side(side) : nullptr;
+        if (other && other->sense() == side->sense() && other->loop()->face() != side->loop()->face()) return true;
+    }
     return false;
 }
 
