@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -480,9 +482,9 @@ bool isPlainTube(FACE const* face) {
 // as well.
 enum class Doubt { none, borders, seamsToo };
 
-Doubt doubtsOf(FACE* face, bool areLoopsReversed) {
+Doubt doubtsOf(FACE* face, std::function<bool()> const& areLoopsReversed) {
     if (is_plane(detail::surface_of(face)) || isPlainTube(face) || ko_is_bound(face)) return Doubt::none;
-    if (areLoopsReversed && wouldBeBoundTurned(face)) return Doubt::none;
+    if (areLoopsReversed() && wouldBeBoundTurned(face)) return Doubt::none;
     Doubt doubt = Doubt::borders;
     for (LOOP const* const loop : detail::chain(face->loop())) {
         if (ko_fit(loop) < 0) return Doubt::none;
@@ -506,7 +508,11 @@ bool isAnyLoopReversed(ENTITY_LIST const& edges) {
 
 // Round a closed curve both senses lead from vertex to vertex.
 std::vector<EDGE*> edgesInDoubt(ENTITY_LIST const& edges) {
-    bool const areLoopsReversed = isAnyLoopReversed(edges);
+    std::optional<bool> isReversed; // sound bodies never ask
+    auto const areLoopsReversed = [&] {
+        if (!isReversed) isReversed = isAnyLoopReversed(edges);
+        return *isReversed;
+    };
     std::unordered_map<FACE*, Doubt> known;
     std::vector<EDGE*> doubted;
     for (ENTITY* const each : edges)
