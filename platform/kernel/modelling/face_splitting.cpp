@@ -425,6 +425,31 @@ void open(std::vector<FACE*>& parts, bool is_u, double near) {
         }
 }
 
+// Some tell the seams of a whole torus as its border, and a hole that lies across them. There they bound nothing: cuts
+// would take what the hole leaves for its outside.
+bool drop_crossed_border(FACE* face) {
+    QEBpar_vec const periods = detail::periods_of(ground_of(face));
+    if (periods.du == 0.0 || periods.dv == 0.0 || !face->loop() || !face->loop()->next()) return false;
+    auto const lies_across = [](QEBinterval const& hole, double seam, double period) {
+        double const hair = 1e-5 * period;
+        return seam + period * std::ceil((hole.low() + hair - seam) / period) < hole.high() - hair;
+    };
+    std::vector<ps_polygon> const polygons = detail::polygons_of(face);
+    auto const is_border = [&](ps_polygon const& each) {
+        return each.get_type() == 1 && each.signed_area() > (1.0 - 1e-3) * periods.du * periods.dv;
+    };
+    auto const border = std::ranges::find_if(polygons, is_border);
+    if (border == polygons.end()) return false;
+    QEBpar_pos const seam = border->box().low();
+    auto const is_crossing = [&](ps_polygon const& each) {
+        return each.get_type() == 2 && (lies_across(each.box().u_range(), seam.u, periods.du) ||
+                                        lies_across(each.box().v_range(), seam.v, periods.dv));
+    };
+    if (std::ranges::none_of(polygons, is_crossing)) return false;
+    border->loop()->lose();
+    return true;
+}
+
 void split_periodic(ENTITY* entity) {
     ENTITY_LIST faces;
     get_faces(entity, faces);
@@ -436,6 +461,8 @@ void split_periodic(ENTITY* entity) {
         if (!sg_get_face_par_box(parts[0], box)) continue;
         bool const in_u = detail::covers_turn(box.u_range(), surf.param_period_u()),
                    in_v = detail::covers_turn(box.v_range(), surf.param_period_v());
+        if ((in_u || in_v) && drop_crossed_border(parts[0]))
+            for (bool const is_u : {true, false}) open_at_closure(parts, is_u);
         double const near_u = in_u ? good_enough(surf, box, true) : 0.0,
                      near_v = in_v ? good_enough(surf, box, false) : 0.0;
         if (in_u) open(parts, true, near_u);

@@ -352,6 +352,14 @@ private:
     QEBinterval m_span{-infinite, infinite};
 };
 
+// How far a loop's curves may lead out of the box of its corners.
+double reach_beyond(ps_polygon const& polygon) {
+    double farthest = 0.0;
+    for (std::size_t i = 0; i < polygon.corners().size(); ++i)
+        if (polygon.is_curved(i)) farthest = std::max(farthest, 2.0 * polygon.corners()[i].bend);
+    return farthest;
+}
+
 // The places of loops by pairs whose boxes overlap, whichever copy of them, until `meet` answers false.
 template <class Meet>
 void overlapping(std::vector<ps_polygon const*> const& loops, Meet const& meet) {
@@ -359,11 +367,12 @@ void overlapping(std::vector<ps_polygon const*> const& loops, Meet const& meet) 
     for (std::size_t i = 0; i < loops.size(); ++i) {
         QEBpar_box const box = loops[i]->box();
         QEBpar_vec const periods = loops[i]->periods();
+        double const beyond = reach_beyond(*loops[i]);
         for (int u = 0; u <= (periods.du > 0.0); ++u)
             for (int v = 0; v <= (periods.dv > 0.0); ++v) {
                 QEBpar_vec const by{u * periods.du, v * periods.dv};
                 QEBpar_pos const low = box.low() + by, high = box.high() + by;
-                boxes.push_back(detail::box_around({{low.u, low.v, 0.0}, {high.u, high.v, 0.0}}, 0.0, 0, int(i)));
+                boxes.push_back(detail::box_around({{low.u, low.v, 0.0}, {high.u, high.v, 0.0}}, beyond, 0, int(i)));
             }
     }
     detail::sweep(std::move(boxes), false, [&](detail::swept_box const& a, detail::swept_box const& b) {

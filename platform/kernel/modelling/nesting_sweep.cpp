@@ -129,22 +129,29 @@ outline sides_of(ps_polygon const& polygon, double hair) {
     return sides;
 }
 
-// Halves of what is too coarse lie closer to the coedge: they bend a quarter as far, round a kink up to half.
-void refine(outline& sides, surface const& surf) {
+// Halves of what is too coarse lie closer to the coedge: they bend a quarter as far. But a kink near an end stays as
+// far from its half.
+void refine(outline& sides, surface const& surf, double hair) {
     auto const too_coarse = std::ranges::count(sides, true, &outline_side::is_coarse);
     if (too_coarse == 0) return;
     outline finer;
     finer.reserve(sides.size() + too_coarse);
-    sides.pop_back();
     std::optional<detail::coedge_track> track;
-    for (outline_side& each : sides) {
+    for (std::size_t i = 0; i + 1 < sides.size(); ++i) {
+        outline_side each = sides[i];
         finer.push_back(each);
         if (!std::exchange(finer.back().is_coarse, false)) continue;
         if (!track || track->coedge() != each.coedge) track.emplace(each.coedge, surf);
-        double const middle = 0.5 * (each.from + each.to);
-        finer.back().to = each.from = middle;
-        finer.back().reach = each.reach *= 0.5;
-        each.start = turned(track->at(track->edge_param(middle)));
+        auto const at = [&](double share) {
+            return turned(track->at(track->edge_param(std::lerp(each.from, each.to, share))));
+        };
+        QEBpar_pos const start = each.start, middle = at(0.5), end = sides[i + 1].start;
+        double const first = detail::bend_of(start, at(0.25), middle), second = detail::bend_of(middle, at(0.75), end);
+        finer.back().to = each.from = 0.5 * (each.from + each.to);
+        double const half = 0.5 * each.reach;
+        finer.back().reach = std::max(half, hair + 2.0 * first);
+        each.reach = std::max(half, hair + 2.0 * second);
+        each.start = middle;
         each.is_coarse = false;
         finer.push_back(each);
     }
@@ -238,7 +245,7 @@ std::optional<std::vector<std::size_t>> detail::parents_of_clear_loops(std::vect
         };
         auto const parents = swept(loops, meet);
         if (!parents || is_clear) return parents;
-        for (std::size_t k = 0; k < loops.size(); ++k) refine(loops[k], polygons[k]->surf());
+        for (std::size_t k = 0; k < loops.size(); ++k) refine(loops[k], polygons[k]->surf(), hair);
     }
     return std::nullopt;
 }

@@ -1,7 +1,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/makers.h"
@@ -312,6 +314,41 @@ TEST(Loops, ManyCirclesKnowWhatIsRoundThem) {
     for (int i = 0; i < 24; ++i) {
         EXPECT_EQ(found.depth[i], 23 - i * 7 % 24) << i;
         EXPECT_EQ(found.parent[24 + i], i);
+    }
+}
+
+// Each is one curve with kinks that lie anywhere between its polygon's corners, and a small circle in each kink.
+TEST(Loops, ManyKinkedOnesKnowWhatIsRoundThem) {
+    int constexpr count = 24, kinks = 24;
+    FACE* const face = faces_of(make_block({-999, -999, 0}, {999, 999, 1})).front();
+    std::vector<LOOP*> rims, inner;
+    for (int i = 0; i < count; ++i) {
+        double const radius = 500 + 2 * i;
+        std::vector<QEBposition> points;
+        std::vector<double> knots{0.0};
+        for (int k = 0; k <= kinks; ++k) {
+            double const angle = 2.0 * pi * (k % kinks) / kinks;
+            points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0.0);
+            knots.push_back(k + (k % kinks ? 0.01 * (i + 1) : 0.0));
+            if (k == i)
+                inner.push_back(circle({(radius - 0.4) * std::cos(angle), (radius - 0.4) * std::sin(angle), 0}, 0.05));
+        }
+        knots.push_back(kinks);
+        intcurve const whole(bs3_curve_from_ctrlpts(1, 0, 1, 0, kinks + 1, points.data(), nullptr, QEBresabs, kinks + 3,
+                                                    knots.data(), QEBresnor),
+                             0.0);
+        VERTEX* const vertex = vertex_at(points.front());
+        rims.push_back(
+            detail::make_loop({{new EDGE(vertex, vertex, make_curve(whole), 0, 9, whole.param_range()), 0}}));
+    }
+    rims.insert(rims.end(), inner.begin(), inner.end());
+    addLoops(face, rims);
+    std::vector<ps_polygon> const polygons(rims.begin(), rims.end());
+    auto const answer = [](ps_polygon const&, ps_polygon const&, int side) { return side; };
+    detail::nesting const found = detail::nesting_of(polygons, answer);
+    for (int i = 0; i < count; ++i) {
+        EXPECT_EQ(found.depth[i], count - 1 - i) << i;
+        EXPECT_EQ(found.parent[count + i], i);
     }
 }
 

@@ -316,6 +316,21 @@ TEST(Splitting, ASheetRolledIntoATubeIsOpenedToo) {
     EXPECT_NEAR(area_of(body), 20 * pi, 1e-3);
 }
 
+// As a few sources tell it: the seams as the border of a sheet, though they lead through the hole.
+TEST(Splitting, AHoleAcrossTheSeamsOfAWholeTorusStaysOne) {
+    torus const ring({1, 2, 3}, {0, 0, 1}, 5, 2);
+    BODY* const body = make_sheet(ring, {QEBinterval(0, 2 * pi), QEBinterval(0, 2 * pi)});
+    FACE* const face = faces_of(body).front();
+    double const whole = area_of(body);
+    BODY* const cut = make_sheet(ring, {QEBinterval(1, 5), QEBinterval(2.7, 6.5)});
+    double const hole = area_of(cut);
+    LOOP* const rim = faces_of(cut).front()->loop();
+    rim->reverse();
+    detail::set_parts(face, {face->loop(), rim});
+    ASSERT_TRUE(api_split_periodic_faces(body).ok());
+    EXPECT_NEAR(area_of(body), whole - hole, 1e-3 * whole);
+}
+
 TEST(Splitting, AFailureInTheMiddleChangesNothing) {
     BODY* const body = sample("drilled block");
     FACE* const face = faces_of(body).front();
