@@ -99,9 +99,12 @@ struct region {
     }
     bool holds(QEBposition const& point) const { return side_of(point) == point_inside; }
 
+    // The box of a void in thin walls may reach out of theirs: boxes are wider than their faces.
+    static bool may_hold(QEBbox const& box, region const& other) { return box >> other.box.mid(); }
+
     // Shells may touch. The first place where they don't tells.
     bool holds(region const& other) const {
-        if (!closed || inside_out || other.shell == shell || !(box >> other.box)) return false;
+        if (!closed || inside_out || other.shell == shell || !may_hold(box, other)) return false;
         ENTITY_LIST corners;
         get_vertices(other.shell, corners);
         for (ENTITY* corner : corners)
@@ -129,7 +132,7 @@ std::vector<std::vector<SHELL*>> detail::solids_among(std::vector<SHELL*> const&
     detail::box_tree const places(std::move(boxes));
     auto const host_of = [&](region const& hollow) -> region const* {
         std::vector<region const*> around;
-        places.visit([&](QEBbox const& box) { return box >> hollow.box; },
+        places.visit([&](QEBbox const& box) { return region::may_hold(box, hollow); },
                      [&](std::size_t i) { around.push_back(&regions[i]); });
         std::ranges::stable_sort(around, {}, [](region const* each) { return each->box.diagonal(); });
         auto const host = std::ranges::find_if(around, [&](region const* each) { return each->holds(hollow); });

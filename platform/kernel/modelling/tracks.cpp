@@ -104,7 +104,11 @@ QEBpar_vec whole_periods(QEBpar_vec const& way, QEBpar_vec const& periods) {
 
 QEBpar_pos home_of(QEBpar_pos const& uv, surface const& surf) {
     QEBpar_vec const periods = periods_of(surf);
-    return {home_copy(uv.u, surf.param_range_u(), periods.du), home_copy(uv.v, surf.param_range_v(), periods.dv)};
+    // Both borders are home: where the surface has a crease at its seam, each has a slope of its own.
+    auto const home = [](double t, QEBinterval const& range, double period) {
+        return range >> t ? t : home_copy(t, range, period);
+    };
+    return {home(uv.u, surf.param_range_u(), periods.du), home(uv.v, surf.param_range_v(), periods.dv)};
 }
 
 // Traces told with three digits end as much as this short of their turn.

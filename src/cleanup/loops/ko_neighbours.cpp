@@ -82,9 +82,9 @@ struct Piece {
     std::optional<detail::enclosure> inside{}; // made when somebody first asks what lies there
 
     // Pieces may touch, and the first corner that lies off this one tells. Far away is outside, whichever way the faces
-    // look.
+    // look. Boxes are wider than their faces, and that of a cavity in thin walls may reach out of theirs.
     bool isRound(Piece const& other) {
-        if (&other == this || !isClosed || !(box >> other.box)) return false;
+        if (&other == this || !isClosed || !(box >> other.box.mid())) return false;
         if (!inside) inside.emplace(faces);
         point_containment const outside =
             inside->side_of(box.high() + (box.high() - box.low()) + QEBvector(1, 1.1, 1.2));

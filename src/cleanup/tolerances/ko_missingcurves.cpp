@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -438,6 +440,16 @@ bool needsItsSense(FACE* face) {
     return volume < 0.0;
 }
 
+bool wouldBeBoundTurned(FACE* face) {
+    bool isBound = false;
+    ko_keep_if([&] {
+        face->set_sense(!face->sense());
+        isBound = ko_is_bound(face);
+        return false; // only a trial
+    });
+    return isBound;
+}
+
 // Two rims with the face between them, as nearly all bores and shafts have. This is seen at once.
 bool isPlainTube(FACE const* face) {
     surface const* const ground = detail::surface_of(face);
@@ -466,11 +478,13 @@ bool isPlainTube(FACE const* face) {
 // Whether a face may be unbound because an edge has the wrong sense. That of the face itself, or of a loop, would do as
 // well, but then its neighbours disagree with it. Where they meet at corners alone, the other half of a ring can be as
 // good a face, so that a seam is doubted only if the volume speaks for the face's sense. A plane tells nothing: either
-// arc may bound it.
+// arc may bound it. And where some loops run the wrong way as a whole, this one may, too, though its neighbours do so
+// as well.
 enum class Doubt { none, borders, seamsToo };
 
-Doubt doubtsOf(FACE* face) {
+Doubt doubtsOf(FACE* face, std::function<bool()> const& areLoopsReversed) {
     if (is_plane(detail::surface_of(face)) || isPlainTube(face) || ko_is_bound(face)) return Doubt::none;
+    if (areLoopsReversed() && wouldBeBoundTurned(face)) return Doubt::none;
     Doubt doubt = Doubt::borders;
     for (LOOP const* const loop : detail::chain(face->loop())) {
         if (ko_fit(loop) < 0) return Doubt::none;
@@ -483,8 +497,22 @@ Doubt doubtsOf(FACE* face) {
     return doubt == Doubt::borders && needsItsSense(face) ? Doubt::seamsToo : doubt;
 }
 
+bool isAnyLoopReversed(ENTITY_LIST const& edges) {
+    for (ENTITY* const each : edges) {
+        COEDGE const* const side = static_cast<EDGE*>(each)->coedge();
+        COEDGE const* const other = side && side->loop() ? ko_other_side(side) : nullptr;
+        if (other && other->sense() == side->sense() && other->loop()->face() != side->loop()->face()) return true;
+    }
+    return false;
+}
+
 // Round a closed curve both senses lead from vertex to vertex.
 std::vector<EDGE*> edgesInDoubt(ENTITY_LIST const& edges) {
+    std::optional<bool> isReversed; // sound bodies never ask
+    auto const areLoopsReversed = [&] {
+        if (!isReversed) isReversed = isAnyLoopReversed(edges);
+        return *isReversed;
+    };
     std::unordered_map<FACE*, Doubt> known;
     std::vector<EDGE*> doubted;
     for (ENTITY* const each : edges)
@@ -494,7 +522,7 @@ std::vector<EDGE*> edgesInDoubt(ENTITY_LIST const& edges) {
             if (!shape || !(is_ellipse(shape) || shape->closed())) return;
             for (FACE* const face : facesBeside(edge)) {
                 auto const [place, isNew] = known.try_emplace(face, Doubt::none);
-                if (isNew) place->second = doubtsOf(face);
+                if (isNew) place->second = doubtsOf(face, areLoopsReversed);
                 if (place->second >= (isSeam(edge) ? Doubt::seamsToo : Doubt::borders)) return doubted.push_back(edge);
             }
         });

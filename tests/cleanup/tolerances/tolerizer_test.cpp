@@ -1,18 +1,24 @@
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <set>
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/links.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/void_list.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/everywhere.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 #include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
@@ -137,6 +143,27 @@ TEST_F(TolerizerTest, KnowsWhichCurvesProjectOntoTheirFace) {
         move_curve(edge, each.outwards / away.len() * away);
         EXPECT_EQ(VORNTolmEntityTolerizer::IsEdgeCurveNotProjectable(edge->coedge()), each.isFound);
     }
+}
+
+// Like a wing's, the wall ends where it began, but runs the other way there.
+TEST_F(TolerizerTest, TracesMayEndInACreaseAtTheSeam) {
+    QEBposition const net[] = {{0, 0, 0},  {0, 0, 9},  {8, 4, 0}, {8, 4, 9},
+                               {8, -4, 0}, {8, -4, 9}, {0, 0, 0}, {0, 0, 9}};
+    double const round[] = {0, 0, 0, 0, 1, 1, 1, 1}, up[] = {0, 0, 1, 1};
+    int noPole = 0;
+    spline const wall(bs3_surface_from_ctrlpts(3, 0, bs_closed, noPole, 4, 1, 0, bs_open, noPole, 2, net, nullptr,
+                                               QEBresabs, 8, round, 4, up, QEBresnor));
+    auto const rim = [&](double v) {
+        std::unique_ptr<curve> const along(wall.u_param_line(v));
+        VERTEX* const end = vertex_at(wall.eval_position({0, v}));
+        return new EDGE(end, end, make_curve(*along), 0, 9, QEBinterval(0, 1));
+    };
+    EDGE *const low = rim(0), *const high = rim(1), *const seam = line_between(low->start(), high->start());
+    FACE* const face = make_face(wall, {{{low, 0}, {seam, 0}, {high, 1}, {seam, 1}}});
+    BODY* const body = make_body({face});
+    sg_add_pcurves_to_entity(body);
+    for (COEDGE* const side : detail::ring(face->loop()))
+        EXPECT_FALSE(VORNTolmEntityTolerizer::HasPCurveDirectionErrors(side, true, true));
 }
 
 TEST_F(TolerizerTest, PutsItsKernelOptionsBack) {

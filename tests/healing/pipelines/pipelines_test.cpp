@@ -428,6 +428,28 @@ TEST_F(PipelinesTest, MendManyFaultsOfSenseAtOnce) {
     save_info->set_units(former);
 }
 
+// Of two faces beside one another, all loops run the wrong way. Their rims are two arcs each, and one of these that
+// took the other way round would be no better.
+TEST_F(PipelinesTest, MendNeighboursWhoseLoopsAreReversed) {
+    auto const shaft = [] {
+        BODY* const body = make_turned({{0, 0}, {12, 0}, {12, 8}, {10, 10}, {7, 11}, {6, 24}, {0, 24}});
+        for (ENTITY* const edge : edgesOf(body))
+            if (static_cast<EDGE*>(edge)->closed()) make_cut(static_cast<EDGE*>(edge));
+        return body;
+    };
+    double const area = areaOf(shaft()), volume = volumeOf(shaft());
+    for (char const* const name : {"Lorn", "Ps", "Step", "Iges"}) {
+        askFor(std::ranges::find(pipelines, std::string(name), &Pipeline::name)->option);
+        for (std::size_t i = 1; i < facesOf(shaft()).size(); ++i) {
+            SCOPED_TRACE(testing::Message() << name << ", faces " << i - 1 << " and " << i);
+            BODY* const body = shaft();
+            for (FACE* const face : {facesOf(body)[i - 1], facesOf(body)[i]})
+                for (LOOP* const loop : detail::chain(face->loop())) reverse_loop(loop);
+            expectSound(heal({body}), area, volume, 1e-4);
+        }
+    }
+}
+
 // Turned, a fillet or a bend shows the rest of its ring. The loops are as good for that, but the one is folded back
 // over its neighbours then, and the other lies beside its own seam. The rest of the part is not turned for it.
 TEST_F(PipelinesTest, TurnedPartsOfRingsShowTheirOwnPartAgain) {

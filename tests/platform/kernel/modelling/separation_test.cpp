@@ -13,8 +13,10 @@
 #include "platform/kernel/modelling/separation.h"
 #include "platform/kernel/runtime/memory.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 
 namespace {
 
@@ -114,6 +116,20 @@ TEST(Separation, AVoidThatTouchesItsShellStaysInIt) {
         EXPECT_EQ(count, 1);
         EXPECT_TRUE(body->lump()->shell()->next());
     }
+}
+
+// Boxes are wider than their faces, so that of the void reaches out of the block.
+TEST(Separation, AVoidInThinWallsStaysInThem) {
+    BODY* const body = boxes({{{-5, -5, -5}, {5, 5, 5}}});
+    BODY* const core = moved(ofSplines(make_sphere({0, 0, 0}, 4.9995)), rotation_transf(0.3, {0, 0, 0}, {1, 0.3, 0.2}));
+    ASSERT_TRUE(api_reverse_body(core).ok());
+    LUMP* const lump = core->lump();
+    detail::detach(lump);
+    detail::append(body, lump);
+    int count = 0;
+    BODY** made = nullptr;
+    ASSERT_TRUE(api_separate_body(body, count, made).ok());
+    EXPECT_EQ(count, 1);
 }
 
 // A round wall of height 2 that stands on this seam, with both of its rims. A hollow one faces its axis.
