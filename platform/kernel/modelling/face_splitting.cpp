@@ -415,14 +415,18 @@ double good_enough(surface const& surf, QEBpar_box const& face, bool is_u) {
 void open(std::vector<FACE*>& parts, bool is_u, double near) {
     QEBinterval const range = range_of(ground_of(parts.front()), is_u);
     for (double const share : {0.0, 0.5}) split_all(parts, is_u, range.interpolate(share), near);
+    auto const leads_round = [is_u](FACE* part) {
+        QEBpar_box box;
+        return sg_get_face_par_box(part, box) &&
+               detail::covers_turn(is_u ? box.u_range() : box.v_range(), period_of(ground_of(part), is_u));
+    };
+    // It may be a half already: an edge that goes on over a pole has its trace on the far side there.
+    for (FACE* part : parts)
+        if (leads_round(part)) sg_split_edges_at_poles(part);
     for (double const share : {0.4, 0.6, 0.3, 0.7})
-        for (std::size_t i = 0, count = parts.size(); i < count; ++i) {
-            QEBpar_box box;
-            if (!sg_get_face_par_box(parts[i], box)) continue;
-            if (!detail::covers_turn(is_u ? box.u_range() : box.v_range(), period_of(ground_of(parts[i]), is_u)))
-                continue;
-            for (FACE* made : split_along(parts[i], is_u, range.interpolate(share), near)) parts.push_back(made);
-        }
+        for (std::size_t i = 0, count = parts.size(); i < count; ++i)
+            if (leads_round(parts[i]))
+                for (FACE* made : split_along(parts[i], is_u, range.interpolate(share), near)) parts.push_back(made);
 }
 
 // Some tell the seams of a whole torus as its border, and a hole that lies across them. There they bound nothing: cuts

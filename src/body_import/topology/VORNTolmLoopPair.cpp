@@ -44,9 +44,11 @@ void VORNTolmLoopPair::fixEntity() const {
 
     std::vector<COEDGE*> const listed = detail::ring(loop);
     bool const isListed = listed.size() == 1 && listed[0]->start() == vertex && listed[0]->end() == vertex;
-    if (isListed) return; // it may have a parameter curve
-    for (COEDGE* const coedge : listed) coedge->set_owner(nullptr);
-    COEDGE* const coedge = makePointCoedge(vertex);
-    loop->set_start(coedge);
-    coedge->set_loop(loop);
+    if (!isListed) { // else it may have a parameter curve
+        for (COEDGE* const coedge : listed) coedge->set_owner(nullptr);
+        COEDGE* const coedge = makePointCoedge(vertex);
+        loop->set_start(coedge);
+        coedge->set_loop(loop);
+    }
+    if (!loop->start()->geometry()) creator->KeepStretch(loop->start(), QEBinterval(0.0, 0.0));
 }

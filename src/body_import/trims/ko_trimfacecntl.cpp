@@ -73,9 +73,11 @@ std::vector<FaceLoop> giveLoops(FACE* face, Contours const& contours, VORNBRepEx
                                 Ko_TrimImportContext& shared) {
     Ko_EntityTransfer const transfer(attributesOf(source));
     std::vector<FaceLoop> loops;
+    ToldStretches points;
     for (auto const& [id, contour] : contours.all) {
         LOOP* const loop = contour.makeLoop(face, &source);
         if (!loop) continue;
+        if (contour.isVertexLoop()) points[loop->start()] = QEBinterval(0.0, 0.0);
         std::vector<COEDGE*> withoutTrace = detail::ring(loop);
         std::erase_if(withoutTrace, [](COEDGE const* coedge) { return coedge->geometry(); });
         loops.push_back(
@@ -91,7 +93,7 @@ std::vector<FaceLoop> giveLoops(FACE* face, Contours const& contours, VORNBRepEx
     };
     hang();
     turnLoopsInMirror(face, shared._importContext->unitMorph);
-    settleFaces({face});
+    settleFaces({face}, points);
     turnToFace(face, loops);
     if (shared._repairs) {
         Ko_ContourCntl const contour(&shared);

@@ -377,7 +377,8 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     for (std::size_t i = 0; i < faces.size(); ++i) {
         Gk_ErrMgr::checkAbort(); // a body may have any number of them
         forgetTracesOnScars(coedges[i]);
-        std::vector<COEDGE*> const missing = missingSides(coedges[i]);
+        std::vector<COEDGE*> missing = missingSides(coedges[i]);
+        std::erase_if(missing, [&](COEDGE const* side) { return told.contains(side); }); // a point
         giveTraces(faces[i], coedges[i]);
         if (missing.empty()) continue;
         addSides(missing);

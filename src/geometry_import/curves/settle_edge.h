@@ -23,7 +23,8 @@ class surface;
 //     settleEdges({{edge, domain}, ...}, told);               // when all have their curves; then:
 //     settleFaces({face}, told);                              // what an edge can't know without its whole loop
 
-// The part of its trace that the source names for a coedge, in the trace's parameters. Coedges may be missing.
+// The part of its trace that the source names for a coedge, in the trace's parameters. Coedges may be missing. One without a trace
+// is here if the source says that it is a point, which lacks no curve.
 using ToldStretches = std::unordered_map<COEDGE const*, QEBinterval>;
 
 // Given: the edge's curve and sense; its coedges linked in their loops and as partners; surfaces on their faces; traces as the

@@ -24,6 +24,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 
 namespace {
 
@@ -329,6 +330,28 @@ TEST(Splitting, AHoleAcrossTheSeamsOfAWholeTorusStaysOne) {
     detail::set_parts(face, {face->loop(), rim});
     ASSERT_TRUE(api_split_periodic_faces(body).ok());
     EXPECT_NEAR(area_of(body), whole - hole, 1e-3 * whole);
+}
+
+// One side goes on over the pole, and there its trace changes over on the side of the other half.
+TEST(Splitting, HalfADomeIsNotSplitAgain) {
+    VERTEX *const from = vertex_at({3, 0, 0}), *const to = vertex_at({-3, 0, 0});
+    auto const arc = [](VERTEX* start, VERTEX* end, QEBunit_vector const& axis) {
+        QEBvector const out = start->geometry()->coords() - QEBposition();
+        return new EDGE(start, end, make_curve(ellipse({0, 0, 0}, axis, out, 1)), 0, 9, QEBinterval(0, pi));
+    };
+    LOOP* const loop = detail::make_loop({{arc(from, to, {0, -1, 0}), 0}, {arc(to, from, {0, 0, 1}), 0}});
+    BODY* const body =
+        ofSplines(detail::body_of(new SHELL(new FACE(loop, nullptr, make_surface(sphere({0, 0, 0}, 3)), 0))));
+    ASSERT_NEAR(area_of(body), 9 * pi, 1e-3);
+    COEDGE* const over = faces_of(body).front()->loop()->start();
+    QEBposition const places[]{{0, 0, 0}, {pi / 2, 0, 0}, {pi / 2, pi, 0}, {0, pi, 0}};
+    double const knots[]{0, 0, pi / 2 - 1e-3, pi / 2 + 1e-3, pi, pi};
+    surface const& ground = *detail::surface_of(over);
+    over->set_geometry(new PCURVE(
+        pcurve(bs2_curve_from_ctrlpts(1, 0, 0, 0, 4, places, nullptr, 0.0, 6, knots, QEBresnor), QEBresfit, ground)));
+    ASSERT_TRUE(api_split_periodic_faces(body).ok());
+    EXPECT_EQ(faces_of(body).size(), 1u);
+    EXPECT_NEAR(area_of(body), 9 * pi, 1e-3);
 }
 
 TEST(Splitting, AFailureInTheMiddleChangesNothing) {
