@@ -113,7 +113,7 @@ bool mayLeadToPole(EDGE const* edge) {
     if (edge->start() || edge->end() || !edge->coedge() || !detail::curve_of(edge)) return false;
     COEDGE const *const side = edge->coedge(), *const other = otherSide(side);
     return other && other->loop() && other->loop() == side->loop() && detail::surface_of(side) &&
-           !detail::singular_lines(*detail::surface_of(side)).empty();
+           !detail::singular_lines(*detail::surface_of(side)).empty() && wayUp(edge);
 }
 
 std::optional<QEBinterval> endSeamAtPole(EDGE* edge, QEBinterval const& domain, double reach) {
