@@ -117,7 +117,7 @@ bool mayLeadToPole(EDGE const* edge) {
 }
 
 std::optional<QEBinterval> endSeamAtPole(EDGE* edge, QEBinterval const& domain, double reach) {
-    COEDGE const* const up = mayLeadToPole(edge) ? wayUp(edge) : nullptr;
+    COEDGE const* const up = wayUp(edge);
     if (!up) return {};
     Seam const seam(up, reach);
     if (seam.poles().empty()) return {};

@@ -161,8 +161,9 @@ void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& tol
     auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
     QEBinterval settled = range();
     if (!settled.is_finite() || settled.is_empty()) return;
-    if (auto const seam = endSeamAtPole(edge, settled, missOf(edge, sizeOf(edge, settled))))
-        return settleEdge(edge, *seam, told);
+    if (mayLeadToPole(edge))
+        if (auto const seam = endSeamAtPole(edge, settled, missOf(edge, sizeOf(edge, settled))))
+            return settleEdge(edge, *seam, told);
     if (int const met = edge->start() || edge->end() ? 2 : countMet(edge, settled); met < 2) {
         if (turnToNeighbours(edge, domain, met)) return settleEdge(edge, -domain, told);
         if (endAtNeighbours(edge)) // the domain is wrong
