@@ -369,6 +369,16 @@ point_containment side_left(FACE* face, curve_surf_int const& hit, QEBvector con
 
 namespace detail {
 
+QEBposition place_on(std::vector<FACE*> const& faces) {
+    for (FACE* const face : faces)
+        for (LOOP const* const loop : chain(face->loop()))
+            for (COEDGE const* const coedge : ring(loop))
+                if (VERTEX const* const corner = coedge->start(); corner && corner->geometry())
+                    return corner->geometry()->coords();
+    surface const* const whole = faces.empty() ? nullptr : surface_of(faces.front());
+    return whole ? whole->eval_position(whole->param_range().mid()) : QEBposition();
+}
+
 enclosure::enclosure(std::vector<FACE*> faces) : m_faces(std::move(faces)), m_places(boxes_of(m_faces)) {}
 
 bool enclosure::on_face(QEBposition const& point) const {

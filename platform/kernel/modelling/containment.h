@@ -25,6 +25,10 @@ private:
     std::vector<FACE*> m_faces;
     box_tree           m_places;
 };
+
+// A place on these faces: a corner, if they have one. Boxes are wider than their faces, so that the box of a void in thin walls
+// may reach out of theirs. Its places don't.
+QEBposition place_on(std::vector<FACE*> const&);
 }
 
 #pragma GCC visibility pop

@@ -78,11 +78,12 @@ std::vector<connected_part> connected_parts(std::vector<SHELL*> const& shells) {
 struct region {
     SHELL* shell;
     std::vector<FACE*> faces;
+    QEBposition place; // on its faces
     QEBbox box;
     std::optional<detail::enclosure> inside; // of a closed one
     bool closed = false, inside_out = false;
 
-    explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())) {
+    explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())), place(detail::place_on(faces)) {
         auto const has_surface = [](FACE* face) { return face->geometry() && face->geometry()->equation(); };
         closed = shell->is_closed() && std::all_of(faces.begin(), faces.end(), has_surface);
         if (!closed) return; // such a shell may be endless, and nobody asks for its size
@@ -99,12 +100,9 @@ struct region {
     }
     bool holds(QEBposition const& point) const { return side_of(point) == point_inside; }
 
-    // The box of a void in thin walls may reach out of theirs: boxes are wider than their faces.
-    static bool may_hold(QEBbox const& box, region const& other) { return box >> other.box.mid(); }
-
     // Shells may touch. The first place where they don't tells.
     bool holds(region const& other) const {
-        if (!closed || inside_out || other.shell == shell || !may_hold(box, other)) return false;
+        if (!closed || inside_out || other.shell == shell || !(box >> other.place)) return false;
         ENTITY_LIST corners;
         get_vertices(other.shell, corners);
         for (ENTITY* corner : corners)
@@ -132,7 +130,7 @@ std::vector<std::vector<SHELL*>> detail::solids_among(std::vector<SHELL*> const&
     detail::box_tree const places(std::move(boxes));
     auto const host_of = [&](region const& hollow) -> region const* {
         std::vector<region const*> around;
-        places.visit([&](QEBbox const& box) { return region::may_hold(box, hollow); },
+        places.visit([&](QEBbox const& box) { return box >> hollow.place; },
                      [&](std::size_t i) { around.push_back(&regions[i]); });
         std::ranges::stable_sort(around, {}, [](region const* each) { return each->box.diagonal(); });
         auto const host = std::ranges::find_if(around, [&](region const* each) { return each->holds(hollow); });

@@ -77,14 +77,15 @@ namespace {
 
 struct Piece {
     std::vector<FACE*> faces;
+    QEBposition place{}; // on its faces
     QEBbox box{};
     bool isClosed = true;                      // and its faces agree
     std::optional<detail::enclosure> inside{}; // made when somebody first asks what lies there
 
     // Pieces may touch, and the first corner that lies off this one tells. Far away is outside, whichever way the faces
-    // look. Boxes are wider than their faces, and that of a cavity in thin walls may reach out of theirs.
+    // look.
     bool isRound(Piece const& other) {
-        if (&other == this || !isClosed || !(box >> other.box.mid())) return false;
+        if (&other == this || !isClosed || !(box >> other.place)) return false;
         if (!inside) inside.emplace(faces);
         point_containment const outside =
             inside->side_of(box.high() + (box.high() - box.low()) + QEBvector(1, 1.1, 1.2));
@@ -128,6 +129,7 @@ std::vector<Piece> piecesOf(LUMP* lump) {
             piece.box |= get_face_box(faces[i]);
             piece.isClosed = piece.isClosed && !isOpen[i];
         }
+        piece.place = detail::place_on(piece.faces);
     }
     return pieces;
 }
