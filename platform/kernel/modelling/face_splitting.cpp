@@ -309,13 +309,13 @@ double slack_of(surface const& surf, QEBpar_box const& box, bool is_u) {
     return std::clamp(50.0 * QEBresabs / std::max(speed_of(surf, box, is_u), QEBresmch), 1e-9 * length, 1e-2 * length);
 }
 
-// Where the face does not reach, nobody need look for a cut.
-void keep_reached(std::vector<double>& values, FACE* face, bool is_u) {
+// Where the face does not reach, nobody need look for a cut; nor where it ends within this share of its length.
+void keep_reached(std::vector<double>& values, FACE* face, bool is_u, double end = 1e-9) {
     QEBpar_box box;
     if (values.empty() || !sg_get_face_par_box(face, box)) return;
     QEBinterval const range = is_u ? box.u_range() : box.v_range();
     QEBpar_vec const periods = detail::periods_of(ground_of(face));
-    double const period = is_u ? periods.du : periods.dv, rounding = 1e-9 * range.length();
+    double const period = is_u ? periods.du : periods.dv, rounding = end * range.length();
     if (detail::covers_turn(range, period)) return;
     std::erase_if(values, [&](double value) {
         if (period > 0.0) value += period * std::ceil((range.low() + rounding - value) / period);
@@ -414,7 +414,15 @@ double good_enough(surface const& surf, QEBpar_box const& face, bool is_u) {
 // In halves. Where an edge runs so closely beside nearly all of a cut that none is made, the face is cut elsewhere.
 void open(std::vector<FACE*>& parts, bool is_u, double near) {
     QEBinterval const range = range_of(ground_of(parts.front()), is_u);
-    for (double const share : {0.0, 0.5}) split_all(parts, is_u, range.interpolate(share), near);
+    // A half that ends where the next cut would run is done. Told seams may lead through a hole, which reaches out of
+    // it.
+    for (double const share : {0.0, 0.5})
+        for (std::size_t i = 0, count = parts.size(); i < count; ++i) {
+            std::vector<double> at{range.interpolate(share)};
+            keep_reached(at, parts[i], is_u, 1e-3);
+            if (at.empty()) continue;
+            for (FACE* made : split_along(parts[i], is_u, at.front(), near)) parts.push_back(made);
+        }
     auto const leads_round = [is_u](FACE* part) {
         QEBpar_box box;
         return sg_get_face_par_box(part, box) &&

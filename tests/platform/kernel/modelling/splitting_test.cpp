@@ -354,6 +354,22 @@ TEST(Splitting, HalfADomeIsNotSplitAgain) {
     EXPECT_NEAR(area_of(body), 9 * pi, 1e-3);
 }
 
+// The first cut leaves halves that end at the seam. A second one there would take the hole's far side for material.
+TEST(Splitting, AHoleAcrossTheSeamOfABallsZoneStaysOneToo) {
+    sphere const ball({1, 2, 3}, 2);
+    for (double const seam : {-2e-4, 0.0, 2e-4, 1.0}) {
+        BODY* const body = make_sheet(ball, {QEBinterval(-1, 1.2), QEBinterval(seam, seam + 2 * pi)});
+        FACE* const face = faces_of(body).front();
+        BODY* const cut = make_sheet(ball, {QEBinterval(-0.5, 0.5), QEBinterval(seam - 0.5, seam + 0.5)});
+        LOOP* const rim = faces_of(cut).front()->loop();
+        rim->reverse();
+        detail::set_parts(face, {face->loop(), rim});
+        BODY* const zone = ofSplines(body);
+        ASSERT_TRUE(api_split_periodic_faces(zone).ok());
+        EXPECT_NEAR(area_of(zone), 8 * pi * (std::sin(1) + std::sin(1.2)) - 8 * std::sin(0.5), 1e-3) << seam;
+    }
+}
+
 TEST(Splitting, AFailureInTheMiddleChangesNothing) {
     BODY* const body = sample("drilled block");
     FACE* const face = faces_of(body).front();
