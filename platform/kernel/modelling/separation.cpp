@@ -14,7 +14,6 @@
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/spaces.h"
