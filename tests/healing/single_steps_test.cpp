@@ -14,6 +14,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/cleanup/repair_steps.h"
+#include "tests/healing/joined_parts.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/everywhere.h"
@@ -165,6 +166,22 @@ TEST_F(SingleStepsTest, ASolidIsNotTurnedForOneWrongFace) {
                 Ko_BodyTag::of(body)->CheckAndFixReverseBody();
                 EXPECT_TRUE(text_of(body) == before);
             }
+}
+
+// Whole balls have no corners to tell where they lie.
+TEST_F(SingleStepsTest, ABlockIsNotTurnedForItsBubbles) {
+    for (int wrong = 0; wrong < 6; ++wrong) {
+        std::vector<BODY*> parts{make_block({0, 0, 0}, {40, 4, 4})};
+        for (int i = 0; i < 9; ++i) {
+            parts.push_back(wholeOf(sphere({4.0 * i + 3, 2, 2}, 1)));
+            api_reverse_body(parts.back());
+        }
+        BODY* const body = joined(parts, VORNKoRepairUtils::Shells);
+        api_reverse_face(facesOf(body)[wrong]);
+        std::string const before = text_of(body);
+        Ko_BodyTag::of(body)->CheckAndFixReverseBody();
+        EXPECT_TRUE(text_of(body) == before) << "face " << wrong;
+    }
 }
 
 TEST_F(SingleStepsTest, ASolidInsideOutIsTurnedThoughOneFaceIsRight) {

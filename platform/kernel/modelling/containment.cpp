@@ -440,6 +440,24 @@ point_containment enclosure::side_of(QEBposition const& point) const {
     return side;
 }
 
+point_containment enclosure::side_of(std::vector<FACE*> const& others) const {
+    ENTITY_LIST corners;
+    int asked = 0;
+    for (FACE* const face : others)
+        for (get_vertices(face, corners); asked < corners.count(); ++asked)
+            if (auto const side = side_of(static_cast<VERTEX*>(corners[asked])->geometry()->coords());
+                side != point_boundary)
+                return side;
+    for (FACE* const face : others) { // whole balls and rings have no corners
+        surface const* const surf = surface_of(face);
+        if (!surf) continue;
+        QEBpar_pos uv = surf->param_range().mid();
+        if (face->loop() && !interior_point(polygons_of(face), *surf, uv, 0)) continue;
+        if (auto const side = side_of(surf->eval_position(uv)); side != point_boundary) return side;
+    }
+    return point_boundary;
+}
+
 } // namespace detail
 
 outcome api_point_in_body(QEBposition const& point, BODY* body, point_containment& answer, int use_box,

@@ -18,6 +18,7 @@ class enclosure {
 public:
     explicit enclosure(std::vector<FACE*> faces);
     point_containment side_of(QEBposition const&) const;         // raises when no ray tells
+    point_containment side_of(std::vector<FACE*> const&) const;  // of others, which may touch them: the first place off them tells
 private:
     bool              on_face(QEBposition const&) const;
     point_containment side_along_ray(QEBposition const& from, FACE* target, int attempt) const;

@@ -150,8 +150,7 @@ struct stride {
     double bend;
 
     stride(ps_polygon const& polygon, std::size_t corner)
-        : from(polygon.corners()[corner].uv), to(polygon.after(corner).uv),
-          bend(polygon.is_curved(corner) ? 2.0 * polygon.corners()[corner].bend : 0.0) {}
+        : from(polygon.corners()[corner].uv), to(polygon.after(corner).uv), bend(bulge_of(polygon, corner)) {}
 
     QEBpar_pos middle() const { return {0.5 * (from.u + to.u), 0.5 * (from.v + to.v)}; }
     QEBpar_vec half() const { return {0.5 * std::abs(to.u - from.u) + bend, 0.5 * std::abs(to.v - from.v) + bend}; }
@@ -341,7 +340,7 @@ private:
         for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
             ps_polygon::corner const& each = polygon.corners()[i];
             double const place = m_across.du * each.uv.u + m_across.dv * each.uv.v;
-            double const bend = polygon.is_curved(i) ? 2.0 * each.bend : 0.0; // both ends of a way tell it
+            double const bend = detail::bulge_of(polygon, i); // both ends of a way tell it
             low = std::min(low, place - bend);
             high = std::max(high, place + bend);
         }
@@ -356,7 +355,7 @@ private:
 double reach_beyond(ps_polygon const& polygon) {
     double farthest = 0.0;
     for (std::size_t i = 0; i < polygon.corners().size(); ++i)
-        if (polygon.is_curved(i)) farthest = std::max(farthest, 2.0 * polygon.corners()[i].bend);
+        farthest = std::max(farthest, detail::bulge_of(polygon, i));
     return farthest;
 }
 

@@ -10,6 +10,11 @@
 #pragma GCC visibility push(default)
 
 namespace detail {
+// How far the coedge may leave the straight way from this corner to the next.
+inline double bulge_of(ps_polygon const& polygon, std::size_t corner) {
+    return polygon.is_curved(corner) ? 2.0 * polygon.corners()[corner].bend : 0.0;
+}
+
 // Which loop lies how deep in others of the same face, whichever way each of them runs. Loops that turn round their
 // surface and points have nothing inside them; of two loops that run along each other neither is in the other.
 struct nesting {

@@ -112,9 +112,8 @@ outline sides_of(ps_polygon const& polygon, double hair) {
     sides.reserve(polygon.corners().size() + 1);
     for (std::size_t i = 0; i < polygon.corners().size(); ++i) {
         ps_polygon::corner const& corner = polygon.corners()[i];
-        outline_side next{turned(corner.uv), hair};
+        outline_side next{turned(corner.uv), hair + detail::bulge_of(polygon, i)};
         if (polygon.on_coedge(i) && polygon.is_curved(i)) {
-            next.reach += 2.0 * corner.bend;
             next.coedge = corner.coedge;
             next.from = corner.edge_param;
             next.to = polygon.after(i).edge_param;

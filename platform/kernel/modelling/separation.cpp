@@ -14,7 +14,6 @@
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/spaces.h"
@@ -83,40 +82,25 @@ struct region {
     std::optional<detail::enclosure> inside; // of a closed one
     bool closed = false, inside_out = false;
 
-    explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())), place(detail::place_on(faces)) {
+    explicit region(SHELL* shell) : shell(shell), faces(detail::chain(shell->face())) {
         auto const has_surface = [](FACE* face) { return face->geometry() && face->geometry()->equation(); };
         closed = shell->is_closed() && std::all_of(faces.begin(), faces.end(), has_surface);
         if (!closed) return; // such a shell may be endless, and nobody asks for its size
+        place = detail::place_on(faces);
         for (FACE* face : faces) box |= get_face_box(face);
         inside.emplace(faces);
         inside_out = holds(box.high() + (box.high() - box.low()) + QEBvector(1.0, 1.1, 1.2));
     }
 
-    point_containment side_of(QEBposition const& point) const { // unknown where no ray can tell
+    bool holds(auto const& there) const { // not where no ray can tell
         point_containment side = point_unknown;
         outcome untold;
-        detail::trap(untold, [&] { side = inside->side_of(point); });
-        return side;
+        detail::trap(untold, [&] { side = inside->side_of(there); });
+        return side == point_inside;
     }
-    bool holds(QEBposition const& point) const { return side_of(point) == point_inside; }
 
-    // Shells may touch. The first place where they don't tells.
-    bool holds(region const& other) const {
-        if (!closed || inside_out || other.shell == shell || !(box >> other.place)) return false;
-        ENTITY_LIST corners;
-        get_vertices(other.shell, corners);
-        for (ENTITY* corner : corners)
-            if (point_containment const side = side_of(static_cast<VERTEX*>(corner)->geometry()->coords());
-                side != point_boundary)
-                return side == point_inside;
-        for (FACE* face : other.faces) {
-            surface const& surf = *face->geometry()->equation();
-            QEBpar_pos uv = surf.param_range().mid();
-            if (face->loop() && !detail::interior_point(detail::polygons_of(face), surf, uv, 0)) continue;
-            if (point_containment const side = side_of(surf.eval_position(uv)); side != point_boundary)
-                return side == point_inside;
-        }
-        return false;
+    bool is_round(region const& other) const {
+        return closed && !inside_out && other.shell != shell && box >> other.place && holds(other.faces);
     }
 };
 
@@ -133,7 +117,7 @@ std::vector<std::vector<SHELL*>> detail::solids_among(std::vector<SHELL*> const&
         places.visit([&](QEBbox const& box) { return box >> hollow.place; },
                      [&](std::size_t i) { around.push_back(&regions[i]); });
         std::ranges::stable_sort(around, {}, [](region const* each) { return each->box.diagonal(); });
-        auto const host = std::ranges::find_if(around, [&](region const* each) { return each->holds(hollow); });
+        auto const host = std::ranges::find_if(around, [&](region const* each) { return each->is_round(hollow); });
         return host == around.end() ? nullptr : *host;
     };
 

@@ -188,18 +188,10 @@ std::vector<detail::singular_line> poles_of(FACE const* face) {
     return surf ? detail::singular_lines(*surf) : std::vector<detail::singular_line>();
 }
 
-// The parts of the edge when the pole lies inside it.
 std::vector<EDGE*> part_at(EDGE* edge, detail::singular_line const& pole) {
-    if (!detail::shape_of(edge)) return {};
-    auto const [distance, param] = detail::nearest_on_edge(edge, pole.point);
-    auto const ends_there = [&](double end, VERTEX const* vertex) {
-        return pole.holds(edge->position_at(end)) ||
-               (vertex && vertex->geometry() && pole.holds(vertex->geometry()->coords(), vertex->tolerance()));
-    };
-    if (distance > pole.reach || !is_inside(edge, param) || ends_there(edge->start_param(), edge->start()) ||
-        ends_there(edge->end_param(), edge->end()))
-        return {};
-    return {edge, split_edge(edge, detail::vertex_for(edge, param), param, nullptr)};
+    std::optional<double> const param = detail::param_at_pole(edge, pole);
+    if (!param) return {};
+    return {edge, split_edge(edge, detail::vertex_for(edge, *param), *param, nullptr)};
 }
 
 void split_at_poles(ENTITY* entity) {
@@ -227,6 +219,19 @@ void split_at_poles(ENTITY* entity) {
 } // namespace
 
 namespace detail {
+
+std::optional<double> param_at_pole(EDGE const* edge, singular_line const& pole) {
+    if (!shape_of(edge)) return std::nullopt;
+    auto const [distance, param] = nearest_on_edge(edge, pole.point);
+    auto const ends_there = [&](double end, VERTEX const* vertex) {
+        return pole.holds(edge->position_at(end)) ||
+               (vertex && vertex->geometry() && pole.holds(vertex->geometry()->coords(), vertex->tolerance()));
+    };
+    if (distance > pole.reach || !is_inside(edge, param) || ends_there(edge->start_param(), edge->start()) ||
+        ends_there(edge->end_param(), edge->end()))
+        return std::nullopt;
+    return param;
+}
 
 VERTEX* vertex_for(EDGE const* edge, double edge_param) {
     APOINT* const point = new APOINT(edge->position_at(edge_param));

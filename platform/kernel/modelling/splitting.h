@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/options.h"
@@ -31,6 +33,8 @@ outcome api_split_periodic_faces(ENTITY*, TolmOptions const* = nullptr);
 void    sg_split_periodic_faces (ENTITY*);
 
 namespace detail {
+struct singular_line;
+std::optional<double> param_at_pole(EDGE const*, singular_line const&);      // where the edge leads over it, not where it ends there
 VERTEX* vertex_for(EDGE const*, double edge_param);                  // a new one on the edge, of its kind; not linked yet
 }
 

@@ -12,7 +12,6 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
-#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/modelling/volumes.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -82,22 +81,14 @@ struct Piece {
     bool isClosed = true;                      // and its faces agree
     std::optional<detail::enclosure> inside{}; // made when somebody first asks what lies there
 
-    // Pieces may touch, and the first corner that lies off this one tells. Far away is outside, whichever way the faces
-    // look.
+    // Far away is outside, whichever way the faces look.
     bool isRound(Piece const& other) {
         if (&other == this || !isClosed || !(box >> other.place)) return false;
         if (!inside) inside.emplace(faces);
         point_containment const outside =
             inside->side_of(box.high() + (box.high() - box.low()) + QEBvector(1, 1.1, 1.2));
-        for (FACE* const face : other.faces) {
-            ENTITY_LIST corners;
-            get_vertices(face, corners);
-            for (ENTITY* const corner : corners)
-                if (point_containment const side = inside->side_of(static_cast<VERTEX*>(corner)->geometry()->coords());
-                    side != point_boundary)
-                    return side != outside;
-        }
-        return false;
+        point_containment const side = inside->side_of(other.faces);
+        return side != point_boundary && side != outside;
     }
 };
 

@@ -81,10 +81,8 @@ bool leadsOverPole(EDGE const* arc) {
     if (!shape || !is_ellipse(shape) || arc->start() == arc->end()) return false;
     for (COEDGE const* const side : linked(arc->coedge(), &COEDGE::partner))
         if (surface const* const ground = detail::surface_of(side))
-            for (detail::singular_line const& pole : detail::singular_lines(*ground)) {
-                bool const endsThere = pole.holds(arc->start_position()) || pole.holds(arc->end_position());
-                if (!endsThere && detail::nearest_on_edge(arc, pole.point).distance <= pole.reach) return true;
-            }
+            for (detail::singular_line const& pole : detail::singular_lines(*ground))
+                if (detail::param_at_pole(arc, pole)) return true;
     return false;
 }
 
