@@ -96,6 +96,13 @@ TEST(StretchesTest, TheDomainCountsWhereItEndsAtThePoints) {
     EXPECT_TRUE(rangeBetween(*line(), unknown, {}).is_empty());
 }
 
+// Of a half circle a negated domain ends at the same two places as one whose ends are exchanged.
+TEST(StretchesTest, OnlyADomainThatIsNotNegatedShowsThatEndsAreExchanged) {
+    ellipse const rim({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1);
+    EXPECT_FALSE(endsExchanged(rim, {-pi, 0}, {rim.eval_position(0), rim.eval_position(pi)}));
+    EXPECT_TRUE(endsExchanged(rim, {0, pi / 2}, {rim.eval_position(pi / 2), rim.eval_position(0)}));
+}
+
 TEST(SettleEdgeTest, NeighboursShareTheVertexThatNobodyNames) {
     for (double const size : {1.0, 1e-3}) { // of a part in metres
         std::vector<detail::loop_side> sides;

@@ -205,7 +205,7 @@ StretchEnds Ko_JordonCntl::readVertices(VORNIdentifier const& coedge, VORNBRepEx
     exporter.GetEdgeStartVertex(_sourceEdge, withEdge ? _startVertex : _endVertex);
     exporter.GetEdgeEndVertex(_sourceEdge, withEdge ? _endVertex : _startVertex);
     VORNMorph3D const morph = morphOf(_context->_importContext);
-    bool const areTwo = !_alone && !(_startVertex == _endVertex);
+    bool const areTwo = _betweenOthers && !(_startVertex == _endVertex);
     return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph), areTwo};
 }
 

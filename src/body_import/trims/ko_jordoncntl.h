@@ -72,6 +72,7 @@ public:
     void cleanUp();                                            // discards an owner's curves
     void setAlone(bool alone) { _alone = alone; }              // false, before `repair`: the loop has other coedges, so
     bool isAlone() const { return _alone; }                    // a closed trim has to start where it does
+    void setBetweenOthers(bool is) { _betweenOthers = is; }    // true, before `seed`: two vertices in one place are no ring's
 
     Ko_CurveTag*          cur() const { return _cur; }         // null when there is none, and so is pcur
     Ko_PCurveTag*         pcur() const { return _pcur; }
@@ -103,5 +104,6 @@ private:
     Ko_TrimImportContext* _context;
     bool                  _owner   = false;
     bool                  _alone   = true;
+    bool                  _betweenOthers = false;
     bool                  _runsAlongPole = false;
 };

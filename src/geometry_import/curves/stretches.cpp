@@ -168,8 +168,10 @@ bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds
     return isRatherBetween(shape, domain, ends, -domain.low(), -domain.high());
 }
 
+// From one end of a half circle's diameter to the other, a negated domain leads there as well: then the sense stays.
 bool endsExchanged(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
-    return isRatherBetween(shape, domain, ends, domain.high(), domain.low());
+    return isRatherBetween(shape, domain, ends, domain.high(), domain.low()) &&
+           !isRatherBetween(shape, domain, ends, -domain.high(), -domain.low());
 }
 
 namespace {

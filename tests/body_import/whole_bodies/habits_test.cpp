@@ -404,6 +404,26 @@ TEST_F(HabitsTest, AHairInARimIsNoWholeTurn) {
     }
 }
 
+// Nor is a whole turn a hair, where its source has two vertices in one place and tells no domain.
+TEST_F(HabitsTest, ARimBetweenTwoVerticesInOnePlaceIsAWholeTurn) {
+    for (bool const isTrimmed : {false, true}) {
+        BODY* const body = make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+        double const area = areaOf(body);
+        ForeignBody source(body);
+        for (Id const& edge : source.edges) {
+            if (!(source[edge].start == source[edge].end)) continue;
+            source[edge].end = source.add(VORNBRepExporter::VORNBRepTypeVertex, source[source[edge].start]);
+            std::ranges::fill(source[edge].domain, 0.0);
+            for (Id const& coedge : source[edge].coedges) std::ranges::fill(source[coedge].domain, 0.0);
+        }
+        if (isTrimmed) source.tellAsTrims();
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        double arrived = 0;
+        for (BODY* const each : target.bodies()) arrived += areaOf(each);
+        EXPECT_NEAR(arrived, area, 1e-6 * area);
+    }
+}
+
 // The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
 TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) {
     ForeignBody source(withPCurves(make_drilled_block({0, 0, 0}, {8, 6, 1}, 1.5)));
