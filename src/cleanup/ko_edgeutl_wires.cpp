@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_followcurve.h"
 #include "cleanup/ko_vertexutil.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"

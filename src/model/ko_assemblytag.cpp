@@ -2,12 +2,12 @@
 
 #include <vector>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
 #include "foundation/hash_list.h"
+#include "model/ko_assembly.h"
 #include "model/ko_bodytag.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 
 namespace {
 

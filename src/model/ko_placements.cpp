@@ -5,10 +5,10 @@
 #include <unordered_map>
 #include <utility>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
+#include "model/ko_assembly.h"
 #include "model/ko_assemblytag.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"
 

@@ -4,14 +4,14 @@
 #include <utility>
 #include <vector>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/entity_name.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "foundation/units.h"
+#include "model/entity_name.h"
 #include "model/groups.h"
 #include "model/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"

@@ -5,8 +5,8 @@
 #include <initializer_list>
 #include <optional>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
+#include "cleanup/ko_edgeutl.h"
 #include "foundation/kernel_check.h"
 #include "foundation/ko_formatvariant.h"
 #include "foundation/progress.h"

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/ko_formatvariant.h"
 #include "foundation/options.h"

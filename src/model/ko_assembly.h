@@ -6,7 +6,7 @@
 #include "platform/kernel/entities/collection.h"
 
 #include "foundation/export.h"
-#include "PrivateInterfaces/ko_placed.h"
+#include "model/ko_placed.h"
 
 class KO_FORMATION;
 class KO_PART;
