@@ -104,7 +104,7 @@ Bodies withoutScars(Ko_BodyTag* body) {
     return manifoldPiecesOf(body);
 }
 
-// Its seams go. A split that fails leaves the body whole.
+// Faces and edges that close on themselves leave in pieces, if that is asked for. A split that fails leaves the body whole.
 void splitForStep(Ko_BodyTag* body) {
     Ko_TaskScope const task("PreprocessSTEP");
     outcome const result = api_block([&] { all_or_nothing([&] { body->splitPeriodics(); }); });
