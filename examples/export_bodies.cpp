@@ -304,8 +304,7 @@ int fail(char const* what) {
 }
 
 int readBodies(Exporter& exporter) {
-    // The user's options, then what the target format needs: converter.h has the names. Both count from DoPreProcess
-    // on.
+    // What the user wants, then what the target format needs (converter.h has the names). DoPreProcess acts on both.
     exporter.ProcessUserOptions();
     exporter.SetOption("PreprocessBodyPreProcess|Step", true);
     int count = 0, problems = 0;
