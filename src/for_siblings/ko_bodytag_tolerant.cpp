@@ -1,7 +1,6 @@
 // For sibling libraries: edges whose pcurves disagree with them. Conversions take VORNTolmEntityTolerizer.
 
 #include <algorithm>
-
 #include <functional>
 #include <memory>
 #include <utility>

@@ -7,8 +7,6 @@
 
 class ENTITY;
 class FACE;
-class spline;
-class surface;
 struct Gk_ApproxInfo;
 
 // For sibling libraries; exports take Ko_BodyTag::bspline.

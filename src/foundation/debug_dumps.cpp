@@ -2,7 +2,6 @@
 
 #include "foundation/options.h"
 #include "platform/connector/option_doc.h"
-#include "platform/kernel/entities/solid.h"
 #include "platform/kernel/runtime/printing.h"
 
 void ko_debug_print(char const* line) {

@@ -10,7 +10,10 @@
 #include "model/ko_lumptag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/copying.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -118,6 +121,15 @@ bool Ko_BodyTag::isWireBody() const {
 
 bool Ko_BodyTag::isVertexBody() const { return isWireBody() && getDotVertices().count() > 0; }
 
+QEBIResult Ko_BodyTag::GetBoundingBox(VORNBox3D& box) const {
+    QEBposition low, high;
+    box.Set(Ko_Pt3(low), Ko_Pt3(high), Gk_Def::FuzzKnot);
+    ENTITY_LIST bodies;
+    bodies.add(getEntity());
+    if (!api_get_entity_box(bodies, nullptr, low, high).ok()) return VORN_E_FAIL;
+    return box.Set(Ko_Pt3(low), Ko_Pt3(high), Gk_Def::FuzzKnot);
+}
+
 Ko_BodyTag* Ko_BodyTag::Copy() const {
     BODY* copy = nullptr;
     all_or_nothing([&] { ko_check_outcome(api_copy_body(getDef(), copy), "ko_bodytag", 273); });
@@ -127,4 +139,9 @@ Ko_BodyTag* Ko_BodyTag::Copy() const {
 void Ko_BodyTag::apply(VORNMorph3D const& morph) {
     api_apply_transf(getDef(), Ko_Morph(morph));
     applyTrans();
+}
+
+void Ko_BodyTag::release() {
+    Ko_DocumentTag::ReleaseCache(this);
+    ko_check_outcome(api_del_entity(getEntity()), "ko_bodytag", 262);
 }

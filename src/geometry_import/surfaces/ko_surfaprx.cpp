@@ -23,10 +23,6 @@ namespace {
 
 void fail() { sys_error(qebtolm_api_errmod.message_code(0)); }
 
-} // namespace
-
-namespace {
-
 // What the kernel's fit asks of the old surface, which is the data. It doesn't read the answers.
 int pointAt(double u, double v, void* data, QEBposition& point) {
     point = static_cast<spline const*>(data)->eval_position({u, v});

@@ -1,15 +1,10 @@
 #pragma once
 
-#include "platform/framework/base/parameters.h"
-#include "platform/framework/geometry/handles.h"
-
 #include "foundation/export.h"
 
-class ENTITY;
 class FACE;
 class spline;
 class surface;
-struct Gk_ApproxInfo;
 
 // How close a new B-spline has to come to the surface: to QEBresfit, or closer for a small face, of which a model in metres is
 // full. Without a face (null) the surface's own size counts; it may reach far beyond.
