@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
@@ -143,15 +144,8 @@ public:
         if (placed && m_careful && strays(at, *surf)) m_found.add(at, code_of(pcurve_off_edge));
     }
 
-    // Narrower than two points must lie apart.
     void face(FACE* at) {
-        if (!m_careful || !detail::surface_of(at) || !at->loop()) return;
-        double area = 0.0, achieved = 0.0, outline = 0.0;
-        if (!api_ent_area(at, 1e-3, area, achieved).ok()) return;
-        ENTITY_LIST edges;
-        get_edges(at, edges);
-        for (ENTITY* edge : edges) outline += static_cast<EDGE*>(edge)->length();
-        if (std::abs(area) <= QEBresabs * outline) m_found.add(at, code_of(no_area));
+        if (m_careful && detail::has_no_area(at)) m_found.add(at, code_of(no_area));
     }
 
 private:
