@@ -133,13 +133,20 @@ bool isFarOff(EDGE const* edge) {
     return false;
 }
 
+// A surface that crosses itself, as that of a pipe elbow bent more tightly than the pipe is wide, may lack a part along
+// which its edges run. There another curve would only tear the neighbour.
+bool areBound(std::vector<FACE*> const& faces) { return std::ranges::all_of(faces, ko_is_bound); }
+
 // By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
 void replaceCurve(EDGE* edge) {
+    std::vector<FACE*> bound;
+    for (COEDGE const* const side : detail::ring(edge))
+        if (detail::surface_of(side) && ko_is_bound(side->loop()->face())) bound.push_back(side->loop()->face());
     auto const tryWith = [&](auto const& make) {
         return ko_keep_if([&] {
             edge->set_geometry(nullptr);
             make();
-            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge);
+            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge) && areBound(bound);
         });
     };
     auto const fromBothFaces = [&] {
