@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
-#include "attributes/entity_name.h"
 #include "foundation/kernel_check.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
+#include "model/entity_name.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -54,6 +55,7 @@ void Ko_RepairWalk::takeTurn(Repair const& repair) {
         ko_contain([&] {
             api_block([&] {
                 all_or_nothing([&] {
+                    if (body_) detail::need_measures(body_->getDef());
                     bool const hadParts = hasParts(body_);
                     repair(*this);
                     if (hadParts && !removed_ && !hasParts(body_) && std::ranges::count(now_, body_))
