@@ -197,7 +197,8 @@ void Ko_RemoveSmallElements::removeWhatHasNoExtent() {
             if (isPoint(edge)) points.push_back(edge);
         return detail::collapse_small(std::move(points), {isPoint, [](VERTEX const*) { return widestEnd(); }});
     };
-    while (collapsePoints()) {}
+    while (collapsePoints()) {
+    }
     for (Ko_FaceTag* const face : body_->getFaces()) closeTwoSidedSliver(face->getDef(), QEBresabs);
 }
 

@@ -301,7 +301,8 @@ void detail::need_measures(ENTITY* entity) {
         auto const* const edge = static_cast<EDGE*>(each);
         if (!edge->start() || !shape_of(edge)) continue; // without a vertex a line may be endless
         QEBinterval const range = edge->param_range();
-        check(is_near(range.low()) && is_near(range.high()) && is_placed(edge->position_at(range.mid_pt())));
+        check(is_near(range.low()) && is_near(range.high()));
+        for (double const share : {0.0, 0.3, 0.7}) check(is_placed(edge->position_at(range.interpolate(share))));
     }
     get_faces(entity, faces);
     for (ENTITY* each : faces) {
@@ -309,8 +310,8 @@ void detail::need_measures(ENTITY* entity) {
         surface const* const ground = surface_of(face);
         COEDGE const* const first = face->loop() ? face->loop()->start() : nullptr;
         if (!ground || !first || !first->start() || !first->start()->geometry()) continue;
-        QEBpar_pos const uv = is_spline(ground) ? ground->param_range().mid()
-                                                : ground->param(first->start()->geometry()->coords());
+        QEBpar_pos const uv =
+            is_spline(ground) ? ground->param_range().mid() : ground->param(first->start()->geometry()->coords());
         check(is_near(uv.u) && is_near(uv.v) && is_placed(ground->eval_position(uv)));
     }
 }

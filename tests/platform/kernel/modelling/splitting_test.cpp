@@ -515,4 +515,16 @@ TEST(Crossings, AClosedLineStartsAndEndsAtWhatItMeetsThere) {
     EXPECT_EQ(hits, 2);
 }
 
+TEST(Splitting, AnOpenRingOfADamagedModelIsSurvived) {
+    for (char const* const name : {"drilled block", "cylinder", "torus"})
+        for (std::size_t i = 0; i < edges_of(sample(name)).size(); ++i)
+            for (bool const at_end : {false, true}) {
+                BODY* const body = sample(name);
+                COEDGE* const coedge = edges_of(body)[i]->coedge();
+                at_end ? coedge->set_next(nullptr) : coedge->set_previous(nullptr);
+                api_split_periodic_faces(body);
+                EXPECT_FALSE(faces_of(body).empty());
+            }
+}
+
 } // namespace
