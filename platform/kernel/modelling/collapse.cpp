@@ -287,9 +287,13 @@ bool collapse_small(std::vector<EDGE*> edges, small_edges const& small) {
     while (!edges.empty()) {
         std::erase_if(edges, [&](EDGE* edge) { return edge->dead() || !has_points(edge) || !small.is_short(edge); });
         std::vector<VERTEX*> left;
+        std::vector<EDGE*> postponed;
         for (heap const& here : heaps_of(edges)) {
-            // A collapse may have taken away what stood here: the next round sees what does now.
-            if (std::ranges::any_of(here.vertices, &VERTEX::dead) || is_whole_body(here)) continue;
+            if (std::ranges::any_of(here.vertices, &VERTEX::dead)) { // others stand there since a collapse
+                postponed.insert(postponed.end(), here.edges.begin(), here.edges.end());
+                continue;
+            }
+            if (is_whole_body(here)) continue;
             for (EDGE* edge : small_ones(here, small)) {
                 // What went before may have taken it along, or made more of it than it was.
                 if (edge->dead() || !small.is_short(edge)) continue;
@@ -306,6 +310,7 @@ bool collapse_small(std::vector<EDGE*> edges, small_edges const& small) {
             }
         }
         ENTITY_LIST beside;
+        for (EDGE* edge : postponed) beside.add(edge);
         for (VERTEX const* vertex : left)
             for (EDGE* edge : edges_at(vertex)) beside.add(edge);
         edges.clear();

@@ -89,7 +89,7 @@ private:
     QEBpar_vec m_periods;
     std::vector<corner> m_corners;
     int m_budget = 0;
-    int m_steps = 64; // a damaged coedge may jump everywhere
+    int m_steps = 1000; // a damaged coedge may jump everywhere
 };
 
 // One coedge's part of the polygon.

@@ -148,11 +148,12 @@ TEST(Collapse, AVertexMayHaveManyTriangles) {
 // waits.
 TEST(Collapse, TheNextOneMayHaveLostItsVertex) {
     double const w = width;
-    BODY* const body =
-        make_polyhedron({{0, 0, 0}, {0, w, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, -4, 0}, {4, -4, 0}, {4, -w, 0}},
-                        {{0, 2, 1}, {1, 2, 3, 4}, {5, 6, 7, 2, 0}});
+    BODY* const body = make_polyhedron(
+        {{0, 0, 0}, {0, w, 0}, {4, 0, 0}, {4, 4, 1}, {0, 4, 1 - w / 4}, {0, -4, 1}, {4, -4, 1}, {4, -w, w / 4}},
+        {{0, 2, 1}, {1, 2, 3, 4}, {5, 6, 7, 2, 0}});
     for (VERTEX* vertex : parts_of<VERTEX>(body, get_vertices))
-        if (vertex->geometry()->coords().distance_to_point({4, 0, 0}) == 0.0) vertex->set_geometry(new APOINT({4, 0, 1e-5}));
+        if (vertex->geometry()->coords().distance_to_point({4, 0, 0}) == 0.0)
+            vertex->set_geometry(new APOINT({4, 0, 1e-5}));
     std::vector<EDGE*> small;
     for (EDGE* edge : edges_of(body))
         if (edge->length() < 2 * w) small.push_back(edge);

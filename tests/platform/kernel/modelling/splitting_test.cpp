@@ -516,11 +516,11 @@ TEST(Crossings, AClosedLineStartsAndEndsAtWhatItMeetsThere) {
 }
 
 TEST(Splitting, AnOpenRingOfADamagedModelIsSurvived) {
-    for (char const* const name : {"drilled block", "cylinder", "torus"})
-        for (std::size_t i = 0; i < edges_of(sample(name)).size(); ++i)
+    for (char const* const name : {"cone", "sphere", "torus"})
+        for (std::size_t i = 0; i < 2 * edges_of(sample(name)).size(); ++i)
             for (bool const at_end : {false, true}) {
-                BODY* const body = sample(name);
-                COEDGE* const coedge = edges_of(body)[i]->coedge();
+                BODY* const body = ofSplines(sample(name));
+                COEDGE* const coedge = detail::ring(edges_of(body)[i / 2])[i % 2];
                 at_end ? coedge->set_next(nullptr) : coedge->set_previous(nullptr);
                 api_split_periodic_faces(body);
                 EXPECT_FALSE(faces_of(body).empty());
