@@ -89,7 +89,6 @@ public:
 private:
     // Steps of seeding. `told` is the coedge's domain; empty when the source tells none.
     StretchEnds readVertices(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
-    void        turnEnds(curve const& shape, QEBinterval const& domain, StretchEnds& ends);
     pcurve      importPCurve(VORNIdentifier const& coedge, QEBinterval const& told, VORNBRepExporter& source,
                              VORNGeometryExporter& geometry);
     QEBinterval importCurve(VORNIdentifier const& coedge, QEBinterval const& told, StretchEnds ends, pcurve const& trace,

@@ -17,8 +17,6 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/numbers.h"
 
-bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
-
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
     return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
 }
@@ -224,33 +222,14 @@ bool endAtNeighbours(EDGE* edge) {
 }
 
 bool moveOntoPoles(EDGE* edge, QEBinterval const& range) {
-    if (edge->start() == edge->end()) return false;
     bool isMoved = false;
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (!corner.vertex()->geometry()) continue;
         QEBposition const place = corner.vertex()->geometry()->coords();
         QEBposition const pole = endAtPole(edge, place, sizeOf(edge, range));
-        if (pole.distance_to_point(place) <= QEBresabs) continue;
+        if (pole.distance_to_point(place) == 0.0) continue;
         corner.vertex()->geometry()->set_coords(pole);
         isMoved = true;
     }
     return isMoved;
-}
-
-QEBinterval endedAtPoles(EDGE const* edge, QEBinterval const& range, QEBinterval const& domain) {
-    StretchEnds ends = endsOf(edge);
-    curve const& shape = *detail::curve_of(edge);
-    auto const meets = [&](std::optional<QEBposition> const& end, double t) {
-        return !end || end->distance_to_point(shape.eval_position(t)) <= QEBresabs;
-    };
-    if (range == domain && meets(ends.low, range.low()) && meets(ends.high, range.high())) return range;
-    double const size = sizeOf(edge, range);
-    bool isMoved = false;
-    for (std::optional<QEBposition>* const end : {&ends.low, &ends.high})
-        if (*end) {
-            QEBposition const pole = endAtPole(edge, **end, size);
-            isMoved |= pole.distance_to_point(**end) > 0.0;
-            *end = pole;
-        }
-    return isMoved ? rangeBetween(shape, domain, ends) : range;
 }

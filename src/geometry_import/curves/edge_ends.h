@@ -32,13 +32,9 @@ bool isBetweenOthers(EDGE const* edge);
 // meant, and the face would be without area.
 bool moveOntoPoles(EDGE* edge, QEBinterval const& range);
 
-// The range again, if a vertex misses a pole: then the edge ends there, and not at the vertex's own place on the curve.
-QEBinterval endedAtPoles(EDGE const* edge, QEBinterval const& range, QEBinterval const& domain);
-
 // Documents count lengths in any unit, so what is near depends on the size of things.
 
 constexpr double cornerShare = 1e-3;                           // of an edge
-bool             isRange(QEBinterval const& range);
 QEBposition      placeOn(EDGE const* edge, QEBinterval const& range, double share);
 double           sizeOf(EDGE const* edge, QEBinterval const& range);       // about how long it is
 double           sizeOf(pcurve const& trace);
