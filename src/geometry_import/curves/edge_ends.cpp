@@ -56,6 +56,14 @@ double roundingOfDomain(EDGE const* edge) {
 
 double missOf(EDGE const* edge, double size) { return std::max(reachOfEnds(size), roundingOfDomain(edge)); }
 
+namespace {
+
+std::optional<QEBposition> placeOf(VERTEX const* vertex) {
+    return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
+}
+
+} // namespace
+
 bool isBetweenOthers(EDGE const* edge) {
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
         COEDGE const *const before = side->previous(), *const behind = side->next();
@@ -66,11 +74,8 @@ bool isBetweenOthers(EDGE const* edge) {
 }
 
 StretchEnds endsOf(EDGE const* edge) {
-    auto const placeOf = [](VERTEX const* vertex) {
-        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
-    };
-    bool const areTwo = edge->start() && edge->end() && edge->start() != edge->end();
-    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end()), areTwo && isBetweenOthers(edge)};
+    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
+    ends.mayBeHair = edge->start() != edge->end() && areOnePlace(ends) && isBetweenOthers(edge);
     if (edge->sense()) std::swap(ends.low, ends.high);
     return ends;
 }

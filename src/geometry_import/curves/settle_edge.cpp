@@ -70,15 +70,6 @@ QEBinterval takeStretch(EDGE* edge, curve const& shape, QEBinterval const& domai
 
 namespace {
 
-// Without vertices, neighbours show that the sense is wrong: the domain, counted the other way, ends where they do.
-bool turnToNeighbours(EDGE* edge, QEBinterval const& domain, int met) {
-    if (!domain.is_finite()) return false;
-    edge->set_sense(!edge->sense());
-    if (countMet(edge, stretchMeant(*detail::curve_of(edge), -domain, {}).range) > met) return true;
-    edge->set_sense(!edge->sense());
-    return false;
-}
-
 // The vertex of a closed edge may lie a little beside the curve that closes there.
 void moveOntoCurve(EDGE* edge, QEBinterval const& range) {
     if (edge->start() != edge->end() || !edge->start()->geometry()) return;
@@ -103,24 +94,16 @@ void cutCurve(EDGE* edge, QEBinterval const& range) {
     }
 }
 
-// Gives the edge the vertices that its source didn't name. Its neighbours in the loops show where it ends, and so what
-// was told wrongly. The domain, as it counts then.
-QEBinterval endedAtNeighbours(EDGE* edge, QEBinterval const& told) {
-    if (edge->start() && edge->end()) return told;
-    curve const& shape = *detail::curve_of(edge);
-    QEBinterval domain = told, range = stretchMeant(shape, domain, endsOf(edge)).range;
-    if (!edge->start() && !edge->end()) {
-        if (isRange(range) && mayLeadToPole(edge))
-            if (auto const seam = endSeamAtPole(edge, range, missOf(edge, sizeOf(edge, range)))) return *seam;
-        int const met = countMet(edge, range);
-        if (met < 2 && turnToNeighbours(edge, domain, met)) {
-            domain = -domain;
-            range = stretchMeant(shape, domain, {}).range;
-        } else if (met < 2 && endAtNeighbours(edge)) {
-            return edge->start() == edge->end() ? QEBinterval() : domain; // which is wrong
-        }
-    }
-    if (isRange(range)) giveVertices(edge, placeOn(edge, range, 0.0), placeOn(edge, range, 1.0), sizeOf(edge, range));
+// Gives the edge the vertices that its source didn't name: where its domain ends, if its neighbours in the loops end
+// there as well, else theirs. The domain, as it counts then.
+QEBinterval endedAtNeighbours(EDGE* edge, QEBinterval const& domain) {
+    if (edge->start() && edge->end()) return domain;
+    QEBinterval const range = stretchMeant(*detail::curve_of(edge), domain, endsOf(edge)).range;
+    double const size = isRange(range) ? sizeOf(edge, range) : 0.0;
+    if (size > 0.0 && mayLeadToPole(edge))
+        if (auto const seam = endSeamAtPole(edge, range, missOf(edge, size))) return *seam;
+    if (countMet(edge, range) < 2) endAtNeighbours(edge);
+    if (size > 0.0) giveVertices(edge, placeOn(edge, range, 0.0), placeOn(edge, range, 1.0), size);
     return domain;
 }
 
@@ -159,15 +142,6 @@ void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told
     for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) settleTrace(side, stretchFor(side, told));
 }
 
-namespace {
-
-bool isRing(EDGE const* edge, QEBinterval const& range) {
-    if (!range.is_finite() || isBetweenOthers(edge)) return false;
-    return placeOn(edge, range, 0.0).distance_to_point(placeOn(edge, range, 1.0)) <= QEBresabs;
-}
-
-} // namespace
-
 void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) {
     auto const isBare = [](EDGE const* edge) {
         curve const* const shape = detail::curve_of(edge);
@@ -179,16 +153,13 @@ void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) 
     for (ToldEdge const& each : edges) {
         Gk_ErrMgr::checkAbort(); // a body may have any number of them
         auto const& [edge, domain] = each;
-        if (mayLeadToPole(edge)) {
+        QEBinterval const range = isBare(edge) ? stretchMeant(*detail::curve_of(edge), domain, {}).range : domain;
+        if (mayLeadToPole(edge))
             seams.push_back(each);
-            continue;
-        }
-        QEBinterval const range =
-            isBare(edge) ? stretchMeant(*detail::curve_of(edge), domain, {}).range : QEBinterval();
-        if (!isBare(edge) || countMet(edge, range) == 2)
+        else if (!isBare(edge) || countMet(edge, range) == 2)
             settleEdge(edge, domain, told);
         else
-            (isRing(edge, range) ? rings : inDoubt).push_back(each);
+            (isBetweenOthers(edge) ? inDoubt : rings).push_back(each);
     }
     for (std::vector<ToldEdge> const* const later : {&rings, &inDoubt, &seams})
         for (auto const& [edge, domain] : *later) settleEdge(edge, domain, told);

@@ -19,6 +19,10 @@ bool isRange(QEBinterval const& range) {
     return range.is_finite() && range.length() > bs2_curve_knottol() && isWithinReach;
 }
 
+bool areOnePlace(StretchEnds const& ends) {
+    return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
+}
+
 namespace {
 
 // Documents count lengths in any unit, so what is near depends on the size of things.
@@ -70,10 +74,6 @@ private:
     bool isPeriodic_;
     double turn_;
 };
-
-bool areOnePlace(StretchEnds const& ends) {
-    return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
-}
 
 // Where the edge begins and ends. A domain often has few digits, and a vertex may lie beside the curve. So an end of
 // the domain stays, unless the vertex's own place on the curve is far nearer to it.

@@ -23,6 +23,7 @@ struct StretchEnds {
     std::function<double(QEBposition const& place, double share)> off = nullptr;
 };
 
+bool areOnePlace(StretchEnds const& ends);                     // and known
 bool isRange(QEBinterval const& range);                        // it has two ends, and some length between them
 
 struct Stretch {
