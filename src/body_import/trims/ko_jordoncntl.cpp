@@ -56,6 +56,16 @@ std::optional<QEBposition> placeOf(VORNIdentifier const& vertex, VORNBRepExporte
     return isTold ? std::optional(place) : std::nullopt;
 }
 
+VORNIdentifier vertexOf(VORNIdentifier const& coedge, bool atStart, VORNBRepExporter& source) {
+    VORNIdentifier edge, vertex;
+    bool withEdge = true;
+    source.GetEdgeFromCoedge(coedge, edge);
+    source.GetCoedgeEdgeOrientation(coedge, withEdge);
+    if (edge.IsValid())
+        atStart == withEdge ? source.GetEdgeStartVertex(edge, vertex) : source.GetEdgeEndVertex(edge, vertex);
+    return vertex;
+}
+
 QEBposition placeOn(pcurve const& trace, double t) { return trace.surf()->eval_position(trace.eval_position(t)); }
 
 // How far a stretch of a curve in space, or of a trace, misses the ends, whichever way it runs: a source may give it
@@ -176,14 +186,10 @@ bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporte
 StretchEnds Ko_JordonCntl::readVertices(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
                                         VORNGeometryExporter& geometry) {
     exporter.GetEdgeFromCoedge(coedge, _sourceEdge);
-    if (!_sourceEdge.IsValid()) return {};
-    bool withEdge = true;
-    exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
-    exporter.GetEdgeStartVertex(_sourceEdge, withEdge ? _startVertex : _endVertex);
-    exporter.GetEdgeEndVertex(_sourceEdge, withEdge ? _endVertex : _startVertex);
+    _startVertex = vertexOf(coedge, true, exporter);
+    _endVertex = vertexOf(coedge, false, exporter);
     VORNMorph3D const morph = morphOf(_context->_importContext);
-    bool const areTwo = _betweenOthers && !(_startVertex == _endVertex);
-    return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph), areTwo};
+    return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph)};
 }
 
 pcurve Ko_JordonCntl::importPCurve(VORNIdentifier const& coedge, QEBinterval const& told, VORNBRepExporter& exporter,
@@ -220,6 +226,13 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     std::unique_ptr<curve>& made = along.shape;
     if (!made) return {};
 
+    if (_before.IsValid() && !(_startVertex == _endVertex) && areOnePlace(ends)) {
+        auto const place = [&](VORNIdentifier const& neighbour, bool atStart) {
+            VORNMorph3D const morph = morphOf(_context->_importContext);
+            return placeOf(vertexOf(neighbour, atStart, exporter), exporter, geometry, morph);
+        };
+        ends.mayBeHair = !leadThereAndBack(*made, {place(_before, true), place(_behind, false)});
+    }
     surface const* const ground = shapeOf(_surface);
     if (trace.cur())
         ends.off = [&](QEBposition const& place, double share) {

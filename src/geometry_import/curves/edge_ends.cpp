@@ -73,9 +73,13 @@ bool isBetweenOthers(EDGE const* edge) {
     return false;
 }
 
-StretchEnds endsOf(EDGE const* edge) {
+StretchEnds endsOf(EDGE const* edge, curve const& shape) {
     StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
-    ends.mayBeHair = edge->start() != edge->end() && areOnePlace(ends) && isBetweenOthers(edge);
+    if (edge->start() != edge->end() && areOnePlace(ends))
+        for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+            if (COEDGE const* const before = side->previous(), * const behind = side->next();
+                before && behind && before != side)
+                ends.mayBeHair |= !leadThereAndBack(shape, {placeOf(before->start()), placeOf(behind->end())});
     if (edge->sense()) std::swap(ends.low, ends.high);
     return ends;
 }
@@ -169,10 +173,14 @@ double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double
     double const beside = 2.0 * reach; // few digits may leave only one end of a tip within reach
     for (COEDGE const* const next : {side->previous(), side->next()}) {
         EDGE const* const other = next ? next->edge() : nullptr;
-        if (!other || other == side->edge() || !other->start() || !other->end()) continue;
-        if (!isNear(other->start(), pole.point, beside) || !isNear(other->end(), pole.point, beside)) continue;
-        if (QEBinterval const range = rangeOnCurve(other); detail::curve_of(other) && isRange(range))
-            if (!pole.holds(placeOn(other, range, 0.5), beside)) continue;
+        if (!other || other == side->edge()) continue;
+        QEBinterval const range = detail::curve_of(other) ? rangeOnCurve(other) : QEBinterval();
+        auto const stays = [&](VERTEX const* vertex, double share) {
+            if (vertex) return isNear(vertex, pole.point, beside);
+            return isRange(range) && pole.holds(placeOn(other, range, share), beside);
+        };
+        if (!stays(other->start(), 0.0) || !stays(other->end(), 1.0)) continue;
+        if (isRange(range) && !pole.holds(placeOn(other, range, 0.5), beside)) continue;
         reach = std::min(reach, roundingOfEnds(std::min(size, sizeBesidePole(next).value_or(size))));
     }
     return reach;

@@ -13,8 +13,8 @@ class pcurve;
 //
 // Ranges are the curve's, in its own parameters; the rest is in the edge's direction.
 
-// What the edge's vertices say of its stretch, in the direction of its curve.
-StretchEnds endsOf(EDGE const* edge);
+// What the edge's vertices say of its stretch of this curve, in the curve's direction.
+StretchEnds endsOf(EDGE const* edge, curve const& shape);
 
 // An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
 bool endAtNeighbours(EDGE* edge);

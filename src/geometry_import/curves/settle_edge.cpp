@@ -61,7 +61,7 @@ double offFaces(EDGE const* edge, ToldStretches const& told, QEBposition const& 
 } // namespace
 
 QEBinterval takeStretch(EDGE* edge, curve const& shape, QEBinterval const& domain, ToldStretches const& told) {
-    StretchEnds ends = endsOf(edge);
+    StretchEnds ends = endsOf(edge, shape);
     ends.off = [&](QEBposition const& place, double share) { return offFaces(edge, told, place, share); };
     Stretch const meant = stretchMeant(shape, domain, ends);
     if (meant.isTurned) edge->set_sense(!edge->sense());
@@ -98,7 +98,8 @@ void cutCurve(EDGE* edge, QEBinterval const& range) {
 // there as well, else theirs. The domain, as it counts then.
 QEBinterval endedAtNeighbours(EDGE* edge, QEBinterval const& domain) {
     if (edge->start() && edge->end()) return domain;
-    QEBinterval const range = stretchMeant(*detail::curve_of(edge), domain, endsOf(edge)).range;
+    curve const& shape = *detail::curve_of(edge);
+    QEBinterval const range = stretchMeant(shape, domain, endsOf(edge, shape)).range;
     double const size = isRange(range) ? sizeOf(edge, range) : 0.0;
     if (size > 0.0 && mayLeadToPole(edge))
         if (auto const seam = endSeamAtPole(edge, range, missOf(edge, size))) return *seam;

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/units.h"
 #include "geometry_import/curves/curve_making.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -21,6 +22,10 @@ bool isRange(QEBinterval const& range) {
 
 bool areOnePlace(StretchEnds const& ends) {
     return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
+}
+
+bool leadThereAndBack(curve const& ring, StretchEnds const& ofNeighbours) {
+    return areOnePlace(ofNeighbours) && !ring.test_point_tol(*ofNeighbours.low, 0.01 * ko_millimetre());
 }
 
 namespace {

@@ -24,6 +24,8 @@ struct StretchEnds {
 };
 
 bool areOnePlace(StretchEnds const& ends);                     // and known
+// Whether the neighbours of a ring are both sides of its seam: they come from, and lead to, one place beside it.
+bool leadThereAndBack(curve const& ring, StretchEnds const& ofNeighbours);
 bool isRange(QEBinterval const& range);                        // it has two ends, and some length between them
 
 struct Stretch {
