@@ -93,8 +93,10 @@ bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source
         geometry->GetCurveParameterization(curveId, scale, shift, sameSense);
     if (scale == 0.0 || !isFinite(scale) || !isFinite(shift)) scale = 1.0, shift = 0.0;
     edge->set_sense(withCurve == (scale > 0.0) ? 0 : 1);
+    QEBinterval const told = domainFrom(ends);
+    if (told.is_empty()) return true;
     double const way = withCurve ? scale : -scale; // the edge counts in its own direction
-    double const from = way * ends[0] + shift, to = way * ends[1] + shift;
+    double const from = way * told.low() + shift, to = way * told.high() + shift;
     domain = QEBinterval(std::min(from, to), std::max(from, to));
     return true;
 }
