@@ -109,6 +109,19 @@ double roughAreaOf(LOOP const* loop, QEBvector const& up) {
     return std::abs(area) > 0.05 * size ? area : 0.0;
 }
 
+// Of its surface, as a share.
+double partShown(FACE* face) {
+    auto const area = [&] {
+        double achieved = 0.0;
+        return std::abs(ent_area_prop(face, 0.001, achieved).area());
+    };
+    double const shown = area();
+    reverse_loops(face);
+    double const rest = area();
+    reverse_loops(face);
+    return shown / (shown + rest);
+}
+
 // One periphery and smaller holes, or all of that the other way round: so are nearly all faces.
 bool isPlain(std::vector<double> const& areas) {
     auto const size = [](double area) { return std::abs(area); };
@@ -284,14 +297,29 @@ private:
             }
     }
 
-    // The face goes on where its neighbour ends, and is not folded back over it.
+    // The face goes on where its neighbour ends. Where it is folded back over that, it may look the wrong way, or both
+    // are sound and meet in a knife edge. So a fold tells only if no other smooth edge contradicts it, and if the face
+    // shows the larger part of its surface, as one does that was turned by mistake.
     void tieBySmoothEdges() {
         for (Face const& each : faces_) {
             if (!each.reading.isOpen) continue;
+            std::vector<std::pair<std::size_t, bool>> beside; // and whether it is folded back over that
             for (LOOP const* const loop : each.loops)
                 for (COEDGE const* const coedge : detail::ring(loop))
                     if (int const way = ko_goes_on(coedge); way != 0)
-                        questions_.tie(each.sense, senseBeside(ko_other_side(coedge)->loop()), way < 0);
+                        beside.emplace_back(senseBeside(ko_other_side(coedge)->loop()), way < 0);
+            for (auto const& [sense, isFolded] : beside)
+                if (!isFolded) questions_.tie(each.sense, sense, false);
+            auto const mayTell = [&](auto const& fold) {
+                auto const [group, differs] = questions_.find(fold.first);
+                return std::ranges::all_of(beside, [&](auto const& other) {
+                    auto const known = questions_.find(other.first);
+                    return known.group != group || (known.differs != other.second) != differs;
+                });
+            };
+            for (auto const& fold : beside)
+                if (fold.second && mayTell(fold) && partShown(each.face) > 0.505)
+                    questions_.tie(each.sense, fold.first, true);
         }
     }
 
