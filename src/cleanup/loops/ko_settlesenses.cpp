@@ -3,21 +3,24 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <functional>
-#include <numeric>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
-#include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_waysround.h"
+#include "foundation/trial.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
-#include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
 #include "platform/kernel/runtime/blocks.h"
 
 using Flags = std::vector<bool>;
@@ -70,149 +73,6 @@ private:
 
 } // namespace
 
-// One face
-
-namespace {
-
-// What its loops say of each other and of its sense.
-struct Reading {
-    Flags isOdd;         // those that contradict the sense as it is told
-    bool isSound = true; // once they are reversed
-    bool isOpen = false; // seen from the other side, they bound the rest of the surface: as good a face
-};
-
-// What a loop bounds on a plane, below zero when the material is outside. 0: a few points of each edge don't tell.
-double roughAreaOf(LOOP const* loop, QEBvector const& up) {
-    std::vector<QEBposition> corners;
-    double bulges = 0.0, size = 0.0;
-    for (COEDGE const* const coedge : detail::ring(loop)) {
-        EDGE const* const edge = coedge->edge();
-        curve const* const shape = edge ? detail::shape_of(edge) : nullptr;
-        if (!shape) continue;
-        if (!is_straight(shape) && !is_ellipse(shape)) return 0.0;
-        QEBinterval const range = edge->param_range();
-        int const pieces = is_straight(shape) ? 1 : 4;
-        auto const at = [&](double place) {
-            return edge->position_at(range.interpolate(coedge->sense() ? 1.0 - place / pieces : place / pieces));
-        };
-        for (int i = 0; i < pieces; ++i) {
-            corners.push_back(at(i));
-            if (pieces == 1) continue;
-            double const bulge = dot((at(i + 0.5) - corners.back()) * (at(i + 1) - corners.back()), up) * 2.0 / 3.0;
-            bulges += bulge;
-            size += std::abs(bulge);
-        }
-    }
-    double area = bulges;
-    for (std::size_t i = 2; i < corners.size(); ++i)
-        area += 0.5 * dot((corners[i - 1] - corners[0]) * (corners[i] - corners[0]), up);
-    return std::abs(area) > 0.05 * size ? area : 0.0;
-}
-
-// Of its surface, as a share.
-double partShown(FACE* face) {
-    auto const area = [&] {
-        double achieved = 0.0;
-        return std::abs(ent_area_prop(face, 0.001, achieved).area());
-    };
-    double const shown = area();
-    reverse_loops(face);
-    double const rest = area();
-    reverse_loops(face);
-    return shown / (shown + rest);
-}
-
-// One periphery and smaller holes, or all of that the other way round: so are nearly all faces.
-bool isPlain(std::vector<double> const& areas) {
-    auto const size = [](double area) { return std::abs(area); };
-    double const largest = *std::ranges::max_element(areas, {}, size);
-    double const others = std::accumulate(areas.begin(), areas.end(), -largest);
-    auto const isOpposite = [&](double area) { return area * largest < 0.0; };
-    return std::ranges::count_if(areas, isOpposite) + 1 == std::ssize(areas) && size(others) < size(largest);
-}
-
-bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
-
-// Which loops may be the odd ones, the likeliest guess first.
-std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole) {
-    Flags isPeriphery;
-    std::vector<std::size_t> rings;
-    for (std::size_t i = 0; i < polygons.size(); ++i) {
-        isPeriphery.push_back(!goesRound(polygons[i]) && polygons[i].signed_area() > 0.0);
-        if (goesRound(polygons[i])) rings.push_back(i);
-    }
-    std::vector<Flags> found;
-    if (!rings.empty()) { // they bound a band, in which all others are holes
-        for (unsigned way = 0; way < 1u << rings.size() && rings.size() <= 2; ++way) {
-            found.push_back(isPeriphery);
-            for (std::size_t i = 0; i < rings.size(); ++i) found.back()[rings[i]] = way >> i & 1;
-        }
-        return found;
-    }
-    detail::nesting const nesting = ko_nesting_of(polygons);
-    if (!nesting.undecided.empty()) return {};
-    auto const outermost = std::ranges::count(nesting.depth, 0);
-    if (outermost == 1 && (!isWhole || std::ranges::max(nesting.depth) < 2)) {
-        found.push_back(isPeriphery);
-        for (std::size_t i = 0; i < polygons.size(); ++i) {
-            bool const isHole = nesting.depth[i] % 2 == 1;
-            found[0][i] = isPeriphery[i] == isHole;
-        }
-    }
-    if (isWhole && outermost == std::ssize(polygons)) found.push_back(isPeriphery); // holes in the whole surface
-    return found;
-}
-
-// Turns the face to ask, and back.
-bool wouldBeSound(FACE* face, std::vector<LOOP*> const& loops, Flags const& isOdd) {
-    bool const turnsFace = 2 * std::ranges::count(isOdd, true) > std::ssize(isOdd);
-    auto const turn = [&] {
-        for (std::size_t i = 0; i < loops.size(); ++i)
-            if (isOdd[i] != turnsFace) reverse_loop(loops[i]);
-        if (turnsFace) face->set_sense(!face->sense());
-    };
-    int counts[5];
-    turn();
-    bool const isSound = api_check_face_loops(face, counts).ok();
-    turn();
-    return isSound;
-}
-
-Reading readingOf(FACE* face, std::vector<LOOP*> const& loops) {
-    Reading const told{Flags(loops.size())};
-    surface const* const ground = detail::surface_of(face);
-    if (!ground || loops.empty()) return told;
-    std::vector<double> areas;
-    auto const allLike = [&](double largest) { return Reading{Flags(loops.size(), largest < 0.0)}; };
-    auto const sum = [&] { return std::accumulate(areas.begin(), areas.end(), 0.0); };
-    if (is_plane(ground)) {
-        QEBvector const up = ground->unit_normal(QEBpar_pos{});
-        for (LOOP const* const loop : loops) areas.push_back(roughAreaOf(loop, face->sense() ? -up : up));
-        if (isPlain(areas)) return allLike(sum());
-        areas.clear();
-    }
-
-    std::vector<ps_polygon> polygons;
-    polygons.reserve(loops.size());
-    for (LOOP* const loop : loops) {
-        polygons.emplace_back(loop);
-        areas.push_back(goesRound(polygons.back()) ? 0.0 : polygons.back().signed_area());
-    }
-    bool const isWhole = detail::is_whole(*ground);
-    if (isWhole && loops.size() == 1 && areas[0] != 0.0) {
-        int const side = ko_side_of_seam(polygons[0]);
-        return {{side < 0}, true, side == 0};
-    }
-    if (!isWhole && isPlain(areas)) return allLike(sum());
-    std::vector<Flags> const found = guesses(polygons, isWhole);
-    for (Flags const& guess : found)
-        if (wouldBeSound(face, loops, guess)) return {guess, true, isWhole && std::ranges::all_of(polygons, goesRound)};
-    // With an island in a hole, it is still to be split: then how its loops nest tells.
-    return {!isWhole && found.size() == 1 ? found[0] : told.isOdd, false};
-}
-
-} // namespace
-
 // All of them
 
 namespace {
@@ -223,11 +83,39 @@ public:
         owners_.push_back(0);
         for (ENTITY* const entity : faces) {
             auto* const face = static_cast<FACE*>(entity);
-            faces_.push_back({face, detail::chain(face->loop()), questions_.count()});
+            std::vector<LOOP*> const loops = detail::chain(face->loop());
+            faces_.push_back({face, loops, questions_.count(), read(face, loops)});
             questions_.add();
-            for (LOOP* const loop : faces_.back().loops) questionOf_.emplace(loop, questions_.add());
+            for (LOOP* const loop : loops) questionOf_.emplace(loop, questions_.add());
             owners_.resize(questions_.count(), faces_.size() - 1);
         }
+    }
+
+    // Faces that no reversal of loops makes sound have an edge that leads the wrong way round. The one that takes most
+    // faults from its two faces turns.
+    void turnEdges() {
+        ENTITY_LIST turned;
+        std::deque<Face*> torn;
+        auto const check = [&](Face& each) {
+            if (!each.reading.isSound && !is_plane(detail::surface_of(each.face))) torn.push_back(&each);
+        };
+        for (Face& each : faces_) check(each);
+        for (; !torn.empty(); torn.pop_front()) {
+            if (torn.front()->reading.isSound) continue;
+            OtherWay best{nullptr};
+            for (LOOP const* const loop : torn.front()->loops)
+                for (COEDGE const* const side : detail::ring(loop))
+                    if (side->next() != side && ko_has_two_ways(side->edge()) && turned.lookup(side->edge()) < 0)
+                        if (OtherWay other = otherWayOf(side->edge()); other.gain > best.gain) best = std::move(other);
+            if (std::get<0>(best.gain) <= 0) continue;
+            ko_turn_round(best.edge);
+            turned.add(best.edge);
+            for (auto& [face, reading] : best.readings) {
+                face->reading = std::move(reading);
+                check(*face);
+            }
+        }
+        ko_renew_traces(turned);
     }
 
     void settle() {
@@ -245,11 +133,12 @@ private:
         FACE* face;
         std::vector<LOOP*> loops;
         std::size_t sense; // the loops follow
-        Reading reading{};
+        Ko_FaceReading reading;
         bool isTurned = false;
         Flags isReversed{};
 
         std::size_t loop(std::size_t i) const { return sense + 1 + i; }
+        bool isWhollyReversed() const { return std::ranges::all_of(isReversed, std::identity()); }
         bool isChanged() const { return isTurned || std::ranges::count(isReversed, true) > 0; }
     };
 
@@ -260,6 +149,52 @@ private:
     std::size_t senseBeside(LOOP const* loop) const {
         std::size_t const question = questionOf(loop);
         return question == truth_ ? truth_ : faces_[owners_[question]].sense;
+    }
+
+    static Ko_FaceReading read(FACE* face, std::vector<LOOP*> const& loops) {
+        Ko_FaceReading reading(loops.size());
+        error_trap([&] { reading = Ko_FaceReading(face, loops); });
+        return reading;
+    }
+
+    // What an edge's faces would say if it led the other way round its curve.
+    struct OtherWay {
+        EDGE* edge;
+        std::vector<std::pair<Face*, Ko_FaceReading>> readings{};
+        std::tuple<int, int, double> gain{}; // fewer faults, fewer folds, less length
+    };
+
+    OtherWay otherWayOf(EDGE* edge) {
+        OtherWay other{edge};
+        auto const measure = [&](int sign) {
+            auto& [faults, folds, length] = other.gain;
+            for (auto const& [face, reading] : other.readings) faults += sign * reading.faults();
+            folds += sign * ko_folds_back(edge);
+            length += sign * edge->length(true);
+        };
+        for (COEDGE const* const side : detail::ring(edge)) {
+            std::size_t const question = questionOf(side->loop());
+            if (question == truth_) return {edge}; // that face stays as it is
+            Face* const face = &faces_[owners_[question]];
+            if (std::ranges::find(other.readings, face, [](auto const& known) { return known.first; }) ==
+                other.readings.end())
+                other.readings.emplace_back(face, face->reading);
+        }
+        measure(1);
+        ko_keep_if([&] {
+            ko_turn_round(edge);
+            for (auto& [face, reading] : other.readings)
+                if (!is_plane(detail::surface_of(face->face)))
+                    reading = read(face->face, face->loops);
+                else // it would say nothing of arcs; a rim is a loop of its own, which runs the other way now
+                    for (std::size_t i = 0; i < face->loops.size(); ++i)
+                        if (COEDGE const* const rim = face->loops[i]->start();
+                            rim->edge() == edge && rim->next() == rim)
+                            reading.isOdd[i] = !reading.isOdd[i];
+            measure(-1);
+            return false; // only a trial
+        });
+        return other;
     }
 
     // Two loops see their edge run opposite ways. Of those that are not listed, most are right.
@@ -282,11 +217,6 @@ private:
     }
 
     void tieByFaces() {
-        for (Face& each : faces_) {
-            Reading const told{Flags(each.loops.size()), false};
-            each.reading = told;
-            error_trap([&] { each.reading = readingOf(each.face, each.loops); });
-        }
         for (bool const isSound : {true, false}) // one that is still to be split tells less
             for (Face const& each : faces_) {
                 if (each.loops.empty() || each.reading.isSound != isSound) continue;
@@ -318,7 +248,7 @@ private:
                 });
             };
             for (auto const& fold : beside)
-                if (fold.second && mayTell(fold) && partShown(each.face) > 0.505)
+                if (fold.second && mayTell(fold) && ko_part_shown(each.face) > 0.505)
                     questions_.tie(each.sense, fold.first, true);
         }
     }
@@ -372,7 +302,7 @@ private:
             auto const [group, differs] = questions_.find(each.sense);
             if (!each.reading.isOpen || group == truth_ || group == questions_.find(each.loop(0)).group) continue;
             open.push_back(&each);
-            if (!each.isReversed[0]) ++turned[group][!differs];
+            if (!each.isWhollyReversed()) ++turned[group][!differs];
         }
         for (Face* const each : open) {
             auto const [group, differs] = questions_.find(each->sense);
@@ -381,7 +311,7 @@ private:
             if (votes_[questions_.find(each->loop(0)).group].areAllLoopsWrong()) continue;
             if (byNo != byYes)
                 each->isTurned = differs != (byYes < byNo);
-            else if (each->isReversed[0])
+            else if (each->isWhollyReversed())
                 answerAlone(*each);
         }
     }
@@ -393,14 +323,7 @@ private:
             each.isReversed.assign(each.loops.size(), false);
             return;
         }
-        auto const area = [&] {
-            double achieved = 0.0;
-            return std::abs(ent_area_prop(each.face, 0.001, achieved).area());
-        };
-        double const shown = area();
-        reverse_loops(each.face);
-        each.isTurned = shown < area();
-        reverse_loops(each.face);
+        each.isTurned = ko_part_shown(each.face) < 0.5;
     }
 
     void turn() {
@@ -412,9 +335,59 @@ private:
             if (each.isTurned) each.face->set_sense(!each.face->sense());
             if (SHELL* const shell = each.face->shell(); shell && shell->lump()) lumps.insert(shell->lump());
         }
+        turnSeams();
         // All of a piece may have followed the wrong half of it.
         for (LUMP* const lump : lumps)
             ko_turn_outwards(lump, [&](FACE* face) { return questionOf(face->loop()) != truth_; });
+    }
+
+    // A ring that looks the wrong way may show the other part instead: its seam says where it is, and that may be what
+    // was told wrongly. A real solid tells, as two halves that coincide enclose nothing, and else the smaller part.
+    void turnSeams() {
+        ENTITY_LIST turned;
+        std::unordered_map<SHELL const*, double> volumes;
+        for (Face& each : faces_) {
+            EDGE* const seam = each.isTurned && std::ranges::count(each.isReversed, true) == 0 ? seamOf(each) : nullptr;
+            SHELL* const shell = each.face->shell();
+            if (!seam || !shell) continue;
+            auto const [known, isNew] = volumes.emplace(shell, 0.0);
+            if (isNew && shell->is_closed())
+                known->second = detail::enclosed_volume(detail::chain(shell->face()), 0.01);
+            double& volume = known->second;
+            auto const measure = [&] {
+                double achieved = 0.0;
+                return std::pair(std::abs(ent_area_prop(each.face, 0.001, achieved).area()),
+                                 detail::enclosed_volume({each.face}, 0.01));
+            };
+            auto const [area, own] = measure();
+            bool const isBetter = ko_keep_if([&] {
+                each.face->set_sense(!each.face->sense());
+                ko_turn_round(seam);
+                auto const [otherArea, other] = measure();
+                double const least = 0.01 * std::abs(other - own), otherVolume = volume - own + other;
+                bool const isSolid = volume > least, isOtherSolid = otherVolume > least;
+                if (isSolid != isOtherSolid ? isSolid : area <= otherArea) return false;
+                volume = otherVolume;
+                return true;
+            });
+            if (isBetter) turned.add(seam);
+        }
+        ko_renew_traces(turned);
+    }
+
+    // The only one of a face on a ring.
+    static EDGE* seamOf(Face const& each) {
+        surface const& ground = *detail::surface_of(each.face);
+        if (!detail::is_whole(ground) || !detail::singular_lines(ground).empty()) return nullptr;
+        EDGE* seam = nullptr;
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE const* const side : detail::ring(loop)) {
+                COEDGE const* const other = ko_other_side(side);
+                if (!other || other->loop() != loop || side->edge() == seam || !ko_has_two_ways(side->edge())) continue;
+                if (seam) return nullptr;
+                seam = side->edge();
+            }
+        return seam;
     }
 
     Questions questions_;
@@ -428,4 +401,10 @@ private:
 
 } // namespace
 
-void ko_settle_senses(ENTITY_LIST const& faces) { Settlement(faces).settle(); }
+void ko_settle_senses(ENTITY_LIST const& faces) {
+    Settlement settlement(faces);
+    settlement.turnEdges();
+    settlement.settle();
+}
+
+void ko_turn_edges(ENTITY_LIST const& faces) { Settlement(faces).turnEdges(); }
