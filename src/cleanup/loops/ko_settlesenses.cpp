@@ -91,8 +91,8 @@ public:
         }
     }
 
-    // Faces that no reversal of loops makes sound have an edge that leads the wrong way round. The one that takes most
-    // faults from its two faces turns.
+    // Faces that no reversal of loops makes sound have an edge that leads the wrong way. The change that takes most
+    // faults from its two faces is made.
     void turnEdges() {
         ENTITY_LIST turned;
         std::deque<Face*> torn;
@@ -102,13 +102,20 @@ public:
         for (Face& each : faces_) check(each);
         for (; !torn.empty(); torn.pop_front()) {
             if (torn.front()->reading.isSound) continue;
-            OtherWay best{nullptr};
+            OtherWay best;
+            auto const consider = [&](EDGE* edge, COEDGE* side) {
+                if (OtherWay other = otherWayOf(edge, side); other.gain > best.gain) best = std::move(other);
+            };
             for (LOOP const* const loop : torn.front()->loops)
-                for (COEDGE const* const side : detail::ring(loop))
-                    if (side->next() != side && ko_has_two_ways(side->edge()) && turned.lookup(side->edge()) < 0)
-                        if (OtherWay other = otherWayOf(side->edge()); other.gain > best.gain) best = std::move(other);
+                for (COEDGE* const side : detail::ring(loop)) {
+                    if (side->next() == side || turned.lookup(side->edge()) >= 0) continue;
+                    if (ko_has_two_ways(side->edge())) consider(side->edge(), nullptr);
+                    COEDGE const* const other = ko_other_side(side);
+                    bool const isRim = side->start() == side->end() && ko_has_two_ways(side->edge());
+                    if (isRim && other && other->sense() == side->sense()) consider(side->edge(), side);
+                }
             if (std::get<0>(best.gain) <= 0) continue;
-            ko_turn_round(best.edge);
+            best.take();
             turned.add(best.edge);
             for (auto& [face, reading] : best.readings) {
                 face->reading = std::move(reading);
@@ -121,7 +128,6 @@ public:
     void settle() {
         tieByEdges();
         tieByFaces();
-        tieBySmoothEdges();
         answer();
         answerOpen();
         turn();
@@ -135,20 +141,21 @@ private:
         std::size_t sense; // the loops follow
         Ko_FaceReading reading;
         bool isTurned = false;
+        bool isUnsure = false; // a band, and the other one between its rims is as good
         Flags isReversed{};
 
         std::size_t loop(std::size_t i) const { return sense + 1 + i; }
         bool isWhollyReversed() const { return std::ranges::all_of(isReversed, std::identity()); }
+        void reverseLoops() const {
+            for (std::size_t i = 0; i < loops.size(); ++i)
+                if (isReversed[i]) reverse_loop(loops[i]);
+        }
         bool isChanged() const { return isTurned || std::ranges::count(isReversed, true) > 0; }
     };
 
     std::size_t questionOf(LOOP const* loop) const {
         auto const known = questionOf_.find(loop);
         return known == questionOf_.end() ? truth_ : known->second;
-    }
-    std::size_t senseBeside(LOOP const* loop) const {
-        std::size_t const question = questionOf(loop);
-        return question == truth_ ? truth_ : faces_[owners_[question]].sense;
     }
 
     static Ko_FaceReading read(FACE* face, std::vector<LOOP*> const& loops) {
@@ -157,32 +164,36 @@ private:
         return reading;
     }
 
-    // What an edge's faces would say if it led the other way round its curve.
+    // What the faces beside an edge would say if it led the other way round its curve, or if one of them saw it run the
+    // other way.
     struct OtherWay {
-        EDGE* edge;
+        EDGE* edge = nullptr;
+        COEDGE* side = nullptr; // null: all sides
         std::vector<std::pair<Face*, Ko_FaceReading>> readings{};
         std::tuple<int, int, double> gain{}; // fewer faults, fewer folds, less length
-    };
 
-    OtherWay otherWayOf(EDGE* edge) {
-        OtherWay other{edge};
-        auto const measure = [&](int sign) {
-            auto& [faults, folds, length] = other.gain;
-            for (auto const& [face, reading] : other.readings) faults += sign * reading.faults();
+        void take() const { side ? side->set_sense(!side->sense()) : ko_turn_round(edge); }
+        void measure(int sign) {
+            auto& [faults, folds, length] = gain;
+            for (auto const& [face, reading] : readings) faults += sign * reading.faults();
             folds += sign * ko_folds_back(edge);
             length += sign * edge->length(true);
-        };
-        for (COEDGE const* const side : detail::ring(edge)) {
-            std::size_t const question = questionOf(side->loop());
-            if (question == truth_) return {edge}; // that face stays as it is
+        }
+    };
+
+    OtherWay otherWayOf(EDGE* edge, COEDGE* side) {
+        OtherWay other{edge, side};
+        for (COEDGE const* const each : detail::ring(edge)) {
+            std::size_t const question = questionOf(each->loop());
+            if (question == truth_) return {}; // that face stays as it is
             Face* const face = &faces_[owners_[question]];
-            if (std::ranges::find(other.readings, face, [](auto const& known) { return known.first; }) ==
-                other.readings.end())
+            auto const isFace = [&](auto const& known) { return known.first == face; };
+            if ((!side || each == side) && std::ranges::none_of(other.readings, isFace))
                 other.readings.emplace_back(face, face->reading);
         }
-        measure(1);
+        other.measure(1);
         ko_keep_if([&] {
-            ko_turn_round(edge);
+            other.take();
             for (auto& [face, reading] : other.readings)
                 if (!is_plane(detail::surface_of(face->face)))
                     reading = read(face->face, face->loops);
@@ -191,7 +202,7 @@ private:
                         if (COEDGE const* const rim = face->loops[i]->start();
                             rim->edge() == edge && rim->next() == rim)
                             reading.isOdd[i] = !reading.isOdd[i];
-            measure(-1);
+            other.measure(-1);
             return false; // only a trial
         });
         return other;
@@ -225,32 +236,6 @@ private:
                     questions_.tie(each.loop(0), each.loop(i), isOdd[0] != isOdd[i]);
                 if (!each.reading.isOpen) questions_.tie(each.sense, each.loop(0), isOdd[0]);
             }
-    }
-
-    // The face goes on where its neighbour ends. Where it is folded back over that, it may look the wrong way, or both
-    // are sound and meet in a knife edge. So a fold tells only if no other smooth edge contradicts it, and if the face
-    // shows the larger part of its surface, as one does that was turned by mistake.
-    void tieBySmoothEdges() {
-        for (Face const& each : faces_) {
-            if (!each.reading.isOpen) continue;
-            std::vector<std::pair<std::size_t, bool>> beside; // and whether it is folded back over that
-            for (LOOP const* const loop : each.loops)
-                for (COEDGE const* const coedge : detail::ring(loop))
-                    if (int const way = ko_goes_on(coedge); way != 0)
-                        beside.emplace_back(senseBeside(ko_other_side(coedge)->loop()), way < 0);
-            for (auto const& [sense, isFolded] : beside)
-                if (!isFolded) questions_.tie(each.sense, sense, false);
-            auto const mayTell = [&](auto const& fold) {
-                auto const [group, differs] = questions_.find(fold.first);
-                return std::ranges::all_of(beside, [&](auto const& other) {
-                    auto const known = questions_.find(other.first);
-                    return known.group != group || (known.differs != other.second) != differs;
-                });
-            };
-            for (auto const& fold : beside)
-                if (fold.second && mayTell(fold) && ko_part_shown(each.face) > 0.505)
-                    questions_.tie(each.sense, fold.first, true);
-        }
     }
 
     // What follows for a group when its first question is answered by no, and what when by yes.
@@ -293,92 +278,136 @@ private:
         }
     }
 
-    // Open faces that nothing ties to their loops hang together with others of their kind at most. Of these, those
-    // whose loops are right tell.
+    // Seen from either side, an open face is as good as its loops are. It stays as it is told, unless the faces tell
+    // that it meets smoothly: there it goes on, once these look the right way. Those that are open as well tell in
+    // turn.
     void answerOpen() {
-        std::unordered_map<std::size_t, std::array<int, 2>> turned; // of these, by the answer to the first question
         std::vector<Face*> open;
-        for (Face& each : faces_) {
-            auto const [group, differs] = questions_.find(each.sense);
-            if (!each.reading.isOpen || group == truth_ || group == questions_.find(each.loop(0)).group) continue;
-            open.push_back(&each);
-            if (!each.isWhollyReversed()) ++turned[group][!differs];
-        }
-        for (Face* const each : open) {
-            auto const [group, differs] = questions_.find(each->sense);
-            auto const [byNo, byYes] = turned[group];
-            each->isTurned = false;
-            if (votes_[questions_.find(each->loop(0)).group].areAllLoopsWrong()) continue;
-            if (byNo != byYes)
-                each->isTurned = differs != (byYes < byNo);
-            else if (each->isWhollyReversed())
-                answerAlone(*each);
-        }
+        for (Face& each : faces_)
+            if (each.reading.isOpen && !votes_[questions_.find(each.loop(0)).group].areAllLoopsWrong())
+                open.push_back(&each);
+        std::unordered_set<Face const*> unknown(open.begin(), open.end());
+        auto const settle = [&](Face* each) {
+            int const way = goesOn(*each, unknown);
+            if (way != 0) each->isTurned = way < 0;
+            return way != 0 && unknown.erase(each) > 0;
+        };
+        auto const settleAll = [&] {
+            while (std::erase_if(open, settle) > 0) continue;
+        };
+        settleAll();
+        std::erase_if(open, [&](Face* each) {
+            each->isUnsure = !each->isWhollyReversed() && each->loops.size() > 1;
+            return !each->isWhollyReversed() && unknown.erase(each) > 0;
+        });
+        settleAll();
+        for (Face* const each : open) answerAlone(*each);
+    }
+
+    // 1: a smooth neighbour goes on from it, -1: it is folded back over all that it has, 0: nobody tells. Sound faces
+    // may meet in a knife edge, where one seems to be folded back. So a fold tells only of a face that shows the larger
+    // part of its surface, as one does that was turned by mistake.
+    int goesOn(Face const& each, std::unordered_set<Face const*> const& unknown) const {
+        int found = 0;
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE const* const coedge : detail::ring(loop)) {
+                int const way = ko_goes_on(coedge);
+                if (way == 0) continue;
+                std::size_t const question = questionOf(ko_other_side(coedge)->loop());
+                Face const* const beside = question == truth_ ? nullptr : &faces_[owners_[question]];
+                if (unknown.contains(beside)) continue;
+                if (way == (beside && beside->isTurned ? -1 : 1)) return 1;
+                found = -1;
+            }
+        return found < 0 && !each.isWhollyReversed() && partShown(each) < 0.505 ? 1 : found;
+    }
+
+    // Once its loops run the right way.
+    static double partShown(Face const& each) {
+        each.reverseLoops();
+        double const part = ko_part_shown(each.face);
+        each.reverseLoops();
+        return part;
     }
 
     // Either it looks the wrong way with its loops, or these are at fault alone, and it shows the rest of its surface.
     // A bend is rather less than half of its ring; a ball may be a knob or a dimple, and stays.
     static void answerAlone(Face& each) {
-        if (!detail::singular_lines(*detail::surface_of(each.face)).empty()) {
+        if (detail::singular_lines(*detail::surface_of(each.face)).empty())
+            each.isTurned = partShown(each) > 0.5;
+        else
             each.isReversed.assign(each.loops.size(), false);
-            return;
-        }
-        each.isTurned = ko_part_shown(each.face) < 0.5;
     }
 
     void turn() {
         std::unordered_set<LUMP*> lumps;
         for (Face const& each : faces_) {
             if (!each.isChanged()) continue;
-            for (std::size_t i = 0; i < each.loops.size(); ++i)
-                if (each.isReversed[i]) reverse_loop(each.loops[i]);
+            each.reverseLoops();
             if (each.isTurned) each.face->set_sense(!each.face->sense());
             if (SHELL* const shell = each.face->shell(); shell && shell->lump()) lumps.insert(shell->lump());
         }
-        turnSeams();
+        settleRings();
         // All of a piece may have followed the wrong half of it.
         for (LUMP* const lump : lumps)
             ko_turn_outwards(lump, [&](FACE* face) { return questionOf(face->loop()) != truth_; });
     }
 
-    // A ring that looks the wrong way may show the other part instead: its seam says where it is, and that may be what
-    // was told wrongly. A real solid tells, as two halves that coincide enclose nothing, and else the smaller part.
-    void turnSeams() {
+    // A face that alone looks the wrong way on a ring may show the other part of it instead: its seam says where it is,
+    // and that may be what was told wrongly. A real solid tells, as two halves that coincide enclose nothing. Else it
+    // shows the smaller part, if that is much smaller, as of bends and fillets, or if the face is folded back over its
+    // neighbours now. Without a seam it only turns if the solid asks for it, and not for a larger one that is inside
+    // out as a whole.
+    void settleRings() {
         ENTITY_LIST turned;
         std::unordered_map<SHELL const*, double> volumes;
         for (Face& each : faces_) {
-            EDGE* const seam = each.isTurned && std::ranges::count(each.isReversed, true) == 0 ? seamOf(each) : nullptr;
+            bool const isTurnedAlone = each.isTurned && std::ranges::count(each.isReversed, true) == 0;
+            if ((!isTurnedAlone && !each.isUnsure) || !isOnRing(each)) continue;
+            EDGE* const seam = isTurnedAlone ? seamOf(each) : nullptr;
             SHELL* const shell = each.face->shell();
-            if (!seam || !shell) continue;
+            if (!shell || !(seam || (each.isUnsure && shell->is_closed()))) continue;
             auto const [known, isNew] = volumes.emplace(shell, 0.0);
             if (isNew && shell->is_closed())
                 known->second = detail::enclosed_volume(detail::chain(shell->face()), 0.01);
             double& volume = known->second;
+            if (!seam && volume > 0.0) continue;
             auto const measure = [&] {
                 double achieved = 0.0;
                 return std::pair(std::abs(ent_area_prop(each.face, 0.001, achieved).area()),
                                  detail::enclosed_volume({each.face}, 0.01));
             };
             auto const [area, own] = measure();
+            double const share = isFolded(each) ? 0.99 : 0.5;
             bool const isBetter = ko_keep_if([&] {
                 each.face->set_sense(!each.face->sense());
-                ko_turn_round(seam);
+                if (seam) ko_turn_round(seam);
                 auto const [otherArea, other] = measure();
                 double const least = 0.01 * std::abs(other - own), otherVolume = volume - own + other;
                 bool const isSolid = volume > least, isOtherSolid = otherVolume > least;
-                if (isSolid != isOtherSolid ? isSolid : area <= otherArea) return false;
+                if (!seam && otherVolume > -volume) return false;
+                if (isSolid != isOtherSolid ? isSolid : !seam || otherArea >= share * area) return false;
                 volume = otherVolume;
                 return true;
             });
-            if (isBetter) turned.add(seam);
+            if (isBetter && seam) turned.add(seam);
         }
         ko_renew_traces(turned);
     }
 
-    // The only one of a face on a ring.
-    static EDGE* seamOf(Face const& each) {
+    static bool isOnRing(Face const& each) {
         surface const& ground = *detail::surface_of(each.face);
-        if (!detail::is_whole(ground) || !detail::singular_lines(ground).empty()) return nullptr;
+        return detail::is_whole(ground) && detail::singular_lines(ground).empty();
+    }
+
+    static bool isFolded(Face const& each) {
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE const* const side : detail::ring(loop))
+                if (ko_goes_on(side) < 0) return true;
+        return false;
+    }
+
+    static EDGE* seamOf(Face const& each) { // the only one
         EDGE* seam = nullptr;
         for (LOOP const* const loop : each.loops)
             for (COEDGE const* const side : detail::ring(loop)) {
