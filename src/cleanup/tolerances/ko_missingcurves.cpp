@@ -119,6 +119,18 @@ bool touchNear(QEBposition const& p, std::vector<FACE*> const& faces) {
     return (normal(faces[0]) * normal(faces[1])).len() < 0.01;
 }
 
+bool areInOnePlane(QEBposition const& p, std::vector<FACE*> const& faces) {
+    auto const isPlane = [](FACE* face) { return is_plane(detail::surface_of(face)); };
+    return std::ranges::all_of(faces, isPlane) && touchNear(p, faces);
+}
+
+// Whatever the edge was, together the faces on both sides stay as they are.
+Curves straightWay(QEBposition const& from, QEBposition const& to) {
+    Curves only;
+    if (from.distance_to_point(to) > QEBresabs) only.push_back(std::make_unique<straight>(from, normalise(to - from)));
+    return only;
+}
+
 Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
     QEBbox reach = reachOf(edge, faces);
     auto const branches = [&](QEBposition const* help, int completeness) {
@@ -136,6 +148,7 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
                                         0.01 * ko_millimetre(), largestLean);
         };
         if (Curves found = lines(0.1); !found.empty() || faces[0] == faces[1]) return found;
+        if (areInOnePlane(start, faces)) return straightWay(start, end);
         if (!touchNear(start, faces))
             if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
         // Surfaces that are a little off may meet beside the vertices.
@@ -265,7 +278,9 @@ private:
             lay(edge, way);
             return std::pair(ko_folds_back(edge), edge->length(true));
         };
-        if (ways.size() == 2 && drawback(ways[0]) <= drawback(ways[1])) lay(edge, ways[0]);
+        if (ways.size() == 1) return;
+        auto const there = drawback(ways[0]), back = drawback(ways[1]);
+        if (there <= back) lay(edge, ways[0]);
     }
 
     ENTITY_LIST edges_;

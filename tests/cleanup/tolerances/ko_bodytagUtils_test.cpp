@@ -6,6 +6,7 @@
 
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/tracks.h"
