@@ -5,6 +5,7 @@
 #include "PrivateInterfaces/ko_edgeutl.h"
 #include "cleanup/ko_vertexutil.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_settlesenses.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
@@ -42,6 +43,7 @@ bool isMostlyInsideOut(Ko_BodyTag const* view) {
     int turned = 0;
     error_trap([&] {
         all_or_nothing([&] {
+            ko_settle_senses(faces);
             if (view->CheckContainmentOf() == point_inside) api_reverse_body(view->getDef());
             // A cavity's faces may be as wrong as those round it, though they agree.
             for (LUMP* const lump : detail::chain(view->getDef()->lump()))

@@ -97,7 +97,7 @@ public:
         ENTITY_LIST turned;
         std::deque<Face*> torn;
         auto const check = [&](Face& each) {
-            if (!each.reading.isSound && !is_plane(detail::surface_of(each.face))) torn.push_back(&each);
+            if (!each.reading.isSound) torn.push_back(&each);
         };
         for (Face& each : faces_) check(each);
         for (; !torn.empty(); torn.pop_front()) {
@@ -109,6 +109,7 @@ public:
             for (LOOP const* const loop : torn.front()->loops)
                 for (COEDGE* const side : detail::ring(loop)) {
                     if (side->next() == side || turned.lookup(side->edge()) >= 0) continue;
+                    if (isPlane(torn.front()->face) && !isInOnePlane(side->edge())) continue;
                     if (ko_has_two_ways(side->edge())) consider(side->edge(), nullptr);
                     COEDGE const* const other = ko_other_side(side);
                     bool const isRim = side->start() == side->end() && ko_has_two_ways(side->edge());
@@ -123,6 +124,7 @@ public:
             }
         }
         ko_renew_traces(turned);
+        readPlanesAgain(turned);
     }
 
     void settle() {
@@ -164,6 +166,26 @@ private:
         return reading;
     }
 
+    // Once for all their arcs that have turned.
+    void readPlanesAgain(ENTITY_LIST const& edges) {
+        std::unordered_set<Face*> planes;
+        for (ENTITY* const edge : edges)
+            for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(edge)))
+                if (side->next() != side && isPlane(side->loop()->face()))
+                    planes.insert(&faces_[owners_[questionOf(side->loop())]]);
+        for (Face* const each : planes) each->reading = read(each->face, each->loops);
+    }
+
+    // Planes say nothing of arcs, unless there is nobody else to ask.
+    static bool isPlane(FACE const* face) {
+        surface const* const ground = detail::surface_of(face);
+        return ground && is_plane(ground);
+    }
+    static bool isInOnePlane(EDGE const* edge) {
+        return std::ranges::all_of(detail::ring(edge),
+                                   [](COEDGE const* side) { return isPlane(side->loop()->face()); });
+    }
+
     // What the faces beside an edge would say if it led the other way round its curve, or if one of them saw it run the
     // other way.
     struct OtherWay {
@@ -195,9 +217,9 @@ private:
         ko_keep_if([&] {
             other.take();
             for (auto& [face, reading] : other.readings)
-                if (!is_plane(detail::surface_of(face->face)))
+                if (!isPlane(face->face) || isInOnePlane(edge))
                     reading = read(face->face, face->loops);
-                else // it would say nothing of arcs; a rim is a loop of its own, which runs the other way now
+                else // a rim is a loop of its own, which runs the other way now
                     for (std::size_t i = 0; i < face->loops.size(); ++i)
                         if (COEDGE const* const rim = face->loops[i]->start();
                             rim->edge() == edge && rim->next() == rim)

@@ -119,15 +119,16 @@ bool touchNear(QEBposition const& p, std::vector<FACE*> const& faces) {
     return (normal(faces[0]) * normal(faces[1])).len() < 0.01;
 }
 
-bool areInOnePlane(QEBposition const& p, std::vector<FACE*> const& faces) {
-    auto const isPlane = [](FACE* face) { return is_plane(detail::surface_of(face)); };
-    return std::ranges::all_of(faces, isPlane) && touchNear(p, faces);
-}
-
-// Whatever the edge was, together the faces on both sides stay as they are.
-Curves straightWay(QEBposition const& from, QEBposition const& to) {
+// Where both faces lie in one plane, the edge runs straight. Whatever it was, together they stay as they are.
+Curves straightWay(std::vector<FACE*> const& faces, QEBposition const& from, QEBposition const& to) {
     Curves only;
-    if (from.distance_to_point(to) > QEBresabs) only.push_back(std::make_unique<straight>(from, normalise(to - from)));
+    bool const isInBoth = std::ranges::all_of(faces, [&](FACE* face) {
+        surface const& ground = *detail::surface_of(face);
+        double const reach = 0.01 * ko_millimetre();
+        return is_plane(&ground) && ground.test_point_tol(from, reach) && ground.test_point_tol(to, reach);
+    });
+    if (isInBoth && touchNear(from, faces) && from.distance_to_point(to) > QEBresabs)
+        only.push_back(std::make_unique<straight>(from, normalise(to - from)));
     return only;
 }
 
@@ -148,7 +149,7 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
                                         0.01 * ko_millimetre(), largestLean);
         };
         if (Curves found = lines(0.1); !found.empty() || faces[0] == faces[1]) return found;
-        if (areInOnePlane(start, faces)) return straightWay(start, end);
+        if (Curves found = straightWay(faces, start, end); !found.empty()) return found;
         if (!touchNear(start, faces))
             if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
         // Surfaces that are a little off may meet beside the vertices.
