@@ -5,8 +5,6 @@
 #include <memory>
 #include <vector>
 
-#include "cleanup/loops/ko_neighbours.h"
-#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
@@ -34,52 +32,16 @@ bool runsAlongPartner(COEDGE const* coedge) {
     return partner && partner != coedge && partner->partner() == coedge && partner->sense() == coedge->sense();
 }
 
-// From the edge before it to the one behind it.
+// From the edge before it to the one behind it. One of two arcs round a hole may run to the same end as the other:
+// there the far side of the edge tells which of both is wrong.
 void turnIntoLoop(COEDGE* coedge) {
     COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
     if (!before || !behind || !coedge->edge()) return;
     bool const fits = isAt(coedge->start(), before) && isAt(coedge->end(), behind);
-    if (!fits && isAt(coedge->end(), before) && isAt(coedge->start(), behind)) coedge->set_sense(!coedge->sense());
-}
-
-ENTITY_LIST coedgesOf(LOOP const* loop) {
-    ENTITY_LIST coedges;
-    for (COEDGE* const coedge : detail::ring(loop)) coedges.add(coedge);
-    return coedges;
-}
-
-// As a rim does, or one of two arcs round a hole that both run to the same end.
-bool leadsOnWhenTurned(COEDGE const* coedge) {
-    COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
-    return coedge->start() == coedge->end() ||
-           (before && behind && coedge->end() == before->end() && coedge->start() == behind->start());
-}
-
-// Where both ways lead on, the other side of the edge shows that one of both is wrong. Its trace tells which, and where
-// both have lost theirs, the face. Elsewhere the whole loop runs the wrong way, or its face looks there: one edge that
-// turned alone would tear it.
-bool mayBeTurned(COEDGE const* coedge) {
-    return coedge->edge() && coedge->edge()->geometry() && runsAlongPartner(coedge) && detail::surface_of(coedge) &&
-           leadsOnWhenTurned(coedge);
-}
-
-void turnToTrace(COEDGE* coedge) {
-    auto const runsAgainstTrace = [](COEDGE* side) {
-        return VORNTolmEntityTolerizer::HasPCurveDirectionErrors(side, true, false);
-    };
-    if (mayBeTurned(coedge) && runsAgainstTrace(coedge) && !runsAgainstTrace(coedge->partner()))
-        coedge->set_sense(!coedge->sense());
-}
-
-void turnIntoFace(COEDGE* coedge) {
-    if (!mayBeTurned(coedge)) return;
-    FACE* const face = coedge->loop()->face();
-    if (ko_is_bound(face)) return;
-    ko_keep_if([&] {
-        coedge->set_sense(!coedge->sense());
-        if (coedge->geometry()) ko_renew_pcurves(coedgesOf(coedge->loop())); // those of a seam change sides with it
-        return ko_is_bound(face);
-    });
+    bool const fitsTurned = isAt(coedge->end(), before) && isAt(coedge->start(), behind);
+    bool const runsToSameEnd = coedge->end() == before->end() && coedge->start() == behind->start() &&
+                               coedge->start() != coedge->end() && runsAlongPartner(coedge);
+    if (fitsTurned && (!fits || runsToSameEnd)) coedge->set_sense(!coedge->sense());
 }
 
 bool missesItsVertices(EDGE const* edge) {
@@ -176,13 +138,8 @@ void replaceCurve(EDGE* edge) {
 } // namespace
 
 void ko_fit_edges(ENTITY* entity) {
-    std::vector<COEDGE*> coedges;
     for (LOOP* const loop : found<LOOP>(entity))
-        for (COEDGE* const coedge : detail::ring(loop)) coedges.push_back(coedge);
-    auto const forEachCoedge = [&](void (*use)(COEDGE*)) {
-        for (COEDGE* const coedge : coedges) error_trap([&] { use(coedge); });
-    };
-    forEachCoedge(turnIntoLoop);
+        for (COEDGE* const coedge : detail::ring(loop)) error_trap([&] { turnIntoLoop(coedge); });
     ENTITY_LIST bare; // sides that lost their traces
     for (EDGE* const edge : found<EDGE>(entity))
         error_trap([&] {
@@ -198,8 +155,5 @@ void ko_fit_edges(ENTITY* entity) {
                     ground && ground->parametric() && !side->geometry())
                     bare.add(side);
         });
-    std::erase_if(coedges, [](COEDGE const* coedge) { return !runsAlongPartner(coedge); });
-    forEachCoedge(turnToTrace);
     if (bare.count() > 0) ko_renew_pcurves(bare);
-    forEachCoedge(turnIntoFace);
 }
