@@ -3,7 +3,7 @@
 #include <functional>
 #include <utility>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"

@@ -9,14 +9,13 @@
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
+#include "platform/kernel/modelling/tracks.h"
 
 namespace {
 
 bool isPoint(COEDGE const* coedge) {
     auto const isAlone = [coedge](COEDGE const* neighbour) { return !neighbour || neighbour == coedge; };
-    EDGE const* const edge = coedge->edge();
-    return isAlone(coedge->next()) && isAlone(coedge->previous()) && edge && edge->start() &&
-           edge->start() == edge->end() && !edge->geometry();
+    return isAlone(coedge->next()) && isAlone(coedge->previous()) && coedge->edge() && detail::is_point(coedge->edge());
 }
 
 } // namespace
@@ -27,8 +26,8 @@ bool hasPoint(ENTITY* entity) {
     return false;
 }
 
-// Nearly every edge has a curve, which saves it the query.
-bool isAcornBodyEdge(EDGE* edge) { return edge && !edge->geometry() && hasPoint(edge); }
+// Nearly every edge is none, which saves it the query.
+bool isAcornBodyEdge(EDGE* edge) { return edge && detail::is_point(edge) && hasPoint(edge); }
 
 VORNDynamicArray<Ko_VertexTag*> endsOf(VORNDynamicArray<Ko_EdgeTag*> const& edges) {
     VORNHashList<Ko_VertexTag*> met;

@@ -79,8 +79,7 @@ private:
     bool                            isClosedSolid_ = false;
 };
 
-// Whether there is a point below the entity: a coedge linked to nothing but itself, on an edge without a curve that starts
-// and ends at one vertex.
+// Whether there is a point below the entity: a coedge linked to nothing but itself, on an edge that is one.
 bool hasPoint(ENTITY* entity);
 bool isAcornBodyEdge(EDGE* edge);                              // the edge is such a point
 
