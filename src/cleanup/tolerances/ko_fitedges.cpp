@@ -103,7 +103,8 @@ bool areBound(std::vector<FACE*> const& faces) { return std::ranges::all_of(face
 // Else no line along which its faces meet leads from one vertex to the other, and a search would take long to say so.
 bool standsOnItsFaces(EDGE const* edge) {
     double const reach = 1.0 * ko_millimetre();
-    auto const isBeside = [&](VERTEX const* vertex, surface const& ground) {
+    auto const mayStandOn = [&](surface const& ground, VERTEX const* vertex) {
+        if (!vertex || !vertex->geometry()) return true;
         QEBposition const& place = vertex->geometry()->coords();
         QEBposition foot;
         ground.point_perp(place, foot);
@@ -111,8 +112,7 @@ bool standsOnItsFaces(EDGE const* edge) {
     };
     return std::ranges::all_of(detail::ring(edge), [&](COEDGE const* side) {
         surface const* const ground = detail::surface_of(side);
-        return !ground || !edge->start() || !edge->end() ||
-               (isBeside(edge->start(), *ground) && isBeside(edge->end(), *ground));
+        return !ground || (mayStandOn(*ground, edge->start()) && mayStandOn(*ground, edge->end()));
     });
 }
 
