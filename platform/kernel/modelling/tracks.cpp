@@ -54,6 +54,7 @@ curve const* shape_of(EDGE const* edge) {
 }
 
 bool is_point(EDGE const* edge) {
+    need(edge);
     if (!edge->start() || edge->start() != edge->end()) return false;
     if (!shape_of(edge)) return true;
     QEBinterval const range = edge->param_range();
@@ -152,6 +153,7 @@ coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<sing
       m_range(coedge_range(coedge)) {
     if (PCURVE const* own = coedge->geometry()) m_pcurve = own->equation();
     EDGE const* edge = coedge->edge();
+    need(edge); // a damaged model may have none, and then nobody knows where the coedge runs
     m_curve = shape_of(edge);
     m_against = m_curve && edge->sense() != coedge->sense();
     if (!m_curve || !is_TCOEDGE(coedge)) return;

@@ -39,7 +39,7 @@ public:
         QEBbox box;     // no line that stays outside meets the edge or its vertices
         double most;    // farther from its face lies no edge
         double reach;   // a line that comes nearer meets the edge; below 0 until the first one is near
-        double beside;  // so far it may lie from its place along the surface, where no gap shows that
+        double beside;  // its tolerance lets it run so far sideways on the surface, which no gap to that shows
     };
 
     explicit face_border(FACE* face)
@@ -152,10 +152,23 @@ private:
         EDGE const* const edge = each.coedge->edge();
         if (each.reach < 0.0 && !has_length(edge)) each.reach = 0.0;
         if (each.reach < 0.0) {
-            double const gap = curve_surface_gap(*detail::shape_of(edge), detail::curve_range(edge), m_surface);
+            double const gap = gap_of(each);
             each.reach = std::max({QEBresabs, edge->tolerance(), 2.0 * gap});
         }
         return each.reach;
+    }
+
+    // An edge that is elsewhere, as in a damaged model, needs no exact measure: each of its places would be looked for
+    // all over the surface.
+    double gap_of(side const& each) const {
+        EDGE const* const edge = each.coedge->edge();
+        for (double const share : {0.3, 0.6}) {
+            QEBposition const place = edge->position_at(edge->param_range().interpolate(share));
+            QEBposition foot;
+            m_surface.point_perp(place, foot);
+            if (!(foot.distance_to_point(place) <= each.most)) return each.most;
+        }
+        return curve_surface_gap(*detail::shape_of(edge), detail::curve_range(edge), m_surface);
     }
 
     FACE* m_face;
