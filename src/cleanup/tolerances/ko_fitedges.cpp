@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
