@@ -11,6 +11,7 @@
 //     look_at(at)              the distance there; what follows is asked about the last place looked at
 //     turn_downhill(at)        chooses among several ways on
 //     step_downhill(at)        a step towards the foot
+//     distance_after(step)     the distance behind one too short for a bend, without a look
 //     size_of(step)            as a share of the range
 //     same(a, b), most_rounds()
 namespace detail {
@@ -51,6 +52,8 @@ foot_of<Place> descend(Search search, Place const& start) {
         double size = search.size_of(step);
         bool last_steps = size < too_near_to_compare;
         if (last_steps && size >= last_size) size = 0; // only rounding is left
+        // Steps that shrink so fast leave none behind this one that counts.
+        bool is_last = last_steps && round > 0 && size * size < still * last_size;
         last_size = size;
         for (double part = 1;; part *= 0.5) {
             Place next = search.moved(foot.at, step, part);
@@ -58,6 +61,7 @@ foot_of<Place> descend(Search search, Place const& start) {
                 foot.found = true;
                 return foot;
             }
+            if (is_last && search.same(next, foot.at + step)) return {next, search.distance_after(step), true};
             double distance = search.look_at(next);
             if (distance < foot.distance || last_steps) {
                 foot.at = next;

@@ -41,6 +41,8 @@ public:
         return step;
     }
 
+    double distance_after(double step) const { return (m_off + step * m_d1).len(); }
+
 private:
     curve_eval const& m_eval;
     QEBinterval const& m_range;

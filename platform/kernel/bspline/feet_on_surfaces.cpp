@@ -212,6 +212,10 @@ public:
         return off_crest(at, u_held, v_held, {bend_uu, bend_uv, bend_vv}, uu, vv).value_or(step);
     }
 
+    double distance_after(QEBpar_vec const& step) const {
+        return (m_off + step.du * m_first[0] + step.dv * m_first[1]).len();
+    }
+
 private:
     // No slope is left: at a foot, or on a crest or saddle, which lies between two feet. From there the way leads where
     // the distance bends down most; nothing at a foot.

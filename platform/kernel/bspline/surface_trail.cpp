@@ -137,10 +137,15 @@ void surface_trail::walk(std::vector<station> const& stations, double low, doubl
     // is meant.
     if (m_known.empty() && !m_walker.has_started())
         for (auto s = stations.rbegin(); s != stations.rend(); ++s)
-            if (s->t > low && s->t <= low + (high - low) / 2) m_walker.step(s->p);
+            if (s->t > low && s->t <= low + (high - low) / 2) m_known[s->t] = m_walker.step(s->p);
     m_known[low] = m_walker.step(position(low));
-    for (station const& s : stations)
-        if (s.t > low && s.t < high) m_known[s.t] = m_walker.step(s.p);
+    for (station const& s : stations) {
+        if (s.t <= low || s.t >= high) continue;
+        if (auto const known = m_known.find(s.t); known != m_known.end())
+            m_walker.start(known->second, s.p);
+        else
+            m_known[s.t] = m_walker.step(s.p);
+    }
     if (high > low) m_known[high] = m_walker.step(position(high));
 }
 
@@ -177,8 +182,9 @@ QEBpar_pos surface_trail::at(double t) {
         double const share = (t - b.from) / (b.to - b.from);
         return start + QEBpar_vec{share * (end.u - start.u), share * (end.v - start.v)};
     }
-    auto const& nearest = t - below->first < above->first - t ? below : above;
-    return m_known[t] = continued(t, nearest->second);
+    QEBpar_vec const way = above->second - below->second;
+    double const share = (t - below->first) / (above->first - below->first);
+    return m_known[t] = continued(t, below->second + QEBpar_vec{share * way.du, share * way.dv});
 }
 
 std::vector<double> surface_trail::bridge_ends() const {

@@ -22,6 +22,16 @@ double constexpr rounded_share = 1e-5; // of a period: by that much traces with 
 int constexpr most_pieces = 256;
 double constexpr held_straight = -1.0; // the bend of a way that doesn't follow its coedge
 
+QEBpar_box box_of(std::vector<corner> const& corners) {
+    if (corners.empty()) return {};
+    QEBpar_pos low = corners.front().uv, high = low;
+    for (corner const& each : corners) {
+        low = {std::min(low.u, each.uv.u), std::min(low.v, each.uv.v)};
+        high = {std::max(high.u, each.uv.u), std::max(high.v, each.uv.v)};
+    }
+    return {low, high};
+}
+
 // One coedge's corners: its two ends when it is straight, else enough to follow it.
 class sampler {
 public:
@@ -53,8 +63,7 @@ private:
     }
 
     static double extent_of(std::vector<corner> const& samples) {
-        QEBpar_box box;
-        for (corner const& each : samples) box |= each.uv;
+        QEBpar_box const box = box_of(samples);
         return (box.high() - box.low()).len();
     }
 
@@ -382,11 +391,7 @@ std::size_t ps_polygon::first_of(COEDGE const* coedge) const {
     return found == m_first.end() ? m_corners.size() : found->second;
 }
 
-QEBpar_box ps_polygon::box() const {
-    QEBpar_box box;
-    for (corner const& each : m_corners) box |= each.uv;
-    return box;
-}
+QEBpar_box ps_polygon::box() const { return box_of(m_corners); }
 
 double ps_polygon::signed_area() const {
     if (m_corners.empty()) return 0.0;
@@ -407,7 +412,8 @@ loop_type ps_polygon::get_type(int* detail) const {
     if (m_turns_u) return 3;
     if (m_turns_v) return 4;
 
-    double const extent = (box().high() - box().low()).len();
+    QEBpar_box const own = box();
+    double const extent = (own.high() - own.low()).len();
     if (extent == 0.0) return 2;                            // a point inside the face
     return signed_area() < -1e-8 * extent * extent ? 2 : 1; // out and back counts as a periphery
 }
