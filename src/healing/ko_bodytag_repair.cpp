@@ -1,7 +1,6 @@
 // The standard repair of one body.
 
 #include <functional>
-#include <utility>
 
 #include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_removesmallelements.h"
@@ -9,6 +8,7 @@
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
+#include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
@@ -24,13 +24,14 @@
 
 namespace {
 
-void mendCurvesAndTraces(Ko_BodyTag* body) { VORNTolmEntityTolerizer::FixPcurveDirectionErrors(body->getEntity()); }
-
 void extendSplineSurfaces(Ko_BodyTag* body) { Ko_PostProcessUtil(body).extendSplineSurf(true); }
 
-void tolerize(Ko_BodyTag* body) {
+void tolerize(Ko_BodyTag* body, bool isMended) {
     VORNTolmEntityTolerizer tolerizer(body);
-    body->isWireBody() ? tolerizer.TolerizeWires() : tolerizer.TolerizeBody();
+    if (body->isWireBody())
+        tolerizer.TolerizeWires();
+    else
+        isMended ? tolerizer.TolerizeMendedBody() : tolerizer.TolerizeBody();
 }
 
 // By now vertices say how far off they may lie, so that those at the ends of a point are known to be one.
@@ -44,24 +45,25 @@ void Ko_BodyTag::doStandardRepair() {
     auto const step = [this](bool isWanted, auto const& work) {
         if (isWanted) all_or_nothing([&] { std::invoke(work, this); });
     };
-    bool areTracesMended = false; // the tolerizer begins with them
-    auto const stepByTraces = [&](bool isWanted, auto const& work) {
-        if (isWanted && !std::exchange(areTracesMended, true)) step(true, mendCurvesAndTraces);
+    bool isMended = true; // until a step that is asked for changes its surfaces or edges
+    auto const stepIf = [&](bool isWanted, auto const& work) {
+        isMended = isMended && !isWanted;
         step(isWanted, work);
     };
     // A step that fails leaves the body as it found it, and keeps those behind it from a body that they don't expect.
-    // The order: curves, traces, what is judged by these (senses, slivers), surfaces, tolerances for what still
-    // misses, and what is a point or a line.
+    // The order: curves, traces, senses, what is judged by these (slivers), surfaces, tolerances for what still misses,
+    // and what is a point or a line.
     error_trap([&] {
-        stepByTraces(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
-        stepByTraces(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
-                     &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
-        stepByTraces(resurfacing == 2, extendSplineSurfaces);
-        stepByTraces(optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::XTolm_TrimFace)),
-                     &Ko_BodyTag::TrimFaces);
-        stepByTraces(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
-        stepByTraces(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
-        step(true, tolerize);
+        step(!isWireBody(), ko_settle_body);
+        stepIf(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
+        stepIf(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
+               &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
+        stepIf(resurfacing == 2, extendSplineSurfaces);
+        stepIf(optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::XTolm_TrimFace)),
+               &Ko_BodyTag::TrimFaces);
+        stepIf(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
+        stepIf(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
+        step(true, [&](Ko_BodyTag* body) { tolerize(body, isMended); });
         step(true, removeWhatHasNoExtent);
         step(true, &Ko_BodyTag::CorrectPlanarFaceSense);
     });

@@ -15,7 +15,9 @@ namespace {
 
 bool isPoint(COEDGE const* coedge) {
     auto const isAlone = [coedge](COEDGE const* neighbour) { return !neighbour || neighbour == coedge; };
-    return isAlone(coedge->next()) && isAlone(coedge->previous()) && coedge->edge() && detail::is_point(coedge->edge());
+    EDGE const* const edge = coedge->edge();
+    return isAlone(coedge->next()) && isAlone(coedge->previous()) && edge && !edge->geometry() &&
+           detail::is_point(edge);
 }
 
 } // namespace
@@ -26,8 +28,8 @@ bool hasPoint(ENTITY* entity) {
     return false;
 }
 
-// Nearly every edge is none, which saves it the query.
-bool isAcornBodyEdge(EDGE* edge) { return edge && detail::is_point(edge) && hasPoint(edge); }
+// Nearly every edge has a curve, which saves it the query.
+bool isAcornBodyEdge(EDGE* edge) { return edge && !edge->geometry() && hasPoint(edge); }
 
 VORNDynamicArray<Ko_VertexTag*> endsOf(VORNDynamicArray<Ko_EdgeTag*> const& edges) {
     VORNHashList<Ko_VertexTag*> met;

@@ -4,15 +4,13 @@
 #include <vector>
 
 #include "cleanup/loops/ko_facerepairinput.h"
-#include "cleanup/loops/ko_selectisoline.h"
+#include "cleanup/loops/ko_seams.h"
 #include "cleanup/loops/ko_splitoffface.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
-#include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
-#include "platform/kernel/runtime/blocks.h"
 
 namespace {
 
@@ -113,28 +111,14 @@ bool Ko_AddPropEdgeOnPeriodicFaces::isBadFace(Ko_FaceTag* face, Ko_FaceRepairInp
     return root && root->boundary.second.loop && api_check_face_loops(face->getDef(), counts).ok();
 }
 
-// Where the surface closes, if possible: an edge there serves as its seam as well.
 VORNDynamicArray<Ko_FaceTag*> Ko_AddPropEdgeOnPeriodicFaces::repairFace(Ko_FaceTag* face,
                                                                         Ko_FaceRepairInput& input) const {
     std::vector<LOOP*> rings;
     addLoops(input.fetchRegion(face)->getRoot()->boundary, rings);
-    bool isU = false;
-    QEBpar_pos beside;
-    outcome const asked = error_trap([&] {
-        VORNDynamicArray<LOOP*> loops;
-        for (LOOP* const ring : rings) loops.add(ring);
-        beside = Ko_SelectIsoLine(loops).selectParam(isU, false);
-    });
-    if (asked.ok()) {
-        surface const& ground = *detail::surface_of(face->getDef());
-        double const seam = (isU ? ground.param_range_u() : ground.param_range_v()).high();
-        if (!splitAtParam(face->getDef(), seam, isU)) splitAtParam(face->getDef(), isU ? beside.u : beside.v, isU);
-    }
+    ko_add_seam(face->getDef(), rings);
     return {1, face};
 }
 
 bool Ko_AddPropEdgeOnPeriodicFaces::splitAtParam(FACE* face, double param, bool isU) const {
-    std::size_t const before = detail::chain(face->loop()).size();
-    outcome const split = api_block([&] { sg_split_face_at_parameter(face, isU, param); }, block_kind::logged);
-    return split.ok() && detail::chain(face->loop()).size() < before;
+    return ko_split_across(face, param, isU);
 }

@@ -1,11 +1,10 @@
 #include "cleanup/loops/ko_repairloops.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
-#include <numbers>
 
 #include "cleanup/loops/ko_facerepairinput.h"
+#include "cleanup/loops/ko_seams.h"
 #include "foundation/options.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
@@ -14,9 +13,7 @@
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
-#include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
-#include "platform/kernel/runtime/blocks.h"
 
 namespace {
 
@@ -57,46 +54,13 @@ bool canBeJudged(Ko_FaceRegion* region) {
     return !api_check_face_loops(region->getFace(), counts).ok();
 }
 
-// Of a face and those behind it, up to the given one.
-double areaUpTo(FACE* face, FACE const* end) {
-    double sum = 0.0;
-    for (; face && face != end; face = face->next_face()) {
-        double area = 0.0, accuracy = 0.0;
-        check_outcome(api_ent_area(face, 1e-4, area, accuracy));
-        sum += area;
-    }
-    return sum;
-}
-
-// Where its surface begins anew, unless the parts are the rest of the sphere: a seam beside the edges, as rounded ones
-// have it, may show that. Loops that run the wrong way bound the rest of the sphere, so only a face that is surely
-// meant as it is gets divided.
-void splitSphericalFaces(Ko_BodyTag* body) {
-    for (Ko_FaceTag* const tag : body->getFaces()) {
-        FACE* const face = tag->getDef();
-        QEBpar_box box;
-        if (!is_sphere(detail::surface_of(face)) || !sg_get_face_par_box(face, box)) continue;
-        double constexpr pi = std::numbers::pi;
-        bool const atLow = box.v_range() >> -pi;
-        if (!atLow && !(box.v_range() >> pi)) continue;
-        Ko_FaceRegionHandle const region = createRegion(face);
-        if (!region->classifyLoops() || region->isBadFace()) continue;
-        api_block([&] {
-            FACE const* const behind = face->next_face();
-            double const area = areaUpTo(face, behind);
-            check_outcome(api_split_face(face, 0, 0, atLow ? -pi : pi));
-            if (std::abs(areaUpTo(face, behind) - area) > 1e-3 * std::abs(area)) detail::fail();
-        });
-    }
-}
-
 } // namespace
 
 Ko_RepairLoops::Ko_RepairLoops(Ko_BodyTag* body) {
     Ko_LoopClassifierPreConditions const conditions(body);
     preconditionsMet = conditions.validCoedgeSequences() && conditions.validCoedgeOrdering();
     if (!preconditionsMet) return;
-    splitSphericalFaces(body);
+    ko_divide_balls(body);
     int const limit = optionValue(Ko_OptionDoc::_loopsRepairLimit, usualLoopLimit);
     for (Ko_FaceTag* const face : body->getFaces())
         if (face->getNumberOfLoops() <= limit) faces_.add(face);

@@ -3,21 +3,24 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <functional>
-#include <numeric>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
-#include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_waysround.h"
+#include "foundation/trial.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
-#include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/volumes.h"
 #include "platform/kernel/runtime/blocks.h"
 
 using Flags = std::vector<bool>;
@@ -70,136 +73,6 @@ private:
 
 } // namespace
 
-// One face
-
-namespace {
-
-// What its loops say of each other and of its sense.
-struct Reading {
-    Flags isOdd;         // those that contradict the sense as it is told
-    bool isSound = true; // once they are reversed
-    bool isOpen = false; // seen from the other side, they bound the rest of the surface: as good a face
-};
-
-// What a loop bounds on a plane, below zero when the material is outside. 0: a few points of each edge don't tell.
-double roughAreaOf(LOOP const* loop, QEBvector const& up) {
-    std::vector<QEBposition> corners;
-    double bulges = 0.0, size = 0.0;
-    for (COEDGE const* const coedge : detail::ring(loop)) {
-        EDGE const* const edge = coedge->edge();
-        curve const* const shape = edge ? detail::shape_of(edge) : nullptr;
-        if (!shape) continue;
-        if (!is_straight(shape) && !is_ellipse(shape)) return 0.0;
-        QEBinterval const range = edge->param_range();
-        int const pieces = is_straight(shape) ? 1 : 4;
-        auto const at = [&](double place) {
-            return edge->position_at(range.interpolate(coedge->sense() ? 1.0 - place / pieces : place / pieces));
-        };
-        for (int i = 0; i < pieces; ++i) {
-            corners.push_back(at(i));
-            if (pieces == 1) continue;
-            double const bulge = dot((at(i + 0.5) - corners.back()) * (at(i + 1) - corners.back()), up) * 2.0 / 3.0;
-            bulges += bulge;
-            size += std::abs(bulge);
-        }
-    }
-    double area = bulges;
-    for (std::size_t i = 2; i < corners.size(); ++i)
-        area += 0.5 * dot((corners[i - 1] - corners[0]) * (corners[i] - corners[0]), up);
-    return std::abs(area) > 0.05 * size ? area : 0.0;
-}
-
-// One periphery and smaller holes, or all of that the other way round: so are nearly all faces.
-bool isPlain(std::vector<double> const& areas) {
-    auto const size = [](double area) { return std::abs(area); };
-    double const largest = *std::ranges::max_element(areas, {}, size);
-    double const others = std::accumulate(areas.begin(), areas.end(), -largest);
-    auto const isOpposite = [&](double area) { return area * largest < 0.0; };
-    return std::ranges::count_if(areas, isOpposite) + 1 == std::ssize(areas) && size(others) < size(largest);
-}
-
-bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
-
-// Which loops may be the odd ones, the likeliest guess first.
-std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole) {
-    Flags isPeriphery;
-    std::vector<std::size_t> rings;
-    for (std::size_t i = 0; i < polygons.size(); ++i) {
-        isPeriphery.push_back(!goesRound(polygons[i]) && polygons[i].signed_area() > 0.0);
-        if (goesRound(polygons[i])) rings.push_back(i);
-    }
-    std::vector<Flags> found;
-    if (!rings.empty()) { // they bound a band, in which all others are holes
-        for (unsigned way = 0; way < 1u << rings.size() && rings.size() <= 2; ++way) {
-            found.push_back(isPeriphery);
-            for (std::size_t i = 0; i < rings.size(); ++i) found.back()[rings[i]] = way >> i & 1;
-        }
-        return found;
-    }
-    detail::nesting const nesting = ko_nesting_of(polygons);
-    if (!nesting.undecided.empty()) return {};
-    auto const outermost = std::ranges::count(nesting.depth, 0);
-    if (outermost == 1 && (!isWhole || std::ranges::max(nesting.depth) < 2)) {
-        found.push_back(isPeriphery);
-        for (std::size_t i = 0; i < polygons.size(); ++i) {
-            bool const isHole = nesting.depth[i] % 2 == 1;
-            found[0][i] = isPeriphery[i] == isHole;
-        }
-    }
-    if (isWhole && outermost == std::ssize(polygons)) found.push_back(isPeriphery); // holes in the whole surface
-    return found;
-}
-
-// Turns the face to ask, and back.
-bool wouldBeSound(FACE* face, std::vector<LOOP*> const& loops, Flags const& isOdd) {
-    bool const turnsFace = 2 * std::ranges::count(isOdd, true) > std::ssize(isOdd);
-    auto const turn = [&] {
-        for (std::size_t i = 0; i < loops.size(); ++i)
-            if (isOdd[i] != turnsFace) reverse_loop(loops[i]);
-        if (turnsFace) face->set_sense(!face->sense());
-    };
-    int counts[5];
-    turn();
-    bool const isSound = api_check_face_loops(face, counts).ok();
-    turn();
-    return isSound;
-}
-
-Reading readingOf(FACE* face, std::vector<LOOP*> const& loops) {
-    Reading const told{Flags(loops.size())};
-    surface const* const ground = detail::surface_of(face);
-    if (!ground || loops.empty()) return told;
-    std::vector<double> areas;
-    auto const allLike = [&](double largest) { return Reading{Flags(loops.size(), largest < 0.0)}; };
-    auto const sum = [&] { return std::accumulate(areas.begin(), areas.end(), 0.0); };
-    if (is_plane(ground)) {
-        QEBvector const up = ground->unit_normal(QEBpar_pos{});
-        for (LOOP const* const loop : loops) areas.push_back(roughAreaOf(loop, face->sense() ? -up : up));
-        if (isPlain(areas)) return allLike(sum());
-        areas.clear();
-    }
-
-    std::vector<ps_polygon> polygons;
-    polygons.reserve(loops.size());
-    for (LOOP* const loop : loops) {
-        polygons.emplace_back(loop);
-        areas.push_back(goesRound(polygons.back()) ? 0.0 : polygons.back().signed_area());
-    }
-    bool const isWhole = detail::is_whole(*ground);
-    if (isWhole && loops.size() == 1 && areas[0] != 0.0) {
-        int const side = ko_side_of_seam(polygons[0]);
-        return {{side < 0}, true, side == 0};
-    }
-    if (!isWhole && isPlain(areas)) return allLike(sum());
-    std::vector<Flags> const found = guesses(polygons, isWhole);
-    for (Flags const& guess : found)
-        if (wouldBeSound(face, loops, guess)) return {guess, true, isWhole && std::ranges::all_of(polygons, goesRound)};
-    // With an island in a hole, it is still to be split: then how its loops nest tells.
-    return {!isWhole && found.size() == 1 ? found[0] : told.isOdd, false};
-}
-
-} // namespace
-
 // All of them
 
 namespace {
@@ -210,17 +83,53 @@ public:
         owners_.push_back(0);
         for (ENTITY* const entity : faces) {
             auto* const face = static_cast<FACE*>(entity);
-            faces_.push_back({face, detail::chain(face->loop()), questions_.count()});
+            std::vector<LOOP*> const loops = detail::chain(face->loop());
+            faces_.push_back({face, loops, questions_.count(), read(face, loops)});
             questions_.add();
-            for (LOOP* const loop : faces_.back().loops) questionOf_.emplace(loop, questions_.add());
+            for (LOOP* const loop : loops) questionOf_.emplace(loop, questions_.add());
             owners_.resize(questions_.count(), faces_.size() - 1);
         }
+    }
+
+    // Faces that no reversal of loops makes sound have an edge that leads the wrong way. The change that takes most
+    // faults from its two faces is made.
+    void turnEdges() {
+        ENTITY_LIST turned;
+        std::deque<Face*> torn;
+        auto const check = [&](Face& each) {
+            if (!each.reading.isSound) torn.push_back(&each);
+        };
+        for (Face& each : faces_) check(each);
+        for (; !torn.empty(); torn.pop_front()) {
+            if (torn.front()->reading.isSound) continue;
+            OtherWay best;
+            auto const consider = [&](EDGE* edge, COEDGE* side) {
+                if (OtherWay other = otherWayOf(edge, side); other.gain > best.gain) best = std::move(other);
+            };
+            for (LOOP const* const loop : torn.front()->loops)
+                for (COEDGE* const side : detail::ring(loop)) {
+                    if (side->next() == side || turned.lookup(side->edge()) >= 0) continue;
+                    if (isPlane(torn.front()->face) && !isInOnePlane(side->edge())) continue;
+                    if (ko_has_two_ways(side->edge())) consider(side->edge(), nullptr);
+                    COEDGE const* const other = ko_other_side(side);
+                    bool const isRim = side->start() == side->end() && ko_has_two_ways(side->edge());
+                    if (isRim && other && other->sense() == side->sense()) consider(side->edge(), side);
+                }
+            if (std::get<0>(best.gain) <= 0) continue;
+            best.take();
+            turned.add(best.edge);
+            for (auto& [face, reading] : best.readings) {
+                face->reading = std::move(reading);
+                check(*face);
+            }
+        }
+        ko_renew_traces(turned);
+        readPlanesAgain(turned);
     }
 
     void settle() {
         tieByEdges();
         tieByFaces();
-        tieBySmoothEdges();
         answer();
         answerOpen();
         turn();
@@ -232,11 +141,17 @@ private:
         FACE* face;
         std::vector<LOOP*> loops;
         std::size_t sense; // the loops follow
-        Reading reading{};
+        Ko_FaceReading reading;
         bool isTurned = false;
+        bool isUnsure = false; // a band, and the other one between its rims is as good
         Flags isReversed{};
 
         std::size_t loop(std::size_t i) const { return sense + 1 + i; }
+        bool isWhollyReversed() const { return std::ranges::all_of(isReversed, std::identity()); }
+        void reverseLoops() const {
+            for (std::size_t i = 0; i < loops.size(); ++i)
+                if (isReversed[i]) reverse_loop(loops[i]);
+        }
         bool isChanged() const { return isTurned || std::ranges::count(isReversed, true) > 0; }
     };
 
@@ -244,9 +159,75 @@ private:
         auto const known = questionOf_.find(loop);
         return known == questionOf_.end() ? truth_ : known->second;
     }
-    std::size_t senseBeside(LOOP const* loop) const {
-        std::size_t const question = questionOf(loop);
-        return question == truth_ ? truth_ : faces_[owners_[question]].sense;
+
+    static Ko_FaceReading read(FACE* face, std::vector<LOOP*> const& loops) {
+        Ko_FaceReading reading(loops.size());
+        error_trap([&] { reading = Ko_FaceReading(face, loops); });
+        return reading;
+    }
+
+    // Once for all their arcs that have turned.
+    void readPlanesAgain(ENTITY_LIST const& edges) {
+        std::unordered_set<Face*> planes;
+        for (ENTITY* const edge : edges)
+            for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(edge)))
+                if (side->next() != side && isPlane(side->loop()->face()))
+                    planes.insert(&faces_[owners_[questionOf(side->loop())]]);
+        for (Face* const each : planes) each->reading = read(each->face, each->loops);
+    }
+
+    // Planes say nothing of arcs, unless there is nobody else to ask.
+    static bool isPlane(FACE const* face) {
+        surface const* const ground = detail::surface_of(face);
+        return ground && is_plane(ground);
+    }
+    static bool isInOnePlane(EDGE const* edge) {
+        return std::ranges::all_of(detail::ring(edge),
+                                   [](COEDGE const* side) { return isPlane(side->loop()->face()); });
+    }
+
+    // What the faces beside an edge would say if it led the other way round its curve, or if one of them saw it run the
+    // other way.
+    struct OtherWay {
+        EDGE* edge = nullptr;
+        COEDGE* side = nullptr; // null: all sides
+        std::vector<std::pair<Face*, Ko_FaceReading>> readings{};
+        std::tuple<int, int, double> gain{}; // fewer faults, fewer folds, less length
+
+        void take() const { side ? side->set_sense(!side->sense()) : ko_turn_round(edge); }
+        void measure(int sign) {
+            auto& [faults, folds, length] = gain;
+            for (auto const& [face, reading] : readings) faults += sign * reading.faults();
+            folds += sign * ko_folds_back(edge);
+            length += sign * edge->length(true);
+        }
+    };
+
+    OtherWay otherWayOf(EDGE* edge, COEDGE* side) {
+        OtherWay other{edge, side};
+        for (COEDGE const* const each : detail::ring(edge)) {
+            std::size_t const question = questionOf(each->loop());
+            if (question == truth_) return {}; // that face stays as it is
+            Face* const face = &faces_[owners_[question]];
+            auto const isFace = [&](auto const& known) { return known.first == face; };
+            if ((!side || each == side) && std::ranges::none_of(other.readings, isFace))
+                other.readings.emplace_back(face, face->reading);
+        }
+        other.measure(1);
+        ko_keep_if([&] {
+            other.take();
+            for (auto& [face, reading] : other.readings)
+                if (!isPlane(face->face) || isInOnePlane(edge))
+                    reading = read(face->face, face->loops);
+                else // a rim is a loop of its own, which runs the other way now
+                    for (std::size_t i = 0; i < face->loops.size(); ++i)
+                        if (COEDGE const* const rim = face->loops[i]->start();
+                            rim->edge() == edge && rim->next() == rim)
+                            reading.isOdd[i] = !reading.isOdd[i];
+            other.measure(-1);
+            return false; // only a trial
+        });
+        return other;
     }
 
     // Two loops see their edge run opposite ways. Of those that are not listed, most are right.
@@ -269,11 +250,6 @@ private:
     }
 
     void tieByFaces() {
-        for (Face& each : faces_) {
-            Reading const told{Flags(each.loops.size()), false};
-            each.reading = told;
-            error_trap([&] { each.reading = readingOf(each.face, each.loops); });
-        }
         for (bool const isSound : {true, false}) // one that is still to be split tells less
             for (Face const& each : faces_) {
                 if (each.loops.empty() || each.reading.isSound != isSound) continue;
@@ -282,17 +258,6 @@ private:
                     questions_.tie(each.loop(0), each.loop(i), isOdd[0] != isOdd[i]);
                 if (!each.reading.isOpen) questions_.tie(each.sense, each.loop(0), isOdd[0]);
             }
-    }
-
-    // The face goes on where its neighbour ends, and is not folded back over it.
-    void tieBySmoothEdges() {
-        for (Face const& each : faces_) {
-            if (!each.reading.isOpen) continue;
-            for (LOOP const* const loop : each.loops)
-                for (COEDGE const* const coedge : detail::ring(loop))
-                    if (int const way = ko_goes_on(coedge); way != 0)
-                        questions_.tie(each.sense, senseBeside(ko_other_side(coedge)->loop()), way < 0);
-        }
     }
 
     // What follows for a group when its first question is answered by no, and what when by yes.
@@ -335,58 +300,145 @@ private:
         }
     }
 
-    // Open faces that nothing ties to their loops hang together with others of their kind at most. Of these, those
-    // whose loops are right tell.
+    // Seen from either side, an open face is as good as its loops are. It stays as it is told, unless the faces tell
+    // that it meets smoothly: there it goes on, once these look the right way. Those that are open as well tell in
+    // turn.
     void answerOpen() {
-        std::unordered_map<std::size_t, std::array<int, 2>> turned; // of these, by the answer to the first question
         std::vector<Face*> open;
-        for (Face& each : faces_) {
-            auto const [group, differs] = questions_.find(each.sense);
-            if (!each.reading.isOpen || group == truth_ || group == questions_.find(each.loop(0)).group) continue;
-            open.push_back(&each);
-            if (!each.isReversed[0]) ++turned[group][!differs];
-        }
-        for (Face* const each : open) {
-            auto const [group, differs] = questions_.find(each->sense);
-            auto const [byNo, byYes] = turned[group];
-            each->isTurned = false;
-            if (votes_[questions_.find(each->loop(0)).group].areAllLoopsWrong()) continue;
-            if (byNo != byYes)
-                each->isTurned = differs != (byYes < byNo);
-            else if (each->isReversed[0])
-                answerAlone(*each);
-        }
+        for (Face& each : faces_)
+            if (each.reading.isOpen && !votes_[questions_.find(each.loop(0)).group].areAllLoopsWrong())
+                open.push_back(&each);
+        std::unordered_set<Face const*> unknown(open.begin(), open.end());
+        auto const settle = [&](Face* each) {
+            int const way = goesOn(*each, unknown);
+            if (way != 0) each->isTurned = way < 0;
+            return way != 0 && unknown.erase(each) > 0;
+        };
+        auto const settleAll = [&] {
+            while (std::erase_if(open, settle) > 0) continue;
+        };
+        settleAll();
+        std::erase_if(open, [&](Face* each) {
+            each->isUnsure = !each->isWhollyReversed() && each->loops.size() > 1;
+            return !each->isWhollyReversed() && unknown.erase(each) > 0;
+        });
+        settleAll();
+        for (Face* const each : open) answerAlone(*each);
+    }
+
+    // 1: a smooth neighbour goes on from it, -1: it is folded back over all that it has, 0: nobody tells. Sound faces
+    // may meet in a knife edge, where one seems to be folded back. So a fold tells only of a face that shows the larger
+    // part of its surface, as one does that was turned by mistake.
+    int goesOn(Face const& each, std::unordered_set<Face const*> const& unknown) const {
+        int found = 0;
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE const* const coedge : detail::ring(loop)) {
+                int const way = ko_goes_on(coedge);
+                if (way == 0) continue;
+                std::size_t const question = questionOf(ko_other_side(coedge)->loop());
+                Face const* const beside = question == truth_ ? nullptr : &faces_[owners_[question]];
+                if (unknown.contains(beside)) continue;
+                if (way == (beside && beside->isTurned ? -1 : 1)) return 1;
+                found = -1;
+            }
+        return found < 0 && !each.isWhollyReversed() && partShown(each) < 0.505 ? 1 : found;
+    }
+
+    // Once its loops run the right way.
+    static double partShown(Face const& each) {
+        each.reverseLoops();
+        double const part = ko_part_shown(each.face);
+        each.reverseLoops();
+        return part;
     }
 
     // Either it looks the wrong way with its loops, or these are at fault alone, and it shows the rest of its surface.
     // A bend is rather less than half of its ring; a ball may be a knob or a dimple, and stays.
     static void answerAlone(Face& each) {
-        if (!detail::singular_lines(*detail::surface_of(each.face)).empty()) {
+        if (detail::singular_lines(*detail::surface_of(each.face)).empty())
+            each.isTurned = partShown(each) > 0.5;
+        else
             each.isReversed.assign(each.loops.size(), false);
-            return;
-        }
-        auto const area = [&] {
-            double achieved = 0.0;
-            return std::abs(ent_area_prop(each.face, 0.001, achieved).area());
-        };
-        double const shown = area();
-        reverse_loops(each.face);
-        each.isTurned = shown < area();
-        reverse_loops(each.face);
     }
 
     void turn() {
         std::unordered_set<LUMP*> lumps;
         for (Face const& each : faces_) {
             if (!each.isChanged()) continue;
-            for (std::size_t i = 0; i < each.loops.size(); ++i)
-                if (each.isReversed[i]) reverse_loop(each.loops[i]);
+            each.reverseLoops();
             if (each.isTurned) each.face->set_sense(!each.face->sense());
             if (SHELL* const shell = each.face->shell(); shell && shell->lump()) lumps.insert(shell->lump());
         }
+        settleRings();
         // All of a piece may have followed the wrong half of it.
         for (LUMP* const lump : lumps)
             ko_turn_outwards(lump, [&](FACE* face) { return questionOf(face->loop()) != truth_; });
+    }
+
+    // A face that alone looks the wrong way on a ring may show the other part of it instead: its seam says where it is,
+    // and that may be what was told wrongly. A real solid tells, as two halves that coincide enclose nothing. Else it
+    // shows the smaller part, if that is much smaller, as of bends and fillets, or if the face is folded back over its
+    // neighbours now. Without a seam it only turns if the solid asks for it, and not for a larger one that is inside
+    // out as a whole.
+    void settleRings() {
+        ENTITY_LIST turned;
+        std::unordered_map<SHELL const*, double> volumes;
+        for (Face& each : faces_) {
+            bool const isTurnedAlone = each.isTurned && std::ranges::count(each.isReversed, true) == 0;
+            if ((!isTurnedAlone && !each.isUnsure) || !isOnRing(each)) continue;
+            EDGE* const seam = isTurnedAlone ? seamOf(each) : nullptr;
+            SHELL* const shell = each.face->shell();
+            if (!shell || !(seam || (each.isUnsure && shell->is_closed()))) continue;
+            auto const [known, isNew] = volumes.emplace(shell, 0.0);
+            if (isNew && shell->is_closed())
+                known->second = detail::enclosed_volume(detail::chain(shell->face()), 0.01);
+            double& volume = known->second;
+            if (!seam && volume > 0.0) continue;
+            auto const measure = [&] {
+                double achieved = 0.0;
+                return std::pair(std::abs(ent_area_prop(each.face, 0.001, achieved).area()),
+                                 detail::enclosed_volume({each.face}, 0.01));
+            };
+            auto const [area, own] = measure();
+            double const share = isFolded(each) ? 0.99 : 0.5;
+            bool const isBetter = ko_keep_if([&] {
+                each.face->set_sense(!each.face->sense());
+                if (seam) ko_turn_round(seam);
+                auto const [otherArea, other] = measure();
+                double const least = 0.01 * std::abs(other - own), otherVolume = volume - own + other;
+                bool const isSolid = volume > least, isOtherSolid = otherVolume > least;
+                if (!seam && otherVolume > -volume) return false;
+                if (isSolid != isOtherSolid ? isSolid : !seam || otherArea >= share * area) return false;
+                volume = otherVolume;
+                return true;
+            });
+            if (isBetter && seam) turned.add(seam);
+        }
+        ko_renew_traces(turned);
+    }
+
+    static bool isOnRing(Face const& each) {
+        surface const& ground = *detail::surface_of(each.face);
+        return detail::is_whole(ground) && detail::singular_lines(ground).empty();
+    }
+
+    static bool isFolded(Face const& each) {
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE const* const side : detail::ring(loop))
+                if (ko_goes_on(side) < 0) return true;
+        return false;
+    }
+
+    static EDGE* seamOf(Face const& each) { // the only one
+        EDGE* seam = nullptr;
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE const* const side : detail::ring(loop)) {
+                COEDGE const* const other = ko_other_side(side);
+                if (!other || other->loop() != loop || side->edge() == seam || !ko_has_two_ways(side->edge())) continue;
+                if (seam) return nullptr;
+                seam = side->edge();
+            }
+        return seam;
     }
 
     Questions questions_;
@@ -400,4 +452,10 @@ private:
 
 } // namespace
 
-void ko_settle_senses(ENTITY_LIST const& faces) { Settlement(faces).settle(); }
+void ko_settle_senses(ENTITY_LIST const& faces) {
+    Settlement settlement(faces);
+    settlement.turnEdges();
+    settlement.settle();
+}
+
+void ko_turn_edges(ENTITY_LIST const& faces) { Settlement(faces).turnEdges(); }

@@ -13,3 +13,7 @@ class ENTITY_LIST;
 // and so does part of a ball of which nobody can tell whether it is a knob or a dimple. Call it in an all-or-nothing block:
 // faces are turned to find out whether they would be sound.
 void ko_settle_senses(ENTITY_LIST const& faces);
+
+// Its first step alone: edges that lead the wrong way round a closed curve, so that no reversal of loops would make their
+// faces sound.
+void ko_turn_edges(ENTITY_LIST const& faces);

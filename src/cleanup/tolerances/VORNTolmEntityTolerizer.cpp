@@ -77,6 +77,10 @@ void VORNTolmEntityTolerizer::withTTIOptions(std::function<void()> const& work) 
 
 void VORNTolmEntityTolerizer::TolerizeBody() {
     FixPcurveDirectionErrors(GetDef());
+    TolerizeMendedBody();
+}
+
+void VORNTolmEntityTolerizer::TolerizeMendedBody() {
     for (Ko_FaceTag* const face : body_->getFaces())
         face->AddLoopAtConicalFaceApex(); // a rim without a curve is no apex
     TolerizeEntity(GetDef());

@@ -29,6 +29,7 @@ public:
     ENTITY* GetDef() const;
 
     void TolerizeBody();
+    void TolerizeMendedBody();                                 // the same, once its curves and traces are right
     void TolerizeWires();                                      // vertices of wires; faces are left alone
     bool FixWireEdgeSense();                                   // turns wire edges whose curve runs from end to start. True
 

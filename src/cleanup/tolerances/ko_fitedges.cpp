@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "cleanup/loops/ko_neighbours.h"
-#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
@@ -34,52 +33,16 @@ bool runsAlongPartner(COEDGE const* coedge) {
     return partner && partner != coedge && partner->partner() == coedge && partner->sense() == coedge->sense();
 }
 
-// From the edge before it to the one behind it.
+// From the edge before it to the one behind it. One of two arcs round a hole may run to the same end as the other:
+// there the far side of the edge tells which of both is wrong.
 void turnIntoLoop(COEDGE* coedge) {
     COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
     if (!before || !behind || !coedge->edge()) return;
     bool const fits = isAt(coedge->start(), before) && isAt(coedge->end(), behind);
-    if (!fits && isAt(coedge->end(), before) && isAt(coedge->start(), behind)) coedge->set_sense(!coedge->sense());
-}
-
-ENTITY_LIST coedgesOf(LOOP const* loop) {
-    ENTITY_LIST coedges;
-    for (COEDGE* const coedge : detail::ring(loop)) coedges.add(coedge);
-    return coedges;
-}
-
-// As a rim does, or one of two arcs round a hole that both run to the same end.
-bool leadsOnWhenTurned(COEDGE const* coedge) {
-    COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
-    return coedge->start() == coedge->end() ||
-           (before && behind && coedge->end() == before->end() && coedge->start() == behind->start());
-}
-
-// Where both ways lead on, the other side of the edge shows that one of both is wrong. Its trace tells which, and where
-// both have lost theirs, the face. Elsewhere the whole loop runs the wrong way, or its face looks there: one edge that
-// turned alone would tear it.
-bool mayBeTurned(COEDGE const* coedge) {
-    return coedge->edge() && coedge->edge()->geometry() && runsAlongPartner(coedge) && detail::surface_of(coedge) &&
-           leadsOnWhenTurned(coedge);
-}
-
-void turnToTrace(COEDGE* coedge) {
-    auto const runsAgainstTrace = [](COEDGE* side) {
-        return VORNTolmEntityTolerizer::HasPCurveDirectionErrors(side, true, false);
-    };
-    if (mayBeTurned(coedge) && runsAgainstTrace(coedge) && !runsAgainstTrace(coedge->partner()))
-        coedge->set_sense(!coedge->sense());
-}
-
-void turnIntoFace(COEDGE* coedge) {
-    if (!mayBeTurned(coedge)) return;
-    FACE* const face = coedge->loop()->face();
-    if (ko_is_bound(face)) return;
-    ko_keep_if([&] {
-        coedge->set_sense(!coedge->sense());
-        if (coedge->geometry()) ko_renew_pcurves(coedgesOf(coedge->loop())); // those of a seam change sides with it
-        return ko_is_bound(face);
-    });
+    bool const fitsTurned = isAt(coedge->end(), before) && isAt(coedge->start(), behind);
+    bool const runsToSameEnd = coedge->end() == before->end() && coedge->start() == behind->start() &&
+                               coedge->start() != coedge->end() && runsAlongPartner(coedge);
+    if (fitsTurned && (!fits || runsToSameEnd)) coedge->set_sense(!coedge->sense());
 }
 
 bool missesItsVertices(EDGE const* edge) {
@@ -133,13 +96,36 @@ bool isFarOff(EDGE const* edge) {
     return false;
 }
 
+// A surface that crosses itself, as that of a pipe elbow bent more tightly than the pipe is wide, may lack a part along
+// which its edges run. There another curve would only tear the neighbour.
+bool areBound(std::vector<FACE*> const& faces) { return std::ranges::all_of(faces, ko_is_bound); }
+
+// Else no line along which its faces meet leads from one vertex to the other, and a search would take long to say so.
+bool standsOnItsFaces(EDGE const* edge) {
+    double const reach = 1.0 * ko_millimetre();
+    auto const isBeside = [&](VERTEX const* vertex, surface const& ground) {
+        QEBposition const& place = vertex->geometry()->coords();
+        QEBposition foot;
+        ground.point_perp(place, foot);
+        return foot.distance_to_point(place) <= reach;
+    };
+    return std::ranges::all_of(detail::ring(edge), [&](COEDGE const* side) {
+        surface const* const ground = detail::surface_of(side);
+        return !ground || !edge->start() || !edge->end() ||
+               (isBeside(edge->start(), *ground) && isBeside(edge->end(), *ground));
+    });
+}
+
 // By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
 void replaceCurve(EDGE* edge) {
+    std::vector<FACE*> bound;
+    for (COEDGE const* const side : detail::ring(edge))
+        if (detail::surface_of(side) && ko_is_bound(side->loop()->face())) bound.push_back(side->loop()->face());
     auto const tryWith = [&](auto const& make) {
         return ko_keep_if([&] {
             edge->set_geometry(nullptr);
             make();
-            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge);
+            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge) && areBound(bound);
         });
     };
     auto const fromBothFaces = [&] {
@@ -147,19 +133,14 @@ void replaceCurve(EDGE* edge) {
         // Its neighbours may still lack their curves, without which nobody can tell the sides of a seam.
         for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
     };
-    if (!tryWith([&] { takeCurveFromTraces(edge); })) tryWith(fromBothFaces);
+    if (!tryWith([&] { takeCurveFromTraces(edge); }) && standsOnItsFaces(edge)) tryWith(fromBothFaces);
 }
 
 } // namespace
 
 void ko_fit_edges(ENTITY* entity) {
-    std::vector<COEDGE*> coedges;
     for (LOOP* const loop : found<LOOP>(entity))
-        for (COEDGE* const coedge : detail::ring(loop)) coedges.push_back(coedge);
-    auto const forEachCoedge = [&](void (*use)(COEDGE*)) {
-        for (COEDGE* const coedge : coedges) error_trap([&] { use(coedge); });
-    };
-    forEachCoedge(turnIntoLoop);
+        for (COEDGE* const coedge : detail::ring(loop)) error_trap([&] { turnIntoLoop(coedge); });
     ENTITY_LIST bare; // sides that lost their traces
     for (EDGE* const edge : found<EDGE>(entity))
         error_trap([&] {
@@ -175,8 +156,5 @@ void ko_fit_edges(ENTITY* entity) {
                     ground && ground->parametric() && !side->geometry())
                     bare.add(side);
         });
-    std::erase_if(coedges, [](COEDGE const* coedge) { return !runsAlongPartner(coedge); });
-    forEachCoedge(turnToTrace);
     if (bare.count() > 0) ko_renew_pcurves(bare);
-    forEachCoedge(turnIntoFace);
 }

@@ -2,11 +2,11 @@
 
 #include "healing/pipelines/VORNkorepairutils.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <string_view>
 
 #include "cleanup/ko_edgeutl.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "healing/pipelines/ko_repairsteps.h"
@@ -14,6 +14,7 @@
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
+#include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
@@ -91,12 +92,8 @@ bool leadsOverPole(EDGE const* arc) {
 // An arc may lead over a pole only because it was told the wrong way round. Nothing turns it back once it is in two
 // parts.
 void splitEdgesAtPoles(Ko_BodyTag* body) {
-    ENTITY_LIST const edges = found(api_get_edges, body->getDef());
-    for (ENTITY* const edge : edges)
-        if (leadsOverPole(static_cast<EDGE*>(edge))) {
-            ko_add_curves(edges);
-            break;
-        }
+    if (std::ranges::any_of(body->getEdges(), [](Ko_EdgeTag* edge) { return leadsOverPole(edge->getDef()); }))
+        ko_settle_body(body);
     api_split_edges_at_poles(body->getDef());
 }
 
@@ -164,7 +161,7 @@ void VORNKoRepairUtils::TrimBodyFaces(Ko_BodyTag*& body) {
     if (!body || optionValue(Ko_OptionDoc::UseSurfaceLimits)) return;
     api_block(
         [&] {
-            ko_add_curves(found(api_get_edges, body->getDef())); // or a face would seem to end at the vertices
+            ko_settle_body(body); // or a face would seem to end at its vertices, or to be the rest of its surface
             trim_body_faces(body->getDef(), "trim");
         },
         block_kind::logged);
@@ -244,7 +241,6 @@ void VORNKoRepairUtils::postProcessRepairPs(Ko_BodyTag* body) {
     cleanup.removeSmallTolerantEdges(true);
     cleanup.fixCurveCntrlPntCoincidence();
     cleanup.fixSurfCntrlPntCoincidence();
-    ko_turn_misfits(body);
 }
 
 // STEP

@@ -165,7 +165,6 @@ void repairFromIges(Ko_RepairWalk& visit) {
     }
     cleanup.fixCurveCntrlPntCoincidence();
     cleanup.fixSurfCntrlPntCoincidence();
-    for (Ko_FaceTag* const face : ko_one_loop_faces(body)) cleanup.correctLoopSense(face->getDef());
 
     if (isSingleFace && !optionValue(Ko_OptionDoc::AcceptBadData)) {
         cleanup.removeBadUVFaces();

@@ -6,10 +6,10 @@
 #include "cleanup/ko_edgeprocessor.h"
 #include "cleanup/ko_edgeutl.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
-#include "cleanup/loops/ko_facerepairinput.h"
 #include "cleanup/loops/ko_neighbours.h"
-#include "cleanup/loops/ko_repairloops.h"
+#include "cleanup/loops/ko_seams.h"
 #include "cleanup/loops/ko_settlesenses.h"
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"
@@ -57,17 +57,14 @@ VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
     return listOf<Ko_BodyTag>(pieces);
 }
 
-void ko_turn_misfits(Ko_BodyTag* body) {
-    api_block([&] { all_or_nothing([&] { ko_settle_senses(found(api_get_faces, body->getDef())); }); });
+void ko_settle_body(Ko_BodyTag* body) {
+    VORNTolmEntityTolerizer::FixPcurveDirectionErrors(body->getEntity());
+    error_trap([&] { all_or_nothing([&] { ko_settle_senses(found(api_get_faces, body->getDef())); }); });
 }
 
 void ko_repair_loops(Ko_BodyTag* body) {
-    ko_turn_misfits(body); // they would count as disorder
-    Ko_RepairLoops driver(body);
-    if (!driver.preconditionsMet) return;
-    Ko_FaceRepairInput input;
-    driver.classify(input);
-    driver.repair(input);
+    VORNTolmBodyLoopRepair(body->getDef()).FixLoops();
+    ko_add_seams(body);
 }
 
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body) {

@@ -23,8 +23,8 @@ void ko_drop(Ko_RepairWalk& visit, char const* fault);
 // A wire body that the kernel finds fault with falls into a body for each edge. Gives what now stands for it.
 VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body);
 
-void ko_turn_misfits(Ko_BodyTag* body);                        // faces and loops that disagree with those beside them
-void ko_repair_loops(Ko_BodyTag* body);                        // the same first; no more if its coedges are in disorder
+void ko_settle_body(Ko_BodyTag* body);                         // curves and traces, then which way edges, loops and faces run
+void ko_repair_loops(Ko_BodyTag* body);                        // a face for each region, and a seam for each band
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
 void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff);      // they join, and a warning counts them
 

@@ -57,7 +57,6 @@ struct Fault {
     void (*make)(BODY*);
     char const* leftBy; // the pipelines that don't promise to mend it; "none" is the standard repair alone
 };
-char const* const withoutLoopRepair = "none ProE Pell Ug Vda Ideas Inventor JT";
 char const* const keepVertices = "none Ug Vda Ps Iges Inventor";
 Fault const faults[] = {
     {"tiny edge", [](BODY* body) { make_short_start(edgeAt(body, 6, 3, 1), tiny); }, ""},
@@ -84,10 +83,9 @@ Fault const faults[] = {
     {"band without a seam", [](BODY* body) { make_seamless(faceAt(body, 1.5, 5, 1)); }, ""},
     {"two faces told as one", [](BODY* body) { make_joined(faceAt(body, 7.5, 9, 1), faceAt(body, 1.5, 9, 1)); },
      "none ProE Pell Ug Vda Ps Ideas Inventor JT"},
-    {"turned face", [](BODY* body) { faceAt(body, 4.5, 0, 1)->set_sense(!faceAt(body, 4.5, 0, 1)->sense()); },
-     withoutLoopRepair},
-    {"reversed loops", [](BODY* body) { reverse_loops(faceAt(body, 4.5, 3, 1)); }, withoutLoopRepair},
-    {"reversed face", [](BODY* body) { api_reverse_face(faceAt(body, 6, 6, 1)); }, withoutLoopRepair},
+    {"turned face", [](BODY* body) { faceAt(body, 4.5, 0, 1)->set_sense(!faceAt(body, 4.5, 0, 1)->sense()); }, ""},
+    {"reversed loops", [](BODY* body) { reverse_loops(faceAt(body, 4.5, 3, 1)); }, ""},
+    {"reversed face", [](BODY* body) { api_reverse_face(faceAt(body, 6, 6, 1)); }, ""},
 };
 
 // Whichever way its faces look.

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <string_view>
 
+#include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -67,6 +69,7 @@ TEST(EdgeCurvesTest, ComeBackWhereAllRimsMissThem) {
         }
         ko_add_curves(edgesOf(body));
         for (ENTITY* const edge : edgesOf(body)) EXPECT_FALSE(ko_lacks_curve(static_cast<EDGE*>(edge)));
+        ko_settle_senses(found(api_get_faces, body));
         expectWhole(body, part.area, part.volume);
     }
 }

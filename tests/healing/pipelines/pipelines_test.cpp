@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <stdexcept>
@@ -291,12 +292,25 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
     }
 }
 
-// Two faces of one plane meet anywhere.
+// Two faces of one ball meet anywhere.
 TEST_F(PipelinesTest, NameWhatStaysWithoutACurve) {
     askFor(nullptr);
-    BODY* const body = make_polyhedron({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, {{0, 1, 2}, {0, 2, 3}});
-    for (ENTITY* const entity : edgesOf(body))
-        if (auto* const edge = static_cast<EDGE*>(entity); edge->coedge()->partner()) edge->set_geometry(nullptr);
+    VERTEX* corners[4];
+    std::ranges::transform(std::array<QEBposition, 4>{{{2, 2, 1}, {1, 2, 2}, {2, 1, 2}, {2.4, 1.08, 1.44}}}, corners,
+                           vertex_at);
+    auto const arc = [&](int from, int to) {
+        QEBvector const start = corners[from]->geometry()->coords() - QEBposition(),
+                        end = corners[to]->geometry()->coords() - QEBposition();
+        return new EDGE(corners[from], corners[to], make_curve(ellipse({0, 0, 0}, normalise(start * end), start, 1.0)),
+                        0);
+    };
+    EDGE *const between = arc(2, 0), *const others[] = {arc(0, 1), arc(1, 2), arc(2, 3), arc(3, 0)};
+    sphere const ball({0, 0, 0}, 3);
+    BODY* const body = make_body({make_face(ball, {{{others[0], 0}, {others[1], 0}, {between, 0}}}),
+                                  make_face(ball, {{{between, 1}, {others[2], 0}, {others[3], 0}}})});
+    settle_ends({between, others[0], others[1], others[2], others[3]});
+    ASSERT_EQ(flawsOf(body), "");
+    between->set_geometry(nullptr);
     VORNEventRecorder const heard;
     heal({body});
     ASSERT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);

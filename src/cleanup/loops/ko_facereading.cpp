@@ -1,0 +1,160 @@
+#include "cleanup/loops/ko_facereading.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_neighbours.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/nesting.h"
+#include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tracks.h"
+
+using Flags = std::vector<bool>;
+
+namespace {
+
+// What a loop bounds on a plane, below zero when the material is outside. 0: a few points of each edge don't tell.
+double roughAreaOf(LOOP const* loop, QEBvector const& up) {
+    std::vector<QEBposition> corners;
+    double bulges = 0.0, size = 0.0;
+    for (COEDGE const* const coedge : detail::ring(loop)) {
+        EDGE const* const edge = coedge->edge();
+        curve const* const shape = edge ? detail::shape_of(edge) : nullptr;
+        if (!shape) continue;
+        if (!is_straight(shape) && !is_ellipse(shape)) return 0.0;
+        QEBinterval const range = edge->param_range();
+        int const pieces = is_straight(shape) ? 1 : 4;
+        auto const at = [&](double place) {
+            return edge->position_at(range.interpolate(coedge->sense() ? 1.0 - place / pieces : place / pieces));
+        };
+        for (int i = 0; i < pieces; ++i) {
+            corners.push_back(at(i));
+            if (pieces == 1) continue;
+            double const bulge = dot((at(i + 0.5) - corners.back()) * (at(i + 1) - corners.back()), up) * 2.0 / 3.0;
+            bulges += bulge;
+            size += std::abs(bulge);
+        }
+    }
+    double area = bulges;
+    for (std::size_t i = 2; i < corners.size(); ++i)
+        area += 0.5 * dot((corners[i - 1] - corners[0]) * (corners[i] - corners[0]), up);
+    return std::abs(area) > 0.05 * size ? area : 0.0;
+}
+
+// One periphery and smaller holes, or all of that the other way round: so are nearly all faces.
+bool isPlain(std::vector<double> const& areas) {
+    auto const size = [](double area) { return std::abs(area); };
+    double const largest = *std::ranges::max_element(areas, {}, size);
+    double const others = std::accumulate(areas.begin(), areas.end(), -largest);
+    auto const isOpposite = [&](double area) { return area * largest < 0.0; };
+    return std::ranges::count_if(areas, isOpposite) + 1 == std::ssize(areas) && size(others) < size(largest);
+}
+
+bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
+
+// Which loops may be the odd ones, the likeliest guess first.
+std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole) {
+    Flags isPeriphery;
+    std::vector<std::size_t> rings;
+    for (std::size_t i = 0; i < polygons.size(); ++i) {
+        isPeriphery.push_back(!goesRound(polygons[i]) && polygons[i].signed_area() > 0.0);
+        if (goesRound(polygons[i])) rings.push_back(i);
+    }
+    std::vector<Flags> found;
+    if (!rings.empty()) { // they bound a band, in which all others are holes
+        for (unsigned way = 0; way < 1u << rings.size() && rings.size() <= 2; ++way) {
+            found.push_back(isPeriphery);
+            for (std::size_t i = 0; i < rings.size(); ++i) found.back()[rings[i]] = way >> i & 1;
+        }
+        return found;
+    }
+    detail::nesting const nesting = ko_nesting_of(polygons);
+    if (!nesting.undecided.empty()) return {};
+    auto const outermost = std::ranges::count(nesting.depth, 0);
+    if (outermost == 1 && (!isWhole || std::ranges::max(nesting.depth) < 2)) {
+        found.push_back(isPeriphery);
+        for (std::size_t i = 0; i < polygons.size(); ++i) {
+            bool const isHole = nesting.depth[i] % 2 == 1;
+            found[0][i] = isPeriphery[i] == isHole;
+        }
+    }
+    if (isWhole && outermost == std::ssize(polygons)) found.push_back(isPeriphery); // holes in the whole surface
+    return found;
+}
+
+// Turns the face to ask, and back.
+bool wouldBeSound(FACE* face, std::vector<LOOP*> const& loops, Flags const& isOdd) {
+    bool const turnsFace = 2 * std::ranges::count(isOdd, true) > std::ssize(isOdd);
+    auto const turn = [&] {
+        for (std::size_t i = 0; i < loops.size(); ++i)
+            if (isOdd[i] != turnsFace) reverse_loop(loops[i]);
+        if (turnsFace) face->set_sense(!face->sense());
+    };
+    int counts[5];
+    turn();
+    bool const isSound = api_check_face_loops(face, counts).ok();
+    turn();
+    return isSound;
+}
+
+} // namespace
+
+Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : isOdd(loops.size()) {
+    surface const* const ground = detail::surface_of(face);
+    if (!ground || loops.empty()) return;
+    std::vector<double> areas;
+    auto const areAllAlike = [&] {
+        if (!isPlain(areas)) return false;
+        isOdd.assign(loops.size(), std::accumulate(areas.begin(), areas.end(), 0.0) < 0.0);
+        return true;
+    };
+    if (is_plane(ground)) {
+        QEBvector const up = ground->unit_normal(QEBpar_pos{});
+        for (LOOP const* const loop : loops) areas.push_back(roughAreaOf(loop, face->sense() ? -up : up));
+        if (areAllAlike()) return;
+        areas.clear();
+    }
+
+    std::vector<ps_polygon> polygons;
+    polygons.reserve(loops.size());
+    for (LOOP* const loop : loops) {
+        polygons.emplace_back(loop);
+        areas.push_back(goesRound(polygons.back()) ? 0.0 : polygons.back().signed_area());
+    }
+    bool const isWhole = detail::is_whole(*ground);
+    if (isWhole && loops.size() == 1 && areas[0] != 0.0) {
+        int const side = ko_side_of_seam(polygons[0]);
+        isOdd[0] = side < 0;
+        isOpen = side == 0;
+        return;
+    }
+    if (!isWhole && areAllAlike()) return;
+    std::vector<Flags> const found = guesses(polygons, isWhole);
+    auto const fits = [&](Flags const& guess) { return wouldBeSound(face, loops, guess); };
+    auto const sound = std::ranges::find_if(found, fits);
+    isSound = sound != found.end();
+    // With an island in a hole, it is still to be split: then how its loops nest tells.
+    if (isSound || (!isWhole && found.size() == 1)) isOdd = isSound ? *sound : found[0];
+    if (!isSound || !isWhole || !std::ranges::all_of(polygons, goesRound)) return;
+    Flags opposite = isOdd;
+    opposite.flip();
+    isOpen = fits(opposite);
+}
+
+int Ko_FaceReading::faults() const { return isSound ? std::ranges::count(isOdd, true) > 0 : 3; }
+
+double ko_part_shown(FACE* face) {
+    auto const area = [&] {
+        double achieved = 0.0;
+        return std::abs(ent_area_prop(face, 0.001, achieved).area());
+    };
+    double const shown = area();
+    reverse_loops(face);
+    double const rest = area();
+    reverse_loops(face);
+    return shown / (shown + rest);
+}

@@ -1,0 +1,73 @@
+#include "cleanup/loops/ko_waysround.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "platform/kernel/entities/edge.h"
+#include "platform/kernel/entities/face.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
+
+bool ko_has_two_ways(EDGE const* edge) {
+    curve const* const shape = edge ? detail::shape_of(edge) : nullptr;
+    return shape && (is_ellipse(shape) || shape->closed());
+}
+
+void ko_lay(EDGE* edge, curve const& along, int sense) {
+    edge->set_geometry(make_curve(along));
+    edge->set_sense(sense);
+    QEBinterval const whole = along.param_range(), range = detail::curve_range(edge);
+    // A vertex may lie beside the pole at which the curve ends.
+    if (!along.periodic() && whole.is_finite() && !(whole >> range)) {
+        QEBinterval const kept(std::max(range.low(), whole.low()), std::min(range.high(), whole.high()));
+        edge->set_param_range(sense ? -kept : kept);
+    }
+    for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr); // it goes by the curve now
+}
+
+void ko_turn_round(EDGE* edge) {
+    std::unique_ptr<curve> const along(detail::curve_of(edge)->copy_curve());
+    along->unlimit(); // it ends with the arc that was told
+    ko_lay(edge, *along, !edge->sense());
+}
+
+namespace {
+
+// From an end of a coedge back along its edge.
+QEBvector wayFrom(COEDGE const* side, bool isEnd) {
+    EDGE const* const edge = side->edge();
+    bool const isLast = isEnd != (side->sense() != 0); // of the edge itself
+    double const t = isLast ? edge->end_param() : edge->start_param();
+    QEBvector const along = detail::curve_of(edge)->eval_deriv(edge->sense() ? -t : t);
+    return isLast != (edge->sense() != 0) ? -along : along;
+}
+
+} // namespace
+
+bool ko_folds_back(EDGE const* edge) {
+    auto const meetAlongside = [](COEDGE const* before, COEDGE const* behind) {
+        if (!before || !behind || before->edge() == behind->edge()) return false; // a seam's two sides, or a ring
+        if (!detail::curve_of(before->edge()) || !detail::curve_of(behind->edge())) return false;
+        QEBvector const back = wayFrom(before, true), on = wayFrom(behind, false);
+        return dot(back, on) > 0.99 * back.len() * on.len();
+    };
+    return std::ranges::any_of(detail::ring(edge), [&](COEDGE const* side) {
+        return meetAlongside(side->previous(), side) || meetAlongside(side, side->next());
+    });
+}
+
+void ko_renew_traces(ENTITY_LIST const& edges) {
+    ENTITY_LIST sides;
+    for (ENTITY* const each : edges)
+        for (COEDGE* const side : detail::ring(static_cast<EDGE*>(each))) {
+            surface const* const ground = detail::surface_of(side);
+            if (!ground || !side->edge()->geometry()) continue;
+            sides.add(side);
+            if (!ground->closed_u() && !ground->closed_v()) continue;
+            for (COEDGE* const other : detail::ring(side->loop()))
+                if (other->edge()->geometry()) sides.add(other);
+        }
+    ko_renew_pcurves(sides);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+class EDGE;
+class ENTITY_LIST;
+class curve;
+
+// Round a closed curve two ways lead from vertex to vertex. An edge takes one of them.
+
+bool ko_has_two_ways(EDGE const* edge);
+void ko_turn_round(EDGE* edge);                                // onto the other one
+void ko_lay(EDGE* edge, curve const& along, int sense);        // on a copy of the curve. Its traces go
+
+// It leads back along an edge beside it, as the wrong arc does from the end of a fillet.
+bool ko_folds_back(EDGE const* edge);
+
+// Once such edges are laid, they get their traces back. Round a closed surface those beside them do as well, which may have got
+// the wrong side of a seam.
+void ko_renew_traces(ENTITY_LIST const& edges);
