@@ -13,7 +13,8 @@ class FACE;
 class curve;
 class surface;
 
-// An edge is finished here, on whatever road it comes in. Nobody else gives an imported edge its ends, its range or its traces.
+// An edge is finished here, on whatever road it comes in: it gets its ends, its range and its traces. The trims of a face, which
+// have no edges yet, ask `stretchMeant` (stretches.h) themselves, as this does.
 //
 // A source tells an edge's course many times over: by a curve, by a domain on it, by two vertices, and for each face by a trace,
 // which is a parameter curve. Any of them may be missing, and they may disagree: count from elsewhere, run on beyond the edge,
