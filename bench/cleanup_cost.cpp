@@ -1,6 +1,6 @@
 // What the steps of the clean-up cost on a body that hardly needs them: a grid with one short edge.
-#include "PrivateInterfaces/ko_edgeutl.h"
 #include "bench/growth.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_scriberem.h"
 #include "cleanup/ko_vertexutil.h"
 #include "model/ko_bodytag.h"

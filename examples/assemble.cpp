@@ -93,7 +93,7 @@ std::pair<std::string, bool> assemble(char const* libraryFile, fs::path const& r
     bool const isWhole = report.soundness() && converted != VORN_S_PARTIAL && listener.warnings().empty();
     if (converted == VORN_S_PARTIAL) report.line("lost") << "a part of the assembly\n";
     report.remarks(listener);
-    save(*entities, result);
+    save(*target, result);
     report.line("written") << result.string() << '\n';
     if (!isWhole) report.next(result.string());
     return {text.str(), isWhole};

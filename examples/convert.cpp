@@ -8,15 +8,11 @@
 //
 // Exit codes: 0 all bodies arrived, 3 the result is written but a body is lost, faulty or lacks parts, 2 a wrong call,
 // 1 no result, 128 and more: cancelled.
-#include <cerrno>
 #include <chrono>
-#include <cstdio>
-#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <iomanip>
 #include <iostream>
-#include <memory>
 #include <sstream>
 #include <stdexcept>
 #include <string>
@@ -31,15 +27,10 @@
 #include "platform/framework/documents/brep_importer.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/document_features.h"
-#include "platform/kernel/entities/model_file.h"
-#include "platform/kernel/runtime/file_info.h"
-#include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/scope.h"
 #include "tests/support/sample_bodies.h"
 
 namespace {
-
-using Document = VORNHandleOf<VORNTolmDocument>;
 
 // The library
 
@@ -75,33 +66,11 @@ void registerTranslators(char const* libraryFile, Sides& made) {
 
 // The documents
 
-Document documentOf(ENTITY_LIST& entities) {
-    Document const document(new VORNTolmDocument);
-    document->AppendNativeEntityList(&entities); // deletes them when it goes
-    document->SetTranslatorName(sourceName);
-    return document;
-}
-
 Document sampleModel() {
+    Document const document(new VORNTolmDocument);
     ENTITY_LIST entities = decorated_samples();
-    Document const document = documentOf(entities);
+    document->AppendNativeEntityList(&entities); // deletes them when it goes
     document->SetUnit(VORNUnitMillimetre);
-    return document;
-}
-
-Document readModel(fs::path const& path) {
-    std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::fopen(path.c_str(), "r"), std::fclose);
-    if (!file) fail(path, std::strerror(errno));
-    ENTITY_LIST entities;
-    FileInfo origin;
-    outcome const read = restore_model(file.get(), entities, &origin);
-    Document const document = documentOf(entities);
-    if (!read.ok()) fail(path, read.info() ? read.info()->text : message_text(read.error_number()));
-    if (std::getc(file.get()) != EOF) fail(path, "something follows the model");
-
-    // Of a unit that the framework doesn't know, neither document is told: lengths and unit stay as they are.
-    VORNUnit unit = VORNUnitNone;
-    if (GetVORNUnit(0.001 * origin.units(), unit).IsSuccess()) document->SetUnit(unit);
     return document;
 }
 
@@ -127,6 +96,7 @@ std::pair<std::string, bool> convert(char const* libraryFile, char const* modelF
     expectRoomFor(result);
     Stopwatch watch;
     Document const source = modelFile ? readModel(modelFile) : sampleModel();
+    source->SetTranslatorName(sourceName);
     Document const target(new VORNTolmDocument);
     Sides made;
     registerTranslators(libraryFile, made);
@@ -156,7 +126,7 @@ std::pair<std::string, bool> convert(char const* libraryFile, char const* modelF
     bool const isWhole = report.changes(*source, entities);
     report.remarks(listener);
     double const checking = watch.lap();
-    save(entities, result);
+    save(*target, result);
     double const writing = watch.lap();
     report.line("written") << result.string() << '\n';
     if (!isWhole) report.next(result.string());

@@ -19,6 +19,7 @@
 
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/documents/attribute_exporter.h"
+#include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/geometry/kinds.h"
 #include "tests/support/brep_reader.h"
@@ -302,6 +303,30 @@ int fail(char const* what) {
     return 1;
 }
 
+int readBodies(Exporter& exporter) {
+    // What the user wants, then what the target format needs (converter.h has the names). DoPreProcess acts on both.
+    exporter.ProcessUserOptions();
+    exporter.SetOption("PreprocessBodyPreProcess|Step", true);
+    int count = 0, problems = 0;
+    if (exporter.DoPreProcess() != VORN_S_OK || !exporter.GetNumberOfBodies(count).IsSuccess() ||
+        count != static_cast<int>(sample_bodies().size()))
+        return fail("The document was not read as it is.");
+
+    std::cout << std::setprecision(4);
+    std::string details;
+    for (int i = 0; i < count; ++i) {
+        Id body;
+        exporter.GetBodyAt(i, body);
+        BodyReport const report(exporter, body);
+        report.printSummary(std::cout);
+        if (report.name() == "drilled block") details = report.details();
+        problems += report.problems();
+    }
+    exporter.DoPostProcess();
+    std::cout << "\nThe drilled block in full: " << details;
+    return problems == 0 ? 0 : 1;
+}
+
 } // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -315,24 +340,14 @@ int main(int argumentCount, char** arguments) {
     VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
     ENTITY_LIST bodies = decorated_samples();
     document->AppendNativeEntityList(&bodies); // deletes them when it goes
+    document->SetUnit(VORNUnitMillimetre);
+
+    // What QEBIConverter does for the importers of formats. Options that are set in between end with the conversion.
+    VORNConverter context;
+    context.Begin(document, nullptr);
     Exporter* made = nullptr;
     if (create(document, &made) != VORN_S_OK) return fail("The library made no exporter.");
-    VORNHandleOf<Exporter> const exporter(made);
-    int count = 0, problems = 0;
-    if (!exporter->ProcessUserOptions().IsSuccess() || exporter->DoPreProcess() != VORN_S_OK ||
-        !exporter->GetNumberOfBodies(count).IsSuccess() || count != static_cast<int>(sample_bodies().size()))
-        return fail("The document was not read as it is.");
-
-    std::cout << std::setprecision(4);
-    std::string details;
-    for (int i = 0; i < count; ++i) {
-        Id body;
-        exporter->GetBodyAt(i, body);
-        BodyReport const report(*exporter, body);
-        report.printSummary(std::cout);
-        if (report.name() == "drilled block") details = report.details();
-        problems += report.problems();
-    }
-    std::cout << "\nThe drilled block in full: " << details;
-    return problems == 0 ? 0 : 1;
+    int const result = readBodies(*VORNHandleOf<Exporter>(made));
+    context.End();
+    return result;
 }

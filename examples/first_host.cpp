@@ -4,18 +4,14 @@
 //
 // The model plays a foreign format. Your own takes its place: a document of yours, and an exporter that derives from
 // VORNBRepExporter and answers what your reader found.
-#include <cstdio>
 #include <iostream>
-#include <memory>
 #include <stdexcept>
 
 #include "examples/host.h"
-#include "platform/connector/tolm_document.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/brep_exporter.h"
 #include "platform/framework/documents/brep_importer.h"
 #include "platform/framework/documents/converter.h"
-#include "platform/kernel/entities/model_file.h"
 
 namespace {
 
@@ -32,17 +28,8 @@ void registerTranslators(void* library) {
     VORNTranslators::Register(target);
 }
 
-ENTITY_LIST entitiesIn(char const* model) {
-    ENTITY_LIST entities;
-    std::unique_ptr<std::FILE, int (*)(std::FILE*)> const file(std::fopen(model, "r"), std::fclose);
-    if (!file || !restore_model(file.get(), entities).ok()) fail(model, "is no model that can be read");
-    return entities;
-}
-
 void convert(char const* model, char const* result) {
-    VORNHandleOf<VORNTolmDocument> const source(new VORNTolmDocument), target(new VORNTolmDocument);
-    ENTITY_LIST read = entitiesIn(model), *made = nullptr;
-    source->AppendNativeEntityList(&read); // the document's from now on
+    Document const source = readModel(model), target(new VORNTolmDocument); // in the file's unit: yours calls SetUnit
     source->SetTranslatorName(myFormat);
 
     VORNConverter context;
@@ -50,8 +37,7 @@ void convert(char const* model, char const* result) {
     QEBIResult const converted = QEBIConverter(&context).Convert(QEBIDocument(VORNDocumentHandle(source)),
                                                                  QEBIDocument(VORNDocumentHandle(target)));
     if (!converted.IsSuccess()) throw std::runtime_error("the conversion failed");
-    target->GetNativeEntityList(made);
-    save(*made, result);
+    save(*target, result);
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/internal_options.h"
 
@@ -101,6 +102,12 @@ Option const* find(std::string name) {
     return found == names.end() ? nullptr : found->second;
 }
 
+// Bodies then get the standard repair. Nobody acts on the two that are known, but every conversion may bring them.
+bool names_no_repair(std::string const& name) {
+    return name.starts_with("HealBodyPostProcess|") && name != "HealBodyPostProcess|XTolm" &&
+           name != VORNOptionName::HealBodyPostProcess_Ostrel;
+}
+
 // The pointer is written only where a test had changed it: conversions on other threads read it.
 void set(Option const& option, VORNValue const& value) {
     VORNOption* const object = framework_detail::put_option(path_of(manager_name(option.name)), value);
@@ -124,8 +131,9 @@ void Ko_OptionDoc::Reset() {
 void Ko_OptionDoc::Bind(VORNDocument* document, VORNString const& name, VORNValue const& value) {
     if (!dynamic_cast<VORNTolmDocument*>(document)) return;
     std::string const spelt = static_cast<char const*>(VORNStringAsciiCharUtil(name));
-    if (Option const* option = find(spelt))
-        set(*option, value);
-    else
-        framework_detail::put_option(path_of(spelt), value);
+    if (Option const* option = find(spelt)) return set(*option, value);
+    VORNString const path = path_of(spelt);
+    if (names_no_repair(spelt) && !VORNInternalOptionManager::GetOption(path)) // once a conversion
+        VORNWarningEvent::Fire("no repair is called \"%s\": bodies get the standard one", spelt.c_str());
+    framework_detail::put_option(path, value);
 }

@@ -4,12 +4,12 @@
 
 #include <vector>
 
-#include "PrivateInterfaces/ko_assembly.h"
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "healing/pipelines/VORNkorepairutils.h"
+#include "model/ko_assembly.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"

@@ -1,6 +1,6 @@
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
 
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 
 void VORNFlatTolmAssemblyAttribTransfer::SetInstanceName(ENTITY* entity, VORNString const& name, bool bar) {

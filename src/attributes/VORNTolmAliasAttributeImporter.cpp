@@ -1,7 +1,7 @@
 #include "attributes/VORNTolmAliasAttributeImporter.h"
 
-#include "attributes/named_attributes.h"
 #include "foundation/options.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/option_names.h"

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"

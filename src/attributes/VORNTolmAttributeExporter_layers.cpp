@@ -2,10 +2,10 @@
 
 #include "attributes/VORNTolmAttributeExporter.h"
 
-#include "attributes/named_attributes.h"
 #include "foundation/options.h"
 #include "model/groups.h"
 #include "model/ko_doctag.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/collection.h"

@@ -2,8 +2,8 @@
 
 #include "attributes/VORNTolmAttributeExporter.h"
 
-#include "attributes/named_attributes.h"
 #include "foundation/options.h"
+#include "model/named_attributes.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/entities/collection.h"
 

@@ -1,8 +1,8 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 
 #include "attributes/ko_attsrf.h"
-#include "attributes/named_attributes.h"
 #include "model/ko_bodytag.h"
+#include "model/named_attributes.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/text.h"

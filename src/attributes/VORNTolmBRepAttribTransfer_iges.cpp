@@ -7,7 +7,7 @@
 #include <string>
 
 #include "attributes/VORNIGESHuskAttrib.h"
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/solid.h"

@@ -4,8 +4,8 @@
 #include <stack>
 
 #include "attributes/VORNTolmAttributeExporter.h"
-#include "attributes/named_attributes.h"
 #include "foundation/kernel_check.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"
@@ -104,8 +104,8 @@ QEBGROUP* VORNTolmDocFeatureImporter::setOfName(VORNString const& name) {
     return set;
 }
 
-// Several bodies that healing made of one lie in a group of their own. The member's groups are looked through once: each
-// set that it joins is another one.
+// Several bodies that healing made of one lie in a group of their own. The member's groups are looked through once:
+// each set that it joins is another one.
 ENTITY_LIST const& VORNTolmDocFeatureImporter::piecesOf(ENTITY* member) {
     if (auto const known = pieces_.find(member); known != pieces_.end()) return known->second;
     ENTITY_LIST groups, pieces;

@@ -4,7 +4,6 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/VORNTolmLayerImporter.h"
-#include "attributes/named_attributes.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
 #include "body_import/collapsed_faces.h"
 #include "foundation/kernel_check.h"
@@ -12,6 +11,7 @@
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/named_attributes.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"

@@ -1,6 +1,6 @@
 // What is too small to stay.
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 
 #include <algorithm>
 

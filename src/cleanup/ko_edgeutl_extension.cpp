@@ -4,7 +4,7 @@
 #include <cmath>
 #include <memory>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "foundation/kernel_check.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"

@@ -1,11 +1,10 @@
-// Senses of faces and loops, poles and apexes.
+// Senses of faces and loops, edges at poles.
 
 #include <optional>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "foundation/options.h"
-#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
@@ -78,10 +77,4 @@ void Ko_PostProcessUtil::fixFaceLoops() {
 
 void Ko_PostProcessUtil::splitEdgesAtPole() {
     if (body_) api_split_edges_at_poles(body_->getDef());
-}
-
-void Ko_PostProcessUtil::CheckAndFixNullEdgeAtApexProb() {
-    if (!body_) return;
-    for (Ko_FaceTag* const face : body_->getFaces())
-        error_trap([&] { VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face->getDef()); });
 }

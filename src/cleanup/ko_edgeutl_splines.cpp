@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_followcurve.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
 #include "model/ko_bodytag.h"

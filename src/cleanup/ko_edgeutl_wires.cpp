@@ -2,13 +2,14 @@
 
 #include <memory>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_followcurve.h"
 #include "cleanup/ko_vertexutil.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
 #include "geometry_import/curves/ko_crvapproxutil.h"
+#include "model/groups.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
@@ -147,15 +148,6 @@ bool isFaulty(BODY* body) {
 COEDGE* coedgeLike(COEDGE const* other) {
     if (is_TCOEDGE(other)) return new TCOEDGE;
     return new COEDGE;
-}
-
-// What is copied alone lies in no group.
-void joinGroupsOf(ENTITY* original, ENTITY* copy) {
-    ENTITY_LIST groups, joining;
-    check_outcome(api_return_collections(original, groups));
-    joining.add(copy);
-    for (ENTITY* const group : groups)
-        check_outcome(api_add_to_collection(joining, static_cast<QEBCOLLECTION*>(group)));
 }
 
 void makeVerticesTolerant(BODY* body) {

@@ -18,7 +18,8 @@ public:
 
     // A four-sided sliver is a strip between two long straight edges. Its neighbour across one of them takes its place,
     // and the strip's other three edges become tolerant. Between two edges alone, it goes, and both become one.
-    void removeSliverFaces(double tolerance, bool useKernelTolerance);     // false: the smaller of the two
+    // Slivers are narrower than the tolerance (true: than 0.02 mm), and than determine_sliver_tolerance.
+    void removeSliverFaces(double tolerance, bool useKernelTolerance);
     bool is4SidedSliver(Ko_FaceTag* face, double tolerance) const;         // null is none
     bool remove4SidedSliverFace(Ko_FaceTag* face, double tolerance);       // false: no neighbour can; nothing changed
 

@@ -20,6 +20,7 @@
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/modelling/vertex_merging.h"
 
 namespace {
 
@@ -30,8 +31,8 @@ struct Junction {
     EDGE *kept, *dropped, *model = nullptr;
 };
 
-bool IsUserAttribPresent(EDGE* edge) {
-    return Ko_AttribTransfer::IsAttribPresent(edge, "ATTRIB_XTOLM_ALIAS") ||
+bool isMarked(EDGE* edge) {
+    return !detail::may_be_merged(edge) || Ko_AttribTransfer::IsAttribPresent(edge, "ATTRIB_XTOLM_ALIAS") ||
            Ko_AttribTransfer::IsAttribPresent(edge, "ATTRIB_XTOLM_LAYER");
 }
 
@@ -105,15 +106,14 @@ bool canFollow(EDGE const* model, Junction const& here) {
 
 std::optional<Junction> redundantJunction(VERTEX* vertex) {
     std::vector<EDGE*> const edges = detail::edges_at(vertex);
-    if (edges.size() != 2 || !vertex->geometry()) return {};
+    if (edges.size() != 2 || !vertex->geometry() || !detail::may_be_merged(vertex)) return {};
     Junction here{vertex, edges[0], edges[1]};
     if (here.kept->end() != vertex) std::swap(here.kept, here.dropped);
     VERTEX const *const start = here.kept->start(), *const far = here.dropped->end();
     bool const isHeadToTail = here.kept->end() == vertex && here.dropped->start() == vertex;
     if (!isHeadToTail || !start || !far || start == vertex || far == vertex || start == far) return {};
     if (!start->geometry() || !far->geometry() || is_TEDGE(here.kept) != is_TEDGE(here.dropped)) return {};
-    if (!runOn(here) || IsUserAttribPresent(here.kept) || IsUserAttribPresent(here.dropped)) return {};
-    if (!haveTheSameFaces(here)) return {};
+    if (!runOn(here) || isMarked(here.kept) || isMarked(here.dropped) || !haveTheSameFaces(here)) return {};
     for (EDGE* const model : {here.kept, here.dropped}) // a short one says little about where a long one runs
         if (canFollow(model, here)) {
             here.model = model;

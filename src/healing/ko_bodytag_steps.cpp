@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_vertexutil.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_settlesenses.h"

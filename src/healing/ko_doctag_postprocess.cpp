@@ -2,7 +2,6 @@
 
 #include "model/ko_doctag.h"
 
-#include "attributes/named_attributes.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -12,6 +11,7 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "model/ko_placements.h"
+#include "model/named_attributes.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"

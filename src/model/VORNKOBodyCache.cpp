@@ -9,14 +9,15 @@
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
+#include "platform/kernel/modelling/tracks.h"
 
 namespace {
 
 bool isPoint(COEDGE const* coedge) {
     auto const isAlone = [coedge](COEDGE const* neighbour) { return !neighbour || neighbour == coedge; };
     EDGE const* const edge = coedge->edge();
-    return isAlone(coedge->next()) && isAlone(coedge->previous()) && edge && edge->start() &&
-           edge->start() == edge->end() && !edge->geometry();
+    return isAlone(coedge->next()) && isAlone(coedge->previous()) && edge && !edge->geometry() &&
+           detail::is_point(edge);
 }
 
 } // namespace

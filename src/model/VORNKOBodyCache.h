@@ -79,8 +79,8 @@ private:
     bool                            isClosedSolid_ = false;
 };
 
-// Whether there is a point below the entity: a coedge linked to nothing but itself, on an edge without a curve that starts
-// and ends at one vertex.
+// Whether there is a point below the entity: a coedge linked to nothing but itself, on an edge that is one and has no curve.
+// A wire that shrank to a point is a wire without length.
 bool hasPoint(ENTITY* entity);
 bool isAcornBodyEdge(EDGE* edge);                              // the edge is such a point
 

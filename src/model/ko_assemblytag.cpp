@@ -2,12 +2,12 @@
 
 #include <vector>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
 #include "foundation/hash_list.h"
+#include "model/ko_assembly.h"
 #include "model/ko_bodytag.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 
 namespace {
 
@@ -55,18 +55,11 @@ VORNDynamicArray<Ko_AssemblyTag*> allBelow(Ko_AssemblyTag const* assembly, VORNH
 
 void addBodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, VORNDynamicArray<Ko_BodyTag*>& bodies) {
     auto known = setOf(bodies);
-    auto const addPartsOf = [&](Ko_AssemblyTag const* assembly) {
+    for (Ko_AssemblyTag const* const assembly : Ko_AssemblyTag::withAllBelow(assemblies))
         for (KO_PART const* const part : assembly->getDef()->parts()) {
             if (!part->body || part->body->dead()) continue;
             if (Ko_BodyTag* const body = Ko_BodyTag::of(part->body); known.Add(body)) bodies.add(body);
         }
-    };
-    VORNHashList<Ko_AssemblyTag*> entered;
-    for (Ko_AssemblyTag* const assembly : assemblies) {
-        if (!assembly || !entered.Add(assembly)) continue;
-        addPartsOf(assembly);
-        for (Ko_AssemblyTag const* const placed : allBelow(assembly, entered)) addPartsOf(placed);
-    }
 }
 
 } // namespace
@@ -97,6 +90,17 @@ void Ko_AssemblyTag::fetchReferredCmpnts(VORNDynamicArray<Ko_AssemblyTag*>& comp
 
 void Ko_AssemblyTag::fetchReferredBodies(VORNDynamicArray<Ko_BodyTag*>& bodies) const {
     addBodiesOf(VORNDynamicArray<Ko_AssemblyTag*>(1, of(getDef())), bodies);
+}
+
+VORNDynamicArray<Ko_AssemblyTag*> Ko_AssemblyTag::withAllBelow(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies) {
+    VORNDynamicArray<Ko_AssemblyTag*> all;
+    VORNHashList<Ko_AssemblyTag*> known;
+    for (Ko_AssemblyTag* const assembly : assemblies) {
+        if (!assembly || !known.Add(assembly)) continue;
+        all.add(assembly);
+        for (Ko_AssemblyTag* const placed : allBelow(assembly, known)) all.add(placed);
+    }
+    return all;
 }
 
 VORNDynamicArray<Ko_BodyTag*> Ko_AssemblyTag::bodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies) {

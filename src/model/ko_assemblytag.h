@@ -28,6 +28,8 @@ public:
     void fetchReferredCmpnts(VORNDynamicArray<Ko_AssemblyTag*>& components) const;
     void fetchReferredBodies(VORNDynamicArray<Ko_BodyTag*>& bodies) const;
 
-    // The bodies of several assemblies, which may place one another; null ones are passed over.
+    // Several assemblies, which may place one another, with all that lies below them, and the bodies of these. Null ones are
+    // passed over.
+    static VORNDynamicArray<Ko_AssemblyTag*> withAllBelow(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies);
     static VORNDynamicArray<Ko_BodyTag*> bodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies);
 };

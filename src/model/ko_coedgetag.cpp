@@ -1,11 +1,11 @@
 #include "model/ko_coedgetag.h"
 
-#include "PrivateInterfaces/ko_pcurve.h"
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
+#include "model/ko_pcurve.h"
 #include "model/ko_pcurvetag.h"
 #include "model/ko_surfacetag.h"
 #include "model/ko_vertextag.h"

@@ -7,7 +7,7 @@
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
-#include "geometry_import/curves/ko_crvapproxutil.h"
+#include "model/nonrational_curves.h"
 #include "model/spline_knots.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/conversion.h"

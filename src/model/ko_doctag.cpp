@@ -5,13 +5,12 @@
 #include <mutex>
 #include <vector>
 
-#include "assembly/ko_assemdeletemgr.h"
-#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "foundation/array_algorithms.h"
 #include "foundation/options.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
 #include "model/ko_assemblytag.h"
+#include "model/ko_assemdeletemgr.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_lumptag.h"
 #include "platform/connector/option_doc.h"
@@ -120,19 +119,6 @@ QEBIResult Ko_DocumentTag::GetSolidEntityList(ENTITY_LIST& out) {
     for (Ko_BodyTag* const solid : solids_)
         if (solid) out.add(solid->getEntity());
     return VORN_S_OK;
-}
-
-bool Ko_DocumentTag::appendSolid(Ko_BodyTag* body, bool alsoNative) {
-    if (!body) return true;
-    if (optionValue(Ko_OptionDoc::TransferOldIgesHuskAsAttribs))
-        VORNTolmBRepAttribTransfer::transferOldIgesHuskAttributesRecursively(body->getDef());
-    solids_.add(body);
-    if (alsoNative && document_) {
-        ENTITY_LIST added;
-        added.add(body->getEntity());
-        document_->AppendNativeEntityList(&added);
-    }
-    return true;
 }
 
 bool Ko_DocumentTag::appendSolids(ENTITY_LIST const& list) {

@@ -2,13 +2,13 @@
 
 #include "model/ko_doctag.h"
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
+#include "model/ko_assembly.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {

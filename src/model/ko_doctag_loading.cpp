@@ -5,13 +5,13 @@
 #include <map>
 #include <utility>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "attributes/VORNTolmLayerUtil.h"
-#include "attributes/entity_name.h"
 #include "foundation/array_algorithms.h"
 #include "foundation/options.h"
 #include "foundation/text.h"
+#include "model/VORNTolmLayerUtil.h"
+#include "model/entity_name.h"
 #include "model/groups.h"
+#include "model/ko_assembly.h"
 #include "model/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_entitytag.h"

@@ -1,9 +1,9 @@
 #include "model/ko_edgetag.h"
 
-#include "PrivateInterfaces/ko_curve.h"
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
 #include "model/ko_coedgetag.h"
+#include "model/ko_curve.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"

@@ -1,18 +1,15 @@
 #include "model/ko_facetag.h"
 
-#include "PrivateInterfaces/ko_surface.h"
-#include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/named_attributes.h"
 #include "foundation/conversions.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_entitytag.h"
 #include "model/ko_looptag.h"
 #include "model/ko_shelltag.h"
+#include "model/ko_surface.h"
 #include "model/ko_surfacetag.h"
 #include "model/walks.h"
 #include "platform/kernel/geometry/procedural.h"
-#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -35,15 +32,6 @@ Gk_Surface3Handle surfaceOf(Ko_FaceTag const* face, bool sense) {
     Ko_SurfaceTag* const surface = face->getSurface();
     if (!surface) return {};
     return wrap(surface, needsSpan(surface) ? face->getSpan() : Gk_Span(), sense);
-}
-
-Gk_Surface3Handle analyticSurfaceOf(Ko_FaceTag const* face, bool sense) {
-    ENTITY* kept = nullptr;
-    if (!VORNTolmBRepAttribTransfer::getAnalyticSurface(face->getDef(), kept) || !kept) return {};
-    // The wrapper has its use of the surface before an attribute can take the last one along.
-    Gk_Surface3Handle const surface = wrap(Ko_SurfaceTag::of(static_cast<SURFACE*>(kept)), Gk_Span(), sense);
-    api_remove_generic_named_attribute(face->getDef(), Ko_AttribName::AnalyticSurface);
-    return surface;
 }
 
 } // namespace
@@ -114,5 +102,3 @@ double Ko_FaceTag::getDistance(VORNPoint3D const& point, VORNPoint2D* guess, VOR
 
 Gk_Surface3Handle Ko_FaceTag::GetSurface() const { return surfaceOf(this, true); }
 Gk_Surface3Handle Ko_FaceTag::wrappedSurface() const { return surfaceOf(this, isForward()); }
-Gk_Surface3Handle Ko_FaceTag::GetSurfaceAnalytic() const { return analyticSurfaceOf(this, true); }
-Gk_Surface3Handle Ko_FaceTag::wrappedSurface2() const { return analyticSurfaceOf(this, isForward()); }

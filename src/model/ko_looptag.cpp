@@ -6,6 +6,7 @@
 #include "model/walks.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ bool Ko_LoopTag::isOuterLoop() const {
 bool Ko_LoopTag::isDegenerate() const {
     COEDGE const* const coedge = getDef()->start();
     if (!coedge || coedge->next() != coedge || !coedge->edge()) return false;
-    if (!coedge->edge()->geometry()) return true;
+    if (detail::is_point(coedge->edge())) return true;
     // An imported cone may close over its apex with a tiny curve. A partner makes that curve a real border.
     FACE const* const face = getDef()->face();
     return !coedge->partner() && face && startsAtApex(coedge, face->geometry());

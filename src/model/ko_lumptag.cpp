@@ -6,6 +6,7 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/solid.h"
+#include "platform/kernel/modelling/tracks.h"
 
 bool Ko_LumpTag::isSolid() const { return getDef()->body() && Ko_BodyTag::of(getDef()->body())->isClosedSolid(); }
 int Ko_LumpTag::getNumberOfShells() const { return countOf<Ko_ShellTag>(linked(getDef()->shell())); }
@@ -19,8 +20,7 @@ namespace {
 bool isOpen(EDGE const* edge) {
     COEDGE const* const coedge = edge->coedge();
     COEDGE const* const partner = coedge ? coedge->partner() : nullptr;
-    bool const isPoint = !edge->geometry() && edge->start() && edge->start() == edge->end();
-    return partner ? partner == coedge : !isPoint;
+    return partner ? partner == coedge : !detail::is_point(edge);
 }
 
 bool isClosed(FACE const* face) {

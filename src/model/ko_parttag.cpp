@@ -1,8 +1,8 @@
 #include "model/ko_parttag.h"
 
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
 #include "model/ko_bodytag.h"
+#include "model/ko_part.h"
 
 Ko_BodyTag* Ko_PartTag::getSolid() const { return Ko_BodyTag::of(getDef()->body); }
 

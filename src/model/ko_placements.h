@@ -1,9 +1,9 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "platform/connector/tolm_document.h"
-#include "platform/kernel/entities/entity_list.h"
 
 #include "foundation/dynamic_array.h"
 
@@ -44,15 +44,17 @@ private:
         BODY*        whole;                                    // null: the part was made for the piece
     };
 
-    std::vector<Ko_PlacedPieces*> Enter();
-    std::vector<Ko_PlacedPieces*> Exit() noexcept;
     void StepBack();
     void PlacePieces();
     void PlaceWholes();
 
-    ENTITY_LIST      assemblies_;                              // with all below
-    std::vector<int> numbers_;                                 // of those in which it has a turn: they may go before this
-    Pieces           pieces_;
-    bool             hasTurn_ = false;                         // then these stand in the assemblies:
+    struct Place {                                             // KO_ASSEMBLY::exports outlives its assembly here
+        KO_ASSEMBLY* assembly;
+        std::shared_ptr<std::vector<Ko_PlacedPieces*>> exports;
+    };
+
+    std::vector<Place>     places_;                            // the assemblies, with all below
+    Pieces                 pieces_;
+    bool                   hasTurn_ = false;                   // then these stand in the assemblies:
     std::vector<Placement> placements_;
 };

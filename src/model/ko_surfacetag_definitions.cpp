@@ -5,10 +5,10 @@
 #include <cmath>
 #include <memory>
 
-#include "PrivateInterfaces/ko_curve.h"
-#include "PrivateInterfaces/ko_surface.h"
 #include "foundation/conversions.h"
+#include "model/ko_curve.h"
 #include "model/ko_curvetag.h"
+#include "model/ko_surface.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/geometry/procedural.h"

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
-#include "assembly/ko_assemdeletemgr.h"
+#include "model/ko_assembly.h"
+#include "model/ko_assemdeletemgr.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/runtime/undo.h"

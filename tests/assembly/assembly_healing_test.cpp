@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_part.h"
+#include "model/ko_assembly.h"
+#include "model/ko_part.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/editing.h"

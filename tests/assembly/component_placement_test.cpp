@@ -8,8 +8,8 @@
 #include <string>
 
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
-#include "attributes/named_attributes.h"
 #include "foundation/product_data.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/entities/edge.h"

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/editing.h"

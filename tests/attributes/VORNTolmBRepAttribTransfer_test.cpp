@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/named_attributes.h"
 #include "foundation/text.h"
+#include "model/named_attributes.h"
 #include "platform/framework/documents/attribute_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "platform/kernel/entities/solid.h"

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 #include "platform/framework/documents/attribute_exporter.h"
 #include "platform/kernel/entities/named_attrib.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 #include "platform/framework/base/text.h"
 #include "platform/kernel/entities/named_attrib.h"
 #include "tests/support/sample_bodies.h"

@@ -6,9 +6,9 @@
 
 #include "attributes/VORNTolmAttributeExporter.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/named_attributes.h"
 #include "foundation/text.h"
 #include "model/ko_doctag.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/geometry_exporter.h"

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "attributes/VORNTolmGroupUtil.h"
-#include "attributes/VORNTolmLayerUtil.h"
 #include "attributes/VORNTolmSelectionSetImporter.h"
 #include "attributes/group_queries.h"
+#include "model/VORNTolmLayerUtil.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/queries.h"

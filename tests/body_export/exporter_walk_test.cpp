@@ -12,6 +12,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
 #include "tests/body_export/exported.h"
+#include "tests/support/broken_bodies.h"
 
 namespace {
 
@@ -247,6 +248,13 @@ TEST(ExporterWalkTest, ABodysPartsAreToldApart) {
     first_face(body)->set_cont(0);
     EXPECT_TRUE(is_closed_lump(body->lump()));
     EXPECT_FALSE(is_3d_lump(body->lump()));
+}
+
+TEST(ExporterWalkTest, APointInItsTipLeavesAConeClosed) {
+    BODY* const cone = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);
+    make_apex_edge(first_face(cone));
+    EXPECT_TRUE(is_closed_lump(cone->lump()));
+    EXPECT_TRUE(is_closed_solid_body(cone));
 }
 
 TEST(ExporterWalkTest, WhatNamesNothingHereGivesTheStatedCodes) {

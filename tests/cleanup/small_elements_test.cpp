@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "cleanup/ko_scriberem.h"
 #include "model/ko_bodytag.h"

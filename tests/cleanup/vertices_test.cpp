@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "cleanup/ko_vertexutil.h"
@@ -11,6 +12,7 @@
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/colour_attrib.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
@@ -228,13 +230,21 @@ TEST_F(Vertices, AFineOutlineOfTolerantVerticesStays) {
     }
 }
 
-TEST_F(Vertices, WhatTheUserNamedStays) {
-    for (char const* const name : {"ATTRIB_XTOLM_ALIAS", "ATTRIB_XTOLM_LAYER"})
+TEST_F(Vertices, WhatIsMarkedStays) {
+    auto const named = [](char const* name) {
+        return [name](EDGE* edge, VERTEX*) {
+            Ko_AttribTransfer::SetIntegerAttrib(edge, name, 3, true, split_action(), merge_action(), trans_action(),
+                                                copy_action());
+        };
+    };
+    std::function<void(EDGE*, VERTEX*)> const marks[] = {named("ATTRIB_XTOLM_ALIAS"), named("ATTRIB_XTOLM_LAYER"),
+                                                         [](EDGE* edge, VERTEX*) { new NO_MERGE_ATTRIB(edge); },
+                                                         [](EDGE*, VERTEX* between) { new NO_MERGE_ATTRIB(between); }};
+    for (auto const& mark : marks)
         for (bool const isFirst : {true, false}) {
             BODY* const body = make_cube();
             EDGE *const edge = straightEdge(body), *const rest = make_cut(edge);
-            Ko_AttribTransfer::SetIntegerAttrib(isFirst ? edge : rest, name, 3, true, split_action(), merge_action(),
-                                                trans_action(), copy_action());
+            mark(isFirst ? edge : rest, rest->start());
             redundant.run(body);
             EXPECT_EQ(countOf(body, get_edges), 13);
         }

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "geometry_import/curves/ko_crvapproxutil.h"
 #include "model/ko_bodytag.h"

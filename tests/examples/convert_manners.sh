@@ -30,9 +30,11 @@ judge() { # CODE WORDS GOT CALL
 "$convert" "$library" sample.tmx >/dev/null || complain "no sample"
 # Whatever the addresses of a process are: the same conversion gives the same file.
 for again in 1 2 3; do
-    "$convert" "$library" sample.tmx "built$again.tmx" >/dev/null || complain "no result"
+    "$convert" "$library" sample.tmx "built$again.tmx" >out || complain "no result"
+    grep -q "area mm2" out || complain "the sample's unit is lost"
     cmp built1.tmx "built$again.tmx" || complain "another process, another file"
 done
+rm out
 # A model whose first face has no surface, and a name that no other format knows.
 sed -e 's/"ATTRIB_XTOLM_NAME" "block"/"OWN" "block"/' -e '0,/^@face/s/^\(@face:1 [^ ]* [^ ]* [^ ]*\) [^ ]*/\1 #-/' \
     sample.tmx >poor.tmx

@@ -3,9 +3,9 @@
 #include <memory>
 #include <vector>
 
-#include "PrivateInterfaces/ko_curve.h"
 #include "foundation/conversions.h"
 #include "geometry_import/curves/ko_curvexltr.h"
+#include "model/ko_curve.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"

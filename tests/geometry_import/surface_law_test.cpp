@@ -3,9 +3,9 @@
 #include <memory>
 #include <stdexcept>
 
-#include "PrivateInterfaces/ko_surface.h"
 #include "foundation/conversions.h"
 #include "geometry_import/surfaces/ko_gksurfacelaw.h"
+#include "model/ko_surface.h"
 #include "model/ko_surfacetag.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
+#include "model/ko_assembly.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 #include "model/ko_parttag.h"
 #include "tests/support/sample_bodies.h"
 

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "PrivateInterfaces/ko_curve.h"
 #include "foundation/conversions.h"
+#include "model/ko_curve.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "PrivateInterfaces/ko_curve.h"
-#include "PrivateInterfaces/ko_pcurve.h"
-#include "PrivateInterfaces/ko_surface.h"
+#include "model/ko_curve.h"
 #include "model/ko_curvetag.h"
+#include "model/ko_pcurve.h"
 #include "model/ko_pcurvetag.h"
+#include "model/ko_surface.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "PrivateInterfaces/ko_pcurve.h"
 #include "foundation/conversions.h"
 #include "model/ko_coedgetag.h"
+#include "model/ko_pcurve.h"
 #include "model/ko_pcurvetag.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "attributes/named_attributes.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"

@@ -3,9 +3,9 @@
 #include <memory>
 #include <numbers>
 
-#include "PrivateInterfaces/ko_surface.h"
 #include "foundation/conversions.h"
 #include "foundation/dynamic_array.h"
+#include "model/ko_surface.h"
 #include "model/ko_surfacetag.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"

@@ -2,7 +2,6 @@
 
 #include <climits>
 
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
@@ -14,6 +13,7 @@
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "model/ko_lumptag.h"
+#include "model/ko_part.h"
 #include "model/ko_parttag.h"
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"

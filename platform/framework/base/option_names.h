@@ -74,7 +74,7 @@ struct VORNOptionName {
     // Generic targets: vertices that part nothing go.
     static constexpr char const* CleanModel = "CleanModel";
     // IGES targets, and those without a preparation of their own: bodies leave as B-splines, which may be rational. Lorn, VDA
-    // and Ideas always get B-splines.
+    // and Ideas always get B-splines. A ball becomes thousands of poles: with fewer, edges would lie beside their faces.
     static constexpr char const* ConvertSpline = "ConvertSpline";
     // Before bodies become B-splines without weights (the internal option ConicAsNUBS): B-spline surfaces that are planes or
     // their kin become these first.

@@ -12,12 +12,14 @@ class VORNGeometryExporter;
 
 enum VORNCurvePreference : int { VORNCurvePreferenceWithCoedge = 1, VORNCurvePreferenceNone = 2 };
 
-// The bodies of a source document, down to the geometry of each edge.
+// The bodies of a source document, down to the geometry of each edge. The reader of a format overrides what it can answer.
+// Its writer asks the one that the library makes for kernel documents.
 //
 // Indexes run from 0; where one is passed by reference, the caller's loop goes on from the value left in it, so leave it
-// alone. Orientation flags: true means the same way. Type tags equal their own names, for importers write them as
-// literals too; members of wires and point bodies carry the wire's, and only the class name ("EDGE", "VERTEX") tells
-// them apart. PostProcessBody is missing when an import threw: the next PreProcessBody must work all the same.
+// alone. A reader's identifiers need no more than their native pointer; what else they have comes back with each question.
+// The library's have type tags that equal their own names, for importers write them as literals too; members of wires and
+// point bodies carry the wire's, and only the class name ("EDGE", "VERTEX") tells them apart. PostProcessBody is missing
+// when an import threw: the next PreProcessBody must work all the same.
 //
 // An import asks in this order:
 //
@@ -41,6 +43,18 @@ enum VORNCurvePreference : int { VORNCurvePreferenceWithCoedge = 1, VORNCurvePre
 // exporter, GetFaceSurface, GetEdgeFromCoedge, GetVertexPoint, GetEdgeCurve or GetCoedgePCurve, and each orientation that is
 // not the same way. All others may leave their outputs alone. Nobody asks about an identifier that was left empty; if it
 // is that of a part which was counted, the host is warned.
+//
+// How the parts lie:
+//
+//   - Orientations compare the two that their name tells: true means the same way. Of faces and surfaces that is their
+//     normal, of a shell the way out of the material.
+//   - Loops run counterclockwise round their face's normal, holes clockwise, whatever the face's orientations.
+//   - Nothing is sewn: faces are neighbours if their coedges name the same edge.
+//   - An open edge needs its vertices or its domain.
+//   - A face without loops has all of its surface. Unless that closes all round, it needs a shell of its own. Cylinders and
+//     cones need loops.
+//   - Of a volume's shells the outer one has the largest box; any may come first. Of a tube that isn't split, no loop is the
+//     outer one.
 class VORNBRepExporter : public VORNExportRepresentation {
 public:
     static constexpr char const *VORNBRepTypeBody = "VORNBRepTypeBody", *VORNBRepTypeLump = "VORNBRepTypeLump",
@@ -75,7 +89,7 @@ public:
     virtual QEBIResult GetNumberOfVerticesFromAcorn(Id const& acorn, int& n); virtual QEBIResult GetVertexFromAcornAt(Id const& acorn, int& i, Id& vertex);
     // face
     virtual QEBIResult GetFaceShellOrientation(Id const& face, bool& same);
-    virtual QEBIResult GetFaceSurfaceOrientation(Id const& face, bool& same);
+    virtual QEBIResult GetFaceSurfaceOrientation(Id const& face, bool& same);        // the library's fails: only the flag tells
     virtual QEBIResult GetFaceSurface(Id const& face, Id& surface);
     virtual QEBIResult GetFaceSpan(Id const& face, double* u, double* v);    // low, high each
     virtual QEBIResult GetNumberOfLoopsFromFace(Id const& face, int& n);     virtual QEBIResult GetLoopFromFaceAt(Id const& face, int& i, Id& loop);
@@ -92,7 +106,7 @@ public:
     virtual QEBIResult GetLoopFromCoedge(Id const& coedge, Id& loop);
     virtual QEBIResult GetCoedgePCurve(Id const& coedge, Id& pcurve);
     virtual QEBIResult GetCoedgePCurveOrientation(Id const& coedge, bool& same);
-    virtual QEBIResult GetCoedgeDomain(Id const& coedge, double* lowHigh);
+    virtual QEBIResult GetCoedgeDomain(Id const& coedge, double* lowHigh);           // the coedge's own direction, as GetEdgeDomain
     virtual QEBIResult GetCoedgePartner(Id const& coedge, Id& partner);
     // edge
     virtual QEBIResult GetNumberOfCoedgesFromEdge(Id const& edge, int& n);   virtual QEBIResult GetCoedgeFromEdgeAt(Id const& edge, int& i, Id& coedge);

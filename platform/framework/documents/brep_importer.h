@@ -9,6 +9,11 @@
 
 class Gk_ImportContext;  class VORNBRepExporter;
 
+// Puts bodies into its document. The writer of a format derives from it:
+//
+//     SetExporterOptions            asks the source's exporter for the format's preparation (VORNTranslator)
+//     DoImport                      reads that exporter, a VORNBRepExporter: PreProcessBody, the parts of the body,
+//                                   PostProcessBody. The converter calls its DoPreProcess and DoPostProcess
 class VORNBRepImporter : public VORNImportRepresentation {
 public:
     explicit VORNBRepImporter(VORNDocument* document);

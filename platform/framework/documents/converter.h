@@ -116,13 +116,28 @@ private:
     VORNOptions    options_;
 };
 
-struct VORNTranslator {                                              // how a format takes part
+// How a format takes part.
+//
+// What is done for one format alone has to be asked for, by names that are spelt exactly so. The source's translator asks
+// for repairs, in importerSettings. With Healing on they take place:
+//
+//     HealBodyPostProcess|Step         what bodies from there need. Likewise ProE, Lorn, Pell, Ug, Vda, Ps, Iges, Ideas,
+//                                      Inventor and JT. An unknown name gets a warning, and bodies get the standard repair
+//     CheckAndFixReverseBody           solids that are inside out as a whole are turned
+//
+// The target's importer asks for preparations, of the source's exporter, in SetExporterOptions:
+//
+//     PreprocessBodyPreProcess|Step    likewise Iges, Pell and Generic; and Lorn, Vda and Ideas, which get B-splines
+//     SplitPeriodicPreProcess          closed faces and edges leave in pieces; to Pell with SplitBody, to Generic never
+//     UnstitchNMEdge                   solids that share an edge leave one by one, as they always do to Generic. Else they
+//                                      leave as one body
+struct VORNTranslator {
     std::string name{};                                              // what GetXType answers
     std::string documentType{};                                      // what CreateDocument is asked for; may be empty
     std::function<VORNDocument*(VORNConverter*)> newDocument{};
     std::map<std::string, std::function<VORNExportRepresentation*(VORNDocument*)>> exporters{};     // by type name
     std::map<std::string, std::function<VORNImportRepresentation*(VORNDocument*)>> importers{};
-    VORNOptions importerSettings{};                                  // set on importers that read it, as HealBodyPostProcess|Step
+    VORNOptions importerSettings{};                                  // set on importers that read it
 };
 class VORNTranslators {                                              // the registry; hosts fill it before they convert
 public:

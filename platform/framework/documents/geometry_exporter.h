@@ -18,8 +18,9 @@
 // Parameter curves are always B-splines, and their type is 1.
 //
 // Curves: own parameter t (that of domains and of EvaluateCurve) meets the definition at scale * t + shift.
-// Surfaces: GetSurfaceParameterization leads from the source's parameters to the standard ones of each query, and
-// `sense` says whether the source's own normal is the natural one:
+// Surfaces: GetSurfaceParameterization leads from the source's parameters to the standard ones of each query. Standard u is
+// uScale times the source's u (uFrom 1) or its v (uFrom 0), plus uShift; standard v comes from the source's v (vFrom 1) or
+// its u (vFrom 0). `sense` says whether the source's own normal is the natural one:
 //
 //   query       standard parameters                                                             natural normal
 //   plane       root + u A + v (N x A)                                                          N
@@ -34,8 +35,12 @@
 //   B-spline    those of the net, poles u outer                                                 du x dv
 //   offset      the standard ones of the base; the distance runs along the base's own normal    that of the base
 //
+// `major`, and a torus's uOrigin, are of length one: radii are multiplied by them. The parameters of lines and planes count
+// in lengths of `direction` and `uVector`. Of the other vectors that stand for a direction, the length doesn't matter.
+//
 // GetSurfaceRange and EvaluateSurface speak of the source's own parameters. A range 0 to 0 has no limits, and the normal
-// is always the natural one. Spline forms: 1 open, 2 closed (periodic data with clamped ends), 3 periodic.
+// is always the natural one. With its range ends a spun, swept, offset or B-spline surface that no face trims; the others
+// go on. Spline forms: 1 open, 2 closed (periodic data with clamped ends), 3 periodic.
 class VORNGeometryExporter : public VORNExportRepresentation {
 public:
     static constexpr char const* VORNGeometryTypeSurface = "VORNGeometryTypeSurface";         // type tags of identifiers

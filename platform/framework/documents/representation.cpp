@@ -46,10 +46,10 @@ QEBIResult VORNRepresentation::GetOptions(VORNOptions*& options) {
 QEBIResult VORNRepresentation::SetOption(VORNString const& name, VORNValue const& value) {
     options_.AddOption(name, value);
     VORNDocument* const document = GetDocument();
+    if (document && optionSink) optionSink(document, name, value); // first, and so sees what is new
     if (char const* translator = VORNDocumentUtils::GetXType(document)) {
         framework_detail::put_option(VORNInternalOptionManager::MakePath(translator, name), value);
     }
-    if (document && optionSink) optionSink(document, name, value);
     return VORN_S_OK;
 }
 

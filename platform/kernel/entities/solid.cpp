@@ -5,6 +5,7 @@
 
 #include "platform/kernel/entities/transform_pass.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 
 static mmgr_start const start;
 REGISTER_ENTITY_CLASS(WIRE, ENTITY, "wire");
@@ -104,23 +105,13 @@ void SHELL::empty_links() {
     chain_entity::empty_links();
 }
 
-// A border is free unless another coedge runs along it. The edge at a pole has no curve and no other side.
+// A border is free unless another coedge runs along it. The edge at a pole is a point and has no other side.
 static bool has_free_border(LOOP const* loop) {
     auto const ring = detail::ring(loop);
     return std::any_of(ring.begin(), ring.end(), [](COEDGE const* coedge) {
         bool const partnered = coedge->partner() && coedge->partner() != coedge;
-        return !partnered && coedge->edge() && coedge->edge()->geometry();
+        return !partnered && coedge->edge() && !detail::is_point(coedge->edge());
     });
-}
-
-// The surface closes in on itself, in each direction by meeting its other end or by shrinking to a point at both.
-static bool has_no_border(surface const& shape) {
-    QEBinterval const u = shape.param_range_u(), v = shape.param_range_v();
-    bool const u_closed =
-        shape.closed_u() || (u.is_finite() && shape.singular_at_u(u.low()) && shape.singular_at_u(u.high()));
-    bool const v_closed =
-        shape.closed_v() || (v.is_finite() && shape.singular_at_v(v.low()) && shape.singular_at_v(v.high()));
-    return u_closed && v_closed;
 }
 
 bool SHELL::is_closed() const {
@@ -131,8 +122,7 @@ bool SHELL::is_closed() const {
             is_bounded |= loop->start() != nullptr;
         }
         if (is_bounded) continue;
-        if (!face->geometry() || !face->geometry()->equation() || !has_no_border(*face->geometry()->equation()))
-            return false;
+        if (surface const* const ground = detail::surface_of(face); !ground || !detail::is_whole(*ground)) return false;
     }
     return m_face != nullptr;
 }

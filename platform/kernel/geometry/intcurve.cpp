@@ -41,7 +41,7 @@ int_cur* definition_of(std::unique_ptr<bs3_curve_def> shape, double fitol, surfa
 
 int_cur::int_cur(bs3_curve_def* shape, double fitol) : m_cur(shape), m_fitol(fitol) {}
 int_cur::int_cur(int_cur const& other)
-    : kernel_object(other), m_cur(copy_of(other.m_cur)),
+    : counted_object(other), m_cur(copy_of(other.m_cur)),
       m_fitol(other.m_fitol), m_surf{other.m_surf[0], other.m_surf[1]} {
     for (int i = 0; i < 2; ++i)
         if (other.m_pcur[i]) m_pcur[i].reset(bs2_curve_copy(other.m_pcur[i].get()));
@@ -52,12 +52,6 @@ void int_cur::support(int side, surface const& on, bs2_curve_def* line) {
     m_pcur[side - 1].reset(line);
     m_surf[side - 1].reset(on.copy_surf());
 }
-
-void int_cur::add() { m_uses.fetch_add(1, std::memory_order_relaxed); }
-void int_cur::remove() {
-    if (m_uses.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
-}
-bool int_cur::shared() const { return m_uses.load(std::memory_order_acquire) > 1; }
 
 void int_cur::transform(QEBtransf const& t) {
     if (m_cur) bs3_curve_trans(m_cur.get(), t);
@@ -153,27 +147,12 @@ int int_int_cur::type() const { return id(); }
 int_cur* int_int_cur::copy() const { return new int_int_cur(*this); }
 
 intcurve::intcurve() = default;
-intcurve::intcurve(intcurve const& other) : curve(other), m_def(other.m_def), m_reversed(other.m_reversed) {
-    if (m_def) m_def->add();
-}
-intcurve::intcurve(int_cur* definition, int reversed) : m_def(definition), m_reversed(reversed != 0) {}
+intcurve::intcurve(int_cur* definition, int reversed) : m_reversed(reversed != 0), m_def(definition) {}
 intcurve::intcurve(bs3_curve_def* shape, double fitol, optional_ref<surface const> s1, optional_ref<surface const> s2,
                    bs2_curve_def* p1, bs2_curve_def* p2, optional_ref<QEBinterval const> safe, int, int)
     : m_def(definition_of(std::unique_ptr<bs3_curve_def>(shape), fitol, s1.get(), s2.get(),
                           std::unique_ptr<bs2_curve_def>(p1), std::unique_ptr<bs2_curve_def>(p2))) {
     if (safe && !(*safe >> whole_range())) limit(*safe);
-}
-intcurve::~intcurve() {
-    if (m_def) m_def->remove();
-}
-
-intcurve& intcurve::operator=(intcurve const& other) {
-    if (other.m_def) other.m_def->add();
-    if (m_def) m_def->remove();
-    curve::operator=(other);
-    m_def = other.m_def;
-    m_reversed = other.m_reversed;
-    return *this;
 }
 
 int_cur const& intcurve::def() const {
@@ -187,7 +166,7 @@ void intcurve::set_cur(bs3_curve_def* shape, double fitol, int, int) {
     bool const own = shape && shape == cur(); // handed back after an edit in place
     std::unique_ptr<bs3_curve_def> taken(own ? nullptr : shape);
     TOLMExceptionCheck("intcurve::set_cur");
-    if (!m_def) m_def = new exact_int_cur(nullptr, 0.0);
+    if (!m_def) m_def = detail::use_of<int_cur>(new exact_int_cur(nullptr, 0.0));
     unshare();
     if (!own) m_def->m_cur = std::move(taken);
     if (fitol >= 0.0) m_def->m_fitol = fitol;
@@ -327,8 +306,6 @@ curve& intcurve::operator*=(QEBtransf const& t) {
     return *this;
 }
 
-void intcurve::unshare() {
-    if (m_def && m_def->shared()) std::exchange(m_def, m_def->copy())->remove();
-}
+void intcurve::unshare() { m_def.unshare(); }
 
 curve* intcurve::clone() const { return new intcurve(*this); }

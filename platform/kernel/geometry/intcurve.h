@@ -1,12 +1,11 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 #include <optional>
 
 #include "platform/kernel/runtime/optional_ref.h"
-#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/counted.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/geometry/transform.h"
@@ -21,27 +20,23 @@
 
 // The definition of an intersection curve: a 3-D B-spline, which is the curve, with up to two supporting surfaces and
 // the 2-D curves on them. Counted and shared by copies like the definition of a spline.
-class int_cur : public kernel_object {
+class int_cur : public detail::counted_object {
 public:
-    virtual ~int_cur();
+    ~int_cur() override;
     virtual int type() const = 0;
-    void add();
-    void remove();                                     // drops one use; the last deletes
+    virtual int_cur* copy() const = 0;
 protected:
     int_cur(bs3_curve_def*, double fitol);             // takes it over; one use, the maker's
     int_cur(int_cur const&);                           // one use, and B-spline data of its own; surfaces stay shared
-    virtual int_cur* copy() const = 0;
     void support(int side, surface const&, bs2_curve_def*);
 private:
     friend class intcurve;
     friend class pcurve;
     friend curve* load_curve(field_source&);
-    bool shared() const;
     void transform(QEBtransf const&);
     void cut(QEBinterval const&);                      // every B-spline to this range of its own parameter
     void find_discontinuities(bool anew);
     std::shared_ptr<bs2_curve_def> trace(int side);    // 0 or 1: m_pcur, or one fitted to the curve at the first call
-    std::atomic<int>               m_uses{1};
     std::unique_ptr<bs3_curve_def> m_cur;
     double                         m_fitol;
     std::shared_ptr<surface const> m_surf[2];
@@ -57,7 +52,6 @@ public:
     static int id();
 
     int type() const override;
-protected:
     int_cur* copy() const override;
 };
 class par_int_cur : public int_cur {                   // one surface and a 2-D curve on it
@@ -67,7 +61,6 @@ public:
     static int id();
 
     int type() const override;
-protected:
     int_cur* copy() const override;
 private:
     friend curve* load_curve(field_source&);
@@ -80,7 +73,6 @@ public:
     static int id();
 
     int type() const override;
-protected:
     int_cur* copy() const override;
 private:
     friend curve* load_curve(field_source&);
@@ -92,14 +84,11 @@ private:
 class intcurve : public curve {
 public:
     intcurve();                                        // empty: undefined()
-    intcurve(intcurve const&);
     explicit intcurve(int_cur*, int reversed = 0);     // takes the maker's use
     intcurve(bs3_curve_def*, double fitol,
              optional_ref<surface const> s1 = NULL_REF, optional_ref<surface const> s2 = NULL_REF,
              bs2_curve_def* p1 = nullptr, bs2_curve_def* p2 = nullptr,
              optional_ref<QEBinterval const> safe = NULL_REF, int = 0, int = 0);
-    ~intcurve() override;
-    intcurve& operator=(intcurve const&);
     int_cur const& def() const;
     bs3_curve_def* cur(double fit = -1.0, int = 0) const;      // the curve's own, not reversed; null when none
     int    cur_present() const;
@@ -139,8 +128,8 @@ private:
     QEBinterval along(QEBinterval const&) const;
     void        cut(QEBinterval const&);               // to this range of the curve's parameter; limits go
     void        move_end(bool high, QEBposition const&);
-    int_cur* m_def = nullptr;
-    bool     m_reversed = false;
+    bool m_reversed = false;
+    detail::use_of<int_cur> m_def;
 };
 
 #pragma GCC visibility pop

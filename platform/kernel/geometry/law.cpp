@@ -9,18 +9,6 @@ int new_law_id() {
     return ++last;
 }
 
-law_data::~law_data() = default;
-void law_data::add() const { m_uses.fetch_add(1, std::memory_order_relaxed); }
-void law_data::remove() const {
-    if (m_uses.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
-}
-
-law::law() = default;
-law::~law() = default;
-void law::add() const { m_uses.fetch_add(1, std::memory_order_relaxed); }
-void law::remove() const {
-    if (m_uses.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
-}
 int law::id() {
     static int const number = new_law_id();
     return number;
@@ -37,13 +25,8 @@ law* law::make_one(law_data*) const { return nullptr; }
 bool law::constant() const { return false; }
 bool law::linear() const { return constant(); }
 
-unary_data_law::unary_data_law(law_data* data) : m_data(data) {
-    if (m_data) m_data->add();
-}
-unary_data_law::~unary_data_law() {
-    if (m_data) m_data->remove();
-}
-law_data* unary_data_law::data() const { return m_data; }
+unary_data_law::unary_data_law(law_data* data) : m_data(m_data.another(data)) {}
+law_data* unary_data_law::data() const { return m_data.get(); }
 
 constant_law::constant_law(double value) : m_value(value) {}
 int constant_law::id() {

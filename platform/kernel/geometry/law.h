@@ -1,9 +1,8 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 
-#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/counted.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
 
@@ -15,20 +14,11 @@ class surface;
 // and gives it back with `remove`; whoever keeps one adds a use of its own.
 
 int new_law_id();                                      // a fresh number
-class law_data : public kernel_object {                // counted like a law
+class law_data : public detail::counted_object {};
+class law : public detail::counted_object {
 public:
-    law_data() = default;
-    virtual ~law_data();
-    void add() const;
-    void remove() const;                               // drops one use; the last deletes
-private:
-    mutable std::atomic<int> m_uses{1};
-};
-class law : public kernel_object {
-public:
-    law();                                             // one use, the maker's
+    law() = default;
     virtual law*  deriv(int which) const = 0;          // new, or null; callers override it
-    virtual       ~law();
     virtual void  evaluate(double const* x, double* y) const = 0;
     virtual bool  isa(int type) const;
     virtual int   type() const = 0;
@@ -43,20 +33,15 @@ public:
     virtual bool  constant() const;                    // default: false
     virtual bool  linear() const;                      // default: constant()
     static int    id();
-    void add() const;
-    void remove() const;                               // drops one use; the last deletes
     law(law const&) = delete;
     law& operator=(law const&) = delete;
-private:
-    mutable std::atomic<int> m_uses{1};
 };
 class unary_data_law : public law {                    // callers derive from it
 public:
     explicit unary_data_law(law_data* data = nullptr);
-    ~unary_data_law() override;
     law_data* data() const;
 private:
-    law_data* m_data;
+    detail::use_of<law_data> m_data;
 };
 class constant_law : public law {
 public:

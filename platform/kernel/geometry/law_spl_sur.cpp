@@ -7,6 +7,8 @@
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
+using law_use = detail::use_of<law const>;
+
 law const& wanted(law const* followed) {
     if (!followed) sys_error(qebtolm_api_errmod.message_code(0));
     return *followed;
@@ -21,37 +23,18 @@ QEBvector value_of(law const& of, QEBpar_pos const& uv) {
 } // namespace
 
 law_spl_sur::law_spl_sur(law* followed, QEBinterval const& u, QEBinterval const& v, double tol, int, void*)
-    : spl_sur(nullptr, tol), m_law(followed), m_first{wanted(followed).deriv(0), followed->deriv(1)}, m_u(u), m_v(v) {
-    m_law->add();
-}
-law_spl_sur::law_spl_sur(law_spl_sur const& other)
-    : spl_sur(other), m_law(other.m_law), m_first{other.m_first[0], other.m_first[1]}, m_u(other.m_u), m_v(other.m_v),
-      m_placed(other.m_placed) {
-    m_law->add();
-    for (law const* const first : m_first)
-        if (first) first->add();
-}
+    : spl_sur(nullptr, tol),
+      m_law(law_use::another(followed)), m_first{law_use(wanted(followed).deriv(0)), law_use(followed->deriv(1))},
+      m_u(u), m_v(v) {}
 law_spl_sur::law_spl_sur(law_spl_sur const& like, QEBpar_box const& over)
     : m_law(like.m_law), m_first{like.m_first[0], like.m_first[1]}, m_u(over.u_range()), m_v(over.v_range()),
-      m_placed(like.m_placed) {
-    m_law->add();
-    for (law const* const first : m_first)
-        if (first) first->add();
-}
-law_spl_sur::~law_spl_sur() {
-    m_law->remove();
-    for (law const* const first : m_first)
-        if (first) first->remove();
-}
+      m_placed(like.m_placed) {}
 
 spl_sur* law_spl_sur::over(surface const& s) {
     QEBpar_box const range = s.param_range();
-    auto const data = new surface_law_data(s, range.u_range(), range.v_range());
-    law* const points = new surface_law(data);
-    data->remove();
-    spl_sur* const result = new law_spl_sur(points, range.u_range(), range.v_range(), QEBresfit);
-    points->remove();
-    return result;
+    detail::use_of const data(new surface_law_data(s, range.u_range(), range.v_range()));
+    detail::use_of const points(new surface_law(data.get()));
+    return new law_spl_sur(points.get(), range.u_range(), range.v_range(), QEBresfit);
 }
 
 int law_spl_sur::id() { return 9; }
@@ -71,7 +54,7 @@ void law_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBv
 
 QEBpar_box law_spl_sur::range(optional_ref<QEBbox const>) const { return {m_u, m_v}; }
 QEBpar_vec law_spl_sur::periods() const {
-    surface const* const on = m_law->isa(surface_law::id()) ? static_cast<surface_law const*>(m_law)->on() : nullptr;
+    surface const* const on = m_law->isa(surface_law::id()) ? static_cast<surface_law const&>(*m_law).on() : nullptr;
     if (!on) return {};
     auto const kept = [](double period, QEBinterval const& range) {
         return range.is_finite() && detail::same_number(range.length(), period) ? period : 0.0;

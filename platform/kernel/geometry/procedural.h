@@ -107,7 +107,6 @@ private:
 };
 class sweep_spl_sur : public sum_spl_sur {             // the same with laws
 public:
-    ~sweep_spl_sur() override;
     sweep_spl_sur(curve const& profile, curve const& path, law* rail, law* twist, law* scale,
                   QEBinterval const& u, QEBinterval const& v, int = 0, law* = nullptr, law* = nullptr,
                   optional_ref<QEBunit_vector const> = NULL_REF, int = 0,
@@ -129,12 +128,11 @@ public:
     curve* v_line(double u) const override;
 protected:
     spl_sur* part(QEBpar_box const&) const override;
-    sweep_spl_sur(sweep_spl_sur const&);
 private:
     sweep_spl_sur(lines const&, sweep_spl_sur const& like);
     QEBposition point(QEBpar_pos const&) const;
-    law const* m_laws[3];
-    QEBtransf  m_frame;                                // from where the laws were given to where the surface is now
+    detail::use_of<law const> m_laws[3];
+    QEBtransf m_frame;                                 // from where the laws were given to where the surface is now
 };
 class law_spl_sur : public spl_sur {                   // follows a law (u, v) -> point; never rational
 public:
@@ -150,14 +148,11 @@ public:
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
     static spl_sur* load(field_source&);
-    ~law_spl_sur() override;
 protected:
     spl_sur* part(QEBpar_box const&) const override;
-    law_spl_sur(law_spl_sur const&);
 private:
     law_spl_sur(law_spl_sur const& like, QEBpar_box const&);
-    law const*  m_law;
-    law const*  m_first[2];                            // derivatives; null: by differences
+    detail::use_of<law const> m_law, m_first[2];       // and its derivatives; null: by differences
     QEBinterval m_u, m_v;
     QEBtransf   m_placed;
 };

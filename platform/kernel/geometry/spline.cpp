@@ -13,6 +13,8 @@
 #include "platform/kernel/runtime/numbers.h"
 
 namespace {
+using definition = detail::use_of<spl_sur>;
+
 [[noreturn]] void raise() { sys_error(qebtolm_api_errmod.message_code(0)); }
 
 bool same_knots(detail::knot_line const& a, detail::knot_line const& b) {
@@ -50,26 +52,12 @@ bool one_point(surface const& s, double border, QEBinterval const& along, bool b
 } // namespace
 
 spline::spline() = default;
-spline::spline(spline const& other) : surface(other), m_def(other.m_def), m_reversed(other.m_reversed) {
-    if (m_def) m_def->add();
-}
-spline::spline(spl_sur* definition) : m_def(definition), m_reversed(definition && definition->starts_reversed()) {}
+spline::spline(spl_sur* definition) : m_reversed(definition && definition->starts_reversed()), m_def(definition) {}
 spline::spline(bs3_surf_def* shape) {
     std::unique_ptr<bs3_surf_def> taken(shape);
-    if (taken) m_def = new exact_spl_sur(taken.release());
-}
-spline::~spline() {
-    if (m_def) m_def->remove();
+    if (taken) m_def = definition(new exact_spl_sur(taken.release()));
 }
 
-spline& spline::operator=(spline const& other) {
-    if (other.m_def) other.m_def->add();
-    if (m_def) m_def->remove();
-    surface::operator=(other);
-    m_def = other.m_def;
-    m_reversed = other.m_reversed;
-    return *this;
-}
 spline& spline::operator=(surface const& other) {
     if (!is_spline(&other)) raise();
     return *this = static_cast<spline const&>(other);
@@ -100,7 +88,7 @@ void spline::set_sur(bs3_surf_def* shape, double fit) {
     std::unique_ptr<bs3_surf_def> taken(own ? nullptr : shape);
     TOLMExceptionCheck("spline::set_sur");
     if (!m_def) {
-        m_def = new exact_spl_sur(taken.release(), fit < 0.0 ? 0.0 : fit);
+        m_def = definition(new exact_spl_sur(taken.release(), fit < 0.0 ? 0.0 : fit));
         return;
     }
     unshare();
@@ -284,7 +272,7 @@ void spline::keep_own_part() {
     spl_sur* const part = m_def->part(own);
     if (!part) return;
     part->m_fitol = m_def->fitol();
-    std::exchange(m_def, part)->remove();
+    m_def = definition(part);
     unlimit();
     if (!(own.u_range() == whole_range().u_range())) limit_u(own.u_range());
     if (!(own.v_range() == whole_range().v_range())) limit_v(own.v_range());
@@ -293,13 +281,13 @@ void spline::keep_own_part() {
 void spline::become_exact() {
     std::unique_ptr<bs3_surf_def> shape(bs3_surface_copy(m_def->sur(-1.0)));
     double const fit = m_def->fitol();
-    std::exchange(m_def, new exact_spl_sur(shape.release(), fit))->remove();
+    m_def = definition(new exact_spl_sur(shape.release(), fit));
 }
 
 surface& spline::operator*=(QEBtransf const& t) {
     t.inverse();                                                        // raises for a singular one
     if (m_def && !m_def->exact() && !t.is_similarity()) become_exact(); // no formula survives a shear
-    if (m_def) std::exchange(m_def, m_def->moved(t))->remove();
+    if (m_def) m_def = definition(m_def->moved(t));
     if (t.mirrors()) m_reversed = !m_reversed;
     return *this;
 }
@@ -308,7 +296,7 @@ bool spline::operator==(surface const& other) const {
     if (!is_spline(&other)) return false;
     auto const& s = static_cast<spline const&>(other);
     if (m_reversed != s.m_reversed) return false;
-    if (m_def == s.m_def) return true;
+    if (m_def.get() == s.m_def.get()) return true;
     if (!m_def || !s.m_def) return false;
 
     // A look at ranges and corners spares the fit of a procedural surface.
@@ -321,9 +309,7 @@ bool spline::operator==(surface const& other) const {
     return same_net(m_def->sur(-1.0), s.m_def->sur(-1.0));
 }
 
-void spline::unshare() {
-    if (m_def && m_def->shared()) std::exchange(m_def, m_def->copy())->remove();
-}
+void spline::unshare() { m_def.unshare(); }
 
 surface* spline::clone() const { return new spline(*this); }
 QEBpar_box spline::whole_range() const { return m_def ? m_def->range() : QEBpar_box(); }

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
-#include "platform/kernel/runtime/memory.h"
+#include "platform/kernel/runtime/counted.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/parameter.h"
 #include "platform/kernel/geometry/transform.h"
@@ -27,10 +27,10 @@ namespace detail { bool on_pole(int code, QEBinterval const& range, double t); }
 //
 // Definitions are counted and shared by copies of a spline. An edit in place of the B-spline that `sur` hands out
 // reaches every sharer; the changing members of `spline` give their own object a definition of its own first.
-class spl_sur : public kernel_object {
+class spl_sur : public detail::counted_object {
 public:
-    spl_sur();                                         // one use, the maker's
-    virtual ~spl_sur();
+    spl_sur();
+    ~spl_sur() override;
     virtual int type() const = 0;                      // compared with the kinds' id()
     virtual spl_sur* copy() const = 0;
     virtual void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const = 0;
@@ -48,9 +48,6 @@ public:
     void set_sur(bs3_surf_def*, double fit);           // takes it over
     discontinuity_info u_disc, v_disc;                 // filled by find_discontinuities
     void find_discontinuities(bool anew = false);
-    void add();
-    void remove();                                     // drops one use; the last deletes
-    bool shared() const;
     spl_sur* moved(QEBtransf const&);                  // a use for the caller; remembered: sharers go on sharing
 protected:
     spl_sur(spl_sur const&);                           // one use, and B-spline data of its own
@@ -69,7 +66,6 @@ protected:
     void second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int quadrant) const;
 private:
     std::size_t fingerprint() const;                   // of the B-spline data, which callers edit in place
-    std::atomic<int>              m_uses{1};
     std::unique_ptr<bs3_surf_def> m_sur;
     std::atomic<double>           m_fitol;
     bool                          m_breaks_known = false;
@@ -127,11 +123,8 @@ public:
 class spline : public surface {
 public:
     spline();                                          // no definition
-    spline(spline const&);
     explicit spline(spl_sur*);                         // takes the maker's use
     explicit spline(bs3_surf_def*);                    // exact kind
-    ~spline() override;
-    spline& operator=(spline const&);
     spline& operator=(surface const&);                 // raises unless it is a spline
     spline operator-() const;                          // a copy with the other sense
     bool   undefined() const;                          // holds no definition
@@ -180,8 +173,8 @@ private:
     void     become_exact();                           // gives up the formula for its B-spline
     void     keep_own_part();                          // gives up what its formula follows beyond the limits
     friend surface* load_surface(field_source&);
-    spl_sur* m_def = nullptr;
-    bool     m_reversed = false;
+    bool m_reversed = false;
+    detail::use_of<spl_sur> m_def;
 };
 
 #pragma GCC visibility pop

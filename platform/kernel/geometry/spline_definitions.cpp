@@ -110,15 +110,14 @@ bool detail::on_pole(int code, QEBinterval const& range, double t) {
 }
 
 struct spl_sur::last_move {
-    ~last_move() { result->remove(); }
     QEBtransf by;
-    spl_sur* result; // one use
+    detail::use_of<spl_sur> result;
     std::size_t from, to;
 };
 
 spl_sur::spl_sur() : m_fitol(QEBresfit) {}
 spl_sur::spl_sur(bs3_surf_def* shape, double fitol) : m_sur(shape), m_fitol(fitol) {}
-spl_sur::spl_sur(spl_sur const& other) : kernel_object(other), m_fitol(other.fitol()) {
+spl_sur::spl_sur(spl_sur const& other) : counted_object(other), m_fitol(other.fitol()) {
     std::lock_guard const guard(other.m_lazy);
     u_disc = other.u_disc;
     v_disc = other.v_disc;
@@ -176,12 +175,6 @@ curve* spl_sur::v_line(double u) const {
     return line ? new intcurve(line.release(), m_fitol) : nullptr;
 }
 
-void spl_sur::add() { m_uses.fetch_add(1, std::memory_order_relaxed); }
-void spl_sur::remove() {
-    if (m_uses.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
-}
-bool spl_sur::shared() const { return m_uses.load(std::memory_order_acquire) > 1; }
-
 std::size_t spl_sur::fingerprint() const {
     std::size_t hash = 14695981039346656037u;
     bs_surface_data const* const data = m_sur ? m_sur->get_sur() : nullptr;
@@ -197,18 +190,13 @@ spl_sur* spl_sur::moved(QEBtransf const& t) {
     // Callers edit B-splines in place. What was edited since the last move is another surface.
     if (!m_last_move || !same_transform(m_last_move->by, t) || m_last_move->from != fingerprint() ||
         m_last_move->to != m_last_move->result->fingerprint()) {
-        spl_sur* const result = copy();
+        detail::use_of<spl_sur> const result(copy());
         m_last_move.reset();
-        try {
-            result->transform(t);
-            m_last_move.reset(new last_move{t, result, fingerprint(), result->fingerprint()});
-        } catch (...) {
-            result->remove();
-            throw;
-        }
+        result->transform(t);
+        m_last_move.reset(new last_move{t, result, fingerprint(), result->fingerprint()});
     }
     m_last_move->result->add();
-    return m_last_move->result;
+    return m_last_move->result.get();
 }
 
 void spl_sur::transform_present(QEBtransf const& t) {

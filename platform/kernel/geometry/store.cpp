@@ -220,14 +220,11 @@ void put(field_sink& sink, law const* l) {
     if (l->isa(constant_law::id())) return sink.put(static_cast<constant_law const*>(l)->value());
     put(sink, static_cast<vector_law const*>(l)->value());
 }
-struct drop_use {
-    void operator()(law* l) const { l->remove(); }
-};
-std::unique_ptr<law, drop_use> constant(field_source& source) {
+detail::use_of<law> constant(field_source& source) {
     int const dimension = source.get_int();
-    if (dimension == none) return nullptr;
-    if (dimension == 1) return std::unique_ptr<law, drop_use>(new constant_law(number(source)));
-    if (dimension == 3) return std::unique_ptr<law, drop_use>(new vector_law(vector(source)));
+    if (dimension == none) return {};
+    if (dimension == 1) return detail::use_of<law>(new constant_law(number(source)));
+    if (dimension == 3) return detail::use_of<law>(new vector_law(vector(source)));
     bad_data();
 }
 } // namespace
@@ -304,12 +301,13 @@ curve* load_curve(field_source& source) {
                 supports[i].reset(load_surface(source));
                 lines[i] = plane_bspline(source);
             }
+            using definition = detail::use_of<int_cur>;
             if (kind == exact_int_cur::id())
-                loaded->m_def = new exact_int_cur(shape.release(), fitol);
+                loaded->m_def = definition(new exact_int_cur(shape.release(), fitol));
             else if (kind == par_int_cur::id())
-                loaded->m_def = new par_int_cur(shape.release(), fitol);
+                loaded->m_def = definition(new par_int_cur(shape.release(), fitol));
             else if (kind == int_int_cur::id())
-                loaded->m_def = new int_int_cur(shape.release(), fitol);
+                loaded->m_def = definition(new int_int_cur(shape.release(), fitol));
             else
                 bad_data();
             for (int i = 0; i < 2; ++i) {
@@ -417,15 +415,15 @@ void sum_spl_sur::store(field_sink& sink) const {
 }
 
 void sweep_spl_sur::store(field_sink& sink) const {
-    for (law const* const one : m_laws)
-        if (!storable(one)) return store_shape(sink);
+    for (auto const& one : m_laws)
+        if (!storable(one.get())) return store_shape(sink);
     sum_spl_sur::store(sink);
-    for (law const* const one : m_laws) put(sink, one);
+    for (auto const& one : m_laws) put(sink, one.get());
     put(sink, m_frame);
 }
 
 void law_spl_sur::store(field_sink& sink) const {
-    auto const* const points = m_law->isa(surface_law::id()) ? static_cast<surface_law const*>(m_law) : nullptr;
+    auto const* const points = m_law->isa(surface_law::id()) ? static_cast<surface_law const*>(m_law.get()) : nullptr;
     if (!points || !points->on()) return store_shape(sink);
     auto const* const data = static_cast<surface_law_data const*>(points->data());
     sink.put(type());
@@ -500,9 +498,8 @@ spl_sur* law_spl_sur::load(field_source& source) {
     std::unique_ptr<surface> const on(load_surface(source));
     if (!on) bad_data();
     QEBinterval const on_u = interval(source), on_v = interval(source);
-    auto const data = new surface_law_data(*on, on_u, on_v);
-    std::unique_ptr<law, drop_use> const followed(new surface_law(data));
-    data->remove();
+    detail::use_of const data(new surface_law_data(*on, on_u, on_v));
+    detail::use_of const followed(new surface_law(data.get()));
     QEBinterval const u = interval(source), v = interval(source);
     auto result = std::make_unique<law_spl_sur>(followed.get(), u, v, number(source));
     result->m_placed = ::transform(source);
@@ -557,7 +554,7 @@ surface* load_surface(field_source& source) {
     }
     case 10: {
         auto loaded = std::make_unique<spline>();
-        loaded->m_def = load_definition(source);
+        loaded->m_def = detail::use_of<spl_sur>(load_definition(source));
         loaded->m_reversed = source.get_int() != 0;
         result = std::move(loaded);
         break;

@@ -9,6 +9,8 @@
 #include "platform/kernel/runtime/entry_check.h"
 
 namespace {
+using law_use = detail::use_of<law const>;
+
 std::vector<double> value_of(law const& of, double v) {
     std::vector<double> const x(std::max(1, of.take_dim()), v);
     std::vector<double> y(std::max(1, of.return_dim()));
@@ -16,9 +18,9 @@ std::vector<double> value_of(law const& of, double v) {
     return y;
 }
 
-double twist_at(law const* twist, double v) { return twist ? value_of(*twist, v)[0] : 0.0; }
+double twist_at(law_use const& twist, double v) { return twist ? value_of(*twist, v)[0] : 0.0; }
 
-QEBvector scale_at(law const* scale, double v) {
+QEBvector scale_at(law_use const& scale, double v) {
     if (!scale) return {1.0, 1.0, 1.0};
     std::vector<double> const factors = value_of(*scale, v);
     return factors.size() < 3 ? QEBvector(factors[0], factors[0], factors[0])
@@ -32,27 +34,13 @@ sweep_spl_sur::sweep_spl_sur(curve const& profile, curve const& path, law* rail_
                              QEBinterval const& u, QEBinterval const& v, int, law*, law*,
                              optional_ref<QEBunit_vector const>, int, optional_ref<QEBunit_vector const>,
                              optional_ref<QEBunit_vector const>)
-    : sum_spl_sur(profile, path, u, v), m_laws{rail_law, twist_law, scale_law} {
-    for (law const* const one : m_laws)
-        if (one) one->add();
-}
-sweep_spl_sur::sweep_spl_sur(sweep_spl_sur const& other)
-    : sum_spl_sur(other), m_laws{other.m_laws[rail], other.m_laws[twist], other.m_laws[scale]}, m_frame(other.m_frame) {
-    for (law const* const one : m_laws)
-        if (one) one->add();
-}
+    : sum_spl_sur(profile, path, u, v), m_laws{law_use::another(rail_law), law_use::another(twist_law),
+                                               law_use::another(scale_law)} {}
 sweep_spl_sur::sweep_spl_sur(lines const& of, sweep_spl_sur const& like)
     : sum_spl_sur(*of.profile, *of.path), m_laws{like.m_laws[rail], like.m_laws[twist], like.m_laws[scale]},
-      m_frame(like.m_frame) {
-    for (law const* const one : m_laws)
-        if (one) one->add();
-}
-sweep_spl_sur::~sweep_spl_sur() {
-    for (law const* const one : m_laws)
-        if (one) one->remove();
-}
+      m_frame(like.m_frame) {}
 
-law const* sweep_spl_sur::sweep_law(int i) const { return i < rail || i > scale ? nullptr : m_laws[i]; }
+law const* sweep_spl_sur::sweep_law(int i) const { return i < rail || i > scale ? nullptr : m_laws[i].get(); }
 
 bool sweep_spl_sur::plain() const {
     bool const straight_on = !m_laws[twist] || (m_laws[twist]->constant() && twist_at(m_laws[twist], 0.0) == 0.0);
@@ -66,7 +54,7 @@ int sweep_spl_sur::helix(spline const& s, optional_ref<QEBposition> root, option
     TOLMExceptionCheck("sweep_spl_sur::helix");
     auto const* const sweep = dynamic_cast<sweep_spl_sur const*>(&s.def());
     if (!sweep || !is_straight(&sweep->path())) return 0;
-    law const* const turning = sweep->m_laws[twist];
+    law_use const& turning = sweep->m_laws[twist];
     double const turn = turning && turning->constant() ? twist_at(turning, 0.0) : 0.0;
     if (turn == 0.0) return 0;
 

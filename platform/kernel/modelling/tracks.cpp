@@ -48,7 +48,7 @@ curve const* shape_of(EDGE const* edge) {
 }
 
 bool is_point(EDGE const* edge) {
-    if (edge->start() != edge->end()) return false;
+    if (!edge->start() || edge->start() != edge->end()) return false;
     if (!shape_of(edge)) return true;
     QEBinterval const range = edge->param_range();
     QEBposition const start = edge->position_at(range.low());

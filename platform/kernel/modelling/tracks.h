@@ -20,7 +20,7 @@ namespace detail {
 // An edge in space.
 curve const* shape_of(EDGE const*);                  // null for an edge without curve and for one that is a single point
 struct edge_foot { double distance, edge_param; };
-bool         is_point(EDGE const*);                  // closed and without length: no curve, or a circle of radius 0
+bool         is_point(EDGE const*);                  // it has one vertex, and no curve or one without extent
 std::unique_ptr<curve> curve_along(COEDGE*);         // a copy that runs over coedge_range() in the coedge's direction; or null
 edge_foot nearest_on_edge(EDGE const*, QEBposition const&);      // between its ends; without a curve its vertex
 

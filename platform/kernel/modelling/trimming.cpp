@@ -39,7 +39,7 @@ public:
         QEBbox box;     // no line that stays outside meets the edge or its vertices
         double most;    // farther from its face lies no edge
         double reach;   // a line that comes nearer meets the edge; below 0 until the first one is near
-        double beside;  // so far it may lie from its place along the surface, where no gap shows that
+        double beside;  // its tolerance lets it run so far sideways on the surface, which no gap to that shows
     };
 
     explicit face_border(FACE* face)

@@ -2,6 +2,8 @@
 
 #include "platform/kernel/entities/entity.h"
 
+#pragma GCC visibility push(default)
+
 namespace detail {
 
 // Takes out vertices at which exactly two edges run on as one, below a body or a face: same faces on both sides, both
@@ -12,3 +14,5 @@ void merge_at_redundant_vertices(ENTITY* below, bool splines);
 bool may_be_merged(ENTITY const*);                               // carries no attribute that forbids it
 
 }
+
+#pragma GCC visibility pop

@@ -4,14 +4,14 @@
 #include <utility>
 #include <vector>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/entity_name.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "foundation/units.h"
+#include "model/entity_name.h"
 #include "model/groups.h"
 #include "model/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
@@ -104,7 +104,7 @@ Bodies withoutScars(Ko_BodyTag* body) {
     return manifoldPiecesOf(body);
 }
 
-// Its seams go. A split that fails leaves the body whole.
+// Closed surfaces are split at their seams. Where that fails, the body stays whole.
 void splitForStep(Ko_BodyTag* body) {
     Ko_TaskScope const task("PreprocessSTEP");
     outcome const result = api_block([&] { all_or_nothing([&] { body->splitPeriodics(); }); });
@@ -164,35 +164,34 @@ Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
     return bodies;
 }
 
-// One solid, for a format.
+// What a target format wants, once for the document's solids and each time that a body is asked for.
+struct Target {
+    VORNOption* const* option;
+    Preparation prepare; // null: solids change nothing but their place
+    void (*finish)(Ko_BodyTag*);
+} const targets[] = {
+    {&Ko_OptionDoc::PreprocessBodyPreProcessLorn, splinesOf, Utils::PreProcessBodyLorn},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessPell, withoutScars, Utils::PreProcessBodyPell},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessStep, splitPiecesOf, Utils::PreProcessBodyStep},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessVda, convertedForVda, Utils::PreProcessBodyVda},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessIges, manifoldPiecesOf, Utils::PreProcessBodyIges},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessGeneric, manifoldPiecesOrSheetsOf, Utils::PreProcessBodyGeneric},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessIdeas, piecesWithoutCells, Utils::PreProcessBodyIdeas},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessCompare, nullptr, Utils::PreProcessBodyDefault},
+    {nullptr, manifoldPiecesOf, Utils::PreProcessBodyDefault}};
+
 void prepareSolid(Bodies& solid, Preparation prepare) {
     placeGeometry(solid[0]);
+    if (!prepare) return;
     replaceSolid(solid, [prepare](Ko_BodyTag* body) {
         ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); }); // while lines still show as such
         return prepare(body);
     });
 }
 
-// For the format and by the options that are asked for.
 void prepareAsWanted(Bodies& solid) {
-    static struct {
-        VORNOption* const& option;
-        Preparation prepare;
-    } const formats[] = {
-        {Ko_OptionDoc::PreprocessBodyPreProcessLorn, splinesOf},
-        {Ko_OptionDoc::PreprocessBodyPreProcessPell, withoutScars},
-        {Ko_OptionDoc::PreprocessBodyPreProcessStep, splitPiecesOf},
-        {Ko_OptionDoc::PreprocessBodyPreProcessVda, convertedForVda},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIges, manifoldPiecesOf},
-        {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, manifoldPiecesOrSheetsOf},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, piecesWithoutCells},
-    };
     takeOldAttributes(solid[0]);
-    if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) return;
-    for (auto const& [option, prepare] : formats)
-        if (optionValue(option)) return prepareSolid(solid, prepare);
-    if (optionValue(Ko_OptionDoc::PreprocessBodyPreProcessCompare)) return placeGeometry(solid[0]);
-    prepareSolid(solid, manifoldPiecesOf);
+    if (!optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) prepareSolid(solid, wantedRow(targets).prepare);
 }
 
 struct WouldChange : VORNStopException {};
@@ -236,10 +235,14 @@ void Utils::preProcessBodies(Ko_DocumentTag* document) {
     if (!optionValue(Ko_OptionDoc::PreprocessBodyPreProcessProperties)) document->MarkPreprocessDone();
 }
 
-void Utils::preProcessBodiesCompare(Ko_DocumentTag* document) {
-    if (document) replaceSolids(document, [](Bodies& solid) { placeGeometry(solid[0]); });
+void Utils::PreProcessBody(Ko_BodyTag* body) {
+    if (!body) return;
+    ko_attempt([&] { RemoveFacesWithNoGeometry(body); });
+    wantedRow(targets).finish(body);
+    ko_attempt([&] { SplineConvertVantriUnsupportedSurfaces(body); });
 }
 
+void Utils::preProcessBodiesCompare(Ko_DocumentTag* document) { prepareSolids(document, nullptr); }
 void Utils::preProcessBodiesDefault(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOf); }
 void Utils::preProcessBodiesLorn(Ko_DocumentTag* document) { prepareSolids(document, splinesOf); }
 void Utils::preProcessBodiesPell(Ko_DocumentTag* document) { prepareSolids(document, withoutScars); }

@@ -1,14 +1,14 @@
-// One body is prepared for its target format.
+// One body is finished for its target format.
 
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
 #include <optional>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
+#include "cleanup/ko_edgeutl.h"
 #include "foundation/kernel_check.h"
-#include "foundation/ko_formatvariant.h"
+#include "foundation/options.h"
 #include "foundation/progress.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
@@ -49,24 +49,6 @@ double sliverTolerance() { return optionValue(Ko_OptionDoc::RemoveSliverFaceTole
 double shortEdgeTolerance() { return optionValue(Ko_OptionDoc::RemoveSmallEdgeTolerance, 0.0); }
 
 } // namespace
-
-void Utils::PreProcessBody(Ko_BodyTag* body) {
-    static Ko_FormatVariant<Ko_BodyTag> const variants[] = {
-        {Ko_OptionDoc::PreprocessBodyPreProcessLorn, PreProcessBodyLorn},
-        {Ko_OptionDoc::PreprocessBodyPreProcessPell, PreProcessBodyPell},
-        {Ko_OptionDoc::PreprocessBodyPreProcessStep, PreProcessBodyStep},
-        {Ko_OptionDoc::PreprocessBodyPreProcessVda, PreProcessBodyVda},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIges, PreProcessBodyIges},
-        {Ko_OptionDoc::PreprocessBodyPreProcessGeneric, PreProcessBodyGeneric},
-        {Ko_OptionDoc::PreprocessBodyPreProcessIdeas, PreProcessBodyIdeas},
-    };
-    if (!body) return;
-    take({RemoveFacesWithNoGeometry}, body);
-    if (!ko_run_variant(variants, body)) PreProcessBodyDefault(body);
-    take({SplineConvertVantriUnsupportedSurfaces}, body);
-}
-
-// Formats
 
 void Utils::PreProcessBodyLorn(Ko_BodyTag* body) { take({removeScars, ReparametrizeBadFaces}, body); }
 void Utils::PreProcessBodyStep(Ko_BodyTag* body) { take({removeScars}, body); }

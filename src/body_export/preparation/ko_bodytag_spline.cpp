@@ -5,9 +5,9 @@
 #include <utility>
 #include <vector>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_export/preparation/ko_surfaceexchange.h"
+#include "cleanup/ko_edgeutl.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "foundation/units.h"

@@ -35,15 +35,6 @@ std::vector<COEDGE*> sidesWithoutDirection(FaceLoop const& each) {
     return sides;
 }
 
-// Without any loop, such a surface is a face.
-bool closesAllRound(surface const& shape) {
-    auto const closes = [](bool isClosed, QEBinterval const& range, auto const& isPoint) {
-        return isClosed || (range.is_finite() && isPoint(range.low()) && isPoint(range.high()));
-    };
-    return closes(shape.closed_u(), shape.param_range_u(), [&](double u) { return shape.singular_at_u(u); }) &&
-           closes(shape.closed_v(), shape.param_range_v(), [&](double v) { return shape.singular_at_v(v); });
-}
-
 struct Extent {
     loop_type type = 0; // the kernel can't follow the loop
     double size = 0.0;
@@ -73,7 +64,7 @@ bool boundOneRegion(FACE* face, std::vector<FaceLoop> const& loops) {
         if (type == hole && !sidesWithoutDirection(each).empty()) return false;
     }
     if (borders + holes == int(loops.size()))
-        return borders == 1 ? border > largestHole : borders == 0 && closesAllRound(*detail::surface_of(face));
+        return borders == 1 ? border > largestHole : borders == 0 && detail::is_whole(*detail::surface_of(face));
     int counts[5];
     return api_check_face_loops(face, counts).ok() && detail::regions(detail::chain(face->loop())).size() == 1;
 }
@@ -104,7 +95,7 @@ void turnNestedLoops(std::vector<FaceLoop> const& loops, std::vector<int> const&
         areFlat.push_back(isFlat(type));
         isWrong.push_back(isFlat(type) && type != (depths[i] % 2 == 0 ? periphery : hole));
     }
-    bool const isRest = closesAllRound(*detail::surface_of(loops[0].loop->face())) &&
+    bool const isRest = detail::is_whole(*detail::surface_of(loops[0].loop->face())) &&
                         2 * std::ranges::count(isWrong, true) > std::ranges::count(areFlat, true);
     for (std::size_t i = 0; i < loops.size(); ++i)
         if (areFlat[i] && isWrong[i] != isRest && !isCertain(loops[i])) reverse_loop(loops[i].loop);
@@ -200,7 +191,7 @@ void turnToFace(FACE* face, std::vector<FaceLoop> const& loops) {
 }
 
 bool isBounded(FACE const* face, std::vector<FaceLoop> const& loops, int loopsOfSource) {
-    if (closesAllRound(*detail::surface_of(face))) return true;
+    if (detail::is_whole(*detail::surface_of(face))) return true;
     auto const isRim = [](FaceLoop const& each) {
         int external = 0;
         return each.isOuter || !api_loop_external(each.loop, external).ok() || external;

@@ -2,8 +2,6 @@
 
 #include <memory>
 
-#include "platform/kernel/geometry/interval.h"
-
 #include "foundation/export.h"
 
 class curve;
@@ -21,6 +19,3 @@ public:
     static bool replaceCurve(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps);
     static bool makeUsingGrid(bs3_curve_def*& bs3, std::unique_ptr<curve>& crv, int steps);    // the same
 };
-
-// The curve over the range as a non-rational B-spline within the tolerance. The caller's; null when there is none.
-VORN_TOLM_EXPORT bs3_curve_def* ko_make_curve_nonrational(curve const& crv, QEBinterval const& range, double tol);

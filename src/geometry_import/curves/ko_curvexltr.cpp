@@ -2,13 +2,13 @@
 
 #include <utility>
 
-#include "PrivateInterfaces/ko_curve.h"
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/settle_edge.h"
+#include "model/ko_curve.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"
 #include "platform/connector/option_doc.h"

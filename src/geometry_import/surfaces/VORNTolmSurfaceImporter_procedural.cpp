@@ -134,15 +134,13 @@ private:
 
 bool isDirection(QEBvector const& way) { return std::isfinite(way.len()) && way.len() > 0.0; }
 
-using Law = std::unique_ptr<law, decltype([](law const* one) { one->remove(); })>;
-
 // The caller's.
 spl_sur* sweepAlong(QEBvector const& way, curve const& profile, QEBinterval const& u, QEBinterval const& v) {
     // The definition starts at the low end of v, the source's profile stands at 0.
     std::unique_ptr<curve> const first(profile.copy_curve(translate_transf(v.low() * way)));
     straight const path(profile.eval_position(u.low()), normalise(way), way.len());
-    Law const rail(new vector_law(Ko_Pt3(Ko_Pt3(way).Orthogonalize())));
-    Law const twist(new constant_law(0.0)), scale(new vector_law({1.0, 1.0, 1.0}));
+    detail::use_of<law> const rail(new vector_law(Ko_Pt3(Ko_Pt3(way).Orthogonalize())));
+    detail::use_of<law> const twist(new constant_law(0.0)), scale(new vector_law({1.0, 1.0, 1.0}));
     return new sweep_spl_sur(*first, path, rail.get(), twist.get(), scale.get(), u, v);
 }
 

@@ -52,12 +52,9 @@ bool isRational(bs3_surf_def const* net) { return bs3_surface_rational_u(net) ||
 
 // The face's surface by a formula of points alone, which no approximation can take for a rational one.
 spline lawSurface(surface const& shape, QEBpar_box const& over, double tolerance) {
-    auto* const data = new surface_law_data(shape, over.u_range(), over.v_range());
-    auto* const points = new surface_law(data);
-    data->remove();
-    spline const made(new law_spl_sur(points, over.u_range(), over.v_range(), tolerance));
-    points->remove();
-    return made;
+    detail::use_of const data(new surface_law_data(shape, over.u_range(), over.v_range()));
+    detail::use_of const points(new surface_law(data.get()));
+    return spline(new law_spl_sur(points.get(), over.u_range(), over.v_range(), tolerance));
 }
 
 } // namespace

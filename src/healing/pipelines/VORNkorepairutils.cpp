@@ -6,8 +6,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
-#include "foundation/ko_formatvariant.h"
+#include "cleanup/ko_edgeutl.h"
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "healing/pipelines/ko_repairsteps.h"
@@ -52,20 +51,23 @@ void makeSidesFit(Ko_BodyTag* body) {
 void VORNKoRepairUtils::postProcessHeal(Ko_CocoonTag* container) {
     warnOfOldVariable();
     if (!container) return;
-    static Ko_FormatVariant<Ko_CocoonTag> const variants[] = {
-        {Ko_OptionDoc::HealBodyPostProcessProE, postProcessRepairProe},
-        {Ko_OptionDoc::HealBodyPostProcessLorn, postProcessRepairLorn},
-        {Ko_OptionDoc::HealBodyPostProcessPell, postProcessRepairPell},
-        {Ko_OptionDoc::HealBodyPostProcessUg, postProcessRepairUg},
-        {Ko_OptionDoc::HealBodyPostProcessVda, postProcessRepairVda},
-        {Ko_OptionDoc::HealBodyPostProcessPs, postProcessRepairPs},
-        {Ko_OptionDoc::HealBodyPostProcessStep, PostProcessRepairStep},
-        {Ko_OptionDoc::HealBodyPostProcessIges, postProcessRepairIges},
-        {Ko_OptionDoc::HealBodyPostProcessIdeas, postProcessRepairIdeas},
-        {Ko_OptionDoc::HealBodyPostProcessInventor, postProcessRepairInventor},
-        {Ko_OptionDoc::HealBodyPostProcessJT, postProcessRepairJT}};
+    static struct {
+        VORNOption* const* option;
+        void (*repair)(Ko_CocoonTag*);
+    } const formats[] = {{&Ko_OptionDoc::HealBodyPostProcessProE, postProcessRepairProe},
+                         {&Ko_OptionDoc::HealBodyPostProcessLorn, postProcessRepairLorn},
+                         {&Ko_OptionDoc::HealBodyPostProcessPell, postProcessRepairPell},
+                         {&Ko_OptionDoc::HealBodyPostProcessUg, postProcessRepairUg},
+                         {&Ko_OptionDoc::HealBodyPostProcessVda, postProcessRepairVda},
+                         {&Ko_OptionDoc::HealBodyPostProcessPs, postProcessRepairPs},
+                         {&Ko_OptionDoc::HealBodyPostProcessStep, PostProcessRepairStep},
+                         {&Ko_OptionDoc::HealBodyPostProcessIges, postProcessRepairIges},
+                         {&Ko_OptionDoc::HealBodyPostProcessIdeas, postProcessRepairIdeas},
+                         {&Ko_OptionDoc::HealBodyPostProcessInventor, postProcessRepairInventor},
+                         {&Ko_OptionDoc::HealBodyPostProcessJT, postProcessRepairJT},
+                         {nullptr, [](Ko_CocoonTag* bodies) { bodies->doStandardRepair(); }}};
     Ko_FaultReport const report(container);
-    if (!ko_run_variant(variants, container)) container->doStandardRepair();
+    wantedRow(formats).repair(container);
     report.tell();
 }
 

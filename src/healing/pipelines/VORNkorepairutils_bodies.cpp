@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "attributes/named_attributes.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
+#include "model/named_attributes.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/attrib.h"

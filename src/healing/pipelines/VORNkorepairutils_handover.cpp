@@ -2,10 +2,10 @@
 
 #include "healing/pipelines/VORNkorepairutils.h"
 
-#include "attributes/named_attributes.h"
 #include "foundation/hash_map.h"
 #include "foundation/product_data.h"
 #include "model/ko_bodytag.h"
+#include "model/named_attributes.h"
 #include "model/walks.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/collection.h"

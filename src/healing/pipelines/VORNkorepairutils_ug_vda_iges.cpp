@@ -1,6 +1,6 @@
 // The pipelines of Ug, VDA and IGES, which treat wires and single faces apart.
 
-#include "PrivateInterfaces/ko_edgeutl.h"
+#include "cleanup/ko_edgeutl.h"
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"

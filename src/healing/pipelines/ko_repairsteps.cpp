@@ -3,9 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "PrivateInterfaces/ko_edgeutl.h"
-#include "attributes/entity_name.h"
 #include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/ko_edgeutl.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_seams.h"
@@ -15,6 +14,7 @@
 #include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairwalk.h"
+#include "model/entity_name.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "model/ko_edgetag.h"

@@ -1,7 +1,7 @@
 #include "healing/pipelines/ko_repairwalk.h"
 
-#include "attributes/entity_name.h"
 #include "foundation/kernel_check.h"
+#include "model/entity_name.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "platform/framework/base/events.h"

@@ -7,13 +7,13 @@
 #include <string>
 #include <vector>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
 #include "attributes/VORNIGESHuskAttrib.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
+#include "model/ko_assembly.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"

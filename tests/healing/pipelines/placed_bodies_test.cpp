@@ -1,12 +1,12 @@
 // A document heals the bodies that its own assemblies place, and the assemblies keep up.
 #include <gtest/gtest.h>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_part.h"
 #include "foundation/conversions.h"
+#include "model/ko_assembly.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/ko_part.h"
 #include "platform/connector/option_doc.h"
 #include "tests/healing/joined_parts.h"
 #include "tests/support/default_options.h"

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "attributes/named_attributes.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
+#include "model/named_attributes.h"
 #include "model/walks.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/editing.h"

@@ -4,6 +4,7 @@
 
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/representation.h"
 
@@ -58,6 +59,23 @@ TEST_F(KernelOptions, FollowWhatRepresentationsAreGiven) {
     VORNDocumentHandle const foreign(new VORNDocument);
     VORNImportRepresentation(foreign).SetOption("CheckBody", true);
     EXPECT_FALSE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::CheckBody));
+}
+
+// A misspelt one would leave the bodies with the standard repair, and nobody would know.
+TEST_F(KernelOptions, TellOfRepairsThatDontExistOnceAConversion) {
+    VORNImportRepresentation importer(document);
+    for (int round : {1, 2}) {
+        VORNEventRecorder const heard;
+        VORNConverter conversion;
+        conversion.Begin(nullptr, document);
+        for (char const* const name :
+             {"HealBodyPostProcess|Step", "HealBodyPostProcess|XTolm", VORNOptionName::HealBodyPostProcess_Ostrel,
+              "HealBodyPostProcess|STEP", "HealBodyPostProcess|STEP"})
+            importer.SetOption(name, true);
+        auto const warnings = heard.GetEvents<VORNWarningEvent>();
+        ASSERT_EQ(warnings.size(), 1u) << round;
+        EXPECT_NE(warnings[0].text.find("HealBodyPostProcess|STEP"), std::string::npos);
+    }
 }
 
 // The healing that one source format asks for must not reach the bodies of the next.

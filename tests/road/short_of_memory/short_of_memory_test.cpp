@@ -3,8 +3,8 @@
 
 #include <climits>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_part.h"
+#include "model/ko_assembly.h"
+#include "model/ko_part.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/threads.h"

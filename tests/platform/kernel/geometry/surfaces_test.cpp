@@ -95,18 +95,14 @@ sample const samples[] = {
      false, 1e-3},
     {"sum", over([] { return spline(new sum_spl_sur(bow, upwards, QEBinterval(0, 2 * pi), one)); }), false, 1e-3},
     {"twisted sweep", over([] {
-         std::unique_ptr<law, void (*)(law*)> const twist(new constant_law(0.5), [](law*l) { l->remove(); }),
-             scale(new vector_law({1, 2, 1}), [](law*l) { l->remove(); });
+         detail::use_of<law> const twist(new constant_law(0.5)), scale(new vector_law({1, 2, 1}));
          return spline(new sweep_spl_sur(bow, upwards, nullptr, twist.get(), scale.get(), QEBinterval(1, 3), one));
      }),
      false, 1e-3},
     {"law", over([] {
-         auto const data = new surface_law_data(spline(hill()), one, one);
-         law* const followed = new surface_law(data);
-         data->remove();
-         spline result(new law_spl_sur(followed, one, one, 1e-4));
-         followed->remove();
-         return result;
+         detail::use_of const data(new surface_law_data(spline(hill()), one, one));
+         detail::use_of const followed(new surface_law(data.get()));
+         return spline(new law_spl_sur(followed.get(), one, one, 1e-4));
      }),
      false, 1e-4},
 };

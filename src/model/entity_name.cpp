@@ -1,6 +1,6 @@
-#include "attributes/entity_name.h"
+#include "model/entity_name.h"
 
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 #include "platform/framework/base/text.h"
 #include "platform/kernel/entities/entity.h"
 

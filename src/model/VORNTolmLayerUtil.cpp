@@ -1,4 +1,4 @@
-#include "attributes/VORNTolmLayerUtil.h"
+#include "model/VORNTolmLayerUtil.h"
 
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/entities/entity_list.h"

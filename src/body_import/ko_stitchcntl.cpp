@@ -1,4 +1,4 @@
-#include "body_import/sewing/ko_stitchcntl.h"
+#include "body_import/ko_stitchcntl.h"
 
 #include <vector>
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/curves/ko_crvapproxutil.h"
+#include "model/nonrational_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"

@@ -3,8 +3,8 @@
 #include <tuple>
 
 #include "foundation/export.h"
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_placed.h"
+#include "model/ko_assembly.h"
+#include "model/ko_placed.h"
 
 // A sub-assembly placed in an assembly.
 EXPORTED_ENTITY_CLASS(KO_FORMATION);

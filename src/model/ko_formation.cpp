@@ -1,6 +1,6 @@
 // The persisted formation: a sub-assembly's place.
 
-#include "PrivateInterfaces/ko_formation.h"
+#include "model/ko_formation.h"
 
 #include "platform/kernel/runtime/memory.h"
 

@@ -1,6 +1,6 @@
 // The persisted part: bodies and their place.
 
-#include "PrivateInterfaces/ko_part.h"
+#include "model/ko_part.h"
 
 #include "platform/kernel/runtime/memory.h"
 

@@ -5,7 +5,7 @@
 #include "platform/kernel/entities/solid.h"
 
 #include "foundation/export.h"
-#include "PrivateInterfaces/ko_placed.h"
+#include "model/ko_placed.h"
 
 // A body placed in an assembly.
 EXPORTED_ENTITY_CLASS(KO_PART);

@@ -1,4 +1,4 @@
-#include "PrivateInterfaces/ko_surface.h"
+#include "model/ko_surface.h"
 
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"

@@ -1,12 +1,12 @@
-#include "assembly/ko_assemdeletemgr.h"
+#include "model/ko_assemdeletemgr.h"
 
 #include <vector>
 
-#include "PrivateInterfaces/ko_assembly.h"
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
+#include "model/ko_assembly.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 #include "platform/kernel/modelling/editing.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "PrivateInterfaces/ko_pcurve.h"
+#include "model/ko_pcurve.h"
 
 #include "foundation/kernel_check.h"
 #include "model/ko_pcurvetag.h"

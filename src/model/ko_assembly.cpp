@@ -1,9 +1,9 @@
 // The persisted assembly: its parts and its formations.
 
-#include "PrivateInterfaces/ko_assembly.h"
+#include "model/ko_assembly.h"
 
-#include "PrivateInterfaces/ko_formation.h"
-#include "PrivateInterfaces/ko_part.h"
+#include "model/ko_formation.h"
+#include "model/ko_part.h"
 #include "platform/kernel/runtime/memory.h"
 
 static mmgr_start const start;

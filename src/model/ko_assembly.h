@@ -1,15 +1,17 @@
 #pragma once
 
+#include <memory>
 #include <tuple>
 #include <vector>
 
 #include "platform/kernel/entities/collection.h"
 
 #include "foundation/export.h"
-#include "PrivateInterfaces/ko_placed.h"
+#include "model/ko_placed.h"
 
 class KO_FORMATION;
 class KO_PART;
+class Ko_PlacedPieces;
 
 // An assembly: its placed bodies, its placed sub-assemblies and its own transformation.
 EXPORTED_ENTITY_CLASS(KO_ASSEMBLY);
@@ -18,6 +20,10 @@ public:
     EE_LIST*   partList       = nullptr;                       // of KO_PART
     EE_LIST*   formationList  = nullptr;                       // of KO_FORMATION
     TRANSFORM* transformation = nullptr;
+
+    // The exports that place pieces here, in turn: the last one does now. Made with the assembly, for its saved states share
+    // it, and an undo would lose one that came later.
+    std::shared_ptr<std::vector<Ko_PlacedPieces*>> exports = std::make_shared<std::vector<Ko_PlacedPieces*>>();
 
     KO_ASSEMBLY() = default;
     KO_ASSEMBLY(EE_LIST* parts, EE_LIST* formations, QEBtransf const& where)

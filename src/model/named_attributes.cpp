@@ -1,4 +1,4 @@
-#include "attributes/named_attributes.h"
+#include "model/named_attributes.h"
 
 #include "platform/framework/base/text.h"
 #include "platform/kernel/entities/named_attrib.h"

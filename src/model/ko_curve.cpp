@@ -1,4 +1,4 @@
-#include "PrivateInterfaces/ko_curve.h"
+#include "model/ko_curve.h"
 
 #include "foundation/kernel_check.h"
 #include "model/ko_curvetag.h"
