@@ -7,7 +7,6 @@
 #include "assembly/aliases.h"
 #include "assembly/placement.h"
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
-#include "attributes/VORNTolmAliasAttributeImporter.h"
 #include "attributes/VORNTolmGroupUtil.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
@@ -234,17 +233,6 @@ void VORNFlatTolmAssemblyImporter::NoteBodies(Placement& placement) {
         for (void* const component : components) _componentEntities[component].add(standIn);
         _componentsOfBody[standIn->number()] = std::move(components);
     }
-}
-
-QEBIResult VORNFlatTolmAssemblyImporter::TransferAlias(VORNIdentifier const& publisher, ENTITY_LIST* entities) {
-    if (!entities || entities->count() == 0) return VORN_S_OK;
-    VORNAttributeExporter* attributes = nullptr;
-    if (_pAssemblyExporter) _pAssemblyExporter->GetAttributeExporter(attributes);
-    VORNTolmAliasAttributeImporter importer;
-    importer.SetPublisher(publisher);
-    importer.SetAttributeExporter(attributes);
-    ko_contain_each(entities->count(), [&](int i) { AttachAliases(importer, (*entities)[i]); });
-    return VORN_S_OK;
 }
 
 // A copy comes in duplicates of its original's groups. Each of them goes with its last member.

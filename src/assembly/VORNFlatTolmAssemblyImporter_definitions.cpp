@@ -20,13 +20,6 @@ QEBIResult VORNFlatTolmAssemblyImporter::FindTargetDefinitionDoc(VORNIdentifier 
     return VORN_S_OK;
 }
 
-QEBIResult VORNFlatTolmAssemblyImporter::AddTargetDefinitionDoc(VORNIdentifier const& definition,
-                                                                VORNDocumentHandle document) {
-    Definition& known = DefinitionOf(definition);
-    if (!known.document.IsValid()) Settle(known, VORN_S_OK, document);
-    return VORN_S_OK;
-}
-
 void VORNFlatTolmAssemblyImporter::Settle(Definition& definition, QEBIResult result, VORNDocumentHandle document) {
     definition.isTried = true;
     definition.result = result;

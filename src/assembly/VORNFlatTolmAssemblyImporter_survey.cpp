@@ -15,13 +15,6 @@ QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation() {
     return result;
 }
 
-QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation(VORNIdentifier const& subAssembly) {
-    if (!_pAssemblyExporter || _pAssemblyExporter->GetType() != VornAssembly) return VORN_E_INVALID_ARGUMENT;
-    Definition const& definition = DefinitionOf(subAssembly);
-    CountPlacements(definition.components);
-    return definition.read;
-}
-
 // Each component is asked for once, so the import places exactly what was counted. One that the source can't tell stays
 // in the row: it is missing.
 QEBIResult VORNFlatTolmAssemblyImporter::ReadComponents(VORNIdentifier const* subAssembly,
@@ -90,10 +83,4 @@ QEBIResult VORNFlatTolmAssemblyImporter::ShouldCopyDefinition(VORNIdentifier con
     Definition& known = DefinitionOf(definition);
     copy = ++known.placed != known.placements;
     return VORN_S_OK;
-}
-
-VORNHashList<VORNIdentifier> VORNFlatTolmAssemblyImporter::GetUniquePartDefinitionArray() const {
-    VORNHashList<VORNIdentifier> definitions;
-    for (VORNIdentifier const& definition : _uniquePartDefinitions) definitions.Add(definition);
-    return definitions;
 }

@@ -35,17 +35,6 @@ QEBIResult VORNTolmLayerImporter::transferLayer(ENTITY* entity, VORNIdentifier c
     return VORN_S_OK;
 }
 
-QEBIResult VORNTolmLayerImporter::AddEntityToGroup(ENTITY* entity) {
-    if (!entity) return VORN_E_FAIL;
-    int number = -1;
-    if (!Ko_AttribTransfer::getLayer(entity, number)) return VORN_E_NOTHING_DONE;
-    if (QEBGROUP* layer = nullptr; GetLayer(number, layer).IsSuccess())
-        api_ct_add_to_group(entity, layer);
-    else
-        makeLayer(entity, number);
-    return VORN_S_OK;
-}
-
 QEBGROUP* VORNTolmLayerImporter::makeLayer(ENTITY* firstMember, int number) {
     QEBGROUP* layer = nullptr; // the model's
     all_or_nothing([&] {
@@ -110,31 +99,6 @@ QEBIResult VORNTolmLayerImporter::GetIthLayer(int i, QEBGROUP*& layer) const {
 QEBIResult VORNTolmLayerImporter::GetLayer(int number, QEBGROUP*& layer) const {
     layer = nullptr;
     return byNumber_.Get(number, layer) ? VORN_S_OK : VORN_E_FAIL;
-}
-
-QEBIResult VORNTolmLayerImporter::GetLayer(VORNString const& name, QEBGROUP*& layer) const {
-    layer = nullptr;
-    for (QEBGROUP* const each : layers_) {
-        VORNString label;
-        Ko_AttribTransfer::getLabel(each, label);
-        if (!label.equals(name)) continue;
-        layer = each;
-        return VORN_S_OK;
-    }
-    return VORN_E_FAIL;
-}
-
-QEBIResult VORNTolmLayerImporter::SetCurrentLayer(int number) {
-    QEBGROUP* layer = nullptr;
-    return GetLayer(number, layer).IsSuccess() && Ko_AttribTransfer::setCurrent(layer, true) ? VORN_S_OK : VORN_E_FAIL;
-}
-
-QEBIResult VORNTolmLayerImporter::GetCurrentLayer(int& number) const {
-    if (layers_.count() == 0) return VORN_E_NOTHING_DONE;
-    for (QEBGROUP* const layer : layers_)
-        if (bool isCurrent = false; Ko_AttribTransfer::getCurrent(layer, isCurrent) && isCurrent)
-            return Ko_AttribTransfer::getID(layer, number) ? VORN_S_OK : VORN_E_NOTHING_DONE;
-    return VORN_E_FAIL;
 }
 
 // Their attributes

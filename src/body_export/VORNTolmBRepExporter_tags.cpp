@@ -6,7 +6,6 @@
 #include <type_traits>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/VORNTolmGroupUtil.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
 #include "foundation/array_algorithms.h"
 #include "model/ko_bodytag.h"
@@ -19,12 +18,9 @@
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "model/walks.h"
-#include "platform/connector/tolm_document.h"
-#include "platform/framework/documents/converter.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/surfaces.h"
 #include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/editing.h"
 
 namespace {
 
@@ -42,41 +38,6 @@ auto reply(void* tag, Index... index) {
 
 int VORNTolmBRepExporter::GetNumberOfBodies() const { return document_->GetNumberOfSolids(); }
 void* VORNTolmBRepExporter::GetBodyAt(int i) const { return document_->GetSolidAt(i); }
-
-void VORNTolmBRepExporter::PreprocessBody(void* tag) {
-    if (auto* const body = static_cast<Ko_BodyTag*>(tag)) prepare(body, document_->IsPreprocessDone());
-}
-
-// Bodies are deleted unless the user wants to keep them, or other parts of the conversion may still refer to them.
-bool VORNTolmBRepExporter::isDoneWithBodies() {
-    VORNOption* option = nullptr;
-    bool optimizes = true;
-    if (GetOption("OptimizeMemoryUsage", option).IsSuccess() && option) option->GetValue(optimizes);
-    VORNConverter const* const context = GetTranslationContext();
-    if (!optimizes || !context) return false;
-    VORNRepTypes types;
-    context->GetRepresentations(types);
-    return types.count() <= 1 ||
-           !(types.contains(VornPMI) || types.contains(VornManufacturing) || types.contains(VornDocumentFeature));
-}
-
-void VORNTolmBRepExporter::PostprocessBody(void* tag) {
-    auto* const body = static_cast<Ko_BodyTag*>(tag);
-    if (!body || body->getEntity()->dead()) return;
-    release(body);
-    if (!isDoneWithBodies()) return;
-
-    bool const isHosts = document_->IsHosts(body);
-    document_->RemoveBody(body, true);
-    VORNTolmGroupUtil::RemoveFromGroups(body->getEntity(), 1, 0);
-    ENTITY_LIST bodies;
-    bodies.add(body->getEntity());
-    auto const deleteIt = [&] { api_del_entity_list(bodies); };
-    isHosts ? deleteIt() : changeOwn(deleteIt); // the document remembers copies until it is cleared
-    if (!GetDocument()) return;
-    loading_ = Loading::ClearFirst;
-    if (VORNTolmDocument* const document = document_->GetBaseDoc()) document->SetLoadStatus(1);
-}
 
 bool VORNTolmBRepExporter::IsTopologyBody(void* body) {
     return reply<&Ko_BodyTag::isSolidBody>(body) && !IsSheetBody(body);

@@ -5,17 +5,21 @@
 
 #include "body_import/source_walk.h"
 #include "foundation/conversions.h"
+#include "foundation/kernel_check.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
+#include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/source_numbers.h"
 #include "model/ko_edgetag.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/geometry/frames.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context->unitMorph : VORNMorph3D(); }
@@ -24,8 +28,8 @@ bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORN
                QEBposition& place) {
     SourceTriple at;
     auto const moved = [&] { return VORNPoint3D(at.at[0], at.at[1], at.at[2]).Transform(morph, false); };
-    bool const isTold = point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess() &&
-                        detail::is_measure(Ko_Pt3(moved()));
+    bool const isTold =
+        point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess() && detail::is_measure(Ko_Pt3(moved()));
     if (!isTold) at = {};
     place = Ko_Pt3(moved());
     return isTold;
@@ -89,8 +93,10 @@ bool convertCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& source
         geometry->GetCurveParameterization(curveId, scale, shift, sameSense);
     if (scale == 0.0 || !isFinite(scale) || !isFinite(shift)) scale = 1.0, shift = 0.0;
     edge->set_sense(withCurve == (scale > 0.0) ? 0 : 1);
+    QEBinterval const told = domainFrom(ends);
+    if (told.is_empty()) return true;
     double const way = withCurve ? scale : -scale; // the edge counts in its own direction
-    double const from = way * ends[0] + shift, to = way * ends[1] + shift;
+    double const from = way * told.low() + shift, to = way * told.high() + shift;
     domain = QEBinterval(std::min(from, to), std::max(from, to));
     return true;
 }
@@ -104,6 +110,55 @@ QEBinterval giveCurve(EDGE* edge, VORNIdentifier const& id, VORNBRepExporter& so
     VORNTolmCurveImporter importer(&source, id, Ko_EdgeTag::of(edge), morph, skipG1Check);
     importer.MakeCurve();
     return importer.domainOnCurve();
+}
+
+namespace {
+
+// A direction without an end gets one unit of the source, as a plane does: its parameters are the source's lengths.
+QEBinterval bounded(QEBinterval const& range) {
+    if (range.is_finite()) return range;
+    if (detail::has_low(range)) return {range.low(), range.low() + 1.0};
+    if (detail::has_high(range)) return {range.high() - 1.0, range.high()};
+    return {-0.5, 0.5};
+}
+
+// The parameter lines of a surface that is only fitted by a B-spline lie as far beside it as the fit does. So its face
+// gets edges from its traces.
+void layEdgesOn(FACE* face) {
+    surface const& shape = *face->geometry()->equation();
+    std::vector<COEDGE*> const coedges = detail::ring(face->loop());
+    for (COEDGE const* const coedge : coedges) {
+        pcurve const trace = coedge->geometry()->equation();
+        QEBpar_pos const start = trace.eval_position(coedge->param_range().low());
+        coedge->start()->geometry()->set_coords(shape.eval_position(start));
+    }
+    for (COEDGE const* const coedge : coedges) coedge->edge()->set_geometry(nullptr);
+    settleFaces({face});
+}
+
+} // namespace
+
+FACE* makeSplineFace(spline const& shape) {
+    std::unique_ptr<surface> const ground(shape.copy_surf());
+    ground->limit_u(bounded(shape.param_range_u()));
+    ground->limit_v(bounded(shape.param_range_v()));
+    FACE* const made = make_face_spline(*ground);
+    if (made && shape.fitol() > QEBresabs) layEdgesOn(made);
+    return made;
+}
+
+bool giveBorder(FACE* face) {
+    surface const* const shape = detail::surface_of(face);
+    if (face->loop() || !is_spline(shape) || detail::is_whole(*shape)) return false;
+    return ko_attempt([&] {
+        FACE* const made = makeSplineFace(static_cast<spline const&>(*shape));
+        std::vector<LOOP*> const border = detail::chain(made->loop());
+        made->set_loop(nullptr);
+        detail::set_parts(face, border);
+        if (face->sense()) reverse_loops(face);
+        face->set_geometry(made->geometry());
+        made->lose();
+    });
 }
 
 void makeTwoSided(FACE* face) {

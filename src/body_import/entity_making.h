@@ -15,6 +15,7 @@ class VORNBRepExporter;
 class VORNGeometryExporter;
 class VORNIdentifier;
 class VORNTolmGeometryImporter;
+class spline;
 
 // Points, edges, outlines and small bodies as every road of the import makes them, whatever the source left out.
 
@@ -39,6 +40,13 @@ BODY* makePointBody(VERTEX* at);
 // on the curve and in its direction; empty where there is none.
 QEBinterval giveCurve(EDGE* edge, VORNIdentifier const& source, VORNBRepExporter& exporter,
                       VORNTolmGeometryImporter* converter, VORNMorph3D const& morph, bool skipG1Check);
+
+// All of a spline surface as a face with a border: where it has no end, one unit of the source. Its seams are edges, too.
+FACE* makeSplineFace(spline const& shape);
+
+// A face without loops on a spline gets the border with which that ends. False: the surface closes all round or is another
+// one, or the kernel failed, and nothing has changed.
+bool giveBorder(FACE* face);
 
 // As faces of sheets are: material lies on neither side.
 void makeTwoSided(FACE* face);

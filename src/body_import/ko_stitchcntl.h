@@ -29,8 +29,8 @@ public:
     Ko_BaseStitchCreator(Ko_BaseStitchCreator const&) = delete;
     Ko_BaseStitchCreator& operator=(Ko_BaseStitchCreator const&) = delete;
 
-    // Faces for the sheets: as the source has them, with their trims repaired, or without loops: all of a closed surface, a
-    // square of a plane.
+    // Faces for the sheets: as the source has them, with their trims repaired, or without loops: all of the surface, of a plane
+    // a square.
     FACE* CreateFace(VORNIdentifier const& face, VORNBRepExporter* source);
     VORNDynamicArray<FACE*> CreateSheets(VORNIdentifier const& face, VORNBRepExporter* source);
     FACE* CreateFaceFromFreeFaceSurface(VORNIdentifier const& face, VORNBRepExporter* source);

@@ -12,13 +12,11 @@
 #include "body_import/source_walk.h"
 #include "foundation/options.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
-#include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/geometry_exporter.h"
 #include "platform/framework/documents/links.h"
 #include "platform/framework/geometry/kinds.h"
-#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -54,39 +52,8 @@ FACE* endlessFace(cone const& shape) {
     return made;
 }
 
-// A direction without an end gets one unit of the source, as a plane does: its parameters are the source's lengths.
-QEBinterval bounded(QEBinterval const& range) {
-    if (range.is_finite()) return range;
-    if (detail::has_low(range)) return {range.low(), range.low() + 1.0};
-    if (detail::has_high(range)) return {range.high() - 1.0, range.high()};
-    return {-0.5, 0.5};
-}
-
-// The parameter lines of a surface that is only fitted by a B-spline lie as far beside it as the fit does. So its face
-// gets edges from its traces.
-void layEdgesOn(FACE* face) {
-    surface const& shape = *face->geometry()->equation();
-    std::vector<COEDGE*> const coedges = detail::ring(face->loop());
-    for (COEDGE const* const coedge : coedges) {
-        pcurve const trace = coedge->geometry()->equation();
-        QEBpar_pos const start = trace.eval_position(coedge->param_range().low());
-        coedge->start()->geometry()->set_coords(shape.eval_position(start));
-    }
-    for (COEDGE const* const coedge : coedges) coedge->edge()->set_geometry(nullptr);
-    settleFaces({face});
-}
-
-FACE* splineFace(spline const& shape) {
-    std::unique_ptr<surface> const ground(shape.copy_surf());
-    ground->limit_u(bounded(shape.param_range_u()));
-    ground->limit_v(bounded(shape.param_range_v()));
-    FACE* const made = make_face_spline(*ground);
-    if (made && shape.fitol() > QEBresabs) layEdgesOn(made);
-    return made;
-}
-
 FACE* wholeFace(surface const& shape, double size) {
-    if (is_spline(&shape)) return splineFace(static_cast<spline const&>(shape));
+    if (is_spline(&shape)) return makeSplineFace(static_cast<spline const&>(shape));
     if (is_torus(&shape)) return new FACE(apexLoops(static_cast<torus const&>(shape)), nullptr, make_surface(shape), 0);
     if (is_sphere(&shape)) return new FACE(nullptr, nullptr, make_surface(shape), 0);
     if (is_plane(&shape)) return squareOn(static_cast<plane const&>(shape), size);

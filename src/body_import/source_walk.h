@@ -3,6 +3,8 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/brep_exporter.h"
 
+#include "geometry_import/source_numbers.h"
+
 // How an import walks a source's body: part by part, in the source's order.
 //
 //     forEachPart(source, SourceParts::loopsOfFace, face, [&](VORNIdentifier const& loop) { ... });
@@ -55,20 +57,18 @@ inline VORNAttributeExporter* attributesOf(VORNExportRepresentation& source)
     return attributes;
 }
 
-// Low and high end, in the coedge's own direction. A source that doesn't tell may still know its edge's. Two zeros: nothing.
-inline void readCoedgeDomain(VORNBRepExporter& source, VORNIdentifier const& coedge, double (&ends)[2])
+// In the coedge's own direction. A source that doesn't tell may still know its edge's. Empty: nothing tells.
+inline QEBinterval coedgeDomain(VORNBRepExporter& source, VORNIdentifier const& coedge)
 {
-    ends[0] = ends[1] = 0.0;
+    double ends[2] = {}, ofEdge[2] = {};
     source.GetCoedgeDomain(coedge, ends);
-    if (ends[0] != 0.0 || ends[1] != 0.0) return;
+    if (QEBinterval const told = domainFrom(ends); !told.is_empty()) return told;
     VORNIdentifier edge;
     bool withEdge = true;
-    double ofEdge[2] = {};
     source.GetEdgeFromCoedge(coedge, edge);
     if (edge.IsValid()) source.GetEdgeDomain(edge, ofEdge);
     source.GetCoedgeEdgeOrientation(coedge, withEdge);
-    ends[0] = withEdge ? ofEdge[0] : -ofEdge[1];
-    ends[1] = withEdge ? ofEdge[1] : -ofEdge[0];
+    return withEdge ? domainFrom(ofEdge) : -domainFrom(ofEdge);
 }
 
 template <class Kind>

@@ -40,7 +40,7 @@ double lengthOf(COEDGE const* side) { return side->edge()->length(); }
 // Opposite sides are straight, and the longer ones when all four are. None: it is no strip.
 std::optional<Sides> stripOf(FACE const* face) {
     std::vector<COEDGE*> const ring = detail::ring(face->loop());
-    if (ring.size() != 4 || face->loop()->next()) return {};
+    if (ring.size() != 4 || face->loop()->next() || !std::ranges::all_of(ring, &COEDGE::edge)) return {};
     Sides const sides{ring[0], ring[1], ring[2], ring[3]};
     bool const isFirstPair = isStraight(sides[0]) && isStraight(sides[2]);
     bool const isSecondPair = isStraight(sides[1]) && isStraight(sides[3]);
@@ -127,7 +127,19 @@ bool isRoundedAway(EDGE const* edge) {
     return start.distance_to_point(end) > 0.5 * edge->length();
 }
 
-bool isPoint(EDGE const* edge) { return detail::has_no_extent(edge) || isRoundedAway(edge); }
+// As long as faces without an area may be wide at an end.
+double widestEnd() { return 4.0 * QEBresabs; }
+
+bool endsFaceWithoutArea(EDGE const* edge) {
+    return detail::shape_of(edge) && detail::is_shorter(edge, widestEnd()) &&
+           std::ranges::any_of(detail::ring(edge), [](COEDGE const* side) {
+               return side->loop() && detail::has_no_area(side->loop()->face());
+           });
+}
+
+bool isPoint(EDGE const* edge) {
+    return detail::has_no_extent(edge) || isRoundedAway(edge) || endsFaceWithoutArea(edge);
+}
 
 } // namespace
 
@@ -178,10 +190,15 @@ bool Ko_RemoveSmallElements::remove4SidedSliverFace(Ko_FaceTag* tag, double tole
 }
 
 void Ko_RemoveSmallElements::removeWhatHasNoExtent() {
-    std::vector<EDGE*> points;
-    for (EDGE* const edge : found<EDGE>(body_->getDef()))
-        if (isPoint(edge)) points.push_back(edge);
-    detail::collapse_small(std::move(points), {isPoint, [](VERTEX const*) { return QEBresabs; }});
+    // A face that loses one of its ends is narrower, and may go for that at the other one.
+    auto const collapsePoints = [this] {
+        std::vector<EDGE*> points;
+        for (EDGE* const edge : found<EDGE>(body_->getDef()))
+            if (isPoint(edge)) points.push_back(edge);
+        return detail::collapse_small(std::move(points), {isPoint, [](VERTEX const*) { return widestEnd(); }});
+    };
+    while (collapsePoints()) {
+    }
     for (Ko_FaceTag* const face : body_->getFaces()) closeTwoSidedSliver(face->getDef(), QEBresabs);
 }
 

@@ -28,17 +28,6 @@ bool scaleOf(VORNDocument* document, double& millimetres) {
 
 } // namespace
 
-void setTolmReadFileUnit() {
-    if (!save_info) return;
-    double const millimetres = save_info->units();
-    VORNUnit unit = VORNUnitNone;
-    if (millimetres < 0.0)
-        unit = VORNUnitMillimetre; // the file does not say
-    else if (!GetVORNUnit(0.001 * millimetres, unit).IsSuccess())
-        unit = VORNUnitNone;
-    VORNUnitValue::SetReadUnit(unit);
-}
-
 void setTolmFileUnit(VORNDocument* document) {
     double millimetres = 0.0;
     if (framework_detail::options_at_work())

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
+#include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/framework/base/result.h"
 
@@ -31,4 +33,11 @@ template <class... Numbers>
 QEBIResult checked(QEBIResult answer, Numbers const&... numbers)
 {
     return answer == VORN_S_OK && !(isFinite(numbers) && ...) ? VORN_E_FAIL : answer;
+}
+
+// The domain of an edge or a coedge, whose ends a source may exchange. Empty: it wrote two zeros, or nothing, and tells none.
+inline QEBinterval domainFrom(double const (&ends)[2])
+{
+    bool const isTold = isFinite(ends[0]) && isFinite(ends[1]) && (ends[0] != 0.0 || ends[1] != 0.0);
+    return isTold ? QEBinterval(std::min(ends[0], ends[1]), std::max(ends[0], ends[1])) : QEBinterval();
 }

@@ -10,13 +10,11 @@
 #include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
 #include "model/ko_assemblytag.h"
-#include "model/ko_assemdeletemgr.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_lumptag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/file_info.h"
@@ -80,14 +78,6 @@ void cleanCaches() {
     Ko_DocumentTag::shellCacheMap.clean();
 }
 
-// Each body once. Left out are the places of removed solids, and free vertices.
-ENTITY_LIST bodiesAmong(VORNDynamicArray<Ko_BodyTag*> const& solids) {
-    ENTITY_LIST bodies;
-    for (Ko_BodyTag* const solid : solids)
-        if (solid && is_BODY(solid->getEntity())) bodies.add(solid->getEntity());
-    return bodies;
-}
-
 } // namespace
 
 Ko_DocumentTag::Ko_DocumentTag(VORNTolmDocument* document) : document_(document) {
@@ -121,27 +111,7 @@ QEBIResult Ko_DocumentTag::GetSolidEntityList(ENTITY_LIST& out) {
     return VORN_S_OK;
 }
 
-bool Ko_DocumentTag::appendSolids(ENTITY_LIST const& list) {
-    for (ENTITY* const entity : list) solids_.add(Ko_BodyTag::ofEntity(entity));
-    return true;
-}
-
 bool Ko_DocumentTag::AddBody(void* body) { return appendSolid(static_cast<Ko_BodyTag*>(body), false); }
-
-// An exporter that saves memory removes its bodies one after the other: the search skips the places that they left.
-void Ko_DocumentTag::RemoveBody(Ko_BodyTag* body, bool alsoNative) {
-    if (!body) return;
-    while (emptyInFront_ < solids_.count() && !solids_[emptyInFront_]) ++emptyInFront_;
-    Ko_BodyTag** const found = std::find(solids_.begin() + emptyInFront_, solids_.end(), body);
-    if (found != solids_.end()) *found = nullptr;
-    if (alsoNative && document_) document_->RemoveEntity(body->getEntity());
-}
-
-void Ko_DocumentTag::RemoveBodyAt(int i) {
-    if (i < 0 || i >= solids_.count()) return;
-    solids_.removeAt(i);
-    if (i < emptyInFront_) --emptyInFront_;
-}
 
 void Ko_DocumentTag::ClearBodies(bool alsoNative) {
     if (alsoNative && document_)
@@ -150,12 +120,6 @@ void Ko_DocumentTag::ClearBodies(bool alsoNative) {
     solids_.clear();
     emptyInFront_ = 0;
 }
-
-void Ko_DocumentTag::fixEntityTransform() {
-    for (ENTITY* const body : bodiesAmong(solids_)) Ko_BodyTag::ofEntity(body)->applyTrans();
-}
-
-void Ko_DocumentTag::RemoveCellularTopology() { api_ct_remove(bodiesAmong(solids_)); }
 
 // Assemblies.
 
@@ -184,19 +148,6 @@ void Ko_DocumentTag::Clear() {
     disposal_.clear();
 }
 
-// The list names each solid once. Assemblies may place the same bodies and one another: what is deleted already reads
-// as empty there.
-void Ko_DocumentTag::empty() {
-    ENTITY_LIST solids;
-    GetSolidEntityList(solids);
-    for (ENTITY* const solid : solids) Ko_BodyTag::ofEntity(solid)->release();
-    for (Ko_AssemblyTag* const assembly : assemblies_)
-        if (assembly) Ko_AssemDeleteMgr(assembly->getDef()).loseAssem();
-    ClearBodies(false);
-    assemblies_.clear();
-    ClearLayerAndLayerFilters();
-}
-
 // Topology caches.
 
 void Ko_DocumentTag::FillCache(Ko_BodyTag* body) {
@@ -209,10 +160,6 @@ void Ko_DocumentTag::FillCache(Ko_BodyTag* body) {
         shellCacheMap.set(shell, faces);
     }
     bodyCacheMap.set(body, record);
-}
-
-void Ko_DocumentTag::FillCache() {
-    for (ENTITY* const body : bodiesAmong(solids_)) FillCache(Ko_BodyTag::ofEntity(body));
 }
 
 // Drops the shells of then and of now: the body may have been changed or taken apart since, and another document may

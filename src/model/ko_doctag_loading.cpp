@@ -272,12 +272,6 @@ void Ko_DocumentTag::ClearLayerAndLayerFilters() {
     layerFilters_.clear();
 }
 
-void Ko_DocumentTag::ReleaseLayerAndLayerFilters() {
-    for (int i = layers_.count(); i-- > 0;) api_ct_lose_group(layers_[i]);
-    for (int i = layerFilters_.count(); i-- > 0;) api_ct_lose_group(layerFilters_[i]);
-    ClearLayerAndLayerFilters();
-}
-
 // Collections.
 
 bool Ko_DocumentTag::AppendCollection(QEBCOLLECTION* collection) { return addUnlessNull(collections_, collection); }

@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "assembly/VORNGeometryTranslationStatus.h"
 #include "platform/framework/documents/import_machine.h"
 
 namespace {
@@ -31,16 +30,6 @@ TEST(ImportContextTest, CarriesLengthsFromTheSourceIntoTheTarget) {
         EXPECT_EQ(Gk_ImportContext(target, nullptr).unitMorph.scaleFactor(), 1);
         EXPECT_EQ(Gk_ImportContext(nullptr, source).unitMorph.scaleFactor(), 1);
     }
-}
-
-TEST(GeometryTranslationStatusTest, ItsFlagsDontTouchEachOther) {
-    VORNGeometryTranslationStatus status;
-    EXPECT_FALSE(status.TypeChanged() || status.ParameterizationChanged());
-    status.SetTypeChangeFlag(true);
-    EXPECT_TRUE(status.TypeChanged() && !status.ParameterizationChanged());
-    status.SetParameterizationChangeFlag(true);
-    status.SetTypeChangeFlag(false);
-    EXPECT_TRUE(!status.TypeChanged() && status.ParameterizationChanged());
 }
 
 } // namespace

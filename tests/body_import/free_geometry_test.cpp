@@ -6,15 +6,18 @@
 #include <vector>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/entities/model_file.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/messages.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_import/importing.h"
+#include "tests/geometry_import/imported.h"
 #include "tests/support/default_options.h"
 #include "tests/support/faults.h"
 #include "tests/support/near_points.h"
@@ -189,6 +192,63 @@ TEST_F(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
             ENTITY_LIST restored;
             EXPECT_TRUE(restore_model_text(model_text(target.entities()), restored).ok());
         }
+}
+
+// So does a face without loops, alone in its shell: it is all of its surface. A full turn may be told as 6.28.
+TEST_F(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
+    double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 0}, knots[] = {0, 1};
+    int const multiplicities[] = {2, 2};
+    VORNBSplineNetDef3D const rectangle(1, 1, 2, 2, poles, nullptr, 2, knots, multiplicities, 2, knots, multiplicities,
+                                        false, false, false);
+    ScriptedSource& geometry = source.geometry;
+    Gk_BiLinMap const crossed(0, -2, 0, 0, 1, 1); // the first standard parameter is -2 v, the second u + 1
+    Id const line = geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    Id const arc = geometry.curve(VORN3DCurveCircle, {3, 0, 0, 0, 1, 0, 0, 0, -1, 0});
+    Id const ring = geometry.curve(VORN3DCurveCircle, {1, 3, 0, 0, 1, 0, 0, 0, -1, 0});
+    auto const spun = [&](Id const& profile, Gk_BiLinMap const& map = {}) {
+        return geometry.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 1, 0, 0}, {profile}, map);
+    };
+    struct {
+        char const* name;
+        Id surface;
+        double u[2], v[2], area;
+        bool isClosed = false;
+    } const cases[] = {
+        {"half a tube", spun(line), {0, 4}, {1, 1 + pi}, 12 * pi},
+        {"half a tube, its parameters exchanged", spun(line, crossed), {-1, pi - 1}, {-2, 0}, 12 * pi},
+        {"a ball in three digits", spun(arc), {-1.57, 1.57}, {0, 6.28}, 36 * pi, true},
+        {"a ring in three digits", spun(ring), {0, 6.28}, {0, 6.28}, 12 * pi * pi, true},
+        {"half a ring", spun(ring), {0, 2 * pi}, {-1, pi - 1}, 6 * pi * pi},
+        {"a strip", geometry.surface(VORNSurfaceSwept, {0, 2, 0}, {line}), {1, 4}, {-1, 1}, 12},
+        {"half a rectangle", geometry.surface(rectangle), {0.5, 1}, {0, 1}, 10},
+        {"beside half a tube", geometry.surface(VORNSurfaceOffset, {1}, {spun(line)}), {0, 4}, {0, pi}, 8 * pi},
+    };
+    for (auto const& each : cases) {
+        VORNScriptedGeometry& told = geometry.geometry(each.surface);
+        std::copy_n(each.u, 2, told.uRange);
+        std::copy_n(each.v, 2, told.vRange);
+        for (VORNMorph3D const& morph : {VORNMorph3D(), VORNMorph3D(0.001), slantingMorph(1 / 25.4, true)})
+            for (bool const isFace : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << each.name << (isFace ? ", a face" : "") << ", scale " << morph.scaleFactor());
+                source.bodies = source.freeSurfaces = {};
+                if (isFace)
+                    source.solid({source.shell({source.face(each.surface, {}, false)})});
+                else
+                    source.freeSurfaces = {each.surface};
+                VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+                VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+                Gk_ImportContext context(document, source.document());
+                context.unitMorph = morph;
+                importer->ImportBRep(&source, &context);
+                ASSERT_EQ(importer->GetNumberOfBodies(), 1);
+                BODY* const body = importer->GetBodyAt(0)->getDef();
+                double const area = each.area * morph.scaleFactor() * morph.scaleFactor();
+                EXPECT_NEAR(areaOf(body), area, 1e-3 * area);
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_EQ(isFace && Ko_BodyTag::of(body)->isClosedSolid(), isFace && each.isClosed);
+            }
+    }
 }
 
 // A file with any of these could not be read again.

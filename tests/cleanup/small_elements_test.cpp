@@ -255,4 +255,16 @@ TEST(SmallElements, WithoutABodyEachStepReportsThat) {
     EXPECT_EQ(Gk_ErrMgr::GetReports().size(), 5u);
 }
 
+// As where two solids were joined that nearly fit. What the check calls a face without area is what goes.
+TEST(SmallElements, ALedgeThatNobodyCouldTellGoes) {
+    for (double const width : {1.2e-6, 1.9e-6, 2.2e-6}) {
+        SCOPED_TRACE(width);
+        BODY* const body = make_plate({{0, 0}, {4, 0}, {4, 2}, {4 + width, 2}, {4 + width, 4}, {0, 4}}, 3);
+        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        EXPECT_EQ(found(api_get_faces, body).count(), width < 2e-6 ? 7 : 8);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(volumeOf(body), 48.0, 1e-4);
+    }
+}
+
 } // namespace

@@ -83,7 +83,7 @@ TEST(StretchesTest, TheDomainCountsWhereItEndsAtThePoints) {
         std::unique_ptr<curve> shape = row.make();
         StretchEnds ends;
         if (row.ends) ends = {shape->eval_position(row.ends->first), shape->eval_position(row.ends->second)};
-        QEBinterval const range = rangeBetween(*shape, row.domain, ends);
+        QEBinterval const range = stretchMeant(*shape, row.domain, ends).range;
         EXPECT_NEAR(range.low(), row.low, 1e-6);
         EXPECT_NEAR(range.high(), row.high, 1e-6);
 
@@ -93,14 +93,36 @@ TEST(StretchesTest, TheDomainCountsWhereItEndsAtThePoints) {
         EXPECT_TRUE(shape->param_range() == range);
         EXPECT_LT(shape->eval_position(range.mid_pt()).distance_to_point(middle), 1e-6);
     }
-    EXPECT_TRUE(rangeBetween(*line(), unknown, {}).is_empty());
+    EXPECT_TRUE(stretchMeant(*line(), unknown, {}).range.is_empty());
 }
 
-// Of a half circle a negated domain ends at the same two places as one whose ends are exchanged.
-TEST(StretchesTest, OnlyADomainThatIsNotNegatedShowsThatEndsAreExchanged) {
-    ellipse const rim({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1);
-    EXPECT_FALSE(endsExchanged(rim, {-pi, 0}, {rim.eval_position(0), rim.eval_position(pi)}));
-    EXPECT_TRUE(endsExchanged(rim, {0, pi / 2}, {rim.eval_position(pi / 2), rim.eval_position(0)}));
+// An arc between two places, told in every way that formats have.
+TEST(StretchesTest, ADomainIsReadAsItEndsAtThePlaces) {
+    struct {
+        char const* name;
+        QEBinterval domain;
+        double from, to; // parameters of the places
+        QEBinterval range;
+        bool isTurned;
+    } const rows[] = {
+        {"as it is", {1, 2}, 1, 2, {1, 2}, false},
+        {"with a wrong sense", {-2, -1}, 2, 1, {1, 2}, true},
+        {"for the other sense", {-2, -1}, 1, 2, {1, 2}, false},
+        {"with exchanged places", {1, 2}, 2, 1, {1, 2}, true},
+        {"with a wrong sense and few digits", {-2.003, -1.002}, 2, 1, {1, 2}, true},
+        {"half a circle, to which a negated domain leads as well", {0, pi}, 0, pi, {0, pi}, false},
+        {"half a circle, for the other sense", {-pi, 0}, 0, pi, {0, pi}, false},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.name);
+        std::unique_ptr<curve> const shape = circle();
+        Stretch const found =
+            stretchMeant(*shape, row.domain, {shape->eval_position(row.from), shape->eval_position(row.to)});
+        EXPECT_EQ(found.isTurned, row.isTurned);
+        EXPECT_NEAR(found.range.length(), row.range.length(), 1e-6);
+        QEBposition const middle = shape->eval_position(row.range.mid_pt());
+        EXPECT_LT(shape->eval_position(found.range.mid_pt()).distance_to_point(middle), 1e-6);
+    }
 }
 
 TEST(SettleEdgeTest, NeighboursShareTheVertexThatNobodyNames) {

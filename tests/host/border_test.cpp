@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/conversions.h"
-#include "foundation/result_codes.h"
+#include "for_siblings/result_codes.h"
 #include "foundation/vertex_order.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/runtime/numbers.h"

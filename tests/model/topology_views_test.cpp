@@ -2,6 +2,7 @@
 
 #include <climits>
 
+#include "for_siblings/ko_parttag.h"
 #include "foundation/conversions.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/VORNKOShellCache.h"
@@ -14,7 +15,6 @@
 #include "model/ko_looptag.h"
 #include "model/ko_lumptag.h"
 #include "model/ko_part.h"
-#include "model/ko_parttag.h"
 #include "model/ko_shelltag.h"
 #include "model/ko_vertextag.h"
 #include "platform/framework/base/errors.h"

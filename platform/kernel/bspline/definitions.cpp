@@ -13,10 +13,33 @@ std::vector<double> detail::transposed(std::vector<double> const& poles, std::si
     return result;
 }
 
+namespace {
+
+// Others tell knots apart from 1e-9 on. One nearer than that to an end would count among its copies, and leave poles
+// over. On a very short range that would be much of the shape.
+double room_of_end(detail::knot_line const& line) { return std::min(1e-9, 1e-5 * (line.high() - line.low())); }
+
+bool crowds_end(detail::knot_line const& line) {
+    if (line.count() <= line.degree + 1) return false; // no knots but the ends
+    double const room = room_of_end(line);
+    return line.knots[line.degree + 1] - line.low() <= room || line.high() - line.knots[line.count() - 1] <= room;
+}
+
+// Such knots become the end, and the spare poles go.
+detail::spline_row with_free_ends(detail::spline_row row) {
+    double const low = row.low(), high = row.high(), room = room_of_end(row);
+    for (double& knot : row.knots) knot = knot - low <= room ? low : high - knot <= room ? high : knot;
+    detail::cut(row, low, high);
+    return row;
+}
+
+} // namespace
+
 QEBposition bs_curve_data::point(int i) const { return detail::point_of(&poles[std::size_t(i) * width]); }
 double bs_curve_data::weight(int i) const { return poles[std::size_t(i) * width + 3]; }
 
 void bs_curve_data::changed() {
+    if (crowds_end(*this)) static_cast<detail::spline_row&>(*this) = with_free_ends(std::move(*this));
     regroup();
     starts.clear();
 }
@@ -44,6 +67,8 @@ void bs_surface_data::set_row_v(detail::spline_row row) {
 }
 
 void bs_surface_data::changed() {
+    if (crowds_end(u)) return set_row_u(with_free_ends(row_u()));
+    if (crowds_end(v)) return set_row_v(with_free_ends(row_v()));
     u.regroup();
     v.regroup();
     starts.clear();

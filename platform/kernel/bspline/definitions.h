@@ -29,7 +29,7 @@ struct bs_curve_data : detail::spline_row {
     std::vector<detail::curve_sample> starts;     // for nearest_on_curve, made at the first search
     QEBposition point(int i) const;
     double weight(int i) const;
-    void changed();                       // after every edit: regroup(), drop starts
+    void changed();                       // after every edit: no knot a hair beside an end, regroup(), drop starts
 };
 struct bs_surface_data {
     detail::knot_line u, v;

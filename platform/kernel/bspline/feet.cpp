@@ -216,25 +216,28 @@ void foot_walker::start(QEBpar_pos const& foot, QEBposition const& point) {
 }
 
 QEBpar_pos foot_walker::step(QEBposition const& point) {
-    QEBpar_pos foot;
+    found_foot found;
     if (!m_started) {
-        foot = m_target.foot(point, NULL_REF);
+        found = m_target.foot(point, NULL_REF);
     } else {
         QEBpar_pos guess = m_foot + home_shift(m_foot);
-        foot = m_target.foot(point, guess);
+        found = m_target.foot(point, guess);
         double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + 1e-12;
-        if (m_target.point(foot).distance_to_point(point) > allowed) foot = m_target.foot(point, NULL_REF);
+        if (found.place.distance_to_point(point) > allowed) found = m_target.foot(point, NULL_REF);
 
         auto unwrap = [](double& t, double last, double period) {
             if (period > 0) t += period * std::round((last - t) / period);
         };
-        unwrap(foot.u, m_foot.u, m_target.periods.du);
-        unwrap(foot.v, m_foot.v, m_target.periods.dv);
-        if (singular_line const* pole = m_target.pole_at(foot + home_shift(foot)))
-            pole->free_of(foot) = pole->free_of(m_foot);
+        unwrap(found.uv.u, m_foot.u, m_target.periods.du);
+        unwrap(found.uv.v, m_foot.v, m_target.periods.dv);
+        if (singular_line const* pole = m_target.pole_at({found.uv + home_shift(found.uv), found.place}))
+            pole->free_of(found.uv) = pole->free_of(m_foot);
     }
-    start(foot, point);
-    return foot;
+    m_started = true;
+    m_foot = found.uv;
+    m_point = point;
+    m_distance = found.place.distance_to_point(point);
+    return m_foot;
 }
 
 } // namespace detail

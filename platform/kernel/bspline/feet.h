@@ -72,14 +72,18 @@ QEBpar_pos nearest_on_surface(searched_surface const&, std::vector<bs_surface_da
 std::optional<QEBpar_pos> foot_beside(searched_surface const&, QEBposition const&, QEBpar_pos const& guess);
 double     arc_length(curve_eval const&, std::vector<double> const& breaks, double from, double to);
 
+struct found_foot {
+    QEBpar_pos  uv;
+    QEBposition place;                    // of the surface there
+};
 struct foot_target {                      // a surface as the walker sees it
-    std::function<QEBpar_pos(QEBposition const&, optional_ref<QEBpar_pos const> guess)> foot;
+    std::function<found_foot(QEBposition const&, optional_ref<QEBpar_pos const> guess)> foot;
     surface_point              point;
     QEBpar_box                 range;
     QEBpar_vec                 periods;   // 0: not periodic
     std::vector<singular_line> poles;
 
-    singular_line const* pole_at(QEBpar_pos const& uv) const { return poles.empty() ? nullptr : line_at(poles, uv, point(uv)); }
+    singular_line const* pole_at(found_foot const& foot) const { return line_at(poles, foot.uv, foot.place); }
 };
 
 // Follows a curve over a surface, point by point, and gives parameters without a jump: across a seam they go on beyond

@@ -47,6 +47,17 @@ double greatest_value(std::vector<double> const& stations, double slight, NearVa
             where = a.t + std::clamp(along, 0.1 * width, 0.9 * width);
             behind = i + 1;
         }
+        for (std::size_t i = 1; i + 1 < places.size(); ++i) {
+            place const &a = places[i - 1], &b = places[i], &c = places[i + 1];
+            double const before = b.t - a.t, after = c.t - b.t, rise = (b.value - a.value) / before, fall = (b.value - c.value) / after;
+            if (rise < 0.0 || fall < 0.0 || !(rise + fall > 0.0) || std::min(before, after) < shortest) continue;
+            double const slope = (rise * after - fall * before) / (before + after), bend = (rise + fall) / (before + after);
+            double const height = b.value + 0.5 * slope * slope / bend; // twice what a parabola adds: it may be more pointed
+            if (height <= highest) continue;
+            highest = height;
+            where = b.t + (slope > 0.0 ? std::clamp(0.5 * slope / bend, 0.1 * after, 0.9 * after) : -std::clamp(-0.5 * slope / bend, 0.1 * before, 0.9 * before));
+            behind = slope > 0.0 ? i + 1 : i;
+        }
         if (behind == 0 || --rounds < 0) return surely > 0.0 ? surely : top->value;
         places.insert(places.begin() + behind, {where, near_value(where), false});
     }

@@ -84,15 +84,15 @@ bool keeps_its_side(foot_target const& target, QEBpar_pos const& here, QEBpar_po
 // A search that starts beside a fold or a crease may get stuck there. Where it leaves the point notably farther off
 // than the last one, a search over the whole surface has the last word. It must come much nearer, though: the way of a
 // curve beside the surface should not jump between two sheets that are about as far off.
-QEBpar_pos foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess,
+found_foot foot_near(foot_target const& target, QEBposition const& p, optional_ref<QEBpar_pos const> guess,
                      gaps_so_far& known) {
-    QEBpar_pos foot = target.foot(p, guess);
-    double gap = target.point(foot).distance_to_point(p);
+    found_foot foot = target.foot(p, guess);
+    double gap = foot.place.distance_to_point(p);
     if (guess && gap > std::max(usual_slack(), 1.5 * known.last)) {
-        QEBpar_pos const anywhere = target.foot(p, NULL_REF);
-        double const least = target.point(anywhere).distance_to_point(p);
+        found_foot const anywhere = target.foot(p, NULL_REF);
+        double const least = anywhere.place.distance_to_point(p);
         if (least < 0.5 * gap) {
-            if (!keeps_its_side(target, foot, anywhere, gap, known)) foot = anywhere;
+            if (!keeps_its_side(target, foot.uv, anywhere.uv, gap, known)) foot = anywhere;
             gap = least;
         }
     }
@@ -117,7 +117,11 @@ foot_target target_of(surface const& s, double gap) {
     target.range = s.param_range();
     target.periods = {s.param_period_u(), s.param_period_v()};
     target.point = [&s](QEBpar_pos const& uv) { return s.eval_position(uv); };
-    target.foot = [&s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) { return s.param(p, guess); };
+    target.foot = [&s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
+        found_foot foot;
+        s.point_perp(p, foot.place, NULL_REF, NULL_REF, guess, foot.uv);
+        return foot;
+    };
     target.poles = singular_lines(s);
     return with_sure_feet(std::move(target), gap);
 }
@@ -133,7 +137,9 @@ foot_target target_of(bs3_surf_def const* s) {
         return p;
     };
     target.foot = [s](QEBposition const& p, optional_ref<QEBpar_pos const> guess) {
-        return bs3_surface_invert(p, s, guess);
+        found_foot foot{bs3_surface_invert(p, s, guess), {}};
+        bs3_surface_eval(foot.uv, s, foot.place);
+        return foot;
     };
     int const collapsed_u = bs3_surface_poles_u(s), collapsed_v = bs3_surface_poles_v(s);
     target.poles = singular_lines(target.range, target.point, [&](bool of_u, double value) {
@@ -521,7 +527,7 @@ void initialize_fit_arrays(curve const& c, surface const& s, double&, int, int, 
         on_surface[i] = s.eval_position(uv[i]);
         distances[i] = on_curve[i].distance_to_point(on_surface[i]);
         directions[i] = direction_on(s, uv[i], tangents[i]);
-        ignore[i] = target.pole_at(uv[i]) != nullptr;
+        ignore[i] = target.pole_at({uv[i], on_surface[i]}) != nullptr;
     }
     count = places;
 }

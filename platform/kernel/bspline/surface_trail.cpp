@@ -156,8 +156,9 @@ void surface_trail::settle_end(double t, double inwards, passage const& at) {
 }
 
 QEBpar_pos surface_trail::continued(double t, QEBpar_pos const& beside) const {
-    QEBpar_pos uv = m_target.foot(position(t), beside);
-    singular_line const* const pole = m_target.pole_at(uv);
+    found_foot const found = m_target.foot(position(t), beside);
+    singular_line const* const pole = m_target.pole_at(found);
+    QEBpar_pos uv = found.uv;
     uv.u = pole && !pole->of_u ? beside.u : unwrapped(uv.u, m_target.periods.du, beside.u);
     uv.v = pole && pole->of_u ? beside.v : unwrapped(uv.v, m_target.periods.dv, beside.v);
     return uv;

@@ -133,26 +133,22 @@ surface* surface::subset(QEBpar_box const& wanted) const {
 void surface::point_perp(QEBposition const& p, QEBposition& foot, optional_ref<QEBunit_vector> normal,
                          optional_ref<QEBvector>, optional_ref<QEBpar_pos const> guess, optional_ref<QEBpar_pos> actual,
                          int) const {
-    QEBpar_box const range = param_range();
-    QEBpar_vec const periods = whole_periods();
-    QEBpar_pos const near = nearest(p, guess);
-    optional_ref<double const> guess_u = NULL_REF, guess_v = NULL_REF;
-    if (guess) {
-        guess_u = guess->u;
-        guess_v = guess->v;
-    }
-    QEBpar_pos const uv{detail::home_copy(near.u, range.u_range(), periods.du, guess_u),
-                        detail::home_copy(near.v, range.v_range(), periods.dv, guess_v)};
+    QEBpar_pos const uv = param(p, guess);
     foot = eval_position(uv);
     if (normal) *normal = unit_normal(uv);
     actual.set(uv);
 }
 
 QEBpar_pos surface::param(QEBposition const& p, optional_ref<QEBpar_pos const> guess) const {
-    QEBposition foot;
-    QEBpar_pos uv;
-    point_perp(p, foot, NULL_REF, NULL_REF, guess, uv);
-    return uv;
+    QEBpar_pos const near = nearest(p, guess);
+    QEBpar_vec const periods = whole_periods();
+    if (periods.du <= 0.0 && periods.dv <= 0.0) return near;
+    if (guess)
+        return {detail::home_copy(near.u, {}, periods.du, guess->u),
+                detail::home_copy(near.v, {}, periods.dv, guess->v)};
+    QEBpar_box const range = param_range();
+    return {detail::home_copy(near.u, range.u_range(), periods.du),
+            detail::home_copy(near.v, range.v_range(), periods.dv)};
 }
 
 bool surface::test_point_tol(QEBposition const& p, double tol, optional_ref<QEBpar_pos const> guess,

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/queries.h"
@@ -143,15 +145,8 @@ public:
         if (placed && m_careful && strays(at, *surf)) m_found.add(at, code_of(pcurve_off_edge));
     }
 
-    // Narrower than two points must lie apart.
     void face(FACE* at) {
-        if (!m_careful || !detail::surface_of(at) || !at->loop()) return;
-        double area = 0.0, achieved = 0.0, outline = 0.0;
-        if (!api_ent_area(at, 1e-3, area, achieved).ok()) return;
-        ENTITY_LIST edges;
-        get_edges(at, edges);
-        for (ENTITY* edge : edges) outline += static_cast<EDGE*>(edge)->length();
-        if (std::abs(area) <= QEBresabs * outline) m_found.add(at, code_of(no_area));
+        if (m_careful && detail::has_no_area(at)) m_found.add(at, code_of(no_area));
     }
 
 private:
@@ -179,6 +174,27 @@ private:
     bool const m_careful = careful();
 };
 
+// Whether edges lie off their faces. Many of these may meet at one edge, and each of its coedges would ask again.
+using strays_of_edges = std::unordered_map<EDGE const*, bool>;
+
+void check_coedge(COEDGE* coedge, insanity_list* out, strays_of_edges& known) {
+    TOLMExceptionCheck("sg_check_coedge");
+    if (!coedge || !out) return;
+    if (auto const forced = forced_answer("sg_check_coedge")) {
+        for (int code : *forced) out->add(coedge, code);
+        return;
+    }
+    EDGE* const edge = coedge->edge();
+    if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
+    for (bool tolerant :
+         {false, true}) // repairs look at the first finding alone: plain vertices come before tolerant ones
+        for (bool at_end : {false, true}) check_end(coedge, at_end, tolerant, *out);
+    if (!careful()) return;
+    auto const [strays, is_new] = known.try_emplace(edge, false);
+    if (is_new) strays->second = detail::exceeds(detail::edge_gap(edge), edge->tolerance());
+    if (strays->second) out->add(edge, code_of(edge_off_surface));
+}
+
 // Everything that is wrong below an entity; null when it is sound.
 std::unique_ptr<insanity_list> insanities(ENTITY const* entity) {
     auto found = std::make_unique<insanity_list>();
@@ -190,11 +206,12 @@ std::unique_ptr<insanity_list> insanities(ENTITY const* entity) {
         link_check links(*found);
         links.owners(entity);
         shape_check shapes(*found);
+        strays_of_edges strays;
         for (ENTITY* part : coedges) {
             auto* const coedge = static_cast<COEDGE*>(part);
             links.coedge(coedge);
             if (!coedge->edge() || coedge->edge()->dead()) continue;
-            sg_check_coedge(coedge, nullptr, found.get());
+            check_coedge(coedge, found.get(), strays);
             shapes.coedge(coedge);
         }
         ENTITY_LIST faces;
@@ -303,19 +320,8 @@ outcome api_check_face(FACE* face, check_status_list*& problems, TolmOptions con
 }
 
 void sg_check_coedge(COEDGE* coedge, QEBtransf const*, insanity_list* out) {
-    TOLMExceptionCheck("sg_check_coedge");
-    if (!coedge || !out) return;
-    if (auto const forced = forced_answer("sg_check_coedge")) {
-        for (int code : *forced) out->add(coedge, code);
-        return;
-    }
-    EDGE* const edge = coedge->edge();
-    if (!edge || !edge->geometry() || !edge->geometry()->equation()) return;
-    for (bool tolerant :
-         {false, true}) // repairs look at the first finding alone: plain vertices come before tolerant ones
-        for (bool at_end : {false, true}) check_end(coedge, at_end, tolerant, *out);
-    if (careful() && detail::exceeds(detail::edge_gap(edge), edge->tolerance()))
-        out->add(edge, code_of(edge_off_surface));
+    strays_of_edges known;
+    check_coedge(coedge, out, known);
 }
 
 insanity_list* sg_check_conical_face(FACE* face) {

@@ -14,6 +14,7 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -80,6 +81,12 @@ bool runs_beside(EDGE const* edge, EDGE const* other, double reach) {
     return calculate_curve_tolerance(range, *shape_of(other), curve_range(other), *shape_of(edge), range) <= reach;
 }
 
+void lose_with_shell(FACE* face) {
+    SHELL* const shell = face->shell();
+    face->lose();
+    drop_if_empty(shell);
+}
+
 } // namespace
 
 bool is_shorter(EDGE const* edge, double length) {
@@ -92,6 +99,16 @@ bool is_shorter(EDGE const* edge, double length) {
 
 bool has_no_extent(EDGE const* edge) {
     return shape_of(edge) && is_shorter(edge, QEBresabs + QEBresmch); // rounded lengths are often just that
+}
+
+bool has_no_area(FACE const* face) {
+    if (!surface_of(face) || !face->loop()) return false;
+    double area = 0.0, achieved = 0.0, outline = 0.0;
+    if (!api_ent_area(const_cast<FACE*>(face), 1e-3, area, achieved).ok()) return false;
+    ENTITY_LIST edges;
+    get_edges(const_cast<FACE*>(face), edges);
+    for (ENTITY* edge : edges) outline += static_cast<EDGE*>(edge)->length();
+    return std::abs(area) <= QEBresabs * outline;
 }
 
 bool run_together(EDGE const* edge, EDGE const* other, double width) {
@@ -113,7 +130,7 @@ bool close_strip(FACE* face, double width) {
 
     // Round the strip one side leads there and the other back.
     bool const same_way = sides[0]->sense() != sides[1]->sense();
-    face->lose();
+    lose_with_shell(face);
     if (kept->dead() || lost->dead()) return true;
     VERTEX* const ends[] = {lost->start(), lost->end()};
     std::vector<EDGE*> const neighbours[] = {edges_at(ends[0]), edges_at(ends[1])};
@@ -167,7 +184,7 @@ std::optional<VERTEX*> collapse(EDGE* edge) {
         }
         FACE* const face = loop->face();
         loop->lose();
-        if (face && !face->loop()) face->lose();
+        if (face && !face->loop()) lose_with_shell(face);
     }
     return stays && !stays->dead() ? stays : nullptr;
 }
@@ -270,7 +287,12 @@ bool collapse_small(std::vector<EDGE*> edges, small_edges const& small) {
     while (!edges.empty()) {
         std::erase_if(edges, [&](EDGE* edge) { return edge->dead() || !has_points(edge) || !small.is_short(edge); });
         std::vector<VERTEX*> left;
+        std::vector<EDGE*> postponed;
         for (heap const& here : heaps_of(edges)) {
+            if (std::ranges::any_of(here.vertices, &VERTEX::dead)) { // others stand there since a collapse
+                postponed.insert(postponed.end(), here.edges.begin(), here.edges.end());
+                continue;
+            }
             if (is_whole_body(here)) continue;
             for (EDGE* edge : small_ones(here, small)) {
                 // What went before may have taken it along, or made more of it than it was.
@@ -288,6 +310,7 @@ bool collapse_small(std::vector<EDGE*> edges, small_edges const& small) {
             }
         }
         ENTITY_LIST beside;
+        for (EDGE* edge : postponed) beside.add(edge);
         for (VERTEX const* vertex : left)
             for (EDGE* edge : edges_at(vertex)) beside.add(edge);
         edges.clear();

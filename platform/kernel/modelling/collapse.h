@@ -14,6 +14,10 @@ namespace detail {
 bool is_shorter(EDGE const*, double length);                  // quick for all edges that lead farther than that
 bool has_no_extent(EDGE const*);                              // it has a curve, but one no longer than points may be apart
 
+// The one measure of what is too narrow to be a face: on average no wider than its two long sides may each be off. Its ends
+// may be up to four times QEBresabs long.
+bool has_no_area(FACE const*);                                // a whole surface, or one without an end, has some
+
 // Shrinks an edge to one of its vertices: the more tolerant one, else its start. Returns what stands there afterwards, which
 // is a new vertex when the old one had to become tolerant; go on with that. Null: nothing is left there.
 //

@@ -138,7 +138,7 @@ private:
         QEBpar_vec turns;
         double nearest = HUGE_VAL;
         auto const join = [&](COEDGE* neighbour, bool at_end, QEBpar_pos const& own) {
-            if (neighbour == coedge || !neighbour->geometry()) return;
+            if (!neighbour || neighbour == coedge || !neighbour->geometry()) return;
             QEBinterval const its = detail::coedge_range(neighbour);
             QEBpar_vec const way =
                 neighbour->geometry()->equation().eval_position(at_end ? its.high() : its.low()) - own;

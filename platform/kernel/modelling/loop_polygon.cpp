@@ -28,32 +28,44 @@ public:
     sampler(coedge_track const& track, QEBpar_vec const& periods) : m_track(track), m_periods(periods) {}
 
     std::vector<corner> corners(optional_ref<QEBpar_pos const> near) {
+        if (!m_track.range().is_finite()) detail::fail();
+        int const pieces = m_track.pieces(), telling = m_track.telling_pieces();
+        std::vector<corner> samples = samples_of(telling, near);
+        if (is_straight(samples)) return {samples.front(), samples.back()};
+        if (telling != pieces) samples = samples_of(pieces, near);
+
+        m_corners = {samples.front()};
+        m_budget = most_pieces - pieces;
+        double const tolerance = chord_within * extent_of(samples);
+        for (int i = 1; i <= pieces; ++i) halve(samples[i - 1], samples[i], tolerance);
+        return std::move(m_corners);
+    }
+
+private:
+    std::vector<corner> samples_of(int pieces, optional_ref<QEBpar_pos const> near) {
         QEBinterval const range = m_track.range();
-        if (!range.is_finite()) detail::fail();
-        int const pieces = m_track.pieces();
         std::vector<corner> samples;
         samples.reserve(pieces + 1);
         samples.push_back(sample(range.low(), near));
         for (int i = 1; i <= pieces; ++i)
             samples.push_back(follow(samples.back(), range.interpolate(double(i) / pieces)));
-        if (pieces == 1) return samples;
-
-        QEBpar_box box;
-        for (corner const& each : samples) box |= each.uv;
-        double const extent = (box.high() - box.low()).len();
-        auto const off_chord = [&](corner const& each) {
-            return detail::distance_from_chord(each.uv, samples.front().uv, samples.back().uv) >
-                   straight_within * extent;
-        };
-        if (std::none_of(samples.begin(), samples.end(), off_chord)) return {samples.front(), samples.back()};
-
-        m_corners = {samples.front()};
-        m_budget = most_pieces - pieces;
-        for (int i = 1; i <= pieces; ++i) halve(samples[i - 1], samples[i], chord_within * extent);
-        return std::move(m_corners);
+        return samples;
     }
 
-private:
+    static double extent_of(std::vector<corner> const& samples) {
+        QEBpar_box box;
+        for (corner const& each : samples) box |= each.uv;
+        return (box.high() - box.low()).len();
+    }
+
+    static bool is_straight(std::vector<corner> const& samples) {
+        if (samples.size() == 2) return true;
+        double const slight = straight_within * extent_of(samples);
+        return std::none_of(samples.begin(), samples.end(), [&](corner const& each) {
+            return detail::distance_from_chord(each.uv, samples.front().uv, samples.back().uv) > slight;
+        });
+    }
+
     corner sample(double t, optional_ref<QEBpar_pos const> near) const {
         return {m_track.at(t, m_track.has_pcurve() ? NULL_REF : near), m_track.coedge(), m_track.edge_param(t)};
     }
@@ -147,7 +159,7 @@ public:
         std::optional<QEBpar_pos> last;
         for (COEDGE* coedge : detail::ring(loop)) {
             if (!coedge->edge()) continue;
-            coedge_track const track(coedge, m_surface, m_poles);
+            coedge_track const track(coedge, m_surface, m_poles, m_periods);
             optional_ref<QEBpar_pos const> const near = last ? optional_ref<QEBpar_pos const>(*last) : NULL_REF;
             stretches.push_back(stretch_of(track, near));
             if (!stretches.back().to) last = stretches.back().corners.back().uv;

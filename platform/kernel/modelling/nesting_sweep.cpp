@@ -89,8 +89,13 @@ QEBpar_pos turned(QEBpar_pos const& uv) {
     return {turned_along * uv.u + turned_across * uv.v, turned_along * uv.v - turned_across * uv.u};
 }
 
-// False when it bounds nothing.
+// False when it bounds nothing. Sides without length go: the line can't meet their ends one after the other.
 bool close(outline& sides, unsigned loop) {
+    auto const is_nowhere = [](outline_side const& each, outline_side const& next) {
+        return each.start.u == next.start.u && each.start.v == next.start.v;
+    };
+    sides.erase(sides.begin(), std::unique(sides.rbegin(), sides.rend(), is_nowhere).base()); // the last of each stays
+    while (sides.size() > 1 && is_nowhere(sides.back(), sides.front())) sides.pop_back();
     if (sides.empty()) return false;
     sides.push_back(sides.front());
     double area = 0.0;
@@ -103,7 +108,7 @@ bool close(outline& sides, unsigned loop) {
         sides[i].runs_right = is_before(sides[i].start, sides[i].end());
         sides[i].inside_above = sides[i].runs_right == (area > 0.0);
     }
-    return area != 0.0;
+    return area != 0.0 && std::isfinite(area);
 }
 
 // Where one coedge ends a hair beside the next, they share the corner.
@@ -130,9 +135,9 @@ outline sides_of(ps_polygon const& polygon, double hair) {
 
 // Halves of what is too coarse lie closer to the coedge: they bend a quarter as far. But a kink, as only splines have
 // them, may stay as far from its half.
-void refine(outline& sides, surface const& surf, double hair) {
+bool refine(outline& sides, surface const& surf, double hair) {
     auto const too_coarse = std::ranges::count(sides, true, &outline_side::is_coarse);
-    if (too_coarse == 0) return;
+    if (too_coarse == 0) return true;
     outline finer;
     finer.reserve(sides.size() + too_coarse);
     std::optional<detail::coedge_track> track;
@@ -158,7 +163,7 @@ void refine(outline& sides, surface const& surf, double hair) {
     }
     unsigned const loop = sides.front().loop;
     sides = std::move(finer);
-    close(sides, loop);
+    return close(sides, loop);
 }
 
 // The parent of each loop. Tells of neighbours that come near each other, until `meet` answers false: nothing, then.
@@ -246,7 +251,8 @@ std::optional<std::vector<std::size_t>> detail::parents_of_clear_loops(std::vect
         };
         auto const parents = swept(loops, meet);
         if (!parents || is_clear) return parents;
-        for (std::size_t k = 0; k < loops.size(); ++k) refine(loops[k], polygons[k]->surf(), hair);
+        for (std::size_t k = 0; k < loops.size(); ++k)
+            if (!refine(loops[k], polygons[k]->surf(), hair)) return std::nullopt;
     }
     return std::nullopt;
 }

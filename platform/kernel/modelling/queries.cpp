@@ -1,6 +1,7 @@
 #include "platform/kernel/modelling/queries.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -280,4 +281,37 @@ QEBunit_vector into_face(COEDGE* coedge, double edge_param, QEBposition const& p
     if (face->sense()) normal = -normal;
     QEBunit_vector const left = normalise(normal * along);
     return transf ? left * *transf : left;
+}
+
+void detail::need_measures(ENTITY* entity) {
+    double const farthest = 1e14 * QEBresabs; // rounding moves points there by a hundredth of that
+    auto const is_near = [&](double value) { return std::abs(value) <= farthest; }; // and a number
+    auto const is_placed = [&](QEBposition const& point) {
+        return is_near(point.x) && is_near(point.y) && is_near(point.z);
+    };
+    auto const check = [](bool is_sound) {
+        if (!is_sound) fail();
+    };
+    ENTITY_LIST vertices, edges, faces;
+    get_vertices(entity, vertices);
+    for (ENTITY* each : vertices)
+        if (APOINT const* const point = static_cast<VERTEX*>(each)->geometry()) check(is_placed(point->coords()));
+    get_edges(entity, edges);
+    for (ENTITY* each : edges) {
+        auto const* const edge = static_cast<EDGE*>(each);
+        if (!edge->start() || !shape_of(edge)) continue; // without a vertex a line may be endless
+        QEBinterval const range = edge->param_range();
+        check(is_near(range.low()) && is_near(range.high()));
+        for (double const share : {0.0, 0.3, 0.7}) check(is_placed(edge->position_at(range.interpolate(share))));
+    }
+    get_faces(entity, faces);
+    for (ENTITY* each : faces) {
+        auto const* const face = static_cast<FACE*>(each);
+        surface const* const ground = surface_of(face);
+        COEDGE const* const first = face->loop() ? face->loop()->start() : nullptr;
+        if (!ground || !first || !first->start() || !first->start()->geometry()) continue;
+        QEBpar_pos const uv =
+            is_spline(ground) ? ground->param_range().mid() : ground->param(first->start()->geometry()->coords());
+        check(is_near(uv.u) && is_near(uv.v) && is_placed(ground->eval_position(uv)));
+    }
 }

@@ -46,6 +46,10 @@ QEBunit_vector into_face    (COEDGE*, double edge_param, QEBposition const&, opt
 namespace detail {
 BODY*      body_above(ENTITY*);                                   // null: none
 TRANSFORM* copied_transform(BODY const*);                         // for another body at the same place; null: none
+
+// Raises the general failure when edges, vertices or surfaces lie so far away, or nowhere, that lengths of QEBresabs can't be
+// told there. Whoever works on such a body would be busy for hours: fits and searches grow with its size.
+void       need_measures(ENTITY*);
 }
 
 #pragma GCC visibility pop

@@ -8,6 +8,7 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/limits.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/links.h"
 
 namespace detail {
@@ -34,6 +35,11 @@ double nearest_between(curve const& shape, QEBinterval const& range, QEBposition
     return nearest_on_curve(eval, range, 0.0, starts, point);
 }
 
+// Other surfaces have a formula for the foot, which needs no guess and misses nothing.
+bool searches_feet(surface const& s) {
+    return s.parametric() != 0 || (is_cone(&s) && static_cast<cone const&>(s).base.ratio != 1.0);
+}
+
 QEBpar_pos copy_near(QEBpar_pos const& uv, QEBpar_pos const& near, QEBpar_vec const& periods) {
     return uv + whole_periods(near - uv, periods);
 }
@@ -48,6 +54,7 @@ curve const* shape_of(EDGE const* edge) {
 }
 
 bool is_point(EDGE const* edge) {
+    need(edge);
     if (!edge->start() || edge->start() != edge->end()) return false;
     if (!shape_of(edge)) return true;
     QEBinterval const range = edge->param_range();
@@ -140,10 +147,13 @@ bool is_whole(surface const& surf) {
 
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf) : coedge_track(coedge, surf, singular_lines(surf)) {}
 
-coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<singular_line> const& poles)
-    : m_coedge(coedge), m_surface(surf), m_poles(poles), m_periods(periods_of(surf)), m_range(coedge_range(coedge)) {
+coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<singular_line> const& poles,
+                           optional_ref<QEBpar_vec const> periods)
+    : m_coedge(coedge), m_surface(surf), m_poles(poles), m_periods(periods ? *periods : periods_of(surf)),
+      m_range(coedge_range(coedge)) {
     if (PCURVE const* own = coedge->geometry()) m_pcurve = own->equation();
     EDGE const* edge = coedge->edge();
+    need(edge); // a damaged model may have none, and then nobody knows where the coedge runs
     m_curve = shape_of(edge);
     m_against = m_curve && edge->sense() != coedge->sense();
     if (!m_curve || !is_TCOEDGE(coedge)) return;
@@ -168,7 +178,7 @@ QEBpar_pos coedge_track::foot(double t, optional_ref<QEBpar_pos const> near) con
     // A search that begins at a pole cannot tell which way to leave it, and one before a fold may not come over that.
     bool const from_pole = !m_poles.empty() && line_at(m_poles, *near, m_surface.eval_position(*near));
     QEBpar_pos found = m_surface.param(point, from_pole ? NULL_REF : near);
-    double const gap = from_pole ? 0.0 : off(found);
+    double const gap = from_pole || !searches_feet(m_surface) ? 0.0 : off(found);
     if (gap > QEBresabs && gap > QEBresabs + m_coedge->edge()->tolerance()) // which may have to be measured
         if (QEBpar_pos const nearest = m_surface.param(point); off(nearest) < 0.5 * gap) found = nearest;
     return copy_near(found, *near, m_periods);
@@ -180,7 +190,7 @@ QEBpar_pos coedge_track::at(double t, optional_ref<QEBpar_pos const> near) const
         return near ? copy_near(uv, *near, m_periods) : uv;
     }
     QEBpar_pos uv = foot(t, near);
-    singular_line const* pole = m_curve ? line_at(m_poles, uv, position(t)) : nullptr;
+    singular_line const* pole = m_curve && !m_poles.empty() ? line_at(m_poles, uv, position(t)) : nullptr;
     if (!pole) return uv;
 
     // Two places a little further inside, carried on straight.
@@ -206,6 +216,11 @@ int coedge_track::pieces() const {
     // The edge of a thread goes round many times, and samples half a turn apart lose count.
     bool const winds = m_periods.du > 0.0 || m_periods.dv > 0.0;
     return std::clamp(2 * spans, 16, winds ? 256 : 64);
+}
+
+// A conic that leaves its chord on a round surface comes back to it twice at most.
+int coedge_track::telling_pieces() const {
+    return !m_pcurve.cur() && is_ellipse(m_curve) && !is_plane(&m_surface) && !m_surface.parametric() ? 5 : pieces();
 }
 
 namespace {

@@ -48,7 +48,8 @@ bool is_whole(surface const&);                       // without a border of its 
 class coedge_track {
 public:
     coedge_track(COEDGE*, surface const&);
-    coedge_track(COEDGE*, surface const&, std::vector<singular_line> const&);
+    coedge_track(COEDGE*, surface const&, std::vector<singular_line> const&,
+                 optional_ref<QEBpar_vec const> periods = NULL_REF);     // of many on one surface: both are worked out once
     COEDGE*            coedge() const { return m_coedge; }
     bool               is_point() const { return detail::is_point(m_coedge->edge()); }
     bool               has_pcurve() const { return m_pcurve.cur(); }     // which leads over seams by itself
@@ -57,6 +58,7 @@ public:
     QEBposition        position(double t) const;
     QEBpar_pos         at(double t, optional_ref<QEBpar_pos const> near = NULL_REF) const;     // the copy nearest to `near`
     int                pieces() const;               // samples that show its shape; 1: surely straight in (u, v)
+    int                telling_pieces() const;       // those that show whether it is straight there
 private:
     QEBpar_pos foot(double t, optional_ref<QEBpar_pos const> near) const;
 

@@ -152,10 +152,23 @@ private:
         EDGE const* const edge = each.coedge->edge();
         if (each.reach < 0.0 && !has_length(edge)) each.reach = 0.0;
         if (each.reach < 0.0) {
-            double const gap = curve_surface_gap(*detail::shape_of(edge), detail::curve_range(edge), m_surface);
+            double const gap = gap_of(each);
             each.reach = std::max({QEBresabs, edge->tolerance(), 2.0 * gap});
         }
         return each.reach;
+    }
+
+    // An edge that is elsewhere, as in a damaged model, needs no exact measure: each of its places would be looked for
+    // all over the surface.
+    double gap_of(side const& each) const {
+        EDGE const* const edge = each.coedge->edge();
+        for (double const share : {0.3, 0.6}) {
+            QEBposition const place = edge->position_at(edge->param_range().interpolate(share));
+            QEBposition foot;
+            m_surface.point_perp(place, foot);
+            if (!(foot.distance_to_point(place) <= each.most)) return each.most;
+        }
+        return curve_surface_gap(*detail::shape_of(edge), detail::curve_range(edge), m_surface);
     }
 
     FACE* m_face;

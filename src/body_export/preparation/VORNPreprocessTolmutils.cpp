@@ -25,6 +25,7 @@
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/change_watch.h"
 
@@ -184,6 +185,7 @@ void prepareSolid(Bodies& solid, Preparation prepare) {
     placeGeometry(solid[0]);
     if (!prepare) return;
     replaceSolid(solid, [prepare](Ko_BodyTag* body) {
+        detail::need_measures(body->getEntity());
         ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); }); // while lines still show as such
         return prepare(body);
     });
@@ -238,6 +240,7 @@ void Utils::preProcessBodies(Ko_DocumentTag* document) {
 void Utils::PreProcessBody(Ko_BodyTag* body) {
     if (!body) return;
     ko_attempt([&] { RemoveFacesWithNoGeometry(body); });
+    if (!error_trap([&] { detail::need_measures(body->getEntity()); }).ok()) return; // told when its solid was prepared
     wantedRow(targets).finish(body);
     ko_attempt([&] { SplineConvertVantriUnsupportedSurfaces(body); });
 }

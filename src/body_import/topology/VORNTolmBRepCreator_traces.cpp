@@ -8,7 +8,6 @@
 #include "body_import/VORNTolmBRepImporter.h"
 #include "body_import/source_walk.h"
 #include "foundation/options.h"
-#include "geometry_import/source_numbers.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_facetag.h"
 #include "platform/connector/option_doc.h"
@@ -35,9 +34,7 @@ void VORNTolmBRepCreator::TakeTraces(VORNIdentifier const& face, FACE* made, Gk_
 void VORNTolmBRepCreator::takeTrace(VORNIdentifier const& coedge, COEDGE* made, Gk_BiLinMap const& map) {
     Ko_CoedgeTag::of(made)->attachPCurve(coedge, source_, map);
     if (!made->geometry()) return;
-    double ends[2];
-    readCoedgeDomain(*source_, coedge, ends);
-    if (isFinite(ends[0]) && isFinite(ends[1])) KeepStretch(made, QEBinterval(ends[0], ends[1]));
+    KeepStretch(made, coedgeDomain(*source_, coedge));
 }
 
 // A surface that was translated to the letter need not run through the source's parameters: such a face gets its

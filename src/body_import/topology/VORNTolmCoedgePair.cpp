@@ -34,14 +34,14 @@ void VORNTolmCoedgePair::fixEntity() const {
     coedge->set_geometry(pcurve); // before the source can throw
 
     bool withCoedge = true, sameSense = true;
-    double ends[2], scale = 1.0, shift = 0.0;
+    double scale = 1.0, shift = 0.0;
     source->GetCoedgePCurveOrientation(GetSource(), withCoedge);
-    readCoedgeDomain(*source, GetSource(), ends);
     geometry->GetPCurveParameterization(pcurveId, scale, shift, sameSense);
     if (scale == 0.0 || !isFinite(scale) || !isFinite(shift)) scale = 1.0, shift = 0.0;
     bool const isTurned = withCoedge != (scale > 0.0);
     if (isTurned) pcurve->negate();
     // The coedge counts in its own direction, and so does the curve when it is turned.
     double const way = withCoedge ? scale : -scale, sign = isTurned ? -1.0 : 1.0;
-    creator->KeepStretch(coedge, {sign * (way * ends[0] + shift), sign * (way * ends[1] + shift)});
+    if (QEBinterval const told = coedgeDomain(*source, GetSource()); !told.is_empty())
+        creator->KeepStretch(coedge, {sign * (way * told.low() + shift), sign * (way * told.high() + shift)});
 }

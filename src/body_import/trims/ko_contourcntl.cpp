@@ -42,26 +42,17 @@ std::vector<VORNIdentifier> coedgesOf(VORNIdentifier const& loop, VORNBRepExport
     return coedges;
 }
 
-// Nothing but its seam may meet a ring, which leads there and back.
-bool isBetweenOthers(std::vector<VORNIdentifier> const& coedges, std::size_t i, VORNBRepExporter& source) {
-    std::size_t const count = coedges.size();
-    if (count <= 2) return count == 2;
-    VORNIdentifier before, behind;
-    source.GetEdgeFromCoedge(coedges[(i + count - 1) % count], before);
-    source.GetEdgeFromCoedge(coedges[(i + 1) % count], behind);
-    return !(before == behind);
-}
-
 Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimImportContext* context,
                   std::vector<Ko_ContourCntl::Gap>& gaps) {
     std::vector<VORNIdentifier> const coedges = coedgesOf(loop, source);
+    std::size_t const count = coedges.size();
     Trims trims;
-    for (std::size_t i = 0; i < coedges.size(); ++i) {
+    for (std::size_t i = 0; i < count; ++i) {
         VORNIdentifier const& coedge = coedges[i];
         Ko_JordonCntlHandle const trim(new Ko_JordonCntl(context));
         trim->setOwner(true); // until an edge has its curves: so none are left behind, whatever happens
-        trim->setAlone(coedges.size() == 1);
-        trim->setBetweenOthers(isBetweenOthers(coedges, i, source));
+        trim->setAlone(count == 1);
+        if (count > 1) trim->setNeighbours(coedges[(i + count - 1) % count], coedges[(i + 1) % count]);
         bool const hasCurve = trim->seed(coedge, &source);
         Gk_ErrMgr::checkAbort();
         if (hasCurve) {

@@ -43,16 +43,8 @@ void discard(Tag*& tag) {
     if (tag) std::exchange(tag, nullptr)->getDef()->lose();
 }
 
-bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > 0.0; }
-
-// Empty when the limits are no numbers, or in the wrong order.
-QEBinterval rangeOf(double const (&limits)[2]) {
-    bool const isTold = isFinite(limits[0]) && isFinite(limits[1]) && limits[0] < limits[1];
-    return isTold ? QEBinterval(limits[0], limits[1]) : QEBinterval();
-}
-
 Gk_Domain domainOf(QEBinterval const& told) {
-    return isRange(told) ? Gk_Domain(told.low(), told.high(), Gk_Def::FuzzKnot) : Gk_Domain();
+    return told.is_empty() ? Gk_Domain() : Gk_Domain(told.low(), told.high(), Gk_Def::FuzzKnot);
 }
 
 std::optional<QEBposition> placeOf(VORNIdentifier const& vertex, VORNBRepExporter& source,
@@ -62,6 +54,16 @@ std::optional<QEBposition> placeOf(VORNIdentifier const& vertex, VORNBRepExporte
     bool const isTold = vertex.IsValid() && source.GetVertexPoint(vertex, point).IsSuccess() &&
                         readPoint(geometry, point, morph, place);
     return isTold ? std::optional(place) : std::nullopt;
+}
+
+VORNIdentifier vertexOf(VORNIdentifier const& coedge, bool atStart, VORNBRepExporter& source) {
+    VORNIdentifier edge, vertex;
+    bool withEdge = true;
+    source.GetEdgeFromCoedge(coedge, edge);
+    source.GetCoedgeEdgeOrientation(coedge, withEdge);
+    if (edge.IsValid())
+        atStart == withEdge ? source.GetEdgeStartVertex(edge, vertex) : source.GetEdgeEndVertex(edge, vertex);
+    return vertex;
 }
 
 QEBposition placeOn(pcurve const& trace, double t) { return trace.surf()->eval_position(trace.eval_position(t)); }
@@ -74,15 +76,8 @@ double missedBy(QEBposition const& low, QEBposition const& high, StretchEnds con
     };
     return std::min(off(low, ends.low) + off(high, ends.high), off(low, ends.high) + off(high, ends.low));
 }
-double missedBy(curve const& shape, QEBinterval const& stretch, StretchEnds const& ends) {
-    return missedBy(shape.eval_position(stretch.low()), shape.eval_position(stretch.high()), ends);
-}
 double missedBy(pcurve const& trace, QEBinterval const& stretch, StretchEnds const& ends) {
     return missedBy(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
-}
-
-StretchEnds endsOf(pcurve const& trace, QEBinterval const& stretch) {
-    return {placeOn(trace, stretch.low()), placeOn(trace, stretch.high())};
 }
 
 // Does the stretch leave out a hair of a trace that closes? Then its range was rounded, and all of the ring is meant.
@@ -118,7 +113,7 @@ public:
         if (isAgainst()) shape->negate();
     }
     QEBinterval rangeOf(QEBinterval const& domain) const { // of the coedge
-        if (!isRange(domain)) return {};
+        if (domain.is_empty()) return {};
         Gk_Domain there = onCurve(domain);
         there.apply(map_);
         return Ko_Domain(isAgainst() ? -there : there);
@@ -132,12 +127,6 @@ private:
     bool withCurve_;
     Gk_LinMap map_;
 };
-
-// The edge's own domain counts, and its coedges' may be another, unless only that ends where it should.
-QEBinterval betterOf(QEBinterval const& own, QEBinterval const& ofCoedge, curve const& shape, StretchEnds const& ends) {
-    if (!isRange(own) || !isRange(ofCoedge)) return isRange(own) ? own : ofCoedge;
-    return 10.0 * missedBy(shape, ofCoedge, ends) < missedBy(shape, own, ends) ? ofCoedge : own;
-}
 
 // Behind the seam of a surface that closes without being periodic there is nothing that a parameter curve could follow.
 bool leavesSurface(Ko_JordonCntl const& trim) {
@@ -173,9 +162,7 @@ Ko_JordonCntl::~Ko_JordonCntl() { cleanUp(); }
 bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporter) {
     VORNGeometryExporter* const geometry = exporter ? geometryOf(*exporter) : nullptr;
     if (!geometry) return false;
-    double limits[2];
-    readCoedgeDomain(*exporter, coedge, limits);
-    QEBinterval const told = rangeOf(limits);
+    QEBinterval const told = coedgeDomain(*exporter, coedge);
     StretchEnds const ends = readVertices(coedge, *exporter, *geometry);
 
     pcurve trace = importPCurve(coedge, told, *exporter, *geometry);
@@ -199,26 +186,10 @@ bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporte
 StretchEnds Ko_JordonCntl::readVertices(VORNIdentifier const& coedge, VORNBRepExporter& exporter,
                                         VORNGeometryExporter& geometry) {
     exporter.GetEdgeFromCoedge(coedge, _sourceEdge);
-    if (!_sourceEdge.IsValid()) return {};
-    bool withEdge = true;
-    exporter.GetCoedgeEdgeOrientation(coedge, withEdge);
-    exporter.GetEdgeStartVertex(_sourceEdge, withEdge ? _startVertex : _endVertex);
-    exporter.GetEdgeEndVertex(_sourceEdge, withEdge ? _endVertex : _startVertex);
+    _startVertex = vertexOf(coedge, true, exporter);
+    _endVertex = vertexOf(coedge, false, exporter);
     VORNMorph3D const morph = morphOf(_context->_importContext);
-    bool const areTwo = _betweenOthers && !(_startVertex == _endVertex);
-    return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph), areTwo};
-}
-
-// A source that is wrong about the direction of a curve names its vertices in the wrong order. On a closed curve they
-// would mean the other arc.
-void Ko_JordonCntl::turnEnds(curve const& shape, QEBinterval const& domain, StretchEnds& ends) {
-    if (!isRange(domain) || !ends.low || !ends.high) return;
-    QEBposition const low = shape.eval_position(domain.low()), high = shape.eval_position(domain.high());
-    double const asNamed = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
-    double const turned = low.distance_to_point(*ends.high) + high.distance_to_point(*ends.low);
-    if (!(10.0 * turned < asNamed)) return;
-    std::swap(ends.low, ends.high);
-    std::swap(_startVertex, _endVertex);
+    return {placeOf(_startVertex, exporter, geometry, morph), placeOf(_endVertex, exporter, geometry, morph)};
 }
 
 pcurve Ko_JordonCntl::importPCurve(VORNIdentifier const& coedge, QEBinterval const& told, VORNBRepExporter& exporter,
@@ -250,23 +221,42 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     exporter.GetEdgeCurveOrientation(_sourceEdge, edgeWithCurve);
     double limits[2] = {};
     exporter.GetEdgeDomain(_sourceEdge, limits);
-    QEBinterval const own = withEdge ? rangeOf(limits) : -rangeOf(limits);
-    auto const runAlong = [&](bool withCurve) {
-        return CurveAlong(geometry, id, withCurve, isRange(own) ? own : told, morphOf(_context->_importContext));
-    };
-    CurveAlong along = runAlong(withEdge == edgeWithCurve);
+    QEBinterval const own = withEdge ? domainFrom(limits) : -domainFrom(limits), domain = own.is_empty() ? told : own;
+    CurveAlong along(geometry, id, withEdge == edgeWithCurve, domain, morphOf(_context->_importContext));
     std::unique_ptr<curve>& made = along.shape;
     if (!made) return {};
 
-    StretchEnds const known = ends.low || ends.high || !trace.cur() ? ends : endsOf(trace, stretchOf(trace, told, {}));
-    auto const domainAlong = [&] { return betterOf(along.rangeOf(own), along.rangeOf(told), *made, known); };
-    if (isCountedAgainst(*made, domainAlong(), known)) along = runAlong(withEdge != edgeWithCurve);
-    if (!made) return {};
-    QEBinterval const domain = domainAlong();
-    turnEnds(*made, domain, ends);
-    QEBinterval range = rangeBetween(*made, domain, ends);
-    if (!isRange(range)) range = rangeBetween(*made, domain, known); // a line without ends, which only the trace knows
-    if (!isRange(range)) return {};
+    if (_before.IsValid() && !(_startVertex == _endVertex) && areOnePlace(ends)) {
+        auto const place = [&](VORNIdentifier const& neighbour, bool atStart) {
+            VORNMorph3D const morph = morphOf(_context->_importContext);
+            return placeOf(vertexOf(neighbour, atStart, exporter), exporter, geometry, morph);
+        };
+        ends.mayBeHair = !leadThereAndBack(*made, {place(_before, true), place(_behind, false)});
+    }
+    surface const* const ground = shapeOf(_surface);
+    if (trace.cur())
+        ends.off = [&](QEBposition const& place, double share) {
+            return place.distance_to_point(placeOnTrace(trace, told, share));
+        };
+    else if (ground)
+        ends.off = [&](QEBposition const& place, double) {
+            return place.distance_to_point(ground->eval_position(ground->param(place)));
+        };
+    Stretch meant = stretchMeant(*made, along.rangeOf(domain), ends);
+    if (!isRange(meant.range) && trace.cur()) { // a line without ends, which only the trace knows
+        ends.low = placeOnTrace(trace, told, 0.0);
+        ends.high = placeOnTrace(trace, told, 1.0);
+        meant = stretchMeant(*made, along.rangeOf(domain), ends);
+    }
+    if (!isRange(meant.range)) return {};
+    // Where the trace runs with the curve, not its sense is wrong: the source has exchanged the vertices.
+    QEBposition const place = placeAt(*made, meant.range.interpolate(0.3));
+    bool const areExchanged = meant.isTurned && trace.cur() && 10.0 * ends.off(place, 0.3) < ends.off(place, 0.7);
+    if (areExchanged)
+        std::swap(_startVertex, _endVertex);
+    else if (meant.isTurned)
+        made->negate();
+    QEBinterval const range = meant.isTurned && !areExchanged ? -meant.range : meant.range;
     if (made->closed() && !made->periodic()) cutToRange(made, range);
     Ko_RepairGeom::repair(*made);
     _cur = Ko_CurveTag::of(make_curve(*made));

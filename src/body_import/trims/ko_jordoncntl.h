@@ -72,7 +72,8 @@ public:
     void cleanUp();                                            // discards an owner's curves
     void setAlone(bool alone) { _alone = alone; }              // false, before `repair`: the loop has other coedges, so
     bool isAlone() const { return _alone; }                    // a closed trim has to start where it does
-    void setBetweenOthers(bool is) { _betweenOthers = is; }    // true, before `seed`: two vertices in one place are no ring's
+    // In its loop, before `seed`.
+    void setNeighbours(VORNIdentifier const& before, VORNIdentifier const& behind) { _before = before, _behind = behind; }
 
     Ko_CurveTag*          cur() const { return _cur; }         // null when there is none, and so is pcur
     Ko_PCurveTag*         pcur() const { return _pcur; }
@@ -89,7 +90,6 @@ public:
 private:
     // Steps of seeding. `told` is the coedge's domain; empty when the source tells none.
     StretchEnds readVertices(VORNIdentifier const& coedge, VORNBRepExporter& source, VORNGeometryExporter& geometry);
-    void        turnEnds(curve const& shape, QEBinterval const& domain, StretchEnds& ends);
     pcurve      importPCurve(VORNIdentifier const& coedge, QEBinterval const& told, VORNBRepExporter& source,
                              VORNGeometryExporter& geometry);
     QEBinterval importCurve(VORNIdentifier const& coedge, QEBinterval const& told, StretchEnds ends, pcurve const& trace,
@@ -101,9 +101,9 @@ private:
     Ko_CurveTag*          _cur     = nullptr;
     Gk_Domain             _domain;
     VORNIdentifier        _sourceEdge, _startVertex, _endVertex;
+    VORNIdentifier        _before, _behind;                    // coedges; empty: it has no neighbours
     Ko_TrimImportContext* _context;
     bool                  _owner   = false;
     bool                  _alone   = true;
-    bool                  _betweenOthers = false;
     bool                  _runsAlongPole = false;
 };

@@ -1,7 +1,6 @@
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
@@ -15,11 +14,9 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/procedural.h"
-#include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/pcurves.h"
-#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -159,22 +156,6 @@ void regenPcurve(COEDGE* coedge, bool makeCurvePlain) {
 
 // Splitting
 
-COEDGE* split_coedge_at_params1(COEDGE* coedge, int count, double* params, ENTITY_LIST& newCoedges) {
-    if (count == 0 || !coedge || !coedge->edge() || !detail::curve_of(coedge->edge())) return coedge;
-    COEDGE* const before = coedge->previous();
-    double const sign = coedge->edge()->sense() ? -1.0 : 1.0;
-    for (int i = 0; i < count; ++i) {
-        COEDGE* const behind = coedge->next();
-        EDGE* const edge = coedge->edge();
-        double const place = sign * params[i];
-        sg_split_edge_at_vertex(edge, detail::vertex_for(edge, place), place, newCoedges);
-        coedge = coedge->next() == behind ? coedge->previous() : coedge->next(); // where the other part went
-    }
-    if (before) return before->next();
-    while (coedge->previous() && coedge->previous() != coedge) coedge = coedge->previous();
-    return coedge;
-}
-
 bool splitEdge(ENTITY* entity, optional_ref<ENTITY_LIST> edges) {
     auto* const coedge = static_cast<COEDGE*>(entity);
     if (!coedge || !detail::surface_of(coedge) || !coedge->edge()) return false;
@@ -224,21 +205,3 @@ bool checkAndTrimSurface(FACE* face) {
 }
 
 void show_face_error(FACE*) {}
-
-void show_face_error_internal(FACE* face, RenderingObject* display) {
-    if (!face) return;
-    int constexpr pcurveColour = 29, curveColour = 30, textColour = 33;
-    show_surface_errors(face, display);
-    ENTITY_LIST edges, coedges;
-    api_get_edges(face, edges);
-    api_get_coedges(face, coedges);
-    for (ENTITY* const entity : edges) {
-        auto* const edge = static_cast<EDGE*>(entity);
-        if (entity == edges[0])
-            show_text(("No. Edge in Face: " + std::to_string(edges.count())).c_str(), edge->start_position(),
-                      textColour, display);
-        if (edge->geometry()) show_curve_errors(edge, display, 0, curveColour);
-        if (is_TEDGE(edge)) show_text("TEDGE", edge->middle_position(), textColour, display);
-    }
-    for (ENTITY* const coedge : coedges) show_pcurve_errors(static_cast<COEDGE*>(coedge), display, pcurveColour);
-}

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
@@ -95,13 +96,36 @@ bool isFarOff(EDGE const* edge) {
     return false;
 }
 
+// A surface that crosses itself, as that of a pipe elbow bent more tightly than the pipe is wide, may lack a part along
+// which its edges run. There another curve would only tear the neighbour.
+bool areBound(std::vector<FACE*> const& faces) { return std::ranges::all_of(faces, ko_is_bound); }
+
+// Else no line along which its faces meet leads from one vertex to the other, and a search would take long to say so.
+bool standsOnItsFaces(EDGE const* edge) {
+    double const reach = 1.0 * ko_millimetre();
+    auto const isBeside = [&](VERTEX const* vertex, surface const& ground) {
+        QEBposition const& place = vertex->geometry()->coords();
+        QEBposition foot;
+        ground.point_perp(place, foot);
+        return foot.distance_to_point(place) <= reach;
+    };
+    return std::ranges::all_of(detail::ring(edge), [&](COEDGE const* side) {
+        surface const* const ground = detail::surface_of(side);
+        return !ground || !edge->start() || !edge->end() ||
+               (isBeside(edge->start(), *ground) && isBeside(edge->end(), *ground));
+    });
+}
+
 // By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
 void replaceCurve(EDGE* edge) {
+    std::vector<FACE*> bound;
+    for (COEDGE const* const side : detail::ring(edge))
+        if (detail::surface_of(side) && ko_is_bound(side->loop()->face())) bound.push_back(side->loop()->face());
     auto const tryWith = [&](auto const& make) {
         return ko_keep_if([&] {
             edge->set_geometry(nullptr);
             make();
-            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge);
+            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge) && areBound(bound);
         });
     };
     auto const fromBothFaces = [&] {
@@ -109,7 +133,7 @@ void replaceCurve(EDGE* edge) {
         // Its neighbours may still lack their curves, without which nobody can tell the sides of a seam.
         for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
     };
-    if (!tryWith([&] { takeCurveFromTraces(edge); })) tryWith(fromBothFaces);
+    if (!tryWith([&] { takeCurveFromTraces(edge); }) && standsOnItsFaces(edge)) tryWith(fromBothFaces);
 }
 
 } // namespace

@@ -55,8 +55,7 @@ VORNTolmCurveImporter::VORNTolmCurveImporter(VORNBRepExporter* brepExporter, VOR
     if (m_exporter) m_exporter->GetCurveType(m_curveId, m_curveType);
     double ends[2] = {0.0, 0.0};
     m_brepExporter->GetEdgeDomain(m_edgeId, ends);
-    if (ends[1] < ends[0]) std::swap(ends[0], ends[1]); // the edge's sense tells which way it runs
-    m_domain = Gk_Domain(ends[0], ends[1], Gk_Def::FuzzKnot);
+    if (QEBinterval const told = domainFrom(ends); !told.is_empty()) m_domain = Ko_Domain(told);
     m_brepExporter->GetEdgeCurveOrientation(m_edgeId, m_sense);
     double edgeTolerance = 0.0;
     m_brepExporter->IsEdgePrecise(m_edgeId, m_edgePrecise, edgeTolerance);
@@ -183,8 +182,7 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
     if (!m_edge) return VORN_S_OK;
     // An arc that becomes a B-spline is cut at once, so it has to be the right one.
     EDGE* const edge = m_edge->getDef();
-    QEBinterval const domain = turnToDomain(edge, *m_curve, domainOnCurve());
-    QEBinterval const arc = rangeBetween(*m_curve, domain, endsOf(edge));
+    QEBinterval const arc = takeStretch(edge, *m_curve, domainOnCurve());
     if (!arc.is_empty()) m_domain = Ko_Domain(edge->sense() ? -arc : arc);
     FixBigEllipses();
     FixSmallEllipses();
@@ -194,7 +192,7 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
 
 void VORNTolmCurveImporter::SubsetCurve() {
     if (!m_curve || !m_subset || domainOnCurve().is_empty()) return;
-    cutToRange(m_curve, rangeBetween(*m_curve, domainOnCurve(), {}));
+    cutToRange(m_curve, stretchMeant(*m_curve, domainOnCurve(), {}).range);
     m_bs3Curve = splineOf(m_curve.get());
 }
 

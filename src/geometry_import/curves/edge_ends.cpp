@@ -17,8 +17,6 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/numbers.h"
 
-bool isRange(QEBinterval const& range) { return range.is_finite() && range.length() > bs2_curve_knottol(); }
-
 QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
     return placeAt(*detail::curve_of(edge), range.interpolate(edge->sense() ? 1.0 - share : share));
 }
@@ -58,6 +56,14 @@ double roundingOfDomain(EDGE const* edge) {
 
 double missOf(EDGE const* edge, double size) { return std::max(reachOfEnds(size), roundingOfDomain(edge)); }
 
+namespace {
+
+std::optional<QEBposition> placeOf(VERTEX const* vertex) {
+    return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
+}
+
+} // namespace
+
 bool isBetweenOthers(EDGE const* edge) {
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
         COEDGE const *const before = side->previous(), *const behind = side->next();
@@ -67,12 +73,13 @@ bool isBetweenOthers(EDGE const* edge) {
     return false;
 }
 
-StretchEnds endsOf(EDGE const* edge) {
-    auto const placeOf = [](VERTEX const* vertex) {
-        return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
-    };
-    bool const areTwo = edge->start() && edge->end() && edge->start() != edge->end();
-    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end()), areTwo && isBetweenOthers(edge)};
+StretchEnds endsOf(EDGE const* edge, curve const& shape) {
+    StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
+    if (edge->start() != edge->end() && areOnePlace(ends))
+        for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+            if (COEDGE const* const before = side->previous(), * const behind = side->next();
+                before && behind && before != side)
+                ends.mayBeHair |= !leadThereAndBack(shape, {placeOf(before->start()), placeOf(behind->end())});
     if (edge->sense()) std::swap(ends.low, ends.high);
     return ends;
 }
@@ -166,10 +173,14 @@ double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double
     double const beside = 2.0 * reach; // few digits may leave only one end of a tip within reach
     for (COEDGE const* const next : {side->previous(), side->next()}) {
         EDGE const* const other = next ? next->edge() : nullptr;
-        if (!other || other == side->edge() || !other->start() || !other->end()) continue;
-        if (!isNear(other->start(), pole.point, beside) || !isNear(other->end(), pole.point, beside)) continue;
-        if (QEBinterval const range = rangeOnCurve(other); detail::curve_of(other) && isRange(range))
-            if (!pole.holds(placeOn(other, range, 0.5), beside)) continue;
+        if (!other || other == side->edge()) continue;
+        QEBinterval const range = detail::curve_of(other) ? rangeOnCurve(other) : QEBinterval();
+        auto const stays = [&](VERTEX const* vertex, double share) {
+            if (vertex) return isNear(vertex, pole.point, beside);
+            return isRange(range) && pole.holds(placeOn(other, range, share), beside);
+        };
+        if (!stays(other->start(), 0.0) || !stays(other->end(), 1.0)) continue;
+        if (isRange(range) && !pole.holds(placeOn(other, range, 0.5), beside)) continue;
         reach = std::min(reach, roundingOfEnds(std::min(size, sizeBesidePole(next).value_or(size))));
     }
     return reach;
@@ -224,33 +235,14 @@ bool endAtNeighbours(EDGE* edge) {
 }
 
 bool moveOntoPoles(EDGE* edge, QEBinterval const& range) {
-    if (edge->start() == edge->end()) return false;
     bool isMoved = false;
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (!corner.vertex()->geometry()) continue;
         QEBposition const place = corner.vertex()->geometry()->coords();
         QEBposition const pole = endAtPole(edge, place, sizeOf(edge, range));
-        if (pole.distance_to_point(place) <= QEBresabs) continue;
+        if (pole.distance_to_point(place) == 0.0) continue;
         corner.vertex()->geometry()->set_coords(pole);
         isMoved = true;
     }
     return isMoved;
-}
-
-QEBinterval endedAtPoles(EDGE const* edge, QEBinterval const& range, QEBinterval const& domain) {
-    StretchEnds ends = endsOf(edge);
-    curve const& shape = *detail::curve_of(edge);
-    auto const meets = [&](std::optional<QEBposition> const& end, double t) {
-        return !end || end->distance_to_point(shape.eval_position(t)) <= QEBresabs;
-    };
-    if (range == domain && meets(ends.low, range.low()) && meets(ends.high, range.high())) return range;
-    double const size = sizeOf(edge, range);
-    bool isMoved = false;
-    for (std::optional<QEBposition>* const end : {&ends.low, &ends.high})
-        if (*end) {
-            QEBposition const pole = endAtPole(edge, **end, size);
-            isMoved |= pole.distance_to_point(**end) > 0.0;
-            *end = pole;
-        }
-    return isMoved ? rangeBetween(shape, domain, ends) : range;
 }

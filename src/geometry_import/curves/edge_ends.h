@@ -13,8 +13,8 @@ class pcurve;
 //
 // Ranges are the curve's, in its own parameters; the rest is in the edge's direction.
 
-// What the edge's vertices say of its stretch, in the direction of its curve.
-StretchEnds endsOf(EDGE const* edge);
+// What the edge's vertices say of its stretch of this curve, in the curve's direction.
+StretchEnds endsOf(EDGE const* edge, curve const& shape);
 
 // An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
 bool endAtNeighbours(EDGE* edge);
@@ -32,13 +32,9 @@ bool isBetweenOthers(EDGE const* edge);
 // meant, and the face would be without area.
 bool moveOntoPoles(EDGE* edge, QEBinterval const& range);
 
-// The range again, if a vertex misses a pole: then the edge ends there, and not at the vertex's own place on the curve.
-QEBinterval endedAtPoles(EDGE const* edge, QEBinterval const& range, QEBinterval const& domain);
-
 // Documents count lengths in any unit, so what is near depends on the size of things.
 
 constexpr double cornerShare = 1e-3;                           // of an edge
-bool             isRange(QEBinterval const& range);
 QEBposition      placeOn(EDGE const* edge, QEBinterval const& range, double share);
 double           sizeOf(EDGE const* edge, QEBinterval const& range);       // about how long it is
 double           sizeOf(pcurve const& trace);

@@ -9,6 +9,7 @@
 
 #include "foundation/units.h"
 #include "geometry_import/curves/edge_ends.h"
+#include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "platform/framework/base/events.h"
@@ -175,6 +176,15 @@ std::array<QEBpar_pos, 2> turnOf(COEDGE const* side, surface const& ground) {
     return {start, start + QEBpar_vec{std::copysign(periods.du, way), std::copysign(periods.dv, way)}};
 }
 
+// A hole in a skin that is closed all round has a wall, and so its rim another side. What has none is a point.
+bool isPointInSkin(COEDGE const* side) {
+    if (side->next() != side || side->start() != side->end()) return false;
+    for (LOOP const* const loop : detail::chain(side->loop()->face()->loop()))
+        for (COEDGE const* const each : detail::ring(loop))
+            if (each != side && each->edge() && each->edge()->geometry() && !otherSide(each)) return false;
+    return true;
+}
+
 bool addSide(COEDGE* side) {
     EDGE* const edge = side->edge();
     surface const* const ground = detail::surface_of(side);
@@ -193,7 +203,7 @@ bool addSide(COEDGE* side) {
         QEBpar_vec const home = detail::home_of(middle, *ground) - middle; // not every surface goes on beyond its range
         return {{first + home, last + home}};
     });
-    if (!found.shape) return found.isPoint && side->next() != side;
+    if (!found.shape) return found.isPoint && (side->next() != side || isPointInSkin(side));
     edge->set_geometry(make_curve(*found.shape));
     edge->set_sense(side->sense());
     if (found.trace && ground->parametric()) side->set_geometry(new PCURVE(*found.trace));

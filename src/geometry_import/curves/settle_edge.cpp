@@ -1,7 +1,9 @@
 #include "geometry_import/curves/settle_edge.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "foundation/options.h"
@@ -31,44 +33,42 @@
 
 namespace {
 
-// Without a domain the sense alone names one of two arcs. The other one is meant where only that stays on a face.
-bool isOtherArcMeant(EDGE const* edge, curve const& shape, StretchEnds const& ends) {
-    QEBinterval const range = rangeBetween(shape, {}, ends);
-    QEBposition const told = placeAt(shape, range.mid_pt());
-    QEBposition const other = placeAt(shape, range.mid_pt() + 0.5 * shape.param_range().length());
-    double const size = told.distance_to_point(other);
+QEBinterval stretchFor(COEDGE const* coedge, ToldStretches const& told) {
+    auto const known = told.find(coedge);
+    return known != told.end() ? known->second : QEBinterval();
+}
+
+// How far a place lies from where the faces have the edge, at a share of the way along its curve. Of several traces one
+// may be wrong, and so the nearest counts. Without any, the place has to lie on all faces.
+double offFaces(EDGE const* edge, ToldStretches const& told, QEBposition const& place, double share) {
+    std::optional<double> offTraces;
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
-        surface const* const ground = detail::surface_of(side);
-        auto const off = [&](QEBposition const& place) {
-            return ground ? place.distance_to_point(ground->eval_position(ground->param(place))) : 0.0;
-        };
-        if (off(told) > cornerShare * size && off(other) < cornerShare * size) return true;
+        if (!side->geometry()) continue;
+        pcurve const trace = side->geometry()->equation();
+        if (!trace.cur() || !trace.surf()) continue;
+        QEBposition const there =
+            placeOnTrace(trace, stretchFor(side, told), isAgainstCurve(side) ? 1.0 - share : share);
+        offTraces = std::min(place.distance_to_point(there), offTraces.value_or(HUGE_VAL));
     }
-    return false;
+    if (offTraces) return *offTraces;
+    double off = 0.0;
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+        if (surface const* const ground = detail::surface_of(side))
+            off = std::max(off, place.distance_to_point(ground->eval_position(ground->param(place))));
+    return off;
 }
 
 } // namespace
 
-QEBinterval turnToDomain(EDGE* edge, curve const& shape, QEBinterval const& domain) {
-    StretchEnds const ends = endsOf(edge);
-    bool const isArc = ends.low && ends.high && edge->start() != edge->end() && shape.closed() && domain.is_finite();
-    if (!isArc) return domain;
-    bool const isAgainst = isRange(domain) ? isCountedAgainst(shape, domain, ends) : isOtherArcMeant(edge, shape, ends);
-    if (!isAgainst && !endsExchanged(shape, domain, ends)) return domain;
-    edge->set_sense(!edge->sense());
-    return isAgainst ? -domain : domain;
+QEBinterval takeStretch(EDGE* edge, curve const& shape, QEBinterval const& domain, ToldStretches const& told) {
+    StretchEnds ends = endsOf(edge, shape);
+    ends.off = [&](QEBposition const& place, double share) { return offFaces(edge, told, place, share); };
+    Stretch const meant = stretchMeant(shape, domain, ends);
+    if (meant.isTurned) edge->set_sense(!edge->sense());
+    return meant.range;
 }
 
 namespace {
-
-// Without vertices, neighbours show that the sense is wrong: the domain, counted the other way, ends where they do.
-bool turnToNeighbours(EDGE* edge, QEBinterval const& domain, int met) {
-    if (!domain.is_finite()) return false;
-    edge->set_sense(!edge->sense());
-    if (countMet(edge, rangeBetween(*detail::curve_of(edge), -domain, {})) > met) return true;
-    edge->set_sense(!edge->sense());
-    return false;
-}
 
 // The vertex of a closed edge may lie a little beside the curve that closes there.
 void moveOntoCurve(EDGE* edge, QEBinterval const& range) {
@@ -78,18 +78,6 @@ void moveOntoCurve(EDGE* edge, QEBinterval const& range) {
     double const off = place.distance_to_point(point->coords());
     if (QEBresabs < off && off < std::min(Gk_Def::FuzzSnap, cornerShare * sizeOf(edge, range)))
         point->set_coords(place);
-}
-
-// An open curve from vertex to vertex leaves no choice, unless it only misses to close.
-void turnToVertices(EDGE* edge, QEBinterval const& range) {
-    StretchEnds const ends = endsOf(edge);
-    curve const& shape = *detail::curve_of(edge);
-    if (!ends.low || !ends.high || edge->start() == edge->end() || shape.closed()) return;
-    if (ends.low->distance_to_point(*ends.high) <= cornerShare * sizeOf(edge, range)) return;
-    QEBposition const low = shape.eval_position(range.low()), high = shape.eval_position(range.high());
-    double const asTold = low.distance_to_point(*ends.low) + high.distance_to_point(*ends.high);
-    double const turned = low.distance_to_point(*ends.high) + high.distance_to_point(*ends.low);
-    if (turned < asTold) edge->set_sense(!edge->sense());
 }
 
 // The kernel could not tell the two arcs of a closed curve apart later. Lines and conics end with their edges, too.
@@ -106,30 +94,18 @@ void cutCurve(EDGE* edge, QEBinterval const& range) {
     }
 }
 
-QEBinterval stretchFor(COEDGE const* coedge, ToldStretches const& told) {
-    auto const known = told.find(coedge);
-    return known != told.end() ? known->second : QEBinterval();
-}
-
-// Nothing but its traces tells which way a closed edge runs round. Where none of them agrees with the source's sense,
-// that is wrong.
-bool isOutvoted(EDGE const* edge, QEBinterval const& range, ToldStretches const& told) {
-    if (edge->start() != edge->end()) return false;
-    bool isAny = false;
-    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
-        if (!side->geometry()) continue;
-        pcurve const trace = side->geometry()->equation();
-        if (!trace.cur() || !trace.surf()) continue;
-        QEBinterval const own = stretchFor(side, told), whole = trace.param_range();
-        QEBinterval const stretch = isRange(own) && whole >> own ? own : whole;
-        QEBposition const place = trace.surf()->eval_position(trace.eval_position(stretch.interpolate(0.3)));
-        auto const off = [&](double share) { // from the side's own way along the edge
-            return place.distance_to_point(placeOn(edge, range, side->sense() ? 1.0 - share : share));
-        };
-        if (!(off(0.7) < off(0.3))) return false;
-        isAny = true;
-    }
-    return isAny;
+// Gives the edge the vertices that its source didn't name: where its domain ends, if its neighbours in the loops end
+// there as well, else theirs. The domain, as it counts then.
+QEBinterval endedAtNeighbours(EDGE* edge, QEBinterval const& domain) {
+    if (edge->start() && edge->end()) return domain;
+    curve const& shape = *detail::curve_of(edge);
+    QEBinterval const range = stretchMeant(shape, domain, endsOf(edge, shape)).range;
+    double const size = isRange(range) ? sizeOf(edge, range) : 0.0;
+    if (size > 0.0 && mayLeadToPole(edge))
+        if (auto const seam = endSeamAtPole(edge, range, missOf(edge, size))) return *seam;
+    if (countMet(edge, range) < 2) endAtNeighbours(edge);
+    if (size > 0.0) giveVertices(edge, placeOn(edge, range, 0.0), placeOn(edge, range, 1.0), size);
+    return domain;
 }
 
 } // namespace
@@ -155,42 +131,17 @@ void settleTrace(COEDGE* coedge, QEBinterval const& told) {
         own->set_def(std::move(trace));
 }
 
-void settleEdge(EDGE* edge, QEBinterval const& counted, ToldStretches const& told) {
+void settleEdge(EDGE* edge, QEBinterval const& domain, ToldStretches const& told) {
     if (!edge || !detail::curve_of(edge) || detail::curve_of(edge)->undefined()) return;
-    QEBinterval const domain = turnToDomain(edge, *detail::curve_of(edge), counted);
-    auto const range = [&] { return rangeBetween(*detail::curve_of(edge), domain, endsOf(edge)); };
-    QEBinterval settled = range();
-    if (!settled.is_finite() || settled.is_empty()) return;
-    if (mayLeadToPole(edge))
-        if (auto const seam = endSeamAtPole(edge, settled, missOf(edge, sizeOf(edge, settled))))
-            return settleEdge(edge, *seam, told);
-    if (int const met = edge->start() || edge->end() ? 2 : countMet(edge, settled); met < 2) {
-        if (turnToNeighbours(edge, domain, met)) return settleEdge(edge, -domain, told);
-        if (endAtNeighbours(edge)) // the domain is wrong
-            return settleEdge(edge, edge->start() == edge->end() ? QEBinterval() : counted, told);
-    }
-    if (!edge->start() || !edge->end()) {
-        giveVertices(edge, placeOn(edge, settled, 0.0), placeOn(edge, settled, 1.0), sizeOf(edge, settled));
-        settled = range(); // a neighbour's vertex may lie a little further on
-    }
-    if (moveOntoPoles(edge, settled)) settled = range();
-    settled = endedAtPoles(edge, settled, domain);
-    turnToVertices(edge, settled);
-    moveOntoCurve(edge, settled);
-    cutCurve(edge, settled);
-    if (isOutvoted(edge, settled, told)) edge->set_sense(!edge->sense());
-    edge->set_param_range(edge->sense() ? -settled : settled); // last: it would not outlive a change of the others
+    auto const take = [&](QEBinterval const& known) { return takeStretch(edge, *detail::curve_of(edge), known, told); };
+    QEBinterval range = take(endedAtNeighbours(edge, domain));
+    if (!isRange(range) || !edge->start() || !edge->end()) return;
+    if (moveOntoPoles(edge, range)) range = take(range);
+    moveOntoCurve(edge, range);
+    cutCurve(edge, range);
+    edge->set_param_range(edge->sense() ? -range : range); // last: it would not outlive a change of the others
     for (COEDGE* const side : linked(edge->coedge(), &COEDGE::partner)) settleTrace(side, stretchFor(side, told));
 }
-
-namespace {
-
-bool isRing(EDGE const* edge, QEBinterval const& range) {
-    if (!range.is_finite() || isBetweenOthers(edge)) return false;
-    return placeOn(edge, range, 0.0).distance_to_point(placeOn(edge, range, 1.0)) <= QEBresabs;
-}
-
-} // namespace
 
 void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) {
     auto const isBare = [](EDGE const* edge) {
@@ -203,15 +154,13 @@ void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) 
     for (ToldEdge const& each : edges) {
         Gk_ErrMgr::checkAbort(); // a body may have any number of them
         auto const& [edge, domain] = each;
-        if (mayLeadToPole(edge)) {
+        QEBinterval const range = isBare(edge) ? stretchMeant(*detail::curve_of(edge), domain, {}).range : domain;
+        if (mayLeadToPole(edge))
             seams.push_back(each);
-            continue;
-        }
-        QEBinterval const range = isBare(edge) ? rangeBetween(*detail::curve_of(edge), domain, {}) : QEBinterval();
-        if (!isBare(edge) || countMet(edge, range) == 2)
+        else if (!isBare(edge) || countMet(edge, range) == 2)
             settleEdge(edge, domain, told);
         else
-            (isRing(edge, range) ? rings : inDoubt).push_back(each);
+            (isBetweenOthers(edge) ? inDoubt : rings).push_back(each);
     }
     for (std::vector<ToldEdge> const* const later : {&rings, &inDoubt, &seams})
         for (auto const& [edge, domain] : *later) settleEdge(edge, domain, told);

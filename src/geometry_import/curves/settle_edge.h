@@ -65,8 +65,8 @@ bool runsAlongPole(surface const& ground, std::function<QEBposition(double share
 
 bool isPointAtPole(COEDGE const* side);                     // one without a curve, by its trace
 
-// Turns the edge on a closed curve, if its sense is wrong. Without a domain, its faces may tell. The domain as it counts then.
-QEBinterval turnToDomain(EDGE* edge, curve const& shape, QEBinterval const& domain);
+// The edge's stretch of this curve, which it has or is about to get. Turns the edge if its sense is wrong. Empty: nothing tells.
+QEBinterval takeStretch(EDGE* edge, curve const& shape, QEBinterval const& domain, ToldStretches const& told = {});
 
 // The last step of each, for an edge whose faces or curve have changed since.
 void settleTrace(COEDGE* coedge, QEBinterval const& told = {});

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
+#include "foundation/units.h"
 #include "geometry_import/curves/curve_making.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -12,19 +14,30 @@
 #include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/runtime/numbers.h"
 
-namespace {
-
-// Documents count lengths in any unit, so what is near depends on the size of things.
-constexpr double roundedShare = 1e-5; // of a turn: what is open of it was only rounded away
-constexpr double shortShare = 1e-2;   // of a turn: what is no longer can't be meant to go round
-constexpr double missedShare = 1e-3; // of the distance between two points: a domain that misses them by less ends there
-constexpr double traceShare = 1e-3;  // of the way: a trace that near lies under its edge
-
 // No file could hold what lies farther out than a measure reaches.
 bool isRange(QEBinterval const& range) {
     bool const isWithinReach = detail::is_measure(range.low()) && detail::is_measure(range.high());
-    return range.is_finite() && range.length() > 0.0 && isWithinReach;
+    return range.is_finite() && range.length() > bs2_curve_knottol() && isWithinReach;
 }
+
+bool areOnePlace(StretchEnds const& ends) {
+    return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
+}
+
+bool leadThereAndBack(curve const& ring, StretchEnds const& ofNeighbours) {
+    return areOnePlace(ofNeighbours) && !ring.test_point_tol(*ofNeighbours.low, 0.01 * ko_millimetre());
+}
+
+namespace {
+
+// Documents count lengths in any unit, so what is near depends on the size of things.
+constexpr double missedShare = 1e-3; // of the distance between both ends: a domain that misses them by less ends there
+constexpr double nearShare = 1e-3;   // of a closed curve's diameter: below it, rounding would decide between two arcs
+constexpr double clearly = 10.0;     // times nearer
+constexpr double believedShare = 1e-2; // of a turn: a domain that near is believed, and a shorter one can't go round
+constexpr double openShare = 1e-3;     // of a turn: what few digits leave open of it, as in 6.28
+constexpr double seamShare = 1e-5;     // of a turn: what begins that near the seam begins on it
+constexpr double traceShare = 1e-3;    // of the way: a trace that near lies under its edge
 
 // A curve that may be asked beyond its ends when it closes, whether or not it is periodic.
 class Track {
@@ -36,7 +49,7 @@ public:
     QEBinterval const& own() const { return own_; }
     double turn() const { return turn_; }                          // 0: it doesn't close
     bool hasCorner() const { return turn_ > 0.0 && !isPeriodic_; } // where it closes
-    double turnsBefore(double t) const { return std::floor((t - own_.low()) / turn_ + roundedShare / 10.0); }
+    double turnsBefore(double t) const { return std::floor((t - own_.low()) / turn_ + seamShare / 10.0); }
 
     QEBposition at(double t) const {
         bool const isBeyond = hasCorner() && !(own_ >> t);
@@ -52,6 +65,13 @@ public:
         double const place = off(point, near) <= off(point, best) ? near : best;
         return turn_ > 0.0 ? place + turn_ * std::round((*guess - place) / turn_) : place;
     }
+    // No more than a hair, where the curve is there.
+    QEBinterval hairAt(double t) const {
+        QEBposition place;
+        QEBvector speed;
+        shape_.eval(t, place, speed);
+        return speed.len() > 0.0 ? QEBinterval(t, t + 2.0 * QEBresabs / speed.len()) : QEBinterval();
+    }
 
 private:
     curve const& shape_;
@@ -60,118 +80,132 @@ private:
     double turn_;
 };
 
-// A domain often has few digits, and a vertex may lie beside the curve. So an end of the domain stays, unless the
-// vertex's own place on the curve is far nearer to it.
-double settledEnd(Track const& track, std::optional<double> told, QEBposition const& vertex) {
-    if (!told) return track.placeOf(vertex, {});
-    double const off = track.off(vertex, *told);
-    if (off <= QEBresabs) return *told;
-    double const place = track.placeOf(vertex, told);
-    return 10.0 * track.off(vertex, place) < off ? place : *told;
+// Where the edge begins and ends. A domain often has few digits, and a vertex may lie beside the curve. So an end of
+// the domain stays, unless the vertex's own place on the curve is far nearer to it.
+std::pair<double, double> settledEnds(Track const& track, QEBinterval const& told, bool isTold,
+                                      StretchEnds const& ends) {
+    auto const settled = [&](double end, std::optional<QEBposition> const& vertex) {
+        if (!vertex) return end;
+        if (!isTold) return track.placeOf(*vertex, {});
+        double const off = track.off(*vertex, end);
+        if (off <= QEBresabs) return end;
+        double const place = track.placeOf(*vertex, end);
+        return clearly * track.off(*vertex, place) < off ? place : end;
+    };
+    return {settled(told.low(), ends.low), settled(told.high(), ends.high)};
 }
 
 // A whole turn that begins beside the curve's own beginning by no more than rounding begins there.
-double onSeam(Track const& track, double start, std::optional<QEBposition> const& vertex) {
+QEBinterval turnFrom(Track const& track, double start, std::optional<QEBposition> const& vertex) {
     double const turns = std::round((start - track.own().low()) / track.turn());
     double const seam = track.own().low() + turns * track.turn();
-    bool const isNear = std::abs(start - seam) <= roundedShare * track.turn();
-    return isNear && (!vertex || track.off(*vertex, seam) <= QEBresabs) ? seam : start;
+    bool const isOnSeam =
+        std::abs(start - seam) <= seamShare * track.turn() && (!vertex || track.off(*vertex, seam) <= QEBresabs);
+    double const low = isOnSeam ? seam : start;
+    return {low, low + track.turn()};
 }
 
-bool beginsWhereItEnds(StretchEnds const& ends) {
-    return ends.low && ends.high && ends.low->distance_to_point(*ends.high) <= QEBresabs;
+// On a closed curve, in the turn next to the domain.
+QEBinterval closedStretch(Track const& track, QEBinterval const& domain, StretchEnds const& ends) {
+    double const turn = track.turn();
+    bool const isTold = isRange(domain), isOne = !ends.low || !ends.high || areOnePlace(ends);
+    QEBinterval const told = isTold ? domain : track.own();
+    auto const [low, high] = settledEnds(track, told, isTold, ends);
+    double way = high - low;
+    bool const isBelieved = isTold && std::abs(low - told.low()) + std::abs(high - told.high()) < believedShare * turn;
+    // Few digits may have moved the ends of a short stretch onto one place, or past each other.
+    if (isBelieved && told.length() < believedShare * turn) return way > 0.0 ? QEBinterval(low, high) : told;
+    // The places know nothing of whole turns, and between two of them none can be meant.
+    if (!isBelieved || (!isOne && way > (1.0 + believedShare) * turn)) way -= turn * std::floor(way / turn);
+    bool const isWhole = way >= turn || (isOne && (way >= (1.0 - openShare) * turn || way <= openShare * turn));
+    return isWhole ? turnFrom(track, low, ends.low ? ends.low : ends.high) : QEBinterval(low, low + way);
 }
 
-// Two corners whose few digits are the same, and so are the domain's: no more than a hair lies between them.
-QEBinterval hairAt(curve const& shape, QEBposition const& corner) {
-    double const t = shape.param(corner);
-    QEBposition place;
-    QEBvector speed;
-    shape.eval(t, place, speed);
-    return speed.len() > 0.0 ? QEBinterval(t, t + 2.0 * QEBresabs / speed.len()) : QEBinterval();
-}
-
-// A ring that few digits keep from closing. Where its two ends nearly meet, both vertices may lie next to one of them.
+// A ring that few digits keep from closing. Both vertices lie where its two ends nearly meet, and don't tell its
+// direction.
 bool isNearlyRing(Track const& track, QEBinterval const& told, StretchEnds const& ends) {
     if (!ends.low || !ends.high) return false;
     double const reach = traceShare * track.at(told.low()).distance_to_point(track.at(told.mid_pt()));
-    return track.off(*ends.low, told.low()) <= reach && track.off(*ends.high, told.high()) <= reach;
+    return track.off(*ends.low, told.low()) <= reach && track.off(*ends.high, told.high()) <= reach &&
+           ends.low->distance_to_point(*ends.high) <= reach;
 }
 
-// From the place `low` of a closed curve to the place `high`: a part of a turn, the whole turn, or what the source
-// told.
-QEBinterval closedStretch(Track const& track, QEBinterval const& told, bool isTold, double low, double high,
-                          StretchEnds const& ends) {
-    double const turn = track.turn();
-    bool const isLoop = beginsWhereItEnds(ends);
-    bool const isAsTold = isTold && low == told.low() && high == told.high();
-    bool const mayClose = isLoop || !ends.low || !ends.high;
-    double const rest = high - low - turn * std::floor((high - low) / turn);
-    // Between two places whole turns can't be meant, only what is left of them.
-    bool const isOnce = isAsTold && (mayClose || rest < shortShare * turn);
-    double const way = isOnce ? high - low : rest;
-    // Three decimals leave more of a turn open. Where no place tells otherwise, that is no gap either.
-    double const share = ends.low || ends.high ? roundedShare : 10.0 * roundedShare;
-    double const slack = mayClose ? share * turn : 0.0;
-    // One place at both ends: where few digits have moved them apart, a domain over half a turn means the whole one.
-    bool const isRounded = isLoop && isTold && told.length() > 0.5 * turn;
-    bool const isWhole = way >= turn - slack || (!isAsTold && (way <= slack || isRounded));
-    // Few digits may have moved the ends of a short stretch onto one place, or past each other. They then ask for the
-    // rest of the curve, but lie where the domain says.
-    double const moved = std::abs(low - told.low()) + std::abs(high - told.high());
-    if (isTold && (isWhole || way > 0.5 * turn) && told.length() + moved < shortShare * turn) return told;
-    if (!isWhole) return {low, low + way};
-    double const start = onSeam(track, low, ends.low ? ends.low : ends.high);
-    return {start, start + turn};
+// What a source says may mean one of several stretches, the likeliest first.
+using Readings = std::vector<Stretch>;
+
+// On an open curve the places tell by themselves in which order they come.
+Stretch openStretch(Track const& track, QEBinterval const& domain, StretchEnds const& ends) {
+    QEBinterval const named = detail::common_part(domain, track.own());
+    bool const isTold = isRange(named);
+    QEBinterval const told = isTold ? named : track.own();
+    if (!told.is_finite() && !(ends.low && ends.high)) return {};
+    auto const [low, high] = settledEnds(track, told, isTold, ends);
+    bool const isRing = areOnePlace(ends) || low == high || (told.is_finite() && isNearlyRing(track, told, ends));
+    if (!isRing) return {{std::min(low, high), std::max(low, high)}, low > high};
+    if (told.is_finite()) return {told};
+    return {ends.mayBeHair ? track.hairAt(low) : QEBinterval()}; // of a line
+}
+
+Readings readingsOf(Track const& track, QEBinterval const& domain, StretchEnds const& ends) {
+    StretchEnds const exchanged{ends.high, ends.low, ends.mayBeHair};
+    auto const read = [&](QEBinterval const& told, bool isTurned) {
+        if (track.turn() > 0.0) return Stretch{closedStretch(track, told, isTurned ? exchanged : ends), isTurned};
+        Stretch const found = openStretch(track, told, isTurned ? exchanged : ends);
+        return Stretch{found.range, found.isTurned != isTurned};
+    };
+    bool const isBetweenPlaces = ends.low && ends.high && !areOnePlace(ends);
+    if (isBetweenPlaces && !(track.turn() > 0.0)) return {read(domain, false)};
+    Readings const eitherWay{read(domain, false), read(domain, true)};
+    if (!isRange(domain) || areOnePlace(ends)) return eitherWay;
+
+    // Its sense may be wrong, or the domain be told for the other one. Whichever misses the places drops out.
+    struct {
+        QEBinterval domain;
+        bool isTurned;
+        double missed = 0.0;
+    } told[] = {{domain, false}, {-domain, true}, {-domain, false}, {domain, true}};
+    double const apart = isBetweenPlaces ? ends.low->distance_to_point(*ends.high) : 1.0;
+    double least = apart;
+    for (auto& each : told) {
+        StretchEnds const& met = each.isTurned ? exchanged : ends;
+        if (met.low) each.missed += track.off(*met.low, each.domain.low());
+        if (met.high) each.missed += track.off(*met.high, each.domain.high());
+        least = std::min(least, each.missed);
+    }
+    Readings readings;
+    for (auto const& each : told)
+        if (each.missed <= std::max(missedShare * apart, clearly * least) && each.missed < 0.1 * apart)
+            readings.push_back(read(each.domain, each.isTurned));
+    return readings.empty() ? eitherWay : readings; // it counts from elsewhere
 }
 
 } // namespace
 
 QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
 
-QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
+Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
     Track const track(shape);
-    QEBinterval const named = track.turn() > 0.0 ? domain : detail::common_part(domain, track.own());
-    bool const isTold = isRange(named);
-    if (!isTold && ends.areTwoCorners && beginsWhereItEnds(ends)) return hairAt(shape, *ends.low);
-    QEBinterval const told = isTold ? named : track.own();
-    if (!told.is_finite() && !(ends.low && ends.high)) return {};
+    bool const isPoint = domain.is_finite() && domain.length() == 0.0;
+    if (isPoint && ends.mayBeHair && areOnePlace(ends)) return {track.hairAt(track.placeOf(*ends.low, domain.low()))};
+    Readings const readings = readingsOf(track, domain, ends);
+    Stretch meant = readings.front();
+    if (readings.size() == 1 || !ends.off || !isRange(meant.range)) return meant;
 
-    auto const settled = [&](double end, std::optional<QEBposition> const& vertex) {
-        return vertex ? settledEnd(track, isTold ? std::optional(end) : std::nullopt, *vertex) : end;
+    // Two arcs differ most in the middle, but there both ways along the same one meet.
+    double const share = ends.low && ends.high && !areOnePlace(ends) ? 0.5 : 0.3;
+    auto const off = [&](Stretch const& reading) {
+        return ends.off(track.at(reading.range.interpolate(share)), reading.isTurned ? 1.0 - share : share);
     };
-    double const low = settled(told.low(), ends.low), high = settled(told.high(), ends.high);
-    if (track.turn() > 0.0) return closedStretch(track, told, isTold, low, high, ends);
-
-    // The places tell by themselves in which order they come.
-    QEBinterval const found(std::min(low, high), std::max(low, high));
-    bool const isAll = beginsWhereItEnds(ends) || !isRange(found) ||
-                       (found.length() < shortShare * told.length() && isNearlyRing(track, told, ends));
-    return isAll ? told : found;
-}
-
-namespace {
-
-// Whether the domain misses the points, while other places don't.
-bool isRatherBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends, double low, double high) {
-    if (!ends.low || !ends.high || !isRange(domain) || !shape.closed()) return false;
-    Track const track(shape);
-    double const asTold = track.off(*ends.low, domain.low()) + track.off(*ends.high, domain.high());
-    double const apart = ends.low->distance_to_point(*ends.high);
-    if (!(asTold > missedShare * apart)) return false;
-    return track.off(*ends.low, low) + track.off(*ends.high, high) < missedShare * std::min(asTold, apart);
-}
-
-} // namespace
-
-bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
-    return isRatherBetween(shape, domain, ends, -domain.low(), -domain.high());
-}
-
-// From one end of a half circle's diameter to the other, a negated domain leads there as well: then the sense stays.
-bool endsExchanged(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
-    return isRatherBetween(shape, domain, ends, domain.high(), domain.low()) &&
-           !isRatherBetween(shape, domain, ends, -domain.high(), -domain.low());
+    double least = off(meant);
+    double const start = meant.range.low(), turn = track.turn() > 0.0 ? track.turn() : meant.range.length();
+    double const diameter = track.at(start).distance_to_point(track.at(start + 0.5 * turn));
+    if (least <= nearShare * diameter) return meant;
+    for (Stretch const& reading : readings)
+        if (double const missed = off(reading); clearly * missed < least) {
+            meant = reading;
+            least = missed;
+        }
+    return meant;
 }
 
 namespace {
@@ -204,7 +238,7 @@ void cutToRange(std::unique_ptr<curve>& shape, QEBinterval const& range) {
     if (track.hasCorner() && is_intcurve(shape.get())) {
         double const shift = track.turn() * track.turnsBefore(range.low());
         double const start = range.low() - shift, end = range.high() - shift;
-        bool const runsAcross = end > track.own().high() + roundedShare / 10.0 * track.turn();
+        bool const runsAcross = end > track.own().high() + seamShare / 10.0 * track.turn();
         if (runsAcross || shift != 0.0) {
             std::unique_ptr<bs3_curve_def> spline = copiedSpline(static_cast<intcurve const&>(*shape));
             if (runsAcross) spline = openedAt(spline.get(), start, end - track.turn());
@@ -252,6 +286,12 @@ private:
 };
 
 } // namespace
+
+QEBposition placeOnTrace(pcurve const& trace, QEBinterval const& told, double share) {
+    QEBinterval const whole = trace.param_range();
+    bool const isUsable = isRange(told) && (trace.param_period() > 0.0 || whole >> told);
+    return trace.surf()->eval_position(trace.eval_position((isUsable ? told : whole).interpolate(share)));
+}
 
 void cutTrace(pcurve& trace, QEBinterval const& stretch, QEBinterval const& range) {
     if (!(trace.param_range() == stretch)) trace.trim(stretch);

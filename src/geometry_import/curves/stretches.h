@@ -15,20 +15,28 @@ class pcurve;
 //
 // A curve's parameters are its own, in its own direction.
 
-// Where the part begins and ends, as far as that is known. Both may be one place.
+// All that tells where on its curve an edge lies, as the edge runs along the curve if its told sense is right.
 struct StretchEnds {
-    std::optional<QEBposition> low, high;
-    bool                       areTwoCorners = false;          // though few digits may have put them in one place
+    std::optional<QEBposition> low, high;                      // where it begins and ends; both may be one place
+    bool                       mayBeHair = false;              // between two corners that few digits may have put in one place
+    // How far a place lies from the edge's traces, at this share of the way, or from its faces where there are none.
+    std::function<double(QEBposition const& place, double share)> off = nullptr;
 };
 
-// The domain, where it ends at the points; else the points' places on the curve, in the turn next to the domain. Empty when
-// nothing tells. On a curve that closes the range may run on over the end.
-QEBinterval rangeBetween(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
+bool areOnePlace(StretchEnds const& ends);                     // and known
+// Whether the neighbours of a ring are both sides of its seam: they come from, and lead to, one place beside it.
+bool leadThereAndBack(curve const& ring, StretchEnds const& ofNeighbours);
+bool isRange(QEBinterval const& range);                        // it has two ends, and some length between them
 
-// On a closed curve two arcs lead from point to point, and the domain names one of them. Whoever runs along the curve was told
-// the wrong sense where the domain ends at the points only when it is counted the other way, or when they are exchanged.
-bool isCountedAgainst(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
-bool endsExchanged   (curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
+struct Stretch {
+    QEBinterval range;                                         // empty: nothing tells
+    bool        isTurned = false;                              // the told sense is wrong: the edge runs the other way
+};
+
+// The domain is empty where it is unknown. Where it ends at the places, it tells the stretch, also if it was told for the other
+// sense; else the places do, in the turn next to it. If that leaves several stretches, the first counts unless traces or faces
+// clearly favour another. On a curve that closes the range may run on over the end.
+Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds const& ends);
 
 // A place on the curve, also on a range that runs on over the end.
 QEBposition placeAt(curve const& shape, double t);
@@ -42,6 +50,9 @@ void cutToRange(std::unique_ptr<curve>& shape, QEBinterval const& range);
 // lies there at this pace, and it stays as it was.
 using Course = std::function<QEBposition(double share)>;
 bool bringUnder(pcurve& trace, Course const& course, QEBinterval const& range, QEBinterval const& told = {});
+
+// A place of the trace, on its surface, at a share of the stretch that the source told, or else of all of it.
+QEBposition placeOnTrace(pcurve const& trace, QEBinterval const& told, double share);
 
 // Leaves the trace its part over the stretch, counted over the range.
 void cutTrace(pcurve& trace, QEBinterval const& stretch, QEBinterval const& range);

@@ -49,6 +49,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateSurface() {
     CacheSourceParameterization();
     SetForward();
     m_exporter->GetSurfaceType(m_surfaceId, m_surfaceType);
+    if (m_isAlone) m_faceSpan = std::make_unique<Gk_Span>(toldSpan());
 
     QEBIResult result = VORN_S_OK; // for the kinds below that have a creator, the surface itself is the answer
     switch (m_surfaceType) {
@@ -71,6 +72,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateSurface() {
     }
     if (m_surface && !ko_has_points(*m_surface)) delete std::exchange(m_surface, nullptr);
     followMirror();
+    endAlone();
     return result;
 }
 

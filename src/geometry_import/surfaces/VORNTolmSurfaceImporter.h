@@ -38,7 +38,9 @@ public:
     virtual ~VORNTolmSurfaceImporter();
 
     void        ReachTo(std::vector<QEBposition> places);      // on the face, in the target space; for one without a span
-    void        StandAlone() { m_isAlone = true; }             // of no face: without a told end it goes on for one unit
+    // No face trims it: spun, swept, offset and B-spline surfaces end where their source says, and those that would never
+    // end go on for one unit. Planes, cylinders, cones, balls and tori stay whole, whatever their range.
+    void        StandAlone() { m_isAlone = true; }
     QEBIResult  CreateSurface();                               // once; 0 promises no surface: look at GetSurface()
     surface*    GetSurface() const;                            // the caller's; null: none was made
     int         GetSurfaceType() const;                        // as the exporter numbers them: VORNSurfaceType
@@ -75,8 +77,11 @@ private:
     VORNPoint3D movedVector(double const* xyz) const;
     double      movedLength(double length) const;
     double      seamGap() const;                               // over which a closed surface of the source closes
-    void        followMirror();                                // the last step of CreateSurface
-    Gk_Span     ownSpan() const;                               // of the source surface, in its standard parameters
+    void        followMirror();
+    void        endAlone();                                    // the last step of CreateSurface
+    Gk_Span     ownSpan() const;                               // of the source surface, in its own parameters
+    Gk_Span     toldSpan() const;                              // the face's, and where that has no end the surface's own
+    bool        mayBeQuadric() const;                          // a line, swept or spun
     Gk_Domain   spunRange(VORNIdentifier const& profileId) const;        // what a spun surface needs of its profile
     // Of an offset.
     bool        canStandOn(VORNIdentifier const& baseId) const;

@@ -77,12 +77,16 @@ double spreadOf(curve const& profile, std::vector<QEBposition> const& places) {
     return 2.0 * all.diagonal(); // edges may bend out beyond their places
 }
 
+// The share of a whole within which an end is meant that is told beside it. Where no face hides the rest, full turns
+// are told as 6.28.
+double roundingOf(bool isAlone) { return isAlone ? 1e-3 : 1e-4; }
+
 // The curve that sweeps out a surface.
 class Profile {
 public:
     Profile(VORNGeometryExporter* exporter, VORNIdentifier const& id, Gk_Domain const& range, double tolerance,
-            VORNMorph3D const& morph)
-        : m_range(range) {
+            VORNMorph3D const& morph, double rounding)
+        : m_range(range), m_rounding(rounding) {
         auto const import = [&](bool limited) {
             m_importer = std::make_unique<VORNTolmCurveImporter>(exporter, id, range, tolerance, morph, false, limited);
             m_importer->CreateCurve();
@@ -108,8 +112,7 @@ public:
             return part.length() > 0.0 ? part : whole;
         }
         double const period = shape().param_period();
-        constexpr double wholeButFor = 1e-5; // of the turn
-        if (range.length() < period * (1.0 - wholeButFor)) return range;
+        if (range.length() < period * (1.0 - m_rounding)) return range;
         double const start = std::max(whole.low(), range.low());
         QEBinterval const turn = rangeOf({start, start + period, 0.0});
         return turn.is_finite() ? turn : whole;
@@ -123,13 +126,13 @@ private:
         QEBinterval const range = rangeOf(wanted), whole = shape().param_range();
         if (!range.is_finite() || !whole.is_finite() || shape().periodic()) return range;
         auto const meant = [&](double t, double end) {
-            constexpr double rounding = 1e-4;
-            return std::fabs(t - end) <= rounding * whole.length() ? end : t;
+            return std::fabs(t - end) <= m_rounding * whole.length() ? end : t;
         };
         return {meant(range.low(), whole.low()), meant(range.high(), whole.high())};
     }
     std::unique_ptr<VORNTolmCurveImporter> m_importer;
     Gk_Domain m_range;
+    double m_rounding;
 };
 
 bool isDirection(QEBvector const& way) { return std::isfinite(way.len()) && way.len() > 0.0; }
@@ -205,15 +208,17 @@ std::unique_ptr<surface> offsetAnew(surface const& ground, double distance) {
 
 } // namespace
 
+// Planes and cones go on for ever: where no face trims them, the end would be lost.
+bool VORNTolmSurfaceImporter::mayBeQuadric() const { return !m_isAlone && optionValue(Ko_OptionDoc::ApproximateSurf); }
+
 QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
     if (!m_exporter) return VORN_E_FAIL;
     SourceTriple vector;
     VORNIdentifier profileId;
     if (!(m_exporter->GetSweptSurface(m_surfaceId, vector, profileId) == VORN_S_OK)) return CreateBSpline();
 
-    Gk_Span const face = spanThrough(m_map, m_faceSpan.get()), own = ownSpan();
-    Gk_Span const span(face.u().isFinite() ? face.u() : own.u(), face.v().isFinite() ? face.v() : own.v());
-    Profile const profile(m_exporter, profileId, span.u(), m_tolerance, m_morph);
+    Gk_Span const told = toldSpan(), span = spanThrough(m_map, &told);
+    Profile const profile(m_exporter, profileId, span.u(), m_tolerance, m_morph, roundingOf(m_isAlone));
     QEBvector const way = Ko_Pt3(movedVector(vector));
     if (!profile || !isDirection(way)) return VORN_E_FAIL;
 
@@ -222,7 +227,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateSweep() {
     double const lean = line ? dot(line->direction, normalise(way)) : 0.0;
     if (Gk_Func::equal(std::fabs(lean), 1.0, Gk_Def::FuzzReal)) return VORN_E_FAIL; // moved along itself
     // The parameters of a plane are square to each other: a line that leans against its way needs the general surface.
-    if (line && Gk_Func::equal(lean, 0.0, Gk_Def::FuzzReal) && optionValue(Ko_OptionDoc::ApproximateSurf)) {
+    if (line && Gk_Func::equal(lean, 0.0, Gk_Def::FuzzReal) && mayBeQuadric()) {
         auto made = std::make_unique<plane>(line->root, normalise(line->direction * way));
         made->u_vector = line->scale * line->direction;
         toKernel = {Gk_LinMapExt(true), {{way.len() / line->scale, 0.0}, false}};
@@ -247,15 +252,37 @@ Gk_Span VORNTolmSurfaceImporter::ownSpan() const {
     m_exporter->GetSurfaceRange(m_surfaceId, u, v);
     for (double* const ends : {u, v})
         if (ends[1] < ends[0]) std::swap(ends[0], ends[1]);
-    Gk_Span const all(u, v);
-    return spanThrough(m_map, &all);
+    return {u, v};
+}
+
+Gk_Span VORNTolmSurfaceImporter::toldSpan() const {
+    Gk_Span const own = ownSpan();
+    if (!m_faceSpan) return own;
+    auto const ended = [](Gk_Domain const& face, Gk_Domain const& all) { return face.isFinite() ? face : all; };
+    return {ended(m_faceSpan->u(), own.u()), ended(m_faceSpan->v(), own.v())};
+}
+
+void VORNTolmSurfaceImporter::endAlone() {
+    if (!m_isAlone || !is_spline(m_surface)) return;
+    auto const end = [](Gk_Domain const& domain, QEBinterval const& whole, bool goesRound) {
+        QEBinterval const told = rangeOf(domain), part = goesRound ? told : detail::common_part(told, whole);
+        bool const isPart = part.length() > 0.0 && part.length() < (1.0 - roundingOf(true)) * whole.length();
+        return isPart ? part : detail::everywhere();
+    };
+    Gk_Span told = *m_faceSpan;
+    told.apply(m_map);
+    QEBinterval const u = end(told.u(), m_surface->param_range_u(), m_surface->periodic_u());
+    QEBinterval const v = end(told.v(), m_surface->param_range_v(), m_surface->periodic_v());
+    if (!u.is_finite() && !v.is_finite()) return;
+    if (std::unique_ptr<surface> part(m_surface->subset({u, v})); part) delete std::exchange(m_surface, part.release());
 }
 
 // The face's share of the profile, unless that goes beyond the surface that the source tells of. Ellipses go on.
 Gk_Domain VORNTolmSurfaceImporter::spunRange(VORNIdentifier const& profileId) const {
     int profileType = VORN3DCurveNone;
     m_exporter->GetCurveType(profileId, profileType);
-    Gk_Domain const whole = ownSpan().u(), face = spanThrough(m_map, m_faceSpan.get()).u();
+    Gk_Span const own = ownSpan();
+    Gk_Domain const whole = spanThrough(m_map, &own).u(), face = spanThrough(m_map, m_faceSpan.get()).u();
     bool const isInside = face.isFinite() && (whole.isContained(face) || profileType == VORN3DCurveEllipse);
     return isInside || !rangeOf(whole).is_finite() ? face : whole;
 }
@@ -269,7 +296,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateSpun() {
         return CreateBSpline();
 
     Gk_Domain const range = spunRange(profileId);
-    Profile const profile(m_exporter, profileId, range, m_tolerance, m_morph);
+    Profile const profile(m_exporter, profileId, range, m_tolerance, m_morph, roundingOf(m_isAlone));
     QEBvector const along = Ko_Pt3(movedVector(direction));
     if (!profile || !isDirection(along) || !std::isfinite(movedPoint(root).Length())) return VORN_E_FAIL;
     straight const axis(Ko_Pt3(movedPoint(root)), normalise(along));
@@ -281,8 +308,8 @@ QEBIResult VORNTolmSurfaceImporter::CreateSpun() {
     QEBinterval const part = isTold && m_places.empty() ? profile.range()
                                                         : partBesideAxis(profile.shape(), axis, m_places,
                                                                          isTold ? profile.range() : rangeOf(range));
-    QEBinterval const u = endedOnAxis(profile.shape(), axis, part);
-    if (profile.line() && optionValue(Ko_OptionDoc::ApproximateSurf))
+    QEBinterval const u = endedOnAxis(profile.shape(), axis, part, roundingOf(m_isAlone));
+    if (profile.line() && mayBeQuadric())
         m_surface = coneAround(axis, *profile.line(), withEnds(u), toKernel).release();
     if (!m_surface) {
         m_surface = new spline(new rot_spl_sur(profile.shape(), axis.root, axis.direction, u));

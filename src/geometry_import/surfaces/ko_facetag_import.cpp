@@ -58,11 +58,15 @@ struct SourceFace {
         double u[2] = {}, v[2] = {};
         if (!isWhole(type) && exporter.GetFaceSpan(face, u, v) == VORN_S_OK) span.emplace(u, v);
         exporter.GetFaceSurfaceOrientation(face, sameSense);
+        int loops = 0;
+        exporter.GetNumberOfLoopsFromFace(face, loops);
+        isTrimmed = loops > 0;
     }
     VORNIdentifier surfaceId;
     int type = VORNSurfaceNone;
     std::optional<Gk_Span> span; // of the face, in the source's parameters, where its surface depends on it
     bool sameSense = true;
+    bool isTrimmed = true;
 };
 
 // Not every surface goes on well beyond its ends, and then it spoils its face.
@@ -171,7 +175,9 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
     VORNTolmSurfaceImporter importer(geometry, own.surfaceId, own.sameSense,
                                      own.span ? new Gk_Span(*own.span) : nullptr, morph, QEBresfit,
                                      VORNTolmSurfaceImporter::RepairDefault);
-    if (!own.span && dependsOnFace(own.type))
+    if (!own.isTrimmed)
+        importer.StandAlone();
+    else if (!own.span && dependsOnFace(own.type))
         importer.ReachTo(bordersOf(source, own.surfaceId, *exporter, *geometry, morph));
     std::unique_ptr<surface> imported;
     if (importer.CreateSurface() == VORN_S_OK) imported.reset(importer.GetSurface());
@@ -179,7 +185,7 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
 
     surface* shape = imported.get();
     std::unique_ptr<surface> enlarged;
-    if (own.span && importer.GetSurfaceType() != VORNSurfaceOffset) {
+    if (own.span && own.isTrimmed && importer.GetSurfaceType() != VORNSurfaceOffset) {
         Gk_Span span = *own.span;
         span.apply(*map);
         QEBpar_box wanted{Ko_Domain(span.u()), Ko_Domain(span.v())};

@@ -24,3 +24,6 @@ public:
     static bool isSurfIrregular(surface const* shape);
     static bool srfSelfIntersects(surface const* shape);
 };
+
+// Turns the surface round when its normal at the point is opposite to the source's (three doubles, of any length).
+VORN_TOLM_EXPORT void calculateSurfaceOrientation(surface* shape, Ko_Pt3 point, double const* normal);

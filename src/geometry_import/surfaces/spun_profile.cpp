@@ -111,7 +111,7 @@ QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& pr
 
 } // namespace
 
-QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range) {
+QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range, double rounding) {
     if (!range.is_finite() || !(range.length() > 0.0)) return range;
     Radius const radius(profile, axis, range);
     QEBinterval const whole = profile.param_range();
@@ -127,7 +127,6 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
             bs3_curve_set_ctrlpt(shape, pole, radius.footAt(end), shape->get_cur()->weight(pole));
             return end;
         }
-        constexpr double rounding = 1e-4; // of the range, for angles of five digits
         double const meeting = radius.meetingFrom(end);
         bool const isReached = profile.periodic() || whole >> meeting;
         if (isReached && std::fabs(meeting - end) <= rounding * range.length() && radius.distanceAt(meeting) < gap)

@@ -13,8 +13,9 @@ class straight;
 // A profile may meet the axis that it turns about. There the surface has a pole, and beyond it comes a second time, looking the
 // other way: no face lies on both sides.
 
-// The range with its ends on the axis where they lie beside it but for rounding. A B-spline that ends so itself is moved there.
-QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range);
+// The range with its ends on the axis where they lie beside it but for rounding, a share of the range. A B-spline that ends so
+// itself is moved there.
+QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range, double rounding);
 
 // What a face needs of which nothing is known but places on its border: the side of the axis on which these lie, the longer one
 // if they don't say, and of an endless profile only a stretch around them. `told`: how much the source takes; it may have no end.

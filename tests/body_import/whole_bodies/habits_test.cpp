@@ -742,23 +742,25 @@ TEST_F(HabitsTest, AHoleThatCameWithoutCurvesIsMissedAloud) {
     }
 }
 
-// A vertex within a face is all there is of its loop, and the host hears of nothing.
+// A vertex within a face is all there is of its loop, and the host hears of nothing, whether or not the source calls
+// the loop a point.
 TEST_F(HabitsTest, APointInAFaceLacksNoCurve) {
     auto const* const sample = std::ranges::find(furtherBodies, std::string("point in a face"), &sample_body::name);
-    for (bool const isTrimmed : {false, true}) {
-        ForeignBody source(isTrimmed ? withPCurves(sample->make()) : sample->make());
-        for (Id const& loop : source.loops) {
-            Ids const ring = source[loop].coedges;
-            if (ring.size() == 1) source[loop].start = source[source[ring[0]].edge].start;
+    for (bool const isTrimmed : {false, true})
+        for (bool const isNamed : {false, true}) {
+            ForeignBody source(isTrimmed ? withPCurves(sample->make()) : sample->make());
+            for (Id const& loop : source.loops) {
+                Ids const ring = source[loop].coedges;
+                if (isNamed && ring.size() == 1) source[loop].start = source[source[ring[0]].edge].start;
+            }
+            if (isTrimmed) source.tellAsTrims();
+            VORNEventRecorder const events;
+            Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+            int loops = 0;
+            for (BODY* const body : target.bodies()) loops += found(api_get_loops, body).count();
+            EXPECT_EQ(loops, 7);
+            EXPECT_TRUE(events.GetEvents<VORNWarningEvent>().empty());
         }
-        if (isTrimmed) source.tellAsTrims();
-        VORNEventRecorder const events;
-        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
-        int loops = 0;
-        for (BODY* const body : target.bodies()) loops += found(api_get_loops, body).count();
-        EXPECT_EQ(loops, 7);
-        EXPECT_TRUE(events.GetEvents<VORNWarningEvent>().empty());
-    }
 }
 
 // Its neighbours' traces run on over the seam, or end there and begin anew behind it.

@@ -24,14 +24,15 @@ void circle(double t, QEBposition& p, QEBvector& d1, QEBvector& d2) {
 
 // A unit cylinder about z, or a unit sphere, as the walker sees them; u runs round over [0, 2 pi].
 foot_target round_target(bool sphere) {
-    auto foot = [sphere](QEBposition const& p, optional_ref<QEBpar_pos const>) {
-        double u = std::atan2(p.y, p.x);
-        if (u < 0) u += 2 * pi;
-        return QEBpar_pos{u, sphere ? std::atan2(p.z, std::hypot(p.x, p.y)) : p.z};
-    };
     auto point = [sphere](QEBpar_pos const& at) {
         double radius = sphere ? std::cos(at.v) : 1;
         return QEBposition(radius * std::cos(at.u), radius * std::sin(at.u), sphere ? std::sin(at.v) : at.v);
+    };
+    auto foot = [=](QEBposition const& p, optional_ref<QEBpar_pos const>) {
+        double u = std::atan2(p.y, p.x);
+        if (u < 0) u += 2 * pi;
+        QEBpar_pos const uv{u, sphere ? std::atan2(p.z, std::hypot(p.x, p.y)) : p.z};
+        return found_foot{uv, point(uv)};
     };
     QEBpar_box const range({0, 2 * pi}, sphere ? QEBinterval(-pi / 2, pi / 2) : QEBinterval(-10, 10));
     auto const is_singular = [sphere](bool of_u, double) { return sphere && !of_u; };

@@ -221,3 +221,32 @@ TEST(Knots, ClampingDropsSurplusEndKnotsWithTheirPoles) {
     std::swap(falling.knots.front(), falling.knots.back());
     EXPECT_FALSE(clamp_ends(falling));
 }
+
+// Whoever reads them would count the end too often, or too seldom.
+TEST(Knots, NoneStaysAHairBesideAnEnd) {
+    for_random_curves([](RandomSplines&, bs_curve_data const& curve) {
+        if (curve.runs.size() < 3) return;
+        double const hair = 3e-10, first = curve.runs[1].knot, last = curve.runs[curve.runs.size() - 2].knot;
+        for (auto const& [low, high] : {std::pair(first - hair, curve.high()), std::pair(curve.low(), last + hair)}) {
+            bs_curve_data piece = curve;
+            cut(piece, low, high);
+            bs_surface_data in_u, in_v; // as long as the curve, one step wide
+            in_u.v = in_v.u = {1, {0, 0, 1, 1}, {}};
+            in_u.u = in_v.v = piece;
+            in_v.poles = piece.poles;
+            in_v.poles.insert(in_v.poles.end(), piece.poles.begin(), piece.poles.end());
+            in_u.poles = transposed(in_v.poles, 2, piece.count());
+            piece.changed();
+            in_u.changed();
+            in_v.changed();
+            for (knot_line const* const line : std::initializer_list<knot_line const*>{&piece, &in_u.u, &in_v.v}) {
+                EXPECT_TRUE(is_clamped(*line));
+                EXPECT_GT(line->runs[1].knot - low, 1e-9);
+                EXPECT_GT(high - line->runs[line->runs.size() - 2].knot, 1e-9);
+            }
+            EXPECT_LT(distance(piece, curve, low, high), 1e-6);
+            EXPECT_EQ(in_u.poles.size(), 2 * piece.poles.size());
+            EXPECT_EQ(in_v.poles.size(), 2 * piece.poles.size());
+        }
+    });
+}

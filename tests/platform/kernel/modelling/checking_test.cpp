@@ -10,6 +10,8 @@
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/messages.h"
+#include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/sample_bodies.h"
 
@@ -136,6 +138,17 @@ TEST(Checking, FaceReport) {
     ASSERT_TRUE(problems);
     EXPECT_TRUE(problems->contains(check_bad_closure));
     delete problems;
+}
+
+TEST(Measures, CantBeTakenWhereRoundingSwallowsThem) {
+    EXPECT_NO_THROW(forEachBody(sample_bodies(), [](BODY* body) { detail::need_measures(body); }));
+    for (double const far : {std::nan(""), HUGE_VAL, 1e12}) {
+        BODY *const corner = make_cube(), *const edge = make_cube(), *const face = make_cube();
+        parts_of<VERTEX>(corner, get_vertices)[0]->set_geometry(new APOINT({far, 0, 0}));
+        edges_of(edge)[0]->set_param_range(QEBinterval(0, far));
+        faces_of(face)[0]->set_geometry(make_surface(plane({0, 0, far}, QEBunit_vector(0, 0, 1))));
+        for (BODY* const body : {corner, edge, face}) EXPECT_THROW(detail::need_measures(body), tolm_exception) << far;
+    }
 }
 
 } // namespace

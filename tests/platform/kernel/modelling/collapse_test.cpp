@@ -144,4 +144,23 @@ TEST(Collapse, AVertexMayHaveManyTriangles) {
     EXPECT_EQ(references(top), 1);
 }
 
+// The sliver's neighbours meet on a tolerant edge, which gives its far end a new vertex. There the next short edge
+// waits.
+TEST(Collapse, TheNextOneMayHaveLostItsVertex) {
+    double const w = width;
+    BODY* const body = make_polyhedron(
+        {{0, 0, 0}, {0, w, 0}, {4, 0, 0}, {4, 4, 1}, {0, 4, 1 - w / 4}, {0, -4, 1}, {4, -4, 1}, {4, -w, w / 4}},
+        {{0, 2, 1}, {1, 2, 3, 4}, {5, 6, 7, 2, 0}});
+    for (VERTEX* vertex : parts_of<VERTEX>(body, get_vertices))
+        if (vertex->geometry()->coords().distance_to_point({4, 0, 0}) == 0.0)
+            vertex->set_geometry(new APOINT({4, 0, 1e-5}));
+    std::vector<EDGE*> small;
+    for (EDGE* edge : edges_of(body))
+        if (edge->length() < 2 * w) small.push_back(edge);
+    ASSERT_EQ(small.size(), 2u);
+    auto const is_short = [&](EDGE* edge) { return detail::is_shorter(edge, 2 * w); };
+    EXPECT_TRUE(detail::collapse_small(small, {is_short, [&](VERTEX const*) { return 2 * w; }}));
+    EXPECT_EQ(model_parts(body).count(), (model_parts::counts{2, 7, 6}));
+}
+
 } // namespace

@@ -360,4 +360,36 @@ TEST(Loops, TheParameterBoxFollowsACurvedBorder) {
     for (double const length : {box.u_range().length(), box.v_range().length()}) EXPECT_NEAR(length, 4.0, 1e-6);
 }
 
+// Wherever in the outline it stands, the first and the last place included.
+TEST(Loops, AnEdgeWithoutLengthIsNoObstacle) {
+    QEBposition const corners[] = {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}};
+    for (int const place : {0, 1, 2}) {
+        std::vector<std::vector<detail::loop_side>> loops(2);
+        std::vector<EDGE*> edges;
+        for (double const size : {1.0, 0.2}) {
+            std::vector<VERTEX*> vertices;
+            for (int i = 0; i < 3; ++i)
+                for (int times = size == 1.0 && i == place ? 2 : 1; times > 0; --times)
+                    vertices.push_back(
+                        vertex_at(QEBposition(1 - size, 1 - size, 0) + size * (corners[i] - corners[0])));
+            for (std::size_t i = 0; i < vertices.size(); ++i) {
+                VERTEX *const from = vertices[i], *const to = vertices[(i + 1) % vertices.size()];
+                QEBposition const start = from->geometry()->coords();
+                bool const is_point = start.distance_to_point(to->geometry()->coords()) == 0.0;
+                edges.push_back(
+                    is_point ? new EDGE(from, to, make_curve(straight(start, {1, 0, 0})), 0, 9, QEBinterval(0, 0))
+                             : line_between(from, to));
+                loops[size == 1.0 ? 0 : 1].push_back({edges.back(), 0});
+            }
+        }
+        FACE* const face = make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), loops);
+        make_body({face});
+        settle_ends(edges);
+        ps_polygon const outer(face->loop()), inner(face->loop()->next());
+        auto const parents = detail::parents_of_clear_loops({&outer, &inner});
+        ASSERT_TRUE(parents);
+        EXPECT_EQ(*parents, (std::vector<std::size_t>{detail::nesting::none, 0}));
+    }
+}
+
 } // namespace

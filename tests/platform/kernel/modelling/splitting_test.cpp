@@ -515,4 +515,16 @@ TEST(Crossings, AClosedLineStartsAndEndsAtWhatItMeetsThere) {
     EXPECT_EQ(hits, 2);
 }
 
+TEST(Splitting, AnOpenRingOfADamagedModelIsSurvived) {
+    for (char const* const name : {"cone", "sphere", "torus"})
+        for (std::size_t i = 0; i < 2 * edges_of(sample(name)).size(); ++i)
+            for (bool const at_end : {false, true}) {
+                BODY* const body = ofSplines(sample(name));
+                COEDGE* const coedge = detail::ring(edges_of(body)[i / 2])[i % 2];
+                at_end ? coedge->set_next(nullptr) : coedge->set_previous(nullptr);
+                api_split_periodic_faces(body);
+                EXPECT_FALSE(faces_of(body).empty());
+            }
+}
+
 } // namespace

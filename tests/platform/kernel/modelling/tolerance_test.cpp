@@ -1,4 +1,8 @@
+#include <numbers>
+#include <numeric>
+
 #include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/greatest_value.h"
 #include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/model_file.h"
@@ -292,6 +296,14 @@ TEST(Tolerance, ErrorsOfTolerantEdges) {
     ASSERT_TRUE(stch_tti_error_present_in_tedge(edge, kind));
     EXPECT_EQ(kind, 1);
     EXPECT_EQ(stch_fix_tti(edge, kind), 0);
+}
+
+// Hills so narrow that each has a station beside its top and one in each valley.
+TEST(GreatestValue, IsFoundBesideASingleStation) {
+    std::vector<double> stations(21);
+    std::iota(stations.begin(), stations.end(), 0.0);
+    auto const hills = [](double t) { return std::abs(std::sin(std::numbers::pi / 2 * (t + 0.3))); };
+    EXPECT_NEAR(detail::greatest_value(stations, 0.0, hills, hills), 1.0, 1e-3);
 }
 
 } // namespace
