@@ -116,7 +116,7 @@ public:
 
     // 16 at load
     static inline VORNOption
-        *_loopsRepairLimit;                         // faces with more loops are not repaired
+        *_loopsRepairLimit;                         // faces with more loops get no seam
 
     // Lengths, 0.0 at load: off
     static inline VORNOption

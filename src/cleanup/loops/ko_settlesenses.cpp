@@ -309,34 +309,47 @@ private:
             if (each.reading.isOpen && !votes_[questions_.find(each.loop(0)).group].areAllLoopsWrong())
                 open.push_back(&each);
         std::unordered_set<Face const*> unknown(open.begin(), open.end());
-        auto const settle = [&](Face* each) {
-            int const way = goesOn(*each, unknown);
-            if (way != 0) each->isTurned = way < 0;
-            return way != 0 && unknown.erase(each) > 0;
+        auto const ask = [&](std::vector<Face*> waiting) { // those beside one that is known now are asked again
+            while (!waiting.empty()) {
+                Face* const each = waiting.back();
+                waiting.pop_back();
+                int const way = unknown.contains(each) ? goesOn(*each, unknown) : 0;
+                if (way == 0) continue;
+                each->isTurned = way < 0;
+                unknown.erase(each);
+                for (LOOP const* const loop : each->loops)
+                    for (COEDGE const* const coedge : detail::ring(loop))
+                        if (Face* const beside = faceBeside(coedge); unknown.contains(beside))
+                            waiting.push_back(beside);
+            }
         };
-        auto const settleAll = [&] {
-            while (std::erase_if(open, settle) > 0) continue;
-        };
-        settleAll();
-        std::erase_if(open, [&](Face* each) {
-            each->isUnsure = !each->isWhollyReversed() && each->loops.size() > 1;
-            return !each->isWhollyReversed() && unknown.erase(each) > 0;
-        });
-        settleAll();
-        for (Face* const each : open) answerAlone(*each);
+        ask(open);
+        for (Face* const each : open) {
+            if (!unknown.contains(each) || each->isWhollyReversed()) continue;
+            each->isUnsure = each->loops.size() > 1;
+            unknown.erase(each);
+        }
+        ask(open);
+        for (Face* const each : open)
+            if (unknown.contains(each)) answerAlone(*each);
+    }
+
+    Face* faceBeside(COEDGE const* coedge) { // null: nobody is listed there
+        COEDGE const* const other = ko_other_side(coedge);
+        std::size_t const question = other ? questionOf(other->loop()) : truth_;
+        return question == truth_ ? nullptr : &faces_[owners_[question]];
     }
 
     // 1: a smooth neighbour goes on from it, -1: it is folded back over all that it has, 0: nobody tells. Sound faces
     // may meet in a knife edge, where one seems to be folded back. So a fold tells only of a face that shows the larger
     // part of its surface, as one does that was turned by mistake.
-    int goesOn(Face const& each, std::unordered_set<Face const*> const& unknown) const {
+    int goesOn(Face const& each, std::unordered_set<Face const*> const& unknown) {
         int found = 0;
         for (LOOP const* const loop : each.loops)
             for (COEDGE const* const coedge : detail::ring(loop)) {
                 int const way = ko_goes_on(coedge);
                 if (way == 0) continue;
-                std::size_t const question = questionOf(ko_other_side(coedge)->loop());
-                Face const* const beside = question == truth_ ? nullptr : &faces_[owners_[question]];
+                Face const* const beside = faceBeside(coedge);
                 if (unknown.contains(beside)) continue;
                 if (way == (beside && beside->isTurned ? -1 : 1)) return 1;
                 found = -1;

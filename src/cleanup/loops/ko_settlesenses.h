@@ -2,7 +2,7 @@
 
 class ENTITY_LIST;
 
-// Turns the faces that look the wrong way, and the loops that run there.
+// Turns the faces that look the wrong way, and the loops and edges that run there. What is sound as told stays.
 //
 // Whether each of them is wrong is a question of its own. Nothing answers it alone, but much tells that two answers are the
 // same, or opposite: edges where two loops meet, loops that bound one region, surfaces that go on smoothly. The surest is

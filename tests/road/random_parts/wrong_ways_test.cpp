@@ -1,0 +1,101 @@
+// One face, loop or edge of a part is told the wrong way round, and the part arrives as it should from every format.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "tests/road/random_parts/random_import.h"
+#include "tests/support/broken_bodies.h"
+#include "tests/support/default_options.h"
+#include "tests/support/real_parts.h"
+
+namespace {
+
+class WrongWaysTest : public DefaultOptionsTest {};
+
+double bendOf(double angle) { return std::tan(angle / 4); }
+
+struct Part {
+    char const* name;
+    outline shape;
+    bool isTold = true; // wrongly, too; else it only has to stay
+};
+double const waist = std::sqrt(20.0); // of a ball of radius 6, 4 beside its middle
+Part const parts[] = {
+    {"ball stud", {{0, 0}, {4, 0}, {4, 10, bendOf(std::numbers::pi / 2 + std::acos(4.0 / 6))}, {0, 16 + waist}}},
+    {"rod end", {{3, -4}, {waist, -4, bendOf(2 * std::asin(4.0 / 6))}, {waist, 4}, {3, 4}}},
+    {"sleeve", {{4, 0}, {6, 0}, {6, 10}, {4, 10}}},
+    {"countersunk washer", {{4, 0}, {12, 0}, {12, 5}, {6, 5}, {4, 3}}},
+    {"shoulder", {{0, 0}, {6, 0}, {6, 20, bendOf(std::numbers::pi / 2)}, {10, 24}, {10, 30}, {0, 30}}},
+    // The groove's rims are knife edges, where it seems to be folded back over the walls.
+    {"half-round groove", {{8, 0}, {14, 0}, {14, 10, -1}, {8, 10}}, false},
+    // So does the head's rounded rim meet the hole in which it sits.
+    {"rounded head in its hole",
+     {{0, 0}, {10, 0}, {10, 8}, {6, 8}, {6, 5, bendOf(std::numbers::pi / 2)}, {4, 7}, {0, 7}},
+     false},
+};
+
+BODY* make(outline const& shape, bool hasSeams) {
+    BODY* const body = make_turned(shape);
+    if (!hasSeams)
+        for (FACE* const face : found<FACE>(body)) make_seamless(face);
+    return body;
+}
+
+void turnFace(ForeignBody& source, VORNIdentifier const& face) { source[face].sameSense ^= true; }
+void turnLoop(ForeignBody& source, VORNIdentifier const& loop) {
+    std::ranges::reverse(source[loop].coedges);
+    for (VORNIdentifier const& coedge : source[loop].coedges) {
+        double(&range)[2] = source[coedge].domain;
+        range[0] = -std::exchange(range[1], -range[0]);
+        source[coedge].sameSense ^= true;
+    }
+}
+void turnEdge(ForeignBody& source, VORNIdentifier const& edge) {
+    source[edge].sameSense ^= true;
+    source[edge].domain[0] = source[edge].domain[1] = 0;
+}
+struct {
+    char const* name;
+    ScriptedBody::Ids ForeignBody::*all;
+    void (*tell)(ForeignBody&, VORNIdentifier const&);
+} const lies[] = {{"face", &ForeignBody::faces, turnFace},
+                  {"loop", &ForeignBody::loops, turnLoop},
+                  {"edge", &ForeignBody::edges, turnEdge}};
+
+void expectWhole(ForeignBody& source, outline const& shape) {
+    static unsigned turn = 0; // formats take turns
+    Pipeline const& format = pipelines[turn++ % std::size(pipelines)];
+    SCOPED_TRACE(format.name);
+    Ko_OptionDoc::Reset();
+    format.option->SetValue(true);
+    Imported const target(source, {{"Healing", true}});
+    ASSERT_EQ(target.bodies().size(), 1u);
+    auto const [area, volume] = turned_measures(shape);
+    EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+    EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-4 * area);
+    EXPECT_NEAR(volumeOf(target.bodies()[0]), volume, 1e-4 * volume);
+}
+
+TEST_F(WrongWaysTest, AreFoundOutAndSoundPartsStay) {
+    for (Part const& part : parts)
+        for (bool const hasSeams : {true, false}) {
+            SCOPED_TRACE(testing::Message() << part.name << (hasSeams ? "" : " without seams"));
+            for (std::size_t i = 0; i < std::size(pipelines); ++i) {
+                ForeignBody source(make(part.shape, hasSeams));
+                expectWhole(source, part.shape);
+            }
+            for (auto const& [name, all, tell] : lies)
+                for (std::size_t i = 0; part.isTold && i < (ForeignBody(make(part.shape, hasSeams)).*all).size(); ++i) {
+                    SCOPED_TRACE(testing::Message() << name << ' ' << i);
+                    ForeignBody source(make(part.shape, hasSeams));
+                    for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
+                    tell(source, (source.*all)[i]);
+                    expectWhole(source, part.shape);
+                }
+        }
+}
+
+} // namespace
