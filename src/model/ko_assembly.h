@@ -11,7 +11,7 @@
 
 class KO_FORMATION;
 class KO_PART;
-class Ko_PlacedPieces;
+class Ko_ExportTurn;
 
 // An assembly: its placed bodies, its placed sub-assemblies and its own transformation.
 EXPORTED_ENTITY_CLASS(KO_ASSEMBLY);
@@ -23,7 +23,7 @@ public:
 
     // The exports that place pieces here, in turn: the last one does now. Made with the assembly, for its saved states share
     // it, and an undo would lose one that came later.
-    std::shared_ptr<std::vector<Ko_PlacedPieces*>> exports = std::make_shared<std::vector<Ko_PlacedPieces*>>();
+    std::shared_ptr<std::vector<Ko_ExportTurn*>> exports = std::make_shared<std::vector<Ko_ExportTurn*>>();
 
     KO_ASSEMBLY() = default;
     KO_ASSEMBLY(EE_LIST* parts, EE_LIST* formations, QEBtransf const& where)

@@ -26,9 +26,8 @@ void takeOff(KO_ASSEMBLY* assembly, KO_PART* part) {
     part->ENTITY::lose(); // it refuses a plain one
 }
 
-using PiecesOf = std::unordered_map<ENTITY const*, std::vector<BODY*>>;
-PiecesOf byWhole(std::vector<VORNTolmDocument::Piece> const& pieces) {
-    PiecesOf piecesOf;
+Ko_ExportTurn::PiecesOf byWhole(std::vector<VORNTolmDocument::Piece> const& pieces) {
+    Ko_ExportTurn::PiecesOf piecesOf;
     for (auto const& [whole, piece] : pieces) piecesOf[whole].push_back(static_cast<BODY*>(piece));
     return piecesOf;
 }
@@ -37,7 +36,7 @@ PiecesOf byWhole(std::vector<VORNTolmDocument::Piece> const& pieces) {
 
 void ko_replace_placed(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
                        std::vector<VORNTolmDocument::Piece> const& pieces) {
-    PiecesOf const piecesOf = byWhole(pieces);
+    auto const piecesOf = byWhole(pieces);
     for (Ko_AssemblyTag const* const each : Ko_AssemblyTag::withAllBelow(assemblies)) {
         KO_ASSEMBLY* const assembly = each->getDef();
         for (KO_PART* const part : assembly->parts()) {
@@ -51,73 +50,92 @@ void ko_replace_placed(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies,
 
 // Exports take turns.
 
-void Ko_PlacedPieces::Set(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, Pieces pieces) {
-    if (places_.empty()) {
-        auto const all = Ko_AssemblyTag::withAllBelow(assemblies);
-        places_.reserve(all.count());
-        for (Ko_AssemblyTag const* const each : all) places_.push_back({each->getDef(), each->getDef()->exports});
-    }
-    auto const isSame = [](auto const& a, auto const& b) { return a.whole == b.whole && a.piece == b.piece; };
-    if (!std::ranges::equal(pieces, pieces_, isSame)) StepBack();
-    std::swap(pieces_, pieces);
-    scope_exit const putBack([&] {
-        if (!hasTurn_ && !places_.empty()) std::swap(pieces_, pieces);
-    });
-    TakeTurn();
+Ko_ExportTurn::Ko_ExportTurn(Ko_PlacedPieces& owner, KO_ASSEMBLY* assembly)
+    : owner_(&owner), assembly_(assembly), exports_(assembly->exports) {}
+
+void Ko_ExportTurn::Take() {
+    if (HasIt()) return;
+    exports_->reserve(exports_->size() + 1); // no memory may end between leaving the row and joining it
+    if (!exports_->empty()) exports_->back()->PlaceWholes();
+    std::erase(*exports_, this);
+    exports_->push_back(this);
 }
 
-// Only the last export of an assembly can have the turn there.
-void Ko_PlacedPieces::TakeTurn() {
-    if (hasTurn_ || places_.empty()) return;
-    for (auto const& [assembly, exports] : places_) {
-        if (!exports->empty()) exports->back()->StepBack();
-        std::erase(*exports, this);
-        exports->push_back(this);
-    }
-    all_or_nothing([this] { PlacePieces(); });
-    hasTurn_ = true;
-}
-
-void Ko_PlacedPieces::StepBack() {
-    if (hasTurn_) PlaceWholes();
-    hasTurn_ = false;
-}
-
-Ko_PlacedPieces::Pieces Ko_PlacedPieces::Leave() noexcept {
-    bool const areFree = absorb_all([this] { StepBack(); });
-    hasTurn_ = false;
-    for (Place const& place : places_) std::erase(*place.exports, this);
-    for (Place const& place : places_)
-        if (!place.exports->empty()) absorb_all([&] { place.exports->back()->TakeTurn(); });
-    places_.clear();
-    Pieces pieces = std::exchange(pieces_, {});
-    return areFree ? std::move(pieces) : Pieces();
-}
-
-void Ko_PlacedPieces::PlacePieces() {
+void Ko_ExportTurn::PlacePieces(PiecesOf const& piecesOf) {
     placements_.clear();
-    if (pieces_.empty()) return;
-    PiecesOf const piecesOf = byWhole(pieces_);
-    for (auto const& [assembly, exports] : places_)
-        for (KO_PART* const part : assembly->parts()) {
-            auto const found = piecesOf.find(part->body);
-            if (found == piecesOf.end()) continue;
-            std::vector<BODY*> const& pieces = found->second;
-            placements_.push_back({assembly, part, pieces.front(), part->body});
-            part->place(pieces.front());
-            for (std::size_t i = 1; i < pieces.size(); ++i)
-                placements_.push_back({assembly, placeToo(assembly, part, pieces[i]), pieces[i], nullptr});
-        }
+    if (piecesOf.empty()) return;
+    for (KO_PART* const part : assembly_->parts()) {
+        auto const found = piecesOf.find(part->body);
+        if (found == piecesOf.end()) continue;
+        std::vector<BODY*> const& pieces = found->second;
+        placements_.push_back({part, pieces.front(), part->body});
+        part->place(pieces.front());
+        for (std::size_t i = 1; i < pieces.size(); ++i)
+            placements_.push_back({placeToo(assembly_, part, pieces[i]), pieces[i], nullptr});
+    }
 }
 
 // Takes no memory outside blocks: the host's assemblies must not keep what goes. What the host changed since stays.
-void Ko_PlacedPieces::PlaceWholes() {
-    for (auto const& [assembly, part, piece, whole] : placements_) {
+void Ko_ExportTurn::PlaceWholes() {
+    if (!isPlaced_) return;
+    for (auto const& [part, piece, whole] : placements_) {
         if (part->dead() || part->body != piece) continue;
         if (whole)
             part->place(whole);
         else
-            takeOff(assembly, part);
+            takeOff(assembly_, part);
     }
-    placements_.clear();
+    isPlaced_ = owner_->isPlaced_ = false;
+}
+
+void Ko_ExportTurn::PassOn() noexcept {
+    if (exports_->empty() || exports_->back()->isPlaced_) return;
+    absorb_all([this] { exports_->back()->owner_->PlacePieces(); }); // wherever it is next
+}
+
+void Ko_PlacedPieces::Set(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, Pieces pieces) {
+    if (turns_.empty()) {
+        auto const all = Ko_AssemblyTag::withAllBelow(assemblies);
+        turns_.reserve(all.count()); // the assemblies have their addresses
+        for (Ko_AssemblyTag const* const each : all) turns_.emplace_back(*this, each->getDef());
+        isPlaced_ = false;
+    }
+    auto const isSame = [](auto const& a, auto const& b) { return a.whole == b.whole && a.piece == b.piece; };
+    if (!std::ranges::equal(pieces, pieces_, isSame))
+        for (Ko_ExportTurn& turn : turns_) turn.PlaceWholes();
+    std::swap(pieces_, pieces);
+    scope_exit const putBack([&] {
+        if (!isPlaced_) std::swap(pieces_, pieces);
+    });
+    TakeTurn();
+}
+
+void Ko_PlacedPieces::TakeTurn() {
+    if (isPlaced_) return;
+    for (Ko_ExportTurn& turn : turns_) turn.Take();
+    PlacePieces();
+    isPlaced_ = true;
+}
+
+void Ko_PlacedPieces::PlacePieces() {
+    std::vector<Ko_ExportTurn*> mine;
+    for (Ko_ExportTurn& turn : turns_)
+        if (turn.HasIt() && !turn.IsPlaced()) mine.push_back(&turn);
+    auto const piecesOf = byWhole(pieces_);
+    all_or_nothing([&] {
+        for (Ko_ExportTurn* const turn : mine) turn->PlacePieces(piecesOf);
+    });
+    for (Ko_ExportTurn* const turn : mine) turn->SetPlaced();
+}
+
+Ko_PlacedPieces::Pieces Ko_PlacedPieces::Leave() noexcept {
+    bool const areFree = absorb_all([this] {
+        for (Ko_ExportTurn& turn : turns_) turn.PlaceWholes();
+    });
+    for (Ko_ExportTurn& turn : turns_) turn.Leave();
+    for (Ko_ExportTurn& turn : turns_) turn.PassOn();
+    turns_.clear();
+    isPlaced_ = false;
+    Pieces pieces = std::exchange(pieces_, {});
+    return areFree ? std::move(pieces) : Pieces();
 }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <sstream>
 #include <string>
@@ -464,6 +465,49 @@ TEST_F(ExportPreparationTest, ExportersOfOneAssemblyTakeTurns) {
                 EXPECT_TRUE(model_text(content) == before);
                 EXPECT_EQ(entities(), known);
             }
+}
+
+// An export that shares only some of its assemblies places its pieces in the others all the time.
+TEST_F(ExportPreparationTest, ExportersTakeTurnsOnlyInWhatTheyShare) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    BODY* const body = make_touching_blocks();
+    std::array<KO_ASSEMBLY*, 2> const assemblies = {new KO_ASSEMBLY(new EE_LIST(1), nullptr, QEBtransf()),
+                                                    new KO_ASSEMBLY(new EE_LIST(1), nullptr, QEBtransf())};
+    for (KO_ASSEMBLY* const each : assemblies) each->partList->add(new KO_PART(body, QEBtransf()));
+    std::vector<ENTITY_LIST> const contents = {list_of({body, assemblies[0], assemblies[1]}),
+                                               list_of({body, assemblies[0]}), list_of({body, assemblies[1]})};
+    std::array<int, 3> leaving = {0, 1, 2};
+    do {
+        SCOPED_TRACE(testing::Message() << leaving[0] << leaving[1] << leaving[2]);
+        struct Export {
+            VORNHandleOf<VORNTolmDocument> document;
+            VORNHandleOf<VORNTolmBRepExporter> exporter;
+            std::vector<BODY*> bodies;
+        };
+        std::vector<Export> exports;
+        for (ENTITY_LIST const& content : contents) {
+            VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+            exports.push_back({document, exporterOf(document), {}});
+            exports.back().exporter->DoPreProcess();
+            exports.back().bodies = preparedBodies(*exports.back().exporter);
+        }
+        std::vector<int> here = {0, 1, 2}; // in the order in which they were asked
+        auto const expectPlaced = [&] {
+            for (int i : {0, 1}) {
+                std::vector<BODY*> expected = {body}, placed;
+                for (int const each : here)
+                    if (each == 0 || each == i + 1) expected = exports[each].bodies;
+                for (KO_PART const* const part : assemblies[i]->parts()) placed.push_back(part->body);
+                EXPECT_EQ(placed, expected) << "in assembly " << i;
+            }
+        };
+        expectPlaced();
+        for (int const each : leaving) {
+            exports[each].exporter = {};
+            std::erase(here, each);
+            expectPlaced();
+        }
+    } while (std::ranges::next_permutation(leaving).found);
 }
 
 TEST_F(ExportPreparationTest, WhatCannotBeUnstitchedLeavesAsSheetsThatLookLikeTheirBody) {
