@@ -104,6 +104,7 @@ bool areBound(std::vector<FACE*> const& faces) { return std::ranges::all_of(face
 bool standsOnItsFaces(EDGE const* edge) {
     double const reach = 1.0 * ko_millimetre();
     auto const isBeside = [&](VERTEX const* vertex, surface const& ground) {
+        if (!vertex->geometry()) return false; // its source gave up before it told the place
         QEBposition const& place = vertex->geometry()->coords();
         QEBposition foot;
         ground.point_perp(place, foot);
