@@ -359,6 +359,17 @@ TEST_F(TrimmedFacesTest, FacesWithoutLoopsAreWhole) {
     }
 }
 
+// All of its surface would cover its neighbours.
+TEST_F(TrimmedFacesTest, AFaceThatLostItsLoopIsNoFaceWithoutLoops) {
+    double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 0}, knots[] = {0, 1};
+    int const ends[] = {2, 2};
+    VORNBSplineNetDef3D const net(1, 1, 2, 2, poles, nullptr, 2, knots, ends, 2, knots, ends, false, false, false);
+    source.sheets({source.shell({source.face(source.geometry.surface(net), {source.loop({})})})});
+    VORNEventRecorder const events;
+    EXPECT_TRUE(Imported(source, plain).bodies().empty());
+    EXPECT_EQ(events.GetEvents<VORNWarningEvent>().size(), 1u);
+}
+
 // What is left of such a face has no end.
 TEST_F(TrimmedFacesTest, AFaceThatKeepsNothingButHolesIsLeftOut) {
     Id const face = source.polygon({source.vertex(0, 0, 0), source.vertex(9, 0, 0), source.vertex(0, 9, 0)});
