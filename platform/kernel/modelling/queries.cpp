@@ -284,7 +284,8 @@ QEBunit_vector into_face(COEDGE* coedge, double edge_param, QEBposition const& p
 }
 
 void detail::need_measures(ENTITY* entity) {
-    double const farthest = 1e14 * QEBresabs; // rounding moves points there by a hundredth of that
+    // Rounding moves points there by as much as they may lie apart. Surveyors' coordinates in millimetres stay below.
+    double const farthest = 1e16 * QEBresabs;
     auto const is_near = [&](double value) { return std::abs(value) <= farthest; }; // and a number
     auto const is_placed = [&](QEBposition const& point) {
         return is_near(point.x) && is_near(point.y) && is_near(point.z);

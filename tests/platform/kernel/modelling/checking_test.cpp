@@ -142,6 +142,8 @@ TEST(Checking, FaceReport) {
 
 TEST(Measures, CantBeTakenWhereRoundingSwallowsThem) {
     EXPECT_NO_THROW(forEachBody(sample_bodies(), [](BODY* body) { detail::need_measures(body); }));
+    EXPECT_NO_THROW(
+        detail::need_measures(make_block({5e8, 5e9, 0}, {5e8 + 4000, 5e9 + 3000, 2000}))); // a house on the map
     for (double const far : {std::nan(""), HUGE_VAL, 1e12}) {
         BODY *const corner = make_cube(), *const edge = make_cube(), *const face = make_cube();
         parts_of<VERTEX>(corner, get_vertices)[0]->set_geometry(new APOINT({far, 0, 0}));
