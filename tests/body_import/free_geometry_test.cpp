@@ -194,7 +194,7 @@ TEST_F(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
         }
 }
 
-// So does a face without loops, alone in its shell: it is all of its surface. A full turn may be told as 6.28.
+// So does a face without loops: it is all of its surface. A full turn may be told as 6.28.
 TEST_F(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
     double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 0}, knots[] = {0, 1};
     int const multiplicities[] = {2, 2};
