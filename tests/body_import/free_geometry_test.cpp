@@ -194,7 +194,19 @@ TEST_F(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
         }
 }
 
-// So does a face without loops, alone in its shell: it is all of its surface. A full turn may be told as 6.28.
+TEST_F(FreeGeometryTest, FacesWithoutLoopsEndAlsoBesideOthers) {
+    Id const line = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    Id const strip = source.geometry.surface(VORNSurfaceSwept, {0, 1, 0}, {line});
+    source.geometry.geometry(strip).uRange[1] = 4;
+    source.geometry.geometry(strip).vRange[1] = 5;
+    source.sheets({source.shell({source.face(strip, {}), source.face(strip, {}, false)})});
+    Imported const target(source);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_NEAR(areaOf(target.bodies()[0]), 40, 1e-6);
+    EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+}
+
+// Free or a face without loops. A full turn may be told as 6.28.
 TEST_F(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
     double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 0}, knots[] = {0, 1};
     int const multiplicities[] = {2, 2};
