@@ -391,9 +391,9 @@ private:
 
     // A face that alone looks the wrong way on a ring may show the other part of it instead: its seam says where it is,
     // and that may be what was told wrongly. A real solid tells, as two halves that coincide enclose nothing. Else it
-    // shows the smaller part, if that is much smaller, as of bends and fillets, or if the face is folded back over its
-    // neighbours now. Without a seam it only turns if the solid asks for it, and not for a larger one that is inside
-    // out as a whole.
+    // shows the smaller part, if that is much smaller, as of bends and fillets. Where the face is folded back over its
+    // neighbours now, the other half of the ring will do, too: so end rounded walls. Without a seam it only turns if
+    // the solid asks for it, and not for a larger one that is inside out as a whole.
     void settleRings() {
         ENTITY_LIST turned;
         struct Enclosed {
@@ -419,7 +419,7 @@ private:
                                  sign * detail::enclosed_volume({each.face}, 0.01));
             };
             auto const [area, own] = measure();
-            double const share = isFolded(each) ? 0.99 : 0.5;
+            double const share = isFolded(each) ? 1.01 : 0.5;
             bool const isBetter = ko_keep_if([&] {
                 each.face->set_sense(!each.face->sense());
                 if (seam) ko_turn_round(seam);

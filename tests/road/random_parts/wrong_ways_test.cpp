@@ -98,6 +98,17 @@ TEST_F(WrongWaysTest, AreFoundOutAndSoundPartsStay) {
         }
 }
 
+// Both halves of the ring are as large. Only the walls tell which of them was meant when its seam runs along the other.
+TEST_F(WrongWaysTest, ARoundedEndGoesOnFromItsWalls) {
+    outline const shape{{4, 0, 1}, {10, 0}, {10, 10}, {4, 10}};
+    for (std::size_t i = 0; i < ForeignBody(make(shape, true)).edges.size(); ++i) {
+        ForeignBody source(make(shape, true));
+        for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
+        turnEdge(source, source.edges[i]);
+        expectWhole(source, turned_measures(shape));
+    }
+}
+
 // The one rim that says where such a ring's wall goes on is a corner; only the solid tells, and a cavity's faces look
 // inwards.
 TEST_F(WrongWaysTest, ACavityIsNoSolidInsideOut) {
