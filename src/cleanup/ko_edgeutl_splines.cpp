@@ -1,4 +1,4 @@
-// Splines with coincident control points or singular parametrisation, and exact intersection curves.
+// Splines with coincident control points or singular parametrisation.
 
 #include <memory>
 
@@ -7,7 +7,6 @@
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
-#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
@@ -68,10 +67,6 @@ bool Ko_PostProcessUtil::fixSurfCntrlPntCoincidence() {
     for (Ko_FaceTag* const face : body_->getFaces())
         ko_contain([&] { api_block([&] { spreadControlPoints(face->getDef()); }); });
     return true;
-}
-
-void Ko_PostProcessUtil::ReplaceEdgeCrvWithExactIntCurves(ENTITY_LIST const& edges) {
-    VORNStepTolmHealer::changeEdgeCrvToExactIntCurves(edges);
 }
 
 void Ko_PostProcessUtil::resurfaceWithOldPCurves() {

@@ -25,7 +25,6 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/queries.h"
-#include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -126,16 +125,6 @@ bool Ko_PostProcessUtil::fixLeftOverCurveSelfIntTrim() {
     }
     if (isChanged) body_->doStandardRepair();
     return true;
-}
-
-bool Ko_PostProcessUtil::SplitWireEdgeAtDisc() {
-    if (!body_ || !body_->isWireBody()) return false;
-    outcome last;
-    ENTITY_LIST made;
-    for (Ko_EdgeTag* const edge : body_->getWireEdges())
-        error_trap([&] { last = api_split_edge_at_disc(edge->getDef(), made, 1); });
-    if (made.count() > 0) Ko_VertexUtil(body_->getDef()).remDuplVerticesByChangeVertGeom();
-    return last.ok();
 }
 
 namespace {

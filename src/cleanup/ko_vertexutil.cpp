@@ -6,7 +6,6 @@
 #include "cleanup/vertex_clusters.h"
 #include "model/walks.h"
 #include "platform/kernel/entities/tolerant.h"
-#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -49,35 +48,4 @@ VERTEX* Ko_VertexUtil::UpdateTolerance(VERTEX* vertex) {
     TVERTEX* tolerant = nullptr;
     api_block([&] { check_outcome(api_replace_vertex_with_tvertex(vertex, tolerant)); });
     return tolerant;
-}
-
-// Edge groups
-
-bool Ko_VertexUtil::sameEdgeGroup(VERTEX* vertex, EDGE* first, EDGE* second) const {
-    return Ko_EdgeProcessor::sameEdgeGroup(vertex, first, second);
-}
-
-bool Ko_VertexUtil::removeEdgeGroup(VERTEX* vertex, EDGE* edge) const {
-    return Ko_EdgeProcessor::removeEdgeGroup(vertex, edge);
-}
-
-namespace {
-
-std::vector<EDGE*> recordsOf(VERTEX const* vertex) {
-    std::vector<EDGE*> records;
-    for (int i = 0; EDGE* const edge = vertex->edge(i); ++i) records.push_back(edge);
-    return records;
-}
-
-} // namespace
-
-bool Ko_VertexUtil::checkAndFixEdgeGroup(EDGE* edge) {
-    if (!edge || !edge->start() || !edge->end()) return false;
-    bool hasChanged = false;
-    for (VERTEX* const end : {edge->start(), edge->end()}) {
-        std::vector<EDGE*> const before = recordsOf(end);
-        detail::settle(end, {edge});
-        hasChanged = hasChanged || recordsOf(end) != before;
-    }
-    return hasChanged;
 }

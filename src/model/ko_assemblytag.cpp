@@ -11,18 +11,6 @@
 
 namespace {
 
-int countOf(EE_LIST const* list) { return list ? list->entities().iteration_count() : 0; }
-
-// An undo or a removal leaves a gap in the list, which is no entry.
-ENTITY* entryOf(EE_LIST const* list, int i) {
-    if (i < 0 || i >= countOf(list)) return nullptr;
-    ENTITY_LIST const& entries = list->entities();
-    if (entries.count() == entries.iteration_count()) return entries[i];
-    for (ENTITY* const entry : entries)
-        if (i-- == 0) return entry;
-    return nullptr;
-}
-
 template <class View>
 VORNHashList<View*> setOf(VORNDynamicArray<View*> const& views) {
     VORNHashList<View*> set;
@@ -67,20 +55,6 @@ void addBodiesOf(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, VORNDynami
 VORNMorph3D Ko_AssemblyTag::getMorph() const {
     TRANSFORM const* const transformation = getDef()->transformation;
     return Ko_Morph(transformation ? transformation->value() : QEBtransf());
-}
-
-int Ko_AssemblyTag::getNumberOfPlacements() const { return countOf(getDef()->partList); }
-
-KO_PART* Ko_AssemblyTag::getPlacement(int i) const {
-    ENTITY* const entry = entryOf(getDef()->partList, i);
-    return is_KO_PART(entry) ? static_cast<KO_PART*>(entry) : nullptr; // a file can list anything
-}
-
-int Ko_AssemblyTag::getNumberOfSubReferences() const { return countOf(getDef()->formationList); }
-
-KO_FORMATION* Ko_AssemblyTag::getSubReference(int i) const {
-    ENTITY* const entry = entryOf(getDef()->formationList, i);
-    return is_KO_FORMATION(entry) ? static_cast<KO_FORMATION*>(entry) : nullptr;
 }
 
 void Ko_AssemblyTag::fetchReferredCmpnts(VORNDynamicArray<Ko_AssemblyTag*>& components) const {

@@ -26,6 +26,7 @@
 #include "tests/support/faults.h"
 #include "tests/support/probe_brep_exporter.h"
 #include "tests/support/scripted_body.h"
+#include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 #include "tests/support/watched_body.h"
 
@@ -357,6 +358,25 @@ TEST_F(TrimmedFacesTest, FacesWithoutLoopsAreWhole) {
             }
         }
     }
+}
+
+// Splines end by themselves, also beside others in one shell. One whose loops got lost would cover its neighbours.
+TEST_F(TrimmedFacesTest, ASplineWithoutLoopsIsWholeUnlessItLostThem) {
+    double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 0}, knots[] = {0, 1};
+    int const ends[] = {2, 2};
+    VORNBSplineNetDef3D const net(1, 1, 2, 2, poles, nullptr, 2, knots, ends, 2, knots, ends, false, false, false);
+    Id const surface = source.geometry.surface(net);
+    source.sheets({source.shell({source.face(surface, {}), source.face(surface, {}, false)})});
+    Imported const whole(source, plain);
+    ASSERT_EQ(whole.bodies().size(), 1u);
+    EXPECT_NEAR(areaOf(whole.bodies()), 40, 1e-6);
+    EXPECT_EQ(flawsOf(whole.bodies()[0]), "");
+
+    source.bodies.clear();
+    source.sheets({source.shell({source.face(surface, {source.loop({})})})});
+    VORNEventRecorder const events;
+    EXPECT_TRUE(Imported(source, plain).bodies().empty());
+    EXPECT_EQ(events.GetEvents<VORNWarningEvent>().size(), 1u);
 }
 
 // What is left of such a face has no end.

@@ -11,10 +11,10 @@
 #include <string>
 #include <vector>
 
+#include "for_siblings/ko_curvexltr.h"
 #include "geometry_import/VORNTolmGeometryImporter.h"
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/curves/VORNTolmPCurveImporter.h"
-#include "geometry_import/curves/ko_curvexltr.h"
 #include "geometry_import/source_splines.h"
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 #include "model/ko_edgetag.h"

@@ -5,8 +5,8 @@
 #include <numbers>
 #include <utility>
 
+#include "geometry_import/curves/create_intcurve.h"
 #include "geometry_import/curves/ko_bscurves.h"
-#include "geometry_import/curves/ko_curvexltr.h"
 #include "geometry_import/curves/ko_edgefit.h"
 #include "geometry_import/curves/ko_fixpcurve.h"
 #include "model/walks.h"

@@ -51,8 +51,8 @@ enum VORNCurvePreference : int { VORNCurvePreferenceWithCoedge = 1, VORNCurvePre
 //   - Loops run counterclockwise round their face's normal, holes clockwise, whatever the face's orientations.
 //   - Nothing is sewn: faces are neighbours if their coedges name the same edge.
 //   - An open edge needs its vertices or its domain.
-//   - A face without loops has all of its surface. Unless that closes all round, it needs a shell of its own. Cylinders and
-//     cones need loops.
+//   - A face without loops has all of its surface. Planes, cylinders and cones have no end: they need loops. A plane alone in
+//     its shell gets a square of one unit.
 //   - Of a volume's shells the outer one has the largest box; any may come first. Of a tube that isn't split, no loop is the
 //     outer one.
 class VORNBRepExporter : public VORNExportRepresentation {

@@ -60,8 +60,8 @@ public:
     virtual QEBIResult GetKeyValue(int index, VORNString const& key, VORNString& value);    // of a header: 0, "PRODUCT_NAME"
 };
 
-class VORNImporterSummary {                                          // what an import made, by kind; sheets of several
-                                                                     // faces count as solids
+class VORNImporterSummary {                                          // what an import made, by kind. One face counts as a
+                                                                     // sheet, several as a solid, whatever they are
 public:
     virtual ~VORNImporterSummary() = default;
     virtual int  GetNumberOfItems() const = 0;

@@ -1,14 +1,6 @@
 #include "platform/kernel/geometry/interval.h"
 
-#include <algorithm>
-#include <cmath>
-#include <limits>
-
-#include "platform/kernel/runtime/numbers.h"
-
 namespace {
-double slack(double end) { return QEBresnor * std::max(1.0, std::fabs(end)); }
-
 QEBinterval interval_of(bool low_end, double low, bool high_end, double high) {
     int const type = low_end ? (high_end ? QEBinterval::bounded : QEBinterval::low_only)
                              : (high_end ? QEBinterval::high_only : QEBinterval::boundless);
@@ -17,9 +9,6 @@ QEBinterval interval_of(bool low_end, double low, bool high_end, double high) {
 } // namespace
 
 namespace detail {
-bool has_low(QEBinterval const& i) { return i.type() == QEBinterval::bounded || i.type() == QEBinterval::low_only; }
-bool has_high(QEBinterval const& i) { return i.type() == QEBinterval::bounded || i.type() == QEBinterval::high_only; }
-
 QEBinterval common_part(QEBinterval const& a, QEBinterval const& b) {
     if (a.is_empty() || b.is_empty()) return {};
     double const low = !has_low(a) ? b.low() : !has_low(b) ? a.low() : std::max(a.low(), b.low());
@@ -29,20 +18,6 @@ QEBinterval common_part(QEBinterval const& a, QEBinterval const& b) {
 }
 } // namespace detail
 
-QEBinterval::QEBinterval() : QEBinterval(1.0, 0.0) {}
-QEBinterval::QEBinterval(double low, double high, int type) : m_low(low), m_high(high), m_type(type) {}
-
-int QEBinterval::type() const { return m_type; }
-double QEBinterval::low() const { return m_low; }
-double QEBinterval::high() const { return m_high; }
-bool QEBinterval::is_finite() const { return m_type == bounded; }
-bool QEBinterval::is_empty() const { return m_type == bounded && m_low > m_high; }
-
-double QEBinterval::length() const { return is_finite() ? m_high - m_low : std::numeric_limits<double>::infinity(); }
-
-double QEBinterval::mid_pt() const { return interpolate(0.5); }
-double QEBinterval::interpolate(double fraction) const { return std::lerp(m_low, m_high, fraction); }
-
 QEBinterval& QEBinterval::negate() { return *this = -*this; }
 
 QEBinterval QEBinterval::operator-() const {
@@ -50,17 +25,13 @@ QEBinterval QEBinterval::operator-() const {
     return {0.0 - m_high, 0.0 - m_low, type}; // 0 - x, so that 0 does not become -0
 }
 
-bool QEBinterval::operator>>(double t) const {
-    if (is_empty()) return false;
-    return (!detail::has_low(*this) || t >= m_low - slack(m_low)) &&
-           (!detail::has_high(*this) || t <= m_high + slack(m_high));
-}
-
 bool QEBinterval::operator>>(QEBinterval const& inner) const {
     if (inner.is_empty()) return true;
     if (is_empty()) return false;
-    bool const below = !detail::has_low(*this) || (detail::has_low(inner) && inner.m_low >= m_low - slack(m_low));
-    bool const above = !detail::has_high(*this) || (detail::has_high(inner) && inner.m_high <= m_high + slack(m_high));
+    bool const below =
+        !detail::has_low(*this) || (detail::has_low(inner) && inner.m_low >= m_low - detail::slack(m_low));
+    bool const above =
+        !detail::has_high(*this) || (detail::has_high(inner) && inner.m_high <= m_high + detail::slack(m_high));
     return below && above;
 }
 

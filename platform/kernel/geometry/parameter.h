@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "platform/kernel/geometry/interval.h"
 
 #pragma GCC visibility push(default)
@@ -49,5 +51,24 @@ struct QEBpar_transf {                                 // u' = u_scale * u + u_o
     explicit QEBpar_transf(QEBpar_vec const& shift);   // sets the flag itself
 };
 QEBpar_pos operator*(QEBpar_pos const&, QEBpar_transf const&);
+
+inline double QEBpar_vec::len_sq() const { return du * du + dv * dv; }
+inline double QEBpar_vec::len() const    { return std::sqrt(len_sq()); }
+inline QEBpar_vec operator-(QEBpar_pos const& a, QEBpar_pos const& b) { return {a.u - b.u, a.v - b.v}; }
+inline QEBpar_pos operator+(QEBpar_pos const& p, QEBpar_vec const& d) { return {p.u + d.du, p.v + d.dv}; }
+inline double     dot(QEBpar_vec const& a, QEBpar_vec const& b)       { return a.du * b.du + a.dv * b.dv; }
+
+inline QEBpar_box::QEBpar_box() = default;
+inline QEBpar_box::QEBpar_box(QEBinterval const& u, QEBinterval const& v) : m_u(u), m_v(v) {}
+inline QEBpar_box::QEBpar_box(QEBpar_pos const& low, QEBpar_pos const& high) : m_u(low.u, high.u), m_v(low.v, high.v) {}
+inline QEBpar_box::QEBpar_box(QEBpar_pos const& p) : QEBpar_box(p, p) {}
+
+inline QEBinterval QEBpar_box::u_range() const  { return m_u; }
+inline QEBinterval QEBpar_box::v_range() const  { return m_v; }
+inline QEBpar_pos  QEBpar_box::low() const      { return {m_u.low(), m_v.low()}; }
+inline QEBpar_pos  QEBpar_box::mid() const      { return {m_u.mid_pt(), m_v.mid_pt()}; }
+inline QEBpar_pos  QEBpar_box::high() const     { return {m_u.high(), m_v.high()}; }
+inline bool        QEBpar_box::is_empty() const { return m_u.is_empty() || m_v.is_empty(); }
+inline bool        QEBpar_box::operator>>(QEBpar_pos const& p) const { return m_u >> p.u && m_v >> p.v; }
 
 #pragma GCC visibility pop

@@ -52,11 +52,10 @@ SHELL* addShell(LUMP& lump, SHELL* last) {
     return shell;
 }
 
-// Without loops a face has all of its surface. Beside others in its shell it has lost them, and would cover its
-// neighbours.
-void borderLoneFaces(ENTITY* body) {
+// Without loops a face has all of its surface, also beside others in its shell.
+void borderWholeFaces(ENTITY* body) {
     for (FACE* const face : found<FACE>(body))
-        if (!face->loop() && !face->next() && face->shell()->face() == face) giveBorder(face);
+        if (!face->loop()) giveBorder(face);
 }
 
 } // namespace
@@ -127,7 +126,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
             FixAllEntities(body);
             FixVertices();
             way.assemble();
-            for (Ko_BodyTag* const made : cocoon_->extractSolids()) borderLoneFaces(made->getEntity());
+            for (Ko_BodyTag* const made : cocoon_->extractSolids()) borderWholeFaces(made->getEntity());
             SetAssociationData(body);
             MinimizeVertexReferals();
             removeBareFaces(way.bareFace);

@@ -7,7 +7,7 @@
 #include <functional>
 #include <iterator>
 
-#include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_nesting.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"

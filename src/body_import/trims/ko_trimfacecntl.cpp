@@ -118,7 +118,8 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         }
         Contours const contours = contoursOf(id, *source, shared);
         std::vector<FaceLoop> const loops = giveLoops(face, contours, *source, shared);
-        bool const isUntrimmed = contours.filled == 0 && loops.empty();
+        // One that had loops, and lost them on the way, is not meant to be all of its surface.
+        bool const isUntrimmed = countParts(*source, SourceParts::loopsOfFace, id) == 0;
         if ((isUntrimmed && giveBorder(face)) || isBounded(face, loops, contours.filled)) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");

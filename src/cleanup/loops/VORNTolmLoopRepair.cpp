@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "cleanup/loops/ko_loopcontainment.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_nesting.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/loops/ko_splitoffface.h"
 #include "model/ko_bodytag.h"

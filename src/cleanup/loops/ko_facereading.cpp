@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "cleanup/loops/ko_loopcontainment.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_nesting.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"

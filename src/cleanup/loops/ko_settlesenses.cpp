@@ -15,6 +15,7 @@
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "foundation/trial.h"
+#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -395,22 +396,27 @@ private:
     // out as a whole.
     void settleRings() {
         ENTITY_LIST turned;
-        std::unordered_map<SHELL const*, double> volumes;
+        struct Enclosed {
+            int sign = 1; // -1: a cavity, whose faces look inwards
+            double volume = 0.0;
+        };
+        std::unordered_map<SHELL const*, Enclosed> enclosed;
         for (Face& each : faces_) {
             bool const isTurnedAlone = each.isTurned && std::ranges::count(each.isReversed, true) == 0;
             if ((!isTurnedAlone && !each.isUnsure) || !isOnRing(each)) continue;
             EDGE* const seam = isTurnedAlone ? seamOf(each) : nullptr;
             SHELL* const shell = each.face->shell();
             if (!shell || !(seam || (each.isUnsure && shell->is_closed()))) continue;
-            auto const [known, isNew] = volumes.emplace(shell, 0.0);
+            auto const [known, isNew] = enclosed.try_emplace(shell);
+            auto& [sign, volume] = known->second;
+            if (isNew) sign = isCavity(shell) ? -1 : 1;
             if (isNew && shell->is_closed())
-                known->second = detail::enclosed_volume(detail::chain(shell->face()), 0.01);
-            double& volume = known->second;
+                volume = sign * detail::enclosed_volume(detail::chain(shell->face()), 0.01);
             if (!seam && volume > 0.0) continue;
             auto const measure = [&] {
                 double achieved = 0.0;
                 return std::pair(std::abs(ent_area_prop(each.face, 0.001, achieved).area()),
-                                 detail::enclosed_volume({each.face}, 0.01));
+                                 sign * detail::enclosed_volume({each.face}, 0.01));
             };
             auto const [area, own] = measure();
             double const share = isFolded(each) ? 0.99 : 0.5;
@@ -428,6 +434,18 @@ private:
             if (isBetter && seam) turned.add(seam);
         }
         ko_renew_traces(turned);
+    }
+
+    static bool isCavity(SHELL* shell) { // it lies in another one of its lump
+        auto const boxOf = [](SHELL* of) {
+            QEBbox box;
+            for (FACE* const face : detail::chain(of->face())) box |= get_face_box(face);
+            return box;
+        };
+        return shell->lump() &&
+               std::ranges::any_of(detail::chain(shell->lump()->shell()), [&, own = boxOf(shell)](SHELL* other) {
+                   return other != shell && boxOf(other) >> own;
+               });
     }
 
     static bool isOnRing(Face const& each) {

@@ -6,9 +6,9 @@
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
+#include "geometry_import/curves/create_intcurve.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_bscurves.h"
-#include "geometry_import/curves/ko_curvexltr.h"
 #include "geometry_import/ko_surfutl.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"

@@ -65,7 +65,7 @@ struct {
                   {"loop", &ForeignBody::loops, turnLoop},
                   {"edge", &ForeignBody::edges, turnEdge}};
 
-void expectWhole(ForeignBody& source, outline const& shape) {
+void expectWhole(ForeignBody& source, measures const& whole) {
     static unsigned turn = 0; // formats take turns
     Pipeline const& format = pipelines[turn++ % std::size(pipelines)];
     SCOPED_TRACE(format.name);
@@ -73,7 +73,7 @@ void expectWhole(ForeignBody& source, outline const& shape) {
     format.option->SetValue(true);
     Imported const target(source, {{"Healing", true}});
     ASSERT_EQ(target.bodies().size(), 1u);
-    auto const [area, volume] = turned_measures(shape);
+    auto const [area, volume] = whole;
     EXPECT_EQ(flawsOf(target.bodies()[0]), "");
     EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-4 * area);
     EXPECT_NEAR(volumeOf(target.bodies()[0]), volume, 1e-4 * volume);
@@ -85,7 +85,7 @@ TEST_F(WrongWaysTest, AreFoundOutAndSoundPartsStay) {
             SCOPED_TRACE(testing::Message() << part.name << (hasSeams ? "" : " without seams"));
             for (std::size_t i = 0; i < std::size(pipelines); ++i) {
                 ForeignBody source(make(part.shape, hasSeams));
-                expectWhole(source, part.shape);
+                expectWhole(source, turned_measures(part.shape));
             }
             for (auto const& [name, all, tell] : lies)
                 for (std::size_t i = 0; part.isTold && i < (ForeignBody(make(part.shape, hasSeams)).*all).size(); ++i) {
@@ -93,9 +93,23 @@ TEST_F(WrongWaysTest, AreFoundOutAndSoundPartsStay) {
                     ForeignBody source(make(part.shape, hasSeams));
                     for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
                     tell(source, (source.*all)[i]);
-                    expectWhole(source, part.shape);
+                    expectWhole(source, turned_measures(part.shape));
                 }
         }
+}
+
+// The one rim that says where such a ring's wall goes on is a corner; only the solid tells, and a cavity's faces look
+// inwards.
+TEST_F(WrongWaysTest, ACavityIsNoSolidInsideOut) {
+    outline const shape{{4, 0}, {10, 0}, {10, 4}, {4, 4}, {5, 2, 0.2}};
+    BODY *const block = make_block({-20, -20, -20}, {20, 20, 20}), *const hollow = make(shape, false);
+    api_reverse_body(hollow);
+    SHELL* const inner = hollow->lump()->shell();
+    detail::detach(inner);
+    detail::set_parts(block->lump(), {block->lump()->shell(), inner});
+    ForeignBody source(block);
+    auto const [area, volume] = turned_measures(shape);
+    expectWhole(source, {6 * 40 * 40 + area, 40 * 40 * 40 - volume});
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-#include "geometry_import/curves/ko_curvexltr.h"
+#include "for_siblings/ko_curvexltr.h"
 
 #include <utility>
 

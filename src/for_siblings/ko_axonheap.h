@@ -2,8 +2,8 @@
 
 #include <deque>
 
-#include "cleanup/loops/ko_containmentclassifier.h"
-#include "cleanup/loops/ko_faceregion.h"
+#include "for_siblings/ko_containmentclassifier.h"
+#include "for_siblings/ko_faceregion.h"
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 #include "foundation/hash_map.h"

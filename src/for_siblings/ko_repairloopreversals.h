@@ -1,8 +1,8 @@
 #pragma once
 
-#include "cleanup/loops/ko_axonheap.h"
-#include "cleanup/loops/ko_faceregion.h"
-#include "cleanup/loops/ko_looprepairagent.h"
+#include "for_siblings/ko_axonheap.h"
+#include "for_siblings/ko_faceregion.h"
+#include "for_siblings/ko_looprepairagent.h"
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "cleanup/loops/ko_looprepairagent.h"
-#include "cleanup/loops/ko_repairloopreversals.h"
+#include "for_siblings/ko_looprepairagent.h"
+#include "for_siblings/ko_repairloopreversals.h"
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 

@@ -5,7 +5,7 @@
 #include <random>
 #include <string>
 
-#include "cleanup/loops/ko_containmentclassifier.h"
+#include "for_siblings/ko_containmentclassifier.h"
 #include "model/ko_looptag.h"
 #include "platform/kernel/entities/face.h"
 

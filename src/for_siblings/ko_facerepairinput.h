@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cleanup/loops/ko_faceregion.h"
+#include "for_siblings/ko_faceregion.h"
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 #include "foundation/hash_map.h"

@@ -5,7 +5,7 @@
 
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
-#include "geometry_import/curves/ko_curvexltr.h"
+#include "geometry_import/curves/create_intcurve.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/plane_curves.h"

@@ -1,10 +1,10 @@
-#include "cleanup/loops/ko_repairloops.h"
+#include "for_siblings/ko_repairloops.h"
 
 #include <algorithm>
 #include <cstdlib>
 
-#include "cleanup/loops/ko_facerepairinput.h"
 #include "cleanup/loops/ko_seams.h"
+#include "for_siblings/ko_facerepairinput.h"
 #include "foundation/options.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"

@@ -1,4 +1,4 @@
-#include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_nesting.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -6,7 +6,6 @@
 
 #include "cleanup/loops/ko_replacebysurfint.h"
 #include "cleanup/loops/ko_selectisoline.h"
-#include "platform/framework/base/errors.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/crossings.h"
 #include "platform/kernel/modelling/links.h"
@@ -105,25 +104,4 @@ int sideByLines(ps_polygon const& outer, ps_polygon const& inner, int side) {
 
 detail::nesting ko_nesting_of(std::vector<ps_polygon> const& polygons) {
     return detail::nesting_of(polygons, sideByLines);
-}
-
-Ko_LoopContainment::Ko_LoopContainment(LOOP* first, LOOP* second) : first_(first), second_(second) {
-    if (!first || !second) Gk_ErrMgr::doAssert("ko_loopcontainment", __LINE__);
-}
-
-Ko_LoopContainment::Containment Ko_PeripheryOrHoleLoopContainment::classify() const {
-    if (!first_ || !second_) return Undecided;
-    Containment found = Undecided;
-    error_trap([&] {
-        detail::nesting const nesting = ko_nesting_of({ps_polygon(first_), ps_polygon(second_)});
-        if (nesting.undecided.empty())
-            found = nesting.depth[1] ? SecondInFirst : nesting.depth[0] ? FirstInSecond : Apart;
-    });
-    return found;
-}
-
-Ko_LoopContainment::Containment Ko_SeparationLoopContainment::classify() const {
-    if (!first_ || !second_) return Undecided;
-    loop_type constexpr hole = 2; // the higher ones go round
-    return get_loop_type(first_) > hole && get_loop_type(second_) <= hole ? SecondInFirst : Undecided;
 }

@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
+#include "for_siblings/ko_curvexltr.h"
 #include "foundation/conversions.h"
-#include "geometry_import/curves/ko_curvexltr.h"
 #include "model/ko_curve.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_edgetag.h"

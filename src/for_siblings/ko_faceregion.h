@@ -5,7 +5,7 @@
 #include "platform/framework/base/reference.h"
 #include "platform/framework/geometry/kinds.h"
 
-#include "cleanup/loops/ko_containmentclassifier.h"
+#include "for_siblings/ko_containmentclassifier.h"
 #include "foundation/export.h"
 
 class FACE;

@@ -1,8 +1,9 @@
 // Spline surfaces
 
 #include "foundation/kernel_check.h"
+
+#include "for_siblings/ko_facesurface.h"
 #include "foundation/surface_check.h"
-#include "healing/ko_facesurface.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"

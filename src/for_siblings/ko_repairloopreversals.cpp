@@ -1,10 +1,10 @@
-#include "cleanup/loops/ko_repairloopreversals.h"
+#include "for_siblings/ko_repairloopreversals.h"
 
 #include <algorithm>
 #include <unordered_set>
 #include <vector>
 
-#include "cleanup/loops/ko_facerepairinput.h"
+#include "for_siblings/ko_facerepairinput.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "platform/framework/base/errors.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "cleanup/loops/ko_facerepairinput.h"
-#include "cleanup/loops/ko_repairloops.h"
+#include "for_siblings/ko_facerepairinput.h"
+#include "for_siblings/ko_repairloops.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"

@@ -1,11 +1,12 @@
-#include "cleanup/loops/ko_faceregion.h"
+#include "for_siblings/ko_faceregion.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
 #include <vector>
 
-#include "cleanup/loops/ko_loopcontainment.h"
+#include "cleanup/loops/ko_nesting.h"
+#include "for_siblings/ko_loopcontainment.h"
 #include "model/ko_looptag.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"

@@ -1,4 +1,4 @@
-#include "cleanup/loops/ko_containmentclassifier.h"
+#include "for_siblings/ko_containmentclassifier.h"
 
 #include <utility>
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cleanup/loops/ko_containmentclassifier.h"
+#include "for_siblings/ko_containmentclassifier.h"
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "cleanup/loops/ko_axonheap.h"
-#include "cleanup/loops/ko_faceregion.h"
+#include "for_siblings/ko_axonheap.h"
+#include "for_siblings/ko_faceregion.h"
 #include "model/ko_looptag.h"
 #include "platform/kernel/modelling/links.h"
 #include "tests/support/shaping.h"

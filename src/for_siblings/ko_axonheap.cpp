@@ -1,4 +1,4 @@
-#include "cleanup/loops/ko_axonheap.h"
+#include "for_siblings/ko_axonheap.h"
 
 #include <utility>
 #include <vector>

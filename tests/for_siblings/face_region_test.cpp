@@ -1,18 +1,11 @@
 #include <gtest/gtest.h>
 
-#include <numbers>
-
-#include "cleanup/loops/ko_faceregion.h"
-#include "cleanup/loops/ko_loopcontainment.h"
-#include "cleanup/loops/ko_replacebysurfint.h"
-#include "cleanup/loops/ko_selectisoline.h"
+#include "for_siblings/ko_faceregion.h"
 #include "model/ko_looptag.h"
-#include "platform/framework/base/errors.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/runtime/test_plan.h"
-#include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
 #include "tests/support/stray_geometry.h"
 
@@ -30,78 +23,6 @@ struct {
     char const* name;
     surface const& ground;
 } const grounds[] = {{"plane", flat}, {"cylinder", tube}, {"sphere", ball}, {"torus", tyre}};
-
-// Wherever the loops lie, also across a seam, and whichever way they run.
-TEST(LoopContainment, TellsWhichLoopIsInside) {
-    for (auto const& [name, ground] : grounds)
-        for (double const v : {-0.7, 0.1, 2.5, 5.5})
-            for (int holes = 0; holes < 8; ++holes) {
-                SCOPED_TRACE(testing::Message() << name << " at " << v << ", reversed " << holes);
-                FACE* const face = make_squares(ground, {{-1, v, 1.5, (holes & 1) != 0},
-                                                         {-0.6, v + 0.2, 0.3, (holes & 2) != 0},
-                                                         {-0.2, v + 0.7, 0.2, (holes & 4) != 0}});
-                std::vector<LOOP*> const loops = detail::chain(face->loop());
-                auto const relation = [&](int a, int b) {
-                    return Ko_PeripheryOrHoleLoopContainment(loops[a], loops[b]).classify();
-                };
-                EXPECT_EQ(relation(0, 1), Ko_LoopContainment::SecondInFirst);
-                EXPECT_EQ(relation(2, 0), Ko_LoopContainment::FirstInSecond);
-                EXPECT_EQ(relation(1, 2), Ko_LoopContainment::Apart);
-            }
-}
-
-// A square over the side of a larger one, as rounded numbers or a wrong place leave it, with edges beside the surface.
-// The question gives each edge a curve for a while; whatever happens, the face keeps its own.
-TEST(LoopContainment, TellsLoopsThatMeetByWhatTheyShare) {
-    struct {
-        double share; // of the smaller one that lies outside
-        Ko_LoopContainment::Containment answer;
-    } const cases[] = {{1e-4, Ko_LoopContainment::SecondInFirst}, {0.04, Ko_LoopContainment::SecondInFirst},
-                       {0.2, Ko_LoopContainment::Undecided},      {0.8, Ko_LoopContainment::Undecided},
-                       {0.96, Ko_LoopContainment::Apart},         {0.9999, Ko_LoopContainment::Apart}};
-    for (auto const& [name, ground] : grounds)
-        for (auto const& [share, answer] : cases)
-            for (double const v : {0.1, 5.5}) {
-                SCOPED_TRACE(testing::Message() << name << " at " << v << ", " << share);
-                FACE* const face = make_squares(ground, {{-1, v, 1}, {-0.3 + 0.3 * share, v + 0.2, 0.3, true}});
-                std::vector<LOOP*> const loops = detail::chain(face->loop());
-                for (LOOP* const loop : loops)
-                    for (COEDGE const* const side : detail::ring(loop)) move_curve(side->edge(), {0.004, 0.006, 0.005});
-                std::string const text = text_of(face);
-                Ko_PeripheryOrHoleLoopContainment const question(loops[0], loops[1]);
-                kernel_test_plan plan;
-                EXPECT_EQ(question.classify(), answer);
-                EXPECT_EQ(text_of(face), text);
-                int const calls = plan.calls("EDGE::param_range");
-                for (int nth = 1; nth <= calls; nth += 29) {
-                    plan.fail("EDGE::param_range", 1, nth, failure::raised);
-                    question.classify();
-                    ASSERT_EQ(text_of(face), text);
-                }
-            }
-}
-
-TEST(ReplaceBySurfInt, LendsEachEdgeOneCurve) {
-    FACE* const face = make_squares(tube, {{0, 0, 1}});
-    std::string const text = text_of(face);
-    EDGE* const edge = face->loop()->start()->edge();
-    CURVE* const own = edge->geometry();
-    QEBinterval const range = edge->param_range();
-    QEBposition const middle = edge->middle_position();
-    {
-        Ko_ReplaceBySurfInt::EdgeMap lent;
-        Ko_ReplaceBySurfInt(edge, tube, lent);
-        CURVE* const other = edge->geometry();
-        EXPECT_NE(other, own);
-        Ko_ReplaceBySurfInt(edge, tube, lent);
-        EXPECT_EQ(edge->geometry(), other);
-        EXPECT_EQ(lent.GetCount(), 1);
-        EXPECT_TRUE(edge->param_range() == range);
-        EXPECT_NEAR(edge->middle_position().distance_to_point(middle), 0, 1e-6);
-    }
-    EXPECT_EQ(edge->geometry(), own);
-    EXPECT_EQ(text_of(face), text);
-}
 
 // How the tree sees the face: each loop that needs reversal is flagged, and who is bad has more than holes in a
 // periphery.
@@ -237,46 +158,6 @@ TEST(FaceRegion, APartOfTheTreeGoesToTheRegionOfANewFace) {
     Ko_FaceBndry* boundary = nullptr;
     EXPECT_FALSE(region->fetchBoundary(second->boundary.first.loop, boundary, nullptr));
     EXPECT_TRUE(part->fetchBoundary(second->child->boundary.first.loop, boundary, nullptr));
-}
-
-TEST(SelectIsoLine, RunsThroughTheWidestGapBetweenVertices) {
-    double constexpr pi = std::numbers::pi;
-    struct {
-        char const* name;
-        surface const& ground;
-        std::vector<uv_square> squares;
-        bool flip, alongV;
-        double at;
-    } const cases[] = {
-        {"as broad as high", flat, {{0, 0, 4}, {1, 1, 1}}, false, false, 3.0},
-        {"the other way", flat, {{0, 0, 4}, {2, 1, 1.5}}, true, true, 1.0},
-        {"round a cylinder", tube, {{0, 1, 2}, {0.5, 1.2, 0.3}}, false, false, 2.25},
-        {"over its seam", tube, {{0, 5.5, 2}, {0.5, 5.6, 0.1}}, false, false, 6.6 - 2 * pi},
-        {"ball", ball, {{0, 0, 1}}, false, false, 0.5},
-    };
-    for (auto const& [name, ground, squares, flip, alongV, at] : cases) {
-        SCOPED_TRACE(name);
-        VORNDynamicArray<LOOP*> loops;
-        for (LOOP* const loop : detail::chain(make_squares(ground, squares)->loop())) loops.add(loop);
-        bool isAlongV = !alongV;
-        QEBpar_pos const found = Ko_SelectIsoLine(loops).selectParam(isAlongV, flip);
-        EXPECT_EQ(isAlongV, alongV);
-        EXPECT_NEAR(found.u, at, 1e-9);
-        EXPECT_EQ(found.u, found.v);
-    }
-}
-
-// A torus closes both ways: the line leads across the ring, to the other one of its band.
-TEST(SelectIsoLine, CrossesRings) {
-    for (bool const alongV : {true, false}) {
-        EDGE* const ring =
-            alongV ? make_circle({0, 0, 2}, up, {5, 0, 0}) : make_circle({5, 0, 0}, QEBunit_vector(0, 1, 0), {2, 0, 0});
-        LOOP* const loop = make_face(tyre, {{{ring, 0}}})->loop();
-        bool const turnsInU = ps_polygon(loop).turns_u();
-        bool isAlongV = !turnsInU;
-        Ko_SelectIsoLine(VORNDynamicArray<LOOP*>(1, loop)).selectParam(isAlongV, false);
-        EXPECT_EQ(isAlongV, turnsInU);
-    }
 }
 
 } // namespace

@@ -2,9 +2,9 @@
 
 #include <memory>
 
+#include "for_siblings/ko_facesurface.h"
 #include "foundation/kernel_check.h"
 #include "foundation/surface_check.h"
-#include "healing/ko_facesurface.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/links.h"

@@ -1,11 +1,11 @@
-#include "cleanup/loops/ko_looprepairagent.h"
+#include "for_siblings/ko_looprepairagent.h"
 
 #include <utility>
 #include <vector>
 
-#include "cleanup/loops/ko_facerepairinput.h"
 #include "cleanup/loops/ko_seams.h"
 #include "cleanup/loops/ko_splitoffface.h"
+#include "for_siblings/ko_facerepairinput.h"
 #include "model/ko_facetag.h"
 #include "model/ko_looptag.h"
 #include "platform/kernel/modelling/links.h"

@@ -1,4 +1,4 @@
-#include "cleanup/loops/ko_facerepairinput.h"
+#include "for_siblings/ko_facerepairinput.h"
 
 #include <unordered_set>
 
