@@ -226,12 +226,15 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     std::unique_ptr<curve>& made = along.shape;
     if (!made) return {};
 
-    if (_before.IsValid() && !(_startVertex == _endVertex) && areOnePlace(ends)) {
-        auto const place = [&](VORNIdentifier const& neighbour, bool atStart) {
+    if (_before.IsValid() && !(_startVertex == _endVertex)) {
+        auto const placesOf = [&](VORNIdentifier const& neighbour) {
             VORNMorph3D const morph = morphOf(_context->_importContext);
-            return placeOf(vertexOf(neighbour, atStart, exporter), exporter, geometry, morph);
+            return EndPlaces{placeOf(vertexOf(neighbour, true, exporter), exporter, geometry, morph),
+                             placeOf(vertexOf(neighbour, false, exporter), exporter, geometry, morph)};
         };
-        ends.mayBeHair = !leadThereAndBack(*made, {place(_before, true), place(_behind, false)});
+        EndPlaces const before = placesOf(_before), behind = placesOf(_behind);
+        ends.mayBeHair = areOnePlace(ends) && !leadThereAndBack(*made, {before[0], behind[1]});
+        ends.mayBeExchanged = leadsBack({ends.low, ends.high}, before, behind);
     }
     surface const* const ground = shapeOf(_surface);
     if (trace.cur())
@@ -249,6 +252,7 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
         meant = stretchMeant(*made, along.rangeOf(domain), ends);
     }
     if (!isRange(meant.range)) return {};
+    if (meant.areExchanged) std::swap(_startVertex, _endVertex);
     // Where the trace runs with the curve, not its sense is wrong: the source has exchanged the vertices.
     QEBposition const place = placeAt(*made, meant.range.interpolate(0.3));
     bool const areExchanged = meant.isTurned && trace.cur() && 10.0 * ends.off(place, 0.3) < ends.off(place, 0.7);

@@ -80,6 +80,18 @@ StretchEnds endsOf(EDGE const* edge, curve const& shape) {
             if (COEDGE const* const before = side->previous(), * const behind = side->next();
                 before && behind && before != side)
                 ends.mayBeHair |= !leadThereAndBack(shape, {placeOf(before->start()), placeOf(behind->end())});
+    int back = 0, sides = 0;
+    if (edge->start() != edge->end())
+        for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+            COEDGE const *const before = side->previous(), *const behind = side->next();
+            if (!before || !behind || before == behind) continue; // two sides of one loop meet either way
+            auto const placesOf = [](COEDGE const* each) {
+                return EndPlaces{placeOf(each->start()), placeOf(each->end())};
+            };
+            ++sides;
+            back += leadsBack(placesOf(side), placesOf(before), placesOf(behind));
+        }
+    ends.mayBeExchanged = back > 0 && back == sides;
     if (edge->sense()) std::swap(ends.low, ends.high);
     return ends;
 }

@@ -92,6 +92,11 @@ QEBinterval takeStretch(EDGE* edge, curve const& shape, QEBinterval const& domai
     if (isArc && !isRange(domain) && isRange(meant.range) && runsOverNeighbours(edge, shape, meant.range))
         meant = {{meant.range.high(), meant.range.low() + shape.param_period()}, !meant.isTurned};
     if (meant.isTurned) edge->set_sense(!edge->sense());
+    if (meant.areExchanged) {
+        VERTEX* const start = edge->start();
+        edge->set_start(edge->end());
+        edge->set_end(start);
+    }
     return meant.range;
 }
 

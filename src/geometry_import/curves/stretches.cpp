@@ -28,6 +28,15 @@ bool leadThereAndBack(curve const& ring, StretchEnds const& ofNeighbours) {
     return areOnePlace(ofNeighbours) && !ring.test_point_tol(*ofNeighbours.low, 0.01 * ko_millimetre());
 }
 
+bool leadsBack(EndPlaces const& ends, EndPlaces const& before, EndPlaces const& behind) {
+    auto const meets = [](EndPlaces const& neighbour, std::optional<QEBposition> const& end) {
+        return std::ranges::any_of(
+            neighbour, [&](auto const& place) { return place && end && place->distance_to_point(*end) <= QEBresabs; });
+    };
+    auto const [start, end] = ends;
+    return meets(before, end) && meets(behind, start) && !(meets(before, start) && meets(behind, end));
+}
+
 namespace {
 
 // Documents count lengths in any unit, so what is near depends on the size of things.
@@ -179,6 +188,16 @@ Readings readingsOf(Track const& track, QEBinterval const& domain, StretchEnds c
     return readings.empty() ? eitherWay : readings; // it counts from elsewhere
 }
 
+// Whether the curve, too, leads from the higher place to the lower one.
+bool areExchanged(Track const& track, QEBinterval const& domain, StretchEnds const& ends) {
+    if (!ends.mayBeExchanged || !ends.low || !ends.high || areOnePlace(ends)) return false;
+    if (!(track.turn() > 0.0)) return track.placeOf(*ends.low, {}) > track.placeOf(*ends.high, {});
+    auto const missed = [&](QEBposition const& low, QEBposition const& high) {
+        return track.off(low, domain.low()) + track.off(high, domain.high());
+    };
+    return isRange(domain) && clearly * missed(*ends.high, *ends.low) < missed(*ends.low, *ends.high);
+}
+
 } // namespace
 
 QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
@@ -186,6 +205,10 @@ QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
 Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
     Track const track(shape);
     bool const isPoint = domain.is_finite() && domain.length() == 0.0;
+    if (areExchanged(track, domain, ends)) {
+        Stretch const meant = stretchMeant(shape, domain, {ends.high, ends.low, ends.mayBeHair, false, ends.off});
+        return {meant.range, meant.isTurned, true};
+    }
     if (isPoint && ends.mayBeHair && areOnePlace(ends)) return {track.hairAt(track.placeOf(*ends.low, domain.low()))};
     Readings const readings = readingsOf(track, domain, ends);
     Stretch meant = readings.front();

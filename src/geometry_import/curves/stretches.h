@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -19,6 +20,7 @@ class pcurve;
 struct StretchEnds {
     std::optional<QEBposition> low, high;                      // where it begins and ends; both may be one place
     bool                       mayBeHair = false;              // between two corners that few digits may have put in one place
+    bool                       mayBeExchanged = false;         // the neighbours meet them the other way round
     // How far a place lies from the edge's traces, at this share of the way, or from its faces where there are none.
     std::function<double(QEBposition const& place, double share)> off = nullptr;
 };
@@ -26,11 +28,15 @@ struct StretchEnds {
 bool areOnePlace(StretchEnds const& ends);                     // and known
 // Whether the neighbours of a ring are both sides of its seam: they come from, and lead to, one place beside it.
 bool leadThereAndBack(curve const& ring, StretchEnds const& ofNeighbours);
+// Whether an edge from start to end leads from one neighbour, which lies between two places, to the other only the other way round.
+using EndPlaces = std::array<std::optional<QEBposition>, 2>;
+bool leadsBack(EndPlaces const& ends, EndPlaces const& before, EndPlaces const& behind);
 bool isRange(QEBinterval const& range);                        // it has two ends, and some length between them
 
 struct Stretch {
     QEBinterval range;                                         // empty: nothing tells
     bool        isTurned = false;                              // the told sense is wrong: the edge runs the other way
+    bool        areExchanged = false;                          // the places are: it begins where it was told to end
 };
 
 // The domain is empty where it is unknown. Where it ends at the places, it tells the stretch, also if it was told for the other

@@ -119,6 +119,10 @@ Habit const habits[] = {
          endRimsTwice(source);
          tellSeamsTwice(source);
      }},
+    {", starts and ends exchanged", false, // so that only the domain and the neighbours tell
+     [](ForeignBody& source) {
+         for (Id const& edge : source.edges) std::swap(source[edge].start, source[edge].end);
+     }},
     {", without vertices and seams as two edges", false,
      [](ForeignBody& source) {
          leaveOutVertices(source);
