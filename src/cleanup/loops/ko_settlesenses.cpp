@@ -92,17 +92,17 @@ public:
         }
     }
 
-    // Faces that no reversal of loops makes sound have an edge that leads the wrong way. The change that takes most
-    // faults from its two faces is made.
+    // Faces that no reversal of loops makes sound have an edge that leads the wrong way, and so have faces that cover
+    // each other. The change that takes most faults from its two faces is made.
     void turnEdges() {
         ENTITY_LIST turned;
         std::deque<Face*> torn;
         auto const check = [&](Face& each) {
-            if (!each.reading.isSound) torn.push_back(&each);
+            if (isTorn(each)) torn.push_back(&each);
         };
         for (Face& each : faces_) check(each);
         for (; !torn.empty(); torn.pop_front()) {
-            if (torn.front()->reading.isSound) continue;
+            if (!isTorn(*torn.front())) continue;
             OtherWay best;
             auto const consider = [&](EDGE* edge, COEDGE* side) {
                 if (OtherWay other = otherWayOf(edge, side); other.gain > best.gain) best = std::move(other);
@@ -185,6 +185,30 @@ private:
     static bool isInOnePlane(EDGE const* edge) {
         return std::ranges::all_of(detail::ring(edge),
                                    [](COEDGE const* side) { return isPlane(side->loop()->face()); });
+    }
+
+    bool isTorn(Face const& each) const { return !each.reading.isSound || coversItsNeighbour(each); }
+
+    // Two faces in one plane lie on either side of an arc between them.
+    bool coversItsNeighbour(Face const& each) const {
+        if (!isPlane(each.face)) return false;
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE const* const side : detail::ring(loop)) {
+                COEDGE const* const other = ko_other_side(side);
+                if (!other || !isPlane(other->loop()->face()) || !ko_has_two_ways(side->edge())) continue;
+                if (questionOf(other->loop()) != truth_ && dot(sideOf(side), sideOf(other)) > 0.0) return true;
+            }
+        return false;
+    }
+
+    // Where a plane lies beside an edge, whatever way it looks: a direction across the plane, by which both can be
+    // told.
+    QEBvector sideOf(COEDGE const* side) const {
+        std::size_t const question = questionOf(side->loop());
+        Face const& owner = faces_[owners_[question]];
+        bool const isRight = (side->sense() != 0) != owner.reading.isOdd[question - owner.loop(0)];
+        QEBvector const normal = static_cast<plane const*>(detail::surface_of(owner.face))->normal;
+        return isRight != (owner.face->sense() != 0) ? -normal : normal;
     }
 
     // What the faces beside an edge would say if it led the other way round its curve, or if one of them saw it run the

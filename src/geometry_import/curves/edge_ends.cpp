@@ -75,22 +75,16 @@ bool isBetweenOthers(EDGE const* edge) {
 
 StretchEnds endsOf(EDGE const* edge, curve const& shape) {
     StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
-    if (edge->start() != edge->end() && areOnePlace(ends))
-        for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
-            if (COEDGE const* const before = side->previous(), * const behind = side->next();
-                before && behind && before != side)
-                ends.mayBeHair |= !leadThereAndBack(shape, {placeOf(before->start()), placeOf(behind->end())});
+    auto const placesOf = [](COEDGE const* side) { return EndPlaces{placeOf(side->start()), placeOf(side->end())}; };
     int back = 0, sides = 0;
-    if (edge->start() != edge->end())
-        for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
-            COEDGE const *const before = side->previous(), *const behind = side->next();
-            if (!before || !behind || before == behind) continue; // two sides of one loop meet either way
-            auto const placesOf = [](COEDGE const* each) {
-                return EndPlaces{placeOf(each->start()), placeOf(each->end())};
-            };
-            ++sides;
-            back += leadsBack(placesOf(side), placesOf(before), placesOf(behind));
-        }
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
+        COEDGE const *const before = side->previous(), *const behind = side->next();
+        if (edge->start() == edge->end() || !before || !behind || before == side) continue;
+        if (areOnePlace(ends)) ends.mayBeHair |= !leadThereAndBack(shape, {placesOf(before)[0], placesOf(behind)[1]});
+        if (before == behind) continue; // two sides of one loop meet either way
+        ++sides;
+        back += leadsBack(placesOf(side), placesOf(before), placesOf(behind));
+    }
     ends.mayBeExchanged = back > 0 && back == sides;
     if (edge->sense()) std::swap(ends.low, ends.high);
     return ends;

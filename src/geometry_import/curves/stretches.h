@@ -47,7 +47,7 @@ Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds 
 // A place on the curve, also on a range that runs on over the end.
 QEBposition placeAt(curve const& shape, double t);
 
-// Cuts the curve to a range that rangeBetween gave, and opens it there if that runs across the corner at which the curve closes.
+// Cuts the curve to a range that stretchMeant gave, and opens it there if that runs across the corner at which the curve closes.
 // Afterwards it runs over just that range.
 void cutToRange(std::unique_ptr<curve>& shape, QEBinterval const& range);
 

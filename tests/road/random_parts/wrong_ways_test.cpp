@@ -109,6 +109,46 @@ TEST_F(WrongWaysTest, ARoundedEndGoesOnFromItsWalls) {
     }
 }
 
+// A label on the top of a block, bounded by its border and by an arc. Round the other arc both faces would be sound as
+// well, but one would cover the other.
+TEST_F(WrongWaysTest, FacesInOnePlaneLieBesideEachOther) {
+    auto const makeLabelled = [] {
+        BODY* const block = make_polyhedron({{0, 0, 0},
+                                             {10, 0, 0},
+                                             {10, 10, 0},
+                                             {0, 10, 0},
+                                             {0, 0, 5},
+                                             {10, 0, 5},
+                                             {10, 10, 5},
+                                             {0, 10, 5},
+                                             {4, 0, 5},
+                                             {5, 0, 5},
+                                             {6, 0, 5}},
+                                            {{3, 2, 1, 0},
+                                             {0, 1, 5, 10, 9, 8, 4},
+                                             {1, 2, 6, 5},
+                                             {2, 3, 7, 6},
+                                             {3, 0, 4, 7},
+                                             {8, 9, 10},
+                                             {4, 8, 10, 5, 6, 7}});
+        static_cast<FACE*>(found(api_get_faces, block)[5])
+            ->set_geometry(make_surface(plane({0, 0, 5}, {0, 0, 1}))); // its corners are in line
+        for (EDGE* const edge : found<EDGE>(block)) {
+            if (std::abs(edge->length(true) - 2.0) > 1e-9) continue;
+            bool const isForward = edge->start_position().x < 5.0;
+            edge->set_geometry(make_curve(ellipse({5, 0.5, 5}, {0, 0, isForward ? -1.0 : 1.0}, {1, 0.5, 0}, 1.0)));
+        }
+        return block;
+    };
+    for (auto const& [name, all, tell] : lies)
+        for (std::size_t i = 0; i < (ForeignBody(makeLabelled()).*all).size(); ++i) {
+            SCOPED_TRACE(testing::Message() << name << ' ' << i);
+            ForeignBody source(makeLabelled());
+            tell(source, (source.*all)[i]);
+            expectWhole(source, {400, 500});
+        }
+}
+
 // The one rim that says where such a ring's wall goes on is a corner; only the solid tells, and a cavity's faces look
 // inwards.
 TEST_F(WrongWaysTest, ACavityIsNoSolidInsideOut) {
