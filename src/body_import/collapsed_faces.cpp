@@ -23,8 +23,8 @@ constexpr double shares[] = {0.25, 0.5, 0.75, 1.0}; // of a coedge's way, after 
 class Outline {
 public:
     explicit Outline(FACE const* face) {
-        for (LOOP const* const loop : detail::chain(face->loop()))
-            for (COEDGE const* const coedge : detail::ring(loop))
+        for (LOOP const* const loop : detail::on_chain(face->loop()))
+            for (COEDGE const* const coedge : detail::on_ring(loop))
                 if (coedge->edge() && detail::shape_of(coedge->edge())) follow(coedge);
     }
 
@@ -69,10 +69,10 @@ private:
 bool enclosesParameters(FACE const* face) {
     double area = 0.0;
     QEBpar_box extent;
-    for (LOOP const* const loop : detail::chain(face->loop())) {
+    for (LOOP const* const loop : detail::on_chain(face->loop())) {
         QEBpar_pos first, last;
         bool isFirst = true;
-        for (COEDGE const* const coedge : detail::ring(loop)) {
+        for (COEDGE const* const coedge : detail::on_ring(loop)) {
             if (!coedge->geometry() || !coedge->edge()) return false;
             pcurve const trace = coedge->geometry()->equation();
             QEBinterval const range = coedge->param_range();

@@ -107,8 +107,8 @@ private:
 settled plane_area(FACE* face, surface const& surf, double accuracy) {
     std::unordered_map<EDGE*, int> runs;
     std::vector<EDGE*> edges;
-    for (LOOP* loop : detail::chain(face->loop()))
-        for (COEDGE* coedge : detail::ring(loop)) {
+    for (LOOP* loop : detail::on_chain(face->loop()))
+        for (COEDGE* coedge : detail::on_ring(loop)) {
             if (!coedge->edge()) continue;
             if (runs.find(coedge->edge()) == runs.end()) edges.push_back(coedge->edge());
             runs[coedge->edge()] += coedge->sense() ? -1 : 1;

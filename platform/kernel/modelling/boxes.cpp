@@ -59,13 +59,13 @@ struct hull {
 
     QEBbox of(LOOP const* loop) const {
         QEBbox box;
-        for (COEDGE const* coedge : detail::ring(loop)) box |= of(coedge->edge());
+        for (COEDGE const* coedge : detail::on_ring(loop)) box |= of(coedge->edge());
         return box;
     }
 
     QEBbox of(FACE* face) const {
         QEBbox box;
-        for (LOOP* loop : detail::chain(face->loop())) box |= of(loop);
+        for (LOOP* loop : detail::on_chain(face->loop())) box |= of(loop);
         surface const* surf = detail::surface_of(face);
         if (!surf || (!box.is_empty() && is_flat(*surf))) return box;
         // A cone that is open at its apex ends at its loops.

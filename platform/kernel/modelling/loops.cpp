@@ -591,7 +591,7 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
         int found[5] = {};
         bool may_bound = true;
         std::vector<ps_polygon> polygons;
-        for (LOOP* loop : detail::chain(face->loop())) {
+        for (LOOP* loop : detail::on_chain(face->loop())) {
             loop_type type = 0;
             error_trap([&] { type = polygons.emplace_back(loop).get_type(); });
             int const slots[] = {4, 0, 1, 3, 2, 4, 4}; // by type: rings round a cylinder are counted third

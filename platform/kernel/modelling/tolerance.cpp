@@ -213,7 +213,7 @@ double edge_gap(EDGE const* edge) {
             double const gap = side_gap(edge, side, curve_range(edge));
             largest = std::max({largest, gap, pole_gap(edge, side, gap)});
         });
-    for (COEDGE const* side : ring(edge)) error_trap([&] { largest = std::max(largest, seam_gap(side)); });
+    for (COEDGE const* side : on_ring(edge)) error_trap([&] { largest = std::max(largest, seam_gap(side)); });
     return largest;
 }
 
@@ -226,7 +226,7 @@ double vertex_gap(VERTEX const* vertex) {
         if (!shape_of(edge)) continue;
         if (edge->start() == vertex) measure(edge->position_at(edge->start_param()));
         if (edge->end() == vertex) measure(edge->position_at(edge->end_param()));
-        for (COEDGE* coedge : ring(edge)) {
+        for (COEDGE* coedge : on_ring(edge)) {
             if (!is_TCOEDGE(coedge)) continue;
             if (coedge->start() == vertex) measure(coedge->start_position());
             if (coedge->end() == vertex) measure(coedge->end_position());

@@ -38,7 +38,7 @@ namespace {
 // Faces are in no group yet but the layer that they don't share with their body. An edge would seem to lie there, too.
 bool hasFaceOnOwnLayer(ENTITY* created) {
     if (!is_EDGE(created)) return false;
-    for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(created)))
+    for (COEDGE const* const side : detail::on_ring(static_cast<EDGE*>(created)))
         if (side->loop() && find_attrib(side->loop()->face(), ATTRIB_QEBCOLLECTION_TYPE)) return true;
     return false;
 }

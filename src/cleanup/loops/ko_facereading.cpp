@@ -21,7 +21,7 @@ namespace {
 double roughAreaOf(LOOP const* loop, QEBvector const& up) {
     std::vector<QEBposition> corners;
     double bulges = 0.0, size = 0.0;
-    for (COEDGE const* const coedge : detail::ring(loop)) {
+    for (COEDGE const* const coedge : detail::on_ring(loop)) {
         EDGE const* const edge = coedge->edge();
         curve const* const shape = edge ? detail::shape_of(edge) : nullptr;
         if (!shape) continue;

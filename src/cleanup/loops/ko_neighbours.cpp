@@ -23,7 +23,7 @@ COEDGE* ko_other_side(COEDGE const* coedge) {
 
 int ko_fit(LOOP const* loop) {
     int fit = 0;
-    for (COEDGE const* const coedge : detail::ring(loop))
+    for (COEDGE const* const coedge : detail::on_ring(loop))
         if (COEDGE const* const other = ko_other_side(coedge); other && other->loop()->face() != loop->face())
             fit += other->sense() == coedge->sense() ? -1 : 1;
     return fit;

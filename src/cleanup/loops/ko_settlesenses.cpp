@@ -170,7 +170,7 @@ private:
     void readPlanesAgain(ENTITY_LIST const& edges) {
         std::unordered_set<Face*> planes;
         for (ENTITY* const edge : edges)
-            for (COEDGE const* const side : detail::ring(static_cast<EDGE*>(edge)))
+            for (COEDGE const* const side : detail::on_ring(static_cast<EDGE*>(edge)))
                 if (side->next() != side && isPlane(side->loop()->face()))
                     planes.insert(&faces_[owners_[questionOf(side->loop())]]);
         for (Face* const each : planes) each->reading = read(each->face, each->loops);
@@ -192,7 +192,7 @@ private:
     bool coversItsNeighbour(Face const& each) const {
         if (!isPlane(each.face)) return false;
         for (LOOP const* const loop : each.loops)
-            for (COEDGE const* const side : detail::ring(loop)) {
+            for (COEDGE const* const side : detail::on_ring(loop)) {
                 COEDGE const* const other = ko_other_side(side);
                 if (!other || !isPlane(other->loop()->face()) || !ko_has_two_ways(side->edge())) continue;
                 if (questionOf(other->loop()) != truth_ && dot(sideOf(side), sideOf(other)) > 0.0) return true;
@@ -259,7 +259,7 @@ private:
         for (Face const& each : faces_)
             for (std::size_t i = 0; i < each.loops.size(); ++i) {
                 int fit = 0;
-                for (COEDGE const* const coedge : detail::ring(each.loops[i])) {
+                for (COEDGE const* const coedge : detail::on_ring(each.loops[i])) {
                     COEDGE const* const other = ko_other_side(coedge);
                     if (!other || other->loop() == each.loops[i]) continue;
                     bool const differ = other->sense() == coedge->sense();
@@ -370,7 +370,7 @@ private:
     int goesOn(Face const& each, std::unordered_set<Face const*> const& unknown) {
         int found = 0;
         for (LOOP const* const loop : each.loops)
-            for (COEDGE const* const coedge : detail::ring(loop)) {
+            for (COEDGE const* const coedge : detail::on_ring(loop)) {
                 int const way = ko_goes_on(coedge);
                 if (way == 0) continue;
                 Face const* const beside = faceBeside(coedge);

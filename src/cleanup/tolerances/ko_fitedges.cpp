@@ -151,7 +151,7 @@ void ko_fit_edges(ENTITY* entity) {
                 settleEdge(edge, detail::curve_range(edge));
             if (!edge->geometry()) return;
             if ((!fits && missesItsVertices(edge)) || isFarOff(edge)) replaceCurve(edge);
-            for (COEDGE* const side : detail::ring(edge))
+            for (COEDGE* const side : detail::on_ring(edge))
                 if (surface const* const ground = detail::surface_of(side);
                     ground && ground->parametric() && !side->geometry())
                     bare.add(side);

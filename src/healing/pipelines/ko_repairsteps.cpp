@@ -121,7 +121,7 @@ std::string faultOf(BODY* body) {
     for (ENTITY* const entity : ::found(api_get_faces, body)) {
         auto* const face = static_cast<FACE*>(entity);
         if (!ko_is_bound(face)) return "the loops of a face do not bound one region";
-        for (LOOP const* const loop : detail::chain(face->loop()))
+        for (LOOP const* const loop : detail::on_chain(face->loop()))
             if (ko_fit(loop) < 0) return "a face looks another way than those beside it";
     }
     return {};
