@@ -105,19 +105,21 @@ private:
 // An edge that is run both ways bounds nothing, and adding and subtracting it again would leave a rounding error where
 // callers ask for exactly nothing.
 settled plane_area(FACE* face, surface const& surf, double accuracy) {
-    std::unordered_map<EDGE*, int> runs;
-    std::vector<EDGE*> edges;
+    ENTITY_LIST edges;
+    std::vector<int> runs;
     for (LOOP* loop : detail::chain(face->loop()))
         for (COEDGE* coedge : detail::ring(loop)) {
             if (!coedge->edge()) continue;
-            if (runs.find(coedge->edge()) == runs.end()) edges.push_back(coedge->edge());
-            runs[coedge->edge()] += coedge->sense() ? -1 : 1;
+            std::size_t const at = edges.add(coedge->edge());
+            runs.resize(edges.count());
+            runs[at] += coedge->sense() ? -1 : 1;
         }
-    if (edges.empty()) return {face->loop() ? 0.0 : infinite, 0.0};
+    if (runs.empty()) return {face->loop() ? 0.0 : infinite, 0.0};
 
-    outline bounds(edges.front()->position_at(edges.front()->start_param()), surf.unit_normal(QEBpar_pos{}));
-    for (EDGE* edge : edges)
-        if (int const times = runs[edge]) bounds.add(edge, times);
+    auto const edge = [&](std::size_t i) { return static_cast<EDGE*>(edges[int(i)]); };
+    outline bounds(edge(0)->position_at(edge(0)->start_param()), surf.unit_normal(QEBpar_pos{}));
+    for (std::size_t i = 0; i < runs.size(); ++i)
+        if (runs[i]) bounds.add(edge(i), runs[i]);
     settled area = bounds.area(accuracy);
     if (face->sense()) area.sum = -area.sum;
     return area;
