@@ -293,13 +293,12 @@ void detail::need_measures(ENTITY* entity) {
     auto const check = [](bool is_sound) {
         if (!is_sound) fail();
     };
-    ENTITY_LIST vertices, edges, faces;
-    get_vertices(entity, vertices);
-    for (ENTITY* each : vertices)
-        if (APOINT const* const point = static_cast<VERTEX*>(each)->geometry()) check(is_placed(point->coords()));
+    ENTITY_LIST edges, faces;
     get_edges(entity, edges);
     for (ENTITY* each : edges) {
         auto const* const edge = static_cast<EDGE*>(each);
+        for (VERTEX const* end : {edge->start(), edge->end()})
+            if (APOINT const* const point = end ? end->geometry() : nullptr) check(is_placed(point->coords()));
         if (!edge->start() || !shape_of(edge)) continue; // without a vertex a line may be endless
         QEBinterval const range = edge->param_range();
         check(is_near(range.low()) && is_near(range.high()));

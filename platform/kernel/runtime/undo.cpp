@@ -55,6 +55,10 @@ void grow(std::vector<Record>& records, std::size_t wanted) {
 
 } // namespace
 
+constinit std::atomic<std::uint64_t> detail::moments{0};
+
+std::uint64_t detail::moment() { return moments.fetch_add(1, std::memory_order_relaxed); }
+
 // No list may keep one whose making fails: whatever needs memory comes before it is on any.
 undoable::undoable() {
     BULLETIN_BOARD* const board = innermost;
@@ -84,6 +88,7 @@ void undoable::set_dead(bool dead) {
 }
 
 void undoable::before_change() {
+    m_changed = detail::moments.load(std::memory_order_relaxed);
     BULLETIN_BOARD* const board = innermost;
     if (!board || m_mark.where == board || is(saved_bit)) return;
     if (watch && !is(tried_bit)) watch->refuse();
@@ -219,6 +224,7 @@ void BULLETIN_BOARD::undo(detail::left_overs made) {
         undoable& entity = *bulletin.entity;
         if (bulletin.saved) {
             bulletin.saved->give_back_to(entity);
+            entity.m_changed = detail::moments.load(std::memory_order_relaxed);
             entity.set_dead(bulletin.was_dead);
             entity.m_mark = bulletin.outer;
             entity.m_state |= undoable::given_back_bit;

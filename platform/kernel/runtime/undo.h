@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <typeinfo>
@@ -17,7 +19,14 @@ enum class roll_event {
     settled                                        // one that was given back; all others have been told
 };
 
-namespace detail { class scratch_scope; }
+namespace detail {
+class scratch_scope;
+
+// Now, for whoever keeps an answer that costs much: it holds until something that it rests on has changed_since() then. So take
+// the moment before you ask.
+std::uint64_t moment();
+extern std::atomic<std::uint64_t> moments;         // so many were taken
+}
 
 // What a failed block can give its old state back: the part of ENTITY that knows of blocks, and base of nothing else.
 //
@@ -37,6 +46,7 @@ public:
 
     bool dead() const { return is(dead_bit); }
     bool given_back() const { return is(given_back_bit); }     // while roll_notify runs for the block that gave it back
+    bool changed_since(std::uint64_t moment) const { return m_changed > moment; }       // or made, or given back
     HISTORY_STREAM* history() const { return get_default_stream(false); }
     static long living();                          // entities of the process: not dead, not saved states
 
@@ -59,8 +69,9 @@ private:
     bool is(unsigned char bit) const { return (m_state & bit) != 0; }
     void set_dead(bool dead);
 
-    detail::mark  m_mark;
-    unsigned char m_state = 0;
+    [[no_unique_address]] detail::mark m_mark;             // leaves room for the state
+    unsigned char m_state   = 0;
+    std::uint64_t m_changed = detail::moments.load(std::memory_order_relaxed);
 };
 
 namespace detail {

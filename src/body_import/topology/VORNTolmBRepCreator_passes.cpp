@@ -101,7 +101,7 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
         source_->ReleaseGeometryOfTopology(loop.GetSource(), SourceTopology::Loop);
     });
 
-    courses_.reserve(edges_.GetEntities().size());
+    courses_.reserve(static_cast<std::size_t>(edges_.GetCount()));
     fixAll(edges_,
            {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, SourceTopology::Edge,
             Ko_OptionDoc::ImportCurvePhase},

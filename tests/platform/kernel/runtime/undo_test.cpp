@@ -92,6 +92,27 @@ TEST_F(UndoTest, EachFailedBlockGivesBackTheStateBeforeIt) {
     EXPECT_EQ(entity->value, 1);
 }
 
+TEST_F(UndoTest, EachChangeIsLaterThanTheMomentsBeforeIt) {
+    node* const entity = make(1);
+    std::uint64_t const asked = detail::moment();
+    EXPECT_FALSE(entity->changed_since(asked));
+    EXPECT_TRUE(make()->changed_since(asked));
+
+    std::uint64_t inBlock = 0;
+    api_block([&] {
+        entity->set_value(2);
+        EXPECT_TRUE(entity->changed_since(asked));
+        inBlock = detail::moment();
+        EXPECT_FALSE(entity->changed_since(inBlock));
+        entity->set_value(3); // no first change on this board any more
+        EXPECT_TRUE(entity->changed_since(inBlock));
+        inBlock = detail::moment();
+        fail_now();
+    });
+    EXPECT_TRUE(entity->changed_since(inBlock)) << "the undo changed it";
+    EXPECT_FALSE(entity->changed_since(detail::moment()));
+}
+
 TEST_F(UndoTest, DeletionIsUndoneOrLastsUntilTheStreamIsPruned) {
     node* const used = make(5);
     node* const entity = make(6);
