@@ -514,16 +514,25 @@ private:
 
 double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s, curve_track const& track) {
     if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
-    if (is_straight(&c) && is_plane(&s)) { // nowhere farther off than at an end
-        auto const off = [&](double t) {
-            QEBposition const p = c.eval_position(t);
-            return p.distance_to_point(s.eval_position(s.param(p)));
+    bool const is_simple = !is_intcurve(&c) && !is_spline(&s);
+    if (is_simple) {
+        auto const farthest = [&](QEBinterval const& over, int steps) {
+            double worst = 0.0;
+            for (int i = 0; i <= steps; ++i) {
+                QEBposition const p = c.eval_position(over.interpolate(double(i) / steps));
+                worst = std::max(worst, p.distance_to_point(s.eval_position(s.param(p))));
+            }
+            return worst;
         };
-        return std::max(off(range.low()), off(range.high()));
+        if (is_straight(&c) && is_plane(&s)) return farthest(range, 1); // which is at an end
+        // Unless it lies on the surface, as most edges do, a line meets it twice at most, a conic four times, and a
+        // torus has room for twice as many.
+        int const most = (is_straight(&c) ? 2 : 4) * (is_torus(&s) ? 2 : 1);
+        double const gap = farthest(detail::own_part(c, range), most + 1);
+        if (gap <= 0.1 * QEBresabs) return gap;
     }
     surface_gaps gaps(c, s, track);
-    constexpr int few = 12; // lines and conics part from such surfaces and come back a few times at most
-    bool const is_simple = !is_intcurve(&c) && !is_spline(&s);
+    constexpr int few = 12; // it may part from the surface and come back a few times
     std::vector<double> const places = is_simple ? detail::places_along(c, range, few) : detail::places_along(c, range);
     for (double t : places) gaps.beside_known(t);
     return detail::greatest_value(

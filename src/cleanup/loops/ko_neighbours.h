@@ -6,6 +6,7 @@ class COEDGE;
 class FACE;
 class LOOP;
 class LUMP;
+class SHELL;
 class ps_polygon;
 
 // What the faces beside a face say of its sense. Where two faces meet, each sees the edge run the other way.
@@ -26,6 +27,8 @@ bool ko_turn_by_neighbours(FACE* face);
 // and down a seam has the face on both sides of that.
 int  ko_side_of_seam(ps_polygon const& loop);                  // 1: so it is, -1: it lies beside its seam, 0: it has none
 bool ko_is_bound(FACE* face);                                  // its loops bound one region, and no seam lies beside that
+
+bool ko_is_cavity(SHELL const* shell);                         // it lies in another one of its lump
 
 // Turns the closed pieces of a lump that look the wrong way: a cavity has to look inwards, all others outwards. Left alone are
 // those whose faces disagree, or of which one may not turn.
