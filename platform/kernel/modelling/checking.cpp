@@ -74,7 +74,7 @@ public:
         for (ENTITY* part : loops) {
             auto* const loop = static_cast<LOOP*>(part);
             if (!loop->start()) m_found.add(loop, code_of(missing_part));
-            for (COEDGE* coedge : detail::ring(loop))
+            for (COEDGE* coedge : detail::on_ring(loop))
                 if (coedge->owner() != loop) m_found.add(coedge, code_of(bad_owner));
         }
     }

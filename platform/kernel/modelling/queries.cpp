@@ -71,19 +71,19 @@ private:
         switch (here) {
         case kind::body: {
             auto* const body = static_cast<BODY*>(entity);
-            each(detail::chain(body->lump()), kind::lump);
-            each(detail::chain(body->wire()), kind::wire);
+            each(detail::on_chain(body->lump()), kind::lump);
+            each(detail::on_chain(body->wire()), kind::wire);
             break;
         }
-        case kind::lump: each(detail::chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
+        case kind::lump: each(detail::on_chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
         case kind::shell: {
             auto* const shell = static_cast<SHELL*>(entity);
-            if (m_wanted != kind::wire) each(detail::chain(shell->face()), kind::face);
-            each(detail::chain(shell->wire()), kind::wire);
+            if (m_wanted != kind::wire) each(detail::on_chain(shell->face()), kind::face);
+            each(detail::on_chain(shell->wire()), kind::wire);
             break;
         }
-        case kind::face: each(detail::chain(static_cast<FACE*>(entity)->loop()), kind::loop); break;
-        case kind::loop: each(detail::ring(static_cast<LOOP*>(entity)), kind::coedge); break;
+        case kind::face: each(detail::on_chain(static_cast<FACE*>(entity)->loop()), kind::loop); break;
+        case kind::loop: each(detail::on_ring(static_cast<LOOP*>(entity)), kind::coedge); break;
         case kind::wire: each(detail::ring(static_cast<WIRE*>(entity)), kind::coedge); break;
         case kind::coedge: {
             auto* const coedge = static_cast<COEDGE*>(entity);
@@ -102,10 +102,10 @@ private:
         }
     }
 
-    template <class Part>
-    void each(std::vector<Part*> const& parts, kind here) {
+    template <class Parts>
+    void each(Parts const& parts, kind here) {
         if (here > m_wanted) return;
-        for (Part* part : parts) down(part, here);
+        for (ENTITY* part : parts) down(part, here);
     }
 
     void add_living(ENTITY* entity) {
@@ -207,7 +207,7 @@ int is_closed_solid_body(ENTITY* entity) {
     for (ENTITY* part : shells) {
         auto* const shell = static_cast<SHELL*>(part);
         if (!shell->is_closed()) return 0;
-        for (FACE* face : detail::chain(shell->face())) {
+        for (FACE* face : detail::on_chain(shell->face())) {
             if (face->sides() != 0) return 0;
             ++faces;
         }
@@ -302,13 +302,19 @@ bool detail::shape_changed_since(FACE const* face, std::uint64_t moment) {
                         vertex_changed(edge->start()) || vertex_changed(edge->end()));
     };
     auto const coedge_changed = [&](COEDGE const* coedge) {
+        COEDGE const* const before = coedge->previous();
+        if (before && before->next() != coedge) return true; // damaged links: who stands there is not on the way
         PCURVE const* const trace = coedge->geometry();
         CURVE const* const own = is_TCOEDGE(coedge) ? static_cast<TCOEDGE const*>(coedge)->made_3D_curve() : nullptr;
         return changed(coedge, trace, trace ? trace->reference() : nullptr, own) || edge_changed(coedge->edge());
     };
-    return changed(face, face->geometry()) || std::ranges::any_of(chain(face->loop()), [&](LOOP const* loop) {
-               return changed(loop) || std::ranges::any_of(ring(loop), coedge_changed);
-           });
+    if (changed(face, face->geometry())) return true;
+    for (LOOP const* loop : on_chain(face->loop())) {
+        if (changed(loop)) return true;
+        for (COEDGE const* coedge : on_ring(loop))
+            if (coedge_changed(coedge)) return true;
+    }
+    return false;
 }
 
 void detail::need_measures(ENTITY* entity) {
@@ -321,13 +327,12 @@ void detail::need_measures(ENTITY* entity) {
     auto const check = [](bool is_sound) {
         if (!is_sound) fail();
     };
-    ENTITY_LIST vertices, edges, faces;
-    get_vertices(entity, vertices);
-    for (ENTITY* each : vertices)
-        if (APOINT const* const point = static_cast<VERTEX*>(each)->geometry()) check(is_placed(point->coords()));
+    ENTITY_LIST edges, faces;
     get_edges(entity, edges);
     for (ENTITY* each : edges) {
         auto const* const edge = static_cast<EDGE*>(each);
+        for (VERTEX const* end : {edge->start(), edge->end()})
+            if (APOINT const* const point = end ? end->geometry() : nullptr) check(is_placed(point->coords()));
         if (!edge->start() || !shape_of(edge)) continue; // without a vertex a line may be endless
         QEBinterval const range = edge->param_range();
         check(is_near(range.low()) && is_near(range.high()));

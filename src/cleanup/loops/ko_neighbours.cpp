@@ -23,7 +23,7 @@ COEDGE* ko_other_side(COEDGE const* coedge) {
 
 int ko_fit(LOOP const* loop) {
     int fit = 0;
-    for (COEDGE const* const coedge : detail::ring(loop))
+    for (COEDGE const* const coedge : detail::on_ring(loop))
         if (COEDGE const* const other = ko_other_side(coedge); other && other->loop()->face() != loop->face())
             fit += other->sense() == coedge->sense() ? -1 : 1;
     return fit;
@@ -91,10 +91,16 @@ namespace {
 
 struct Piece {
     std::vector<FACE*> faces;
-    QEBposition place{}; // on its faces
-    QEBbox box{};
-    bool isClosed = true;                      // and its faces agree
+    bool isClosed; // and its faces agree
+    QEBposition place = detail::place_on(faces);
+    QEBbox box = boxOf(faces);
     std::optional<detail::enclosure> inside{}; // made when somebody first asks what lies there
+
+    static QEBbox boxOf(std::vector<FACE*> const& faces) {
+        QEBbox box;
+        for (FACE* const face : faces) box |= get_face_box(face);
+        return box;
+    }
 
     // Far away is outside, whichever way the faces look.
     bool isRound(Piece const& other) {
@@ -129,26 +135,33 @@ std::vector<Piece> piecesOf(LUMP* lump) {
             }
     std::vector<Piece> pieces;
     for (auto const& set : joined.sets()) {
-        Piece& piece = pieces.emplace_back();
-        for (std::size_t const i : set) {
-            piece.faces.push_back(faces[i]);
-            piece.box |= get_face_box(faces[i]);
-            piece.isClosed = piece.isClosed && !isOpen[i];
-        }
-        piece.place = detail::place_on(piece.faces);
+        std::vector<FACE*> own;
+        for (std::size_t const i : set) own.push_back(faces[i]);
+        pieces.push_back({own, std::ranges::none_of(set, [&](std::size_t i) { return isOpen[i]; })});
     }
     return pieces;
 }
 
+bool isCavity(Piece const& piece, std::vector<Piece>& all) {
+    return std::ranges::count_if(all, [&](Piece& other) { return other.isRound(piece); }) % 2 == 1;
+}
+
 } // namespace
+
+bool ko_is_cavity(SHELL const* shell) {
+    LUMP* const lump = shell->lump();
+    if (!lump || !lump->shell()->next()) return false;
+    std::vector<Piece> pieces = piecesOf(lump);
+    auto const isOwn = [&](Piece const& piece) { return piece.faces.front()->shell() == shell; };
+    auto const own = std::ranges::find_if(pieces, isOwn);
+    return own != pieces.end() && isCavity(*own, pieces);
+}
 
 void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn) {
     std::vector<Piece> pieces = piecesOf(lump);
     for (Piece const& piece : pieces) {
         if (!piece.isClosed || !std::ranges::all_of(piece.faces, mayTurn)) continue;
-        bool const isCavity =
-            std::ranges::count_if(pieces, [&](Piece& other) { return other.isRound(piece); }) % 2 == 1;
-        if ((detail::enclosed_volume(piece.faces, 0.01) < 0.0) != isCavity)
+        if ((detail::enclosed_volume(piece.faces, 0.01) < 0.0) != isCavity(piece, pieces))
             for (FACE* const face : piece.faces) api_reverse_face(face);
     }
 }

@@ -7,6 +7,7 @@ class ENTITY_LIST;
 class FACE;
 class LOOP;
 class LUMP;
+class SHELL;
 class ps_polygon;
 
 // What the faces beside a face say of its sense. Where two faces meet, each sees the edge run the other way.
@@ -28,6 +29,8 @@ bool ko_turn_by_neighbours(FACE* face);
 int  ko_side_of_seam(ps_polygon const& loop);                  // 1: so it is, -1: it lies beside its seam, 0: it has none
 bool ko_is_bound(FACE* face);                                  // its loops bound one region, and no seam lies beside that
 bool ko_are_settled(ENTITY_LIST const& faces);                 // all are bound, and look the same way as those beside them
+
+bool ko_is_cavity(SHELL const* shell);                         // it lies in another one of its lump
 
 // Turns the closed pieces of a lump that look the wrong way: a cavity has to look inwards, all others outwards. Left alone are
 // those whose faces disagree, or of which one may not turn.

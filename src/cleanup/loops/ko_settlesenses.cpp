@@ -15,7 +15,6 @@
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "foundation/trial.h"
-#include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -433,7 +432,7 @@ private:
             if (!shell || !(seam || (each.isUnsure && shell->is_closed()))) continue;
             auto const [known, isNew] = enclosed.try_emplace(shell);
             auto& [sign, volume] = known->second;
-            if (isNew) sign = isCavity(shell) ? -1 : 1;
+            if (isNew) sign = ko_is_cavity(shell) ? -1 : 1;
             if (isNew && shell->is_closed())
                 volume = sign * detail::enclosed_volume(detail::chain(shell->face()), 0.01);
             if (!seam && volume > 0.0) continue;
@@ -458,18 +457,6 @@ private:
             if (isBetter && seam) turned.add(seam);
         }
         ko_renew_traces(turned);
-    }
-
-    static bool isCavity(SHELL* shell) { // it lies in another one of its lump
-        auto const boxOf = [](SHELL* of) {
-            QEBbox box;
-            for (FACE* const face : detail::chain(of->face())) box |= get_face_box(face);
-            return box;
-        };
-        return shell->lump() &&
-               std::ranges::any_of(detail::chain(shell->lump()->shell()), [&, own = boxOf(shell)](SHELL* other) {
-                   return other != shell && boxOf(other) >> own;
-               });
     }
 
     static bool isOnRing(Face const& each) {

@@ -84,6 +84,19 @@ TEST(SettleSenses, EachPieceOfAShellLooksItsOwnWay) {
     EXPECT_NEAR(volumeOf(body), block - 8 + 12, 1e-6);
 }
 
+// Nothing but the solid tells which part of its ring a seamless wall shows, and the ring around it is another one.
+TEST(SettleSenses, ASolidInsideARingIsNoCavity) {
+    outline const rounded{{9, 0}, {10, 0, 0.7}, {10, 4}, {9, 4}};
+    BODY *const body = make_turned({{20, -5}, {22, -5}, {22, 9}, {20, 9}}), *const pin = make_turned(rounded);
+    for (FACE* const face : facesOf(pin)) make_seamless(face);
+    SHELL* const inner = pin->lump()->shell();
+    detail::detach(inner);
+    detail::set_parts(body->lump(), {body->lump()->shell(), inner});
+    std::string const told = text_of(body);
+    settle(body);
+    EXPECT_EQ(text_of(body), told);
+}
+
 TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
     BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
     std::string const sound = text_of(body);
