@@ -2,6 +2,7 @@
 
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -139,12 +140,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
 
 // A source may name a face when its parts are made, and no more when they are put together.
 bool VORNTolmBRepCreator::hasLooseFaces() const {
-    bool any = false;
-    faces_.forEachPair([&](VORNTolmFacePair const& pair) {
-        FACE const* const face = pair.GetEntity();
-        any |= face && !face->dead() && !face->shell();
-    });
-    return any;
+    return std::ranges::any_of(faces_.GetEntities(), [](FACE const* face) { return !face->dead() && !face->shell(); });
 }
 
 bool VORNTolmBRepCreator::createFaces(Way const& way) {
@@ -168,9 +164,8 @@ void VORNTolmBRepCreator::createEdges() {
         COEDGE* const coedge = pair.GetEntity();
         if (edge && !coedge->edge()) detail::join_edge(coedge, edge, coedge->sense());
     });
-    coedges_.forEachPair([](VORNTolmCoedgePair const& pair) {
-        if (!pair.GetEntity()->edge()) detail::unlink(pair.GetEntity());
-    });
+    for (COEDGE* const coedge : coedges_.GetEntities())
+        if (!coedge->edge()) detail::unlink(coedge);
 }
 
 void VORNTolmBRepCreator::PopulateLump(Id const& lump, LUMP* made) {

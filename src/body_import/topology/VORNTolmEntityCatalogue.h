@@ -47,7 +47,8 @@ public:
     int     GetCount() const { return static_cast<int>(made_.size()); }
     void    Clear();
 
-    // work(PairOfKind const&), which adds nothing here. In the order of making, so that every process makes the same model.
+    // Both in the order of making, so that every process makes the same model. work(PairOfKind const&) adds nothing here.
+    std::vector<Entity*> const& GetEntities() const { return made_; }
     template <class Work> void forEachPair(Work&& work) const;
     void DeleteLooseEntities();                                // those that ended up in no body
 
