@@ -185,6 +185,10 @@ foot_target target_of(bs3_surf_def const* s) {
 bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
                              foot_target const& target, double tol, double& achieved,
                              optional_ref<QEBpar_pos const> start) {
+    QEBposition middle;
+    QEBvector d1, d2;
+    curve(range.mid_pt(), middle, d1, d2);
+    tol = tolerance_at(middle, tol);
     if (!start && target.poles.empty())
         if (auto line = straight_between_ends(curve, range, target, tol, achieved)) return *line;
     surface_trail trail(curve, range, target, tol, start);
