@@ -60,8 +60,9 @@ std::optional<bs_curve_data> straight_between_ends(curve_eval const& curve, QEBi
     for (int i = 0; i <= 32; ++i) { // each second place at an odd one, where waves of the surface don't meet the line
         double const share = (i / 2 + (i % 2 ? 0.382 : 0.0)) / 16.0;
         QEBpar_pos const uv = from + QEBpar_vec{share * way.du, share * way.dv};
-        worst = std::max(worst, target.point(uv).distance_to_point(place(share)));
-        if (!(worst <= tol)) return std::nullopt;
+        double const off = target.point(uv).distance_to_point(place(share));
+        if (!(off <= tol)) return std::nullopt;
+        worst = std::max(worst, off);
     }
     achieved = worst;
     return straight_line(range, from, to);

@@ -33,8 +33,9 @@ bool wants_pcurve(COEDGE const* coedge) {
 
 // Whether opposite borders of a surface lie so far apart that no curve's misfit leads from one to the other. Then it
 // has neither seam nor pole, and a curve tells by itself where its trace lies. On others its loop does, which costs as
-// much as all the pcurves in it.
+// much as all the pcurves in it. On a part of a surface feet still find the seam of the whole.
 bool is_open_sheet(surface const& surf) {
+    if (surf.subsetted()) return false;
     QEBinterval const u = detail::finite_part(surf.param_range_u()), v = detail::finite_part(surf.param_range_v());
     auto const at = [&](double in_u, double in_v) {
         return surf.eval_position({u.interpolate(in_u), v.interpolate(in_v)});
@@ -243,9 +244,10 @@ void sg_add_pcurves_to_entity(ENTITY* entity, int) {
     for (ENTITY* each : loops) {
         LOOP* const loop = static_cast<LOOP*>(each);
         std::vector<COEDGE*> ring = detail::ring(loop);
-        if (std::none_of(ring.begin(), ring.end(), wants_pcurve)) continue;
+        auto const wanting = std::find_if(ring.begin(), ring.end(), wants_pcurve);
+        if (wanting == ring.end()) continue;
         std::optional<ps_polygon> polygon;
-        if (!is_open_sheet(*detail::surface_of(ring.front()))) polygon = polygon_of(loop);
+        if (!is_open_sheet(*detail::surface_of(*wanting))) polygon = polygon_of(loop);
         // Each goes on from the pcurves before it, wherever the loop starts.
         auto const present = std::find_if(ring.begin(), ring.end(), [](COEDGE* coedge) { return coedge->geometry(); });
         if (present != ring.end()) std::rotate(ring.begin(), present, ring.end());
