@@ -81,6 +81,8 @@ class Settlement {
 public:
     explicit Settlement(ENTITY_LIST const& faces) {
         owners_.push_back(0);
+        faces_.reserve(faces.count());
+        questionOf_.reserve(faces.count());
         for (ENTITY* const entity : faces) {
             auto* const face = static_cast<FACE*>(entity);
             std::vector<LOOP*> const loops = detail::chain(face->loop());
