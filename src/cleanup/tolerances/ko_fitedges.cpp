@@ -87,6 +87,7 @@ double farFrom(EDGE const* edge) {
 
 // Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
 bool isFarOff(EDGE const* edge) {
+    if (detail::shape_of(edge) && detail::fit_of(edge).gap <= QEBresabs) return false;
     std::vector<COEDGE*> const sides = detail::ring(edge);
     for (double const share : {0.3, 0.6}) {
         QEBposition const place = edge->position_at(edge->param_range().interpolate(share));
