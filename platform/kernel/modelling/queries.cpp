@@ -71,19 +71,19 @@ private:
         switch (here) {
         case kind::body: {
             auto* const body = static_cast<BODY*>(entity);
-            each(detail::chain(body->lump()), kind::lump);
-            each(detail::chain(body->wire()), kind::wire);
+            each(detail::on_chain(body->lump()), kind::lump);
+            each(detail::on_chain(body->wire()), kind::wire);
             break;
         }
-        case kind::lump: each(detail::chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
+        case kind::lump: each(detail::on_chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
         case kind::shell: {
             auto* const shell = static_cast<SHELL*>(entity);
-            if (m_wanted != kind::wire) each(detail::chain(shell->face()), kind::face);
-            each(detail::chain(shell->wire()), kind::wire);
+            if (m_wanted != kind::wire) each(detail::on_chain(shell->face()), kind::face);
+            each(detail::on_chain(shell->wire()), kind::wire);
             break;
         }
-        case kind::face: each(detail::chain(static_cast<FACE*>(entity)->loop()), kind::loop); break;
-        case kind::loop: each(detail::ring(static_cast<LOOP*>(entity)), kind::coedge); break;
+        case kind::face: each(detail::on_chain(static_cast<FACE*>(entity)->loop()), kind::loop); break;
+        case kind::loop: each(detail::on_ring(static_cast<LOOP*>(entity)), kind::coedge); break;
         case kind::wire: each(detail::ring(static_cast<WIRE*>(entity)), kind::coedge); break;
         case kind::coedge: {
             auto* const coedge = static_cast<COEDGE*>(entity);
@@ -102,10 +102,10 @@ private:
         }
     }
 
-    template <class Part>
-    void each(std::vector<Part*> const& parts, kind here) {
+    template <class Parts>
+    void each(Parts const& parts, kind here) {
         if (here > m_wanted) return;
-        for (Part* part : parts) down(part, here);
+        for (ENTITY* part : parts) down(part, here);
     }
 
     void add_living(ENTITY* entity) {
@@ -207,7 +207,7 @@ int is_closed_solid_body(ENTITY* entity) {
     for (ENTITY* part : shells) {
         auto* const shell = static_cast<SHELL*>(part);
         if (!shell->is_closed()) return 0;
-        for (FACE* face : detail::chain(shell->face())) {
+        for (FACE* face : detail::on_chain(shell->face())) {
             if (face->sides() != 0) return 0;
             ++faces;
         }

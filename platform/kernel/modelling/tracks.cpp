@@ -93,7 +93,8 @@ surface const* surface_of(FACE const* face) {
 }
 
 surface const* surface_of(COEDGE const* coedge) {
-    return coedge && coedge->loop() ? surface_of(coedge->loop()->face()) : nullptr;
+    LOOP const* const loop = coedge ? coedge->loop() : nullptr;
+    return loop ? surface_of(loop->face()) : nullptr;
 }
 
 QEBpar_vec periods_of(surface const& surf) {
