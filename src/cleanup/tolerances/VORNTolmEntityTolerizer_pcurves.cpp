@@ -122,7 +122,7 @@ void VORNTolmEntityTolerizer::FixPcurveDirectionErrors(ENTITY* entity) {
     ko_add_curves(edges);
     for (ENTITY* const each : edges) {
         auto* const edge = static_cast<EDGE*>(each);
-        for (COEDGE* const coedge : detail::ring(edge))
+        for (COEDGE* const coedge : detail::on_ring(edge))
             error_trap([&] {
                 if (!edge->geometry() || !coedge->geometry() || is_TCOEDGE(coedge)) return;
                 if (edge->param_range().length() < QEBresmch) return;
