@@ -114,7 +114,7 @@ bs3_curve_def* detail::fit_curve(curve const& c, double low, double high, double
     fit.high = high;
     fit.breaks = detail::breaks_of(c, low, high);
     fit.ends = {&at_low.x, &at_high.x};
-    fit.tolerance = detail::tolerance_or(tol, QEBresabs);
+    fit.tolerance = detail::tolerance_at(c.eval_position(low), detail::tolerance_or(tol, QEBresabs));
 
     double error = 0.0;
     auto const point = [&c](double t, double* value) {

@@ -46,13 +46,15 @@ std::optional<bs_curve_data> straight_between_ends(curve_eval const& curve, QEBi
         return p;
     };
     foot_walker walker(target);
+    bool const may_go_round = target.periods.len_sq() > 0.0;
+    auto const step_over = [&](double between, double end) {
+        if (may_go_round) walker.step(place(between));
+        return walker.step(place(end));
+    };
     QEBposition const middle = place(0.5);
-    QEBpar_pos const from_middle = walker.step(middle);
-    walker.step(place(0.25));
-    QEBpar_pos const from = walker.step(place(0.0));
+    QEBpar_pos const from_middle = walker.step(middle), from = step_over(0.25, 0.0);
     walker.start(from_middle, middle);
-    walker.step(place(0.75));
-    QEBpar_pos const to = walker.step(place(1.0));
+    QEBpar_pos const to = step_over(0.75, 1.0);
     QEBpar_vec const way = to - from;
     double worst = 0.0;
     for (int i = 0; i <= 32; ++i) { // each second place at an odd one, where waves of the surface don't meet the line
@@ -182,6 +184,10 @@ foot_target target_of(bs3_surf_def const* s) {
 bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
                              foot_target const& target, double tol, double& achieved,
                              optional_ref<QEBpar_pos const> start) {
+    QEBposition middle;
+    QEBvector d1, d2;
+    curve(range.mid_pt(), middle, d1, d2);
+    tol = tolerance_at(middle, tol);
     if (!start && target.poles.empty())
         if (auto line = straight_between_ends(curve, range, target, tol, achieved)) return *line;
     surface_trail trail(curve, range, target, tol, start);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/printing.h"
@@ -24,6 +25,11 @@ std::optional<std::vector<double>> tidy_knots(int degree, int poles, int count, 
 bool within_reach(QEBposition const& point) {
     constexpr double farthest = 1e13;
     return std::abs(point.x) < farthest && std::abs(point.y) < farthest && std::abs(point.z) < farthest;
+}
+
+double tolerance_at(QEBposition const& place, double wanted) {
+    double const farthest = std::max({std::abs(place.x), std::abs(place.y), std::abs(place.z)});
+    return std::max(wanted, 8 * std::numeric_limits<double>::epsilon() * farthest);
 }
 
 std::optional<std::vector<double>> weighted_poles(int count, QEBposition const* points, double const* weights) {

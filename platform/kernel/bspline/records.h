@@ -29,6 +29,8 @@ inline double tolerance_or(double given, double usual) { return given > 0 ? give
 std::optional<std::vector<double>> tidy_knots(int degree, int poles, int count, double const* knots, double tol);
 // Whether a double still tells points there apart by 0.001. Farther out no fit ever comes near enough, and takes long to try.
 bool within_reach(QEBposition const& point);                   // false for what is no number
+// How near a fit can come to a shape there. Below what rounding leaves open it would follow the steps between the numbers.
+double tolerance_at(QEBposition const& place, double wanted);
 std::optional<std::vector<double>> weighted_poles(int count, QEBposition const* points, double const* weights);
 std::optional<bs_curve_data> make_record(int degree, int rational, int form, int count, QEBposition const* points,
                                          double const* weights, int knot_count, double const* knots, double knot_tol);

@@ -125,5 +125,6 @@ void FACE::set_bound(QEBbox* box) {
 }
 
 entity_box_container& FACE::boxes() { return m_boxes; }
+std::optional<sound_face_loops>& FACE::sound_loops() { return m_sound_loops; }
 
 ENTITY* FACE::owner() const { return m_shell; }

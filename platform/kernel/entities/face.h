@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <memory>
+#include <optional>
 #include <tuple>
 
 #include "platform/kernel/runtime/numbers.h"
@@ -25,6 +28,12 @@ private:
     unsigned                      m_undo_count = 0;         // when it was set
 };
 using entity_ver_box_container = entity_box_container;
+
+// What api_check_face_loops found of a sound face. It holds for as long as the face keeps its shape.
+struct sound_face_loops {
+    std::array<int, 5> counts;
+    std::uint64_t      asked;                               // the moment
+};
 
 class SHELL;
 class FACE;
@@ -71,6 +80,7 @@ public:
     int      cont() const;                                  void set_cont(int, int = TRUE);     // 0 both sides outside
     void     set_bound(QEBbox* box);                        // takes the heap box over; null: compute at the next request
     entity_box_container& boxes();
+    std::optional<sound_face_loops>& sound_loops();         // none: they were never found sound
     ENTITY* owner() const override;
     void    lose() override;
 
@@ -88,6 +98,7 @@ private:
     int                  m_sides       = 0;
     int                  m_containment = 0;
     entity_box_container m_boxes;
+    std::optional<sound_face_loops> m_sound_loops;
 };
 
 #pragma GCC visibility pop

@@ -41,12 +41,13 @@ public:
 
     void add_corners(optional_ref<QEBpar_pos const> near) {
         if (!m_track.range().is_finite()) detail::fail();
-        int const pieces = m_track.pieces(), telling = m_track.telling_pieces();
+        int const telling = m_track.telling_pieces();
         add_samples(telling, near);
         if (is_straight(own())) {
             m_corners.erase(m_corners.begin() + m_first + 1, m_corners.end() - 1);
             return;
         }
+        int const pieces = m_track.pieces();
         if (telling != pieces) {
             m_corners.resize(m_first);
             add_samples(pieces, near);

@@ -13,6 +13,7 @@
 #include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/nesting.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -587,8 +588,13 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
         }
         surface const* surf = detail::surface_of(face);
         detail::need(surf);
+        if (auto const& known = face->sound_loops(); known && !detail::shape_changed_since(face, known->asked)) {
+            std::ranges::copy(known->counts, counts);
+            return;
+        }
 
-        int found[5] = {};
+        std::uint64_t const now = detail::moment();
+        std::array<int, 5> found{};
         bool may_bound = true;
         std::vector<ps_polygon> polygons;
         for (LOOP* loop : detail::chain(face->loop())) {
@@ -598,7 +604,8 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
             ++found[slots[type]];
             may_bound &= type != 0 && type != 6;
         }
-        std::copy_n(found, 5, counts);
+        std::ranges::copy(found, counts);
         if (!may_bound || !bound_one_region(detail::laid_out(std::move(polygons)), *surf)) detail::fail();
+        face->sound_loops() = {found, now};
     });
 }

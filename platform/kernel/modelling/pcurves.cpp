@@ -26,9 +26,9 @@ bool has_shape(EDGE const* edge) {
 }
 
 bool wants_pcurve(COEDGE const* coedge) {
-    if (!coedge || coedge->geometry() || !coedge->edge() || !has_shape(coedge->edge())) return false;
+    if (!coedge || coedge->geometry() || !coedge->edge()) return false;
     surface const* surf = detail::surface_of(coedge);
-    return surf && (surf->parametric() == 1 || is_TCOEDGE(coedge));
+    return surf && (surf->parametric() == 1 || is_TCOEDGE(coedge)) && has_shape(coedge->edge());
 }
 
 // Whether opposite borders of a surface lie so far apart that no curve's misfit leads from one to the other. Then it

@@ -283,6 +283,40 @@ QEBunit_vector into_face(COEDGE* coedge, double edge_param, QEBposition const& p
     return transf ? left * *transf : left;
 }
 
+namespace {
+
+template <class Tolerant>
+bool is_measured(ENTITY const* entity, int (*is_tolerant)(ENTITY const*)) {
+    return is_tolerant(entity) && static_cast<Tolerant const*>(entity)->is_measured();
+}
+
+} // namespace
+
+bool detail::shape_changed_since(FACE const* face, std::uint64_t moment) {
+    auto const changed = [&](auto const*... parts) { return ((parts && parts->changed_since(moment)) || ...); };
+    auto const vertex_changed = [&](VERTEX const* vertex) {
+        return vertex && (changed(vertex, vertex->geometry()) || is_measured<TVERTEX>(vertex, is_TVERTEX));
+    };
+    auto const edge_changed = [&](EDGE const* edge) {
+        return edge && (changed(edge, edge->geometry()) || is_measured<TEDGE>(edge, is_TEDGE) ||
+                        vertex_changed(edge->start()) || vertex_changed(edge->end()));
+    };
+    auto const coedge_changed = [&](COEDGE const* coedge) {
+        COEDGE const* const before = coedge->previous();
+        if (before && before->next() != coedge) return true; // damaged links: who stands there is not on the way
+        PCURVE const* const trace = coedge->geometry();
+        CURVE const* const own = is_TCOEDGE(coedge) ? static_cast<TCOEDGE const*>(coedge)->made_3D_curve() : nullptr;
+        return changed(coedge, trace, trace ? trace->reference() : nullptr, own) || edge_changed(coedge->edge());
+    };
+    if (changed(face, face->geometry())) return true;
+    for (LOOP const* loop : on_chain(face->loop())) {
+        if (changed(loop)) return true;
+        for (COEDGE const* coedge : on_ring(loop))
+            if (coedge_changed(coedge)) return true;
+    }
+    return false;
+}
+
 void detail::need_measures(ENTITY* entity) {
     // Rounding moves points there by as much as they may lie apart. Surveyors' coordinates in millimetres stay below.
     double const farthest = 1e16 * QEBresabs;

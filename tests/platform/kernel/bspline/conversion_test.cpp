@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/quadric.h"
@@ -52,6 +53,22 @@ TEST(Conversion, CurvesKeepShapeAndParameter) {
     }
     EXPECT_EQ(bs3_curve_make_cur(*rows[0].shape, 1, 1, 0), nullptr);
     EXPECT_EQ(bs3_curve_make_cur(*rows[0].shape, 0, HUGE_VAL, 0), nullptr);
+}
+
+// In surveyors' coordinates places are rounded to more than a tolerance. Following that took thousands of poles.
+TEST(Conversion, FarAwayAFitNeedsNoMorePoles) {
+    auto const poles_at = [](double far) {
+        QEBposition const centre(far, -far, 3);
+        ellipse const cut(centre, QEBunit_vector(1, 0, 1), QEBvector(0, 5, 0), std::sqrt(2.0));
+        cone const tube(ellipse(centre, QEBunit_vector(0, 0, 1), QEBvector(5, 0, 0), 1.0), 0.0, 1.0);
+        std::unique_ptr<bs3_curve_def> const fitted(bs3_curve_make_cur(cut, 0, 3, 0));
+        double off = 0, off_parameter = 0;
+        QEBpar_vec shift;
+        std::unique_ptr<bs2_curve_def> const trace(
+            fit_pcurve_bs2(cut, QEBinterval(0.0, 3.0), tube, 0, off, off_parameter, shift));
+        return fitted->get_cur()->count() + trace->get_cur()->count();
+    };
+    EXPECT_LE(poles_at(6e9), poles_at(0));
 }
 
 TEST(Conversion, SurfacesCoverTheBoxAndReportTheirParameterMap) {
