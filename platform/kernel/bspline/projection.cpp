@@ -454,6 +454,7 @@ public:
         : m_curve(c), m_surface(s), m_track(track) {}
 
     known_feet const& feet() const { return m_feet; }
+    bool keeps_to_track() const { return m_track && !m_has_left; }
 
     // By the track, where it meets the curve; else by the foot near that of the nearest place.
     double beside_known(double t) {
@@ -467,6 +468,7 @@ public:
                 m_last = m_feet.emplace_hint(at, t, known_foot{uv, off});
                 return off;
             }
+            m_has_left = true;
         }
         auto near = at;
         if (at == m_feet.end() || (at != m_feet.begin() && t - std::prev(at)->first < at->first - t))
@@ -510,6 +512,7 @@ private:
     curve const& m_curve;
     surface const& m_surface;
     curve_track const& m_track;
+    bool m_has_left = false;
     std::pmr::monotonic_buffer_resource m_memory; // hundreds of feet that go together
     known_feet m_feet{&m_memory};
     known_feet::iterator m_last = m_feet.end();
@@ -517,7 +520,9 @@ private:
 
 } // namespace
 
-double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s, curve_track const& track) {
+double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s, curve_track const& track,
+                         optional_ref<bool> is_right) {
+    is_right.set(false);
     if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
     bool const is_simple = !is_intcurve(&c) && !is_spline(&s);
     if (is_simple) {
@@ -540,9 +545,11 @@ double curve_surface_gap(curve const& c, QEBinterval const& range, surface const
     constexpr int few = 12; // it may part from the surface and come back a few times
     std::vector<double> const places = is_simple ? detail::places_along(c, range, few) : detail::places_along(c, range);
     for (double t : places) gaps.beside_known(t);
-    return detail::greatest_value(
+    double const gap = detail::greatest_value(
         with_waves(places, s, gaps.feet()), QEBresabs, [&](double t) { return gaps.beside_known(t); },
         [&](double t) { return gaps.surely(t); });
+    is_right.set(gaps.keeps_to_track());
+    return gap;
 }
 
 void initialize_fit_arrays(curve const& c, surface const& s, double&, int, int, QEBposition*& on_curve,

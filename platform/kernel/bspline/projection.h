@@ -27,9 +27,9 @@ bs2_curve_def* bs2_curve_for_curve_on_surf(bs3_curve_def*, double low, double hi
 double calculate_curve_tolerance(QEBinterval const& over, curve const& other, QEBinterval const& other_range,
                                  curve const& measured, QEBinterval const& measured_range, int = 0);
 // The farthest that a curve lies from a surface. A track, where the curve is said to run in the surface's parameters, spares
-// the search for feet as far as it is right; a wrong one changes nothing.
+// the search for feet as far as it is right; a wrong one changes nothing. Whether it was found to be right all along.
 using curve_track = std::function<QEBpar_pos(double t)>;
-double curve_surface_gap(curve const&, QEBinterval const&, surface const&, curve_track const& = {});
+double curve_surface_gap(curve const&, QEBinterval const&, surface const&, curve_track const& = {}, optional_ref<bool> is_right = NULL_REF);
 // Looks at a curve's projection at seven places. All arrays are the caller's, to be given back with tolm_discard, also
 // after an error. `on_surface` stays inside the surface's range; `ignore` marks poles.
 void initialize_fit_arrays(curve const&, surface const&, double& fit_tol, int, int,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <tuple>
@@ -23,6 +24,12 @@ class WIRE;
 using EDGE_cvty = int;                                      // callers pass 9; nobody reads it
 
 namespace detail {
+struct edge_fit {                                           // how an edge runs on its faces
+    double        gap = 0.0;                                // the farthest that it is off them
+    bool          along_traces = false;                     // it keeps to its traces within QEBresabs, if it has any
+    std::uint64_t moment = 0;                               // when this was found; 0: never
+};
+edge_fit fit_of(EDGE const*);                               // kept until something changes that it rests on
 QEBinterval range_between(curve const&, QEBposition const& from, QEBposition const& to, bool one_vertex);
 void        settle_copied_vertices(std::vector<ENTITY*> const& copies);      // names edges that were copied in place of those that were not
 }
@@ -95,6 +102,7 @@ public:
 protected:
     void empty_links() override;                            // start() and end() stay
 private:
+    friend detail::edge_fit detail::fit_of(EDGE const*);
     // What the last request without a stored range found, and all that it depended on.
     struct worked_out {
         QEBinterval range, curve_range;
@@ -111,6 +119,7 @@ private:
     int                                       m_sense  = 0;
     std::optional<QEBinterval>                m_range;
     mutable std::shared_ptr<worked_out const> m_worked_out; // apart: most edges have a range
+    mutable detail::edge_fit                  m_fit;
     entity_box_container                      m_boxes;
 };
 

@@ -26,14 +26,15 @@ std::vector<COEDGE*> sides_of(EDGE const* edge) {
     return sides;
 }
 
-// How far an edge's curve lies off the surface of one of its sides.
-double side_gap(EDGE const* edge, COEDGE const* side, QEBinterval const& range) {
+// How far an edge's curve lies off the surface of one of its sides, and whether it keeps to its trace there.
+double side_gap(EDGE const* edge, COEDGE const* side, QEBinterval const& range,
+                optional_ref<bool> keeps_to_trace = NULL_REF) {
     PCURVE const* const own = side->geometry();
     pcurve const trace = own ? own->equation() : pcurve();
     bool const turned = edge->sense() != side->sense();
     auto const track = [&](double t) { return trace.eval_position(turned ? -t : t); };
     return curve_surface_gap(*detail::shape_of(edge), range, *detail::surface_of(side),
-                             trace.cur() ? curve_track(track) : curve_track());
+                             trace.cur() ? curve_track(track) : curve_track(), keeps_to_trace);
 }
 
 // A trace that leads to a pole ends there, also where the edge passes the pole by and has its feet beyond it. How far
@@ -75,6 +76,22 @@ double seam_gap(COEDGE const* side) {
                is_there(middle) && is_there(high);
     };
     return runs_beside(true) || runs_beside(false) ? detail::track_gap(side) : 0.0;
+}
+
+// Anything by which an edge and its traces lie on its faces.
+bool has_moved_since(EDGE const* edge, std::uint64_t moment) {
+    auto const has_changed = [=](auto const*... parts) { return ((parts && parts->changed_since(moment)) || ...); };
+    auto const has_end_moved = [&](VERTEX const* end) { return end && has_changed(end, end->geometry()); };
+    if (has_changed(edge, edge->geometry()) || has_end_moved(edge->start()) || has_end_moved(edge->end())) return true;
+    for (COEDGE const* side : detail::on_ring(edge)) {
+        PCURVE const* const trace = side->geometry();
+        LOOP const* const loop = side->loop();
+        FACE const* const face = loop ? loop->face() : nullptr;
+        if (has_changed(side, trace, trace ? trace->reference() : nullptr, loop, face,
+                        face ? face->geometry() : nullptr))
+            return true;
+    }
+    return false;
 }
 
 // Only the inner stretch counts here: callers look at the ends and the vertices themselves.
@@ -205,17 +222,27 @@ void measure_part(EDGE* edge) {
     static_cast<TEDGE*>(edge)->set_tolerance(std::max(tolerance_for(edge_gap(edge)), within));
 }
 
-double edge_gap(EDGE const* edge) {
-    double largest = 0.0;
-    if (!shape_of(edge)) return largest;
-    for (COEDGE const* side : sides_of(edge))
-        error_trap([&] {
-            double const gap = side_gap(edge, side, curve_range(edge));
-            largest = std::max({largest, gap, pole_gap(edge, side, gap)});
+edge_fit fit_of(EDGE const* edge) {
+    if (!shape_of(edge)) return {};
+    if (edge->m_fit.moment > 0 && !has_moved_since(edge, edge->m_fit.moment)) return edge->m_fit;
+
+    std::vector<COEDGE*> const sides = sides_of(edge), all = ring(edge);
+    edge_fit fit{0.0, sides.size() == all.size(), moment()}; // along a seam one trace doesn't tell of the other
+    bool is_sure = true;
+    auto const ask = [&](auto const& question) { is_sure = error_trap(question).ok() && is_sure; };
+    for (COEDGE const* side : sides)
+        ask([&] {
+            bool keeps_to_trace = false;
+            double const gap = side_gap(edge, side, curve_range(edge), keeps_to_trace);
+            if (side->geometry() && !keeps_to_trace) fit.along_traces = false;
+            fit.gap = std::max({fit.gap, gap, pole_gap(edge, side, gap)});
         });
-    for (COEDGE const* side : on_ring(edge)) error_trap([&] { largest = std::max(largest, seam_gap(side)); });
-    return largest;
+    for (COEDGE const* side : all) ask([&] { fit.gap = std::max(fit.gap, seam_gap(side)); });
+    if (!is_sure) return {fit.gap, false, 0};
+    return edge->m_fit = fit;
 }
+
+double edge_gap(EDGE const* edge) { return fit_of(edge).gap; }
 
 double vertex_gap(VERTEX const* vertex) {
     if (!vertex || !vertex->geometry()) return 0.0;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
@@ -123,16 +122,15 @@ void VORNTolmEntityTolerizer::FixPcurveDirectionErrors(ENTITY* entity) {
     ko_add_curves(edges);
     for (ENTITY* const each : edges) {
         auto* const edge = static_cast<EDGE*>(each);
-        std::optional<bool> isOn; // asked once, if at all: that takes long
-        for (COEDGE* const coedge : detail::ring(edge))
+        for (COEDGE* const coedge : detail::on_ring(edge))
             error_trap([&] {
-                if (!edge->geometry() || is_TCOEDGE(coedge) || edge->param_range().length() < QEBresmch) return;
+                if (!edge->geometry() || !coedge->geometry() || is_TCOEDGE(coedge)) return;
+                if (edge->param_range().length() < QEBresmch) return;
                 stch_fix_coedge_pcurve_form(coedge);
-                if (!HasPCurveDirectionErrors(coedge, true, true)) {
-                    if (isOn == false || !HasStrayPcurve(coedge)) return;
-                    if (!isOn) isOn = liesOnItsFaces(edge);
-                    if (!*isOn || IsEdgeCurveNotProjectable(coedge, false)) return;
-                }
+                if (detail::fit_of(edge).along_traces) return;
+                if (!HasPCurveDirectionErrors(coedge, true, true) &&
+                    (!liesOnItsFaces(edge) || !HasStrayPcurve(coedge) || IsEdgeCurveNotProjectable(coedge, false)))
+                    return;
                 if (check_curve_self_intersection(*detail::curve_of(edge))) return;
                 faulty.add(coedge);
                 ko_make_curve_plain(edge, 0.0);

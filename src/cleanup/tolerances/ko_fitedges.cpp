@@ -87,10 +87,11 @@ double farFrom(EDGE const* edge) {
 
 // Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
 bool isFarOff(EDGE const* edge) {
-    std::vector<COEDGE*> const sides = detail::ring(edge);
+    if (detail::shape_of(edge) && detail::fit_of(edge).gap <= QEBresabs) return false;
     for (double const share : {0.3, 0.6}) {
         QEBposition const place = edge->position_at(edge->param_range().interpolate(share));
-        for (COEDGE const* const side : sides) // what is far depends on the edge, but most lie right on their faces
+        for (COEDGE const* const side :
+             detail::on_ring(edge)) // what is far depends on the edge, but most lie right on their faces
             if (liesBeside(side, share, place, QEBresabs) && liesBeside(side, share, place, farFrom(edge))) return true;
     }
     return false;

@@ -42,7 +42,7 @@ void VORNStepTolmHealer::makeVertTolIfReqd(ENTITY* entity, bool repairCurveBreak
             makeTolerantBeside(*shape, way * edge->end_param(), edge->end());
             makeTolerantBeside(*shape, way * edge->start_param(), edge->start());
         }
-        for (COEDGE* const coedge : detail::ring(edge)) fixCoedgeStartEndTolErrors(coedge);
+        for (COEDGE* const coedge : detail::on_ring(edge)) fixCoedgeStartEndTolErrors(coedge);
         if (repairCurveBreaks) fixCurveG0Errors(edge);
     }
 }

@@ -1,3 +1,5 @@
+#include <functional>
+#include <memory>
 #include <numbers>
 #include <numeric>
 
@@ -15,6 +17,7 @@
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
@@ -147,6 +150,34 @@ TEST(Tolerance, AnEdgeOnTheBorderOfASplineMeetsAllItsWaves) {
         double const worst = farthest(edge);
         EXPECT_GT(worst, 1e-5);
         EXPECT_NEAR(detail::edge_gap(edge), worst, 0.003 * worst);
+    }
+}
+
+// What was found is kept, but never for a place that something has left.
+TEST(Tolerance, AnEdgeIsMeasuredAnewOnceAnythingHasMoved) {
+    double const off = 2e-4;
+    QEBtransf const aside = translate_transf({off, off, off}); // that far off any face of a block
+    struct {
+        char const* name;
+        std::function<void(EDGE*, FACE*)> move;
+    } const moves[] = {
+        {"its curve", [&](EDGE* edge, FACE*) { *edge->geometry()->change_equation() *= aside; }},
+        {"a surface", [&](EDGE*, FACE* face) { *face->geometry()->change_equation() *= aside; }},
+        {"a face, to another surface",
+         [&](EDGE*, FACE* face) {
+             std::unique_ptr<surface> const moved(detail::surface_of(face)->copy_surf(aside));
+             face->set_geometry(make_surface(*moved));
+         }},
+    };
+    for (auto const& each : moves) {
+        EDGE* const edge = edges_of(sample("block")).front();
+        EXPECT_NEAR(detail::edge_gap(edge), 0.0, 1e-9) << each.name;
+        api_block([&] {
+            each.move(edge, edge->coedge()->loop()->face());
+            EXPECT_NEAR(detail::edge_gap(edge), off, 0.5 * off) << each.name;
+            detail::fail();
+        });
+        EXPECT_NEAR(detail::edge_gap(edge), 0.0, 1e-9) << each.name << ", and back";
     }
 }
 
