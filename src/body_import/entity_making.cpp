@@ -26,12 +26,14 @@ VORNMorph3D morphOf(Gk_ImportContext const* context) { return context ? context-
 
 bool readPoint(VORNGeometryExporter& geometry, VORNIdentifier const& point, VORNMorph3D const& morph,
                QEBposition& place) {
+    auto const moved = [&](SourceTriple const& told) {
+        return VORNPoint3D(told.at[0], told.at[1], told.at[2]).Transform(morph, false);
+    };
     SourceTriple at;
-    auto const moved = [&] { return VORNPoint3D(at.at[0], at.at[1], at.at[2]).Transform(morph, false); };
-    bool const isTold =
-        point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess() && detail::is_measure(Ko_Pt3(moved()));
-    if (!isTold) at = {};
-    place = Ko_Pt3(moved());
+    bool isTold = point.IsValid() && checked(geometry.GetPoint(point, at), at).IsSuccess();
+    if (isTold) place = Ko_Pt3(moved(at));
+    isTold = isTold && detail::is_measure(place - QEBposition());
+    if (!isTold) place = Ko_Pt3(moved({}));
     return isTold;
 }
 

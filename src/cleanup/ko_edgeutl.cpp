@@ -53,10 +53,12 @@ Ko_PostProcessUtil::Ko_PostProcessUtil(Ko_BodyTag* body) : body_(body) { hasBody
 void Ko_PostProcessUtil::removeSmallEdges(double length, bool testEveryEdge) {
     Ko_TaskScope const task("RemoveSmallEdges");
     if (!hasBody(body_, __LINE__)) return;
-    length = std::min(length, determine_sliver_tolerance(body_->getDef()));
+    if (length > detail::least_sliver_tolerance())
+        length = std::min(length, determine_sliver_tolerance(body_->getDef()));
     if (!testEveryEdge) {
         ENTITY_LIST collapsed, leftOver;
         api_detect_short_edges(body_->getDef(), collapsed, length, 1);
+        if (collapsed.count() == 0) return;
         api_detect_short_edges(body_->getDef(), leftOver, length, 0);
         ProcessLeftOverEdges(leftOver);
         return;

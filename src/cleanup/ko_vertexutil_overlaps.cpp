@@ -199,6 +199,7 @@ void sew(COEDGE* side, COEDGE* twin) {
 } // namespace
 
 void Ko_VertexUtil::FixOverlappingEdges(LOOP* loop) {
+    if (std::ranges::all_of(detail::ring(loop), &COEDGE::partner)) return;
     LoopEdges edges(loop);
     if (edges.count() <= 2 || !edges.hasFreeOnes()) return;
     for (int i = 0; i < edges.count(); ++i) {

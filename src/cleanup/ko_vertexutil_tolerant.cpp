@@ -266,23 +266,24 @@ void Ko_VertexUtil::remDuplVerticesByChangeVertGeom() {
 
 void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
     for (LOOP* const loop : found<LOOP>(shellOrBody)) FixOverlappingEdges(loop);
+    std::vector<VERTEX*> vertices = sortedVertices(shellOrBody);
     auto const mergeEach = [&](std::vector<std::vector<VERTEX*>> const& heaps) {
         bool hasMerged = false;
         for (std::vector<VERTEX*> const& heap : heaps)
             if (std::ranges::none_of(heap, &VERTEX::dead)) hasMerged = mergeAll(heap, *this) || hasMerged;
-        if (hasMerged) joinWires(shellOrBody);
-        return hasMerged;
+        if (!hasMerged) return false;
+        joinWires(shellOrBody);
+        vertices = sortedVertices(shellOrBody);
+        return true;
     };
-    mergeEach(coincidentVertices(sortedVertices(shellOrBody)));
+    mergeEach(coincidentVertices(vertices));
     // What has merged may reach farther than before. Neighbours come first: a vertex that moves away from a third one
     // loses the tolerance by which the short edge beside it can go.
     Judge const judge(*this);
     auto const areNeighbours = [&](VERTEX* a, VERTEX* b) { return judge.areNeighbours(a, b); };
     auto const areOne = [&](VERTEX* a, VERTEX* b) { return judge.areOne(a, b); };
-    for (bool goesOn = true; goesOn;) {
-        std::vector<VERTEX*> const vertices = sortedVertices(shellOrBody);
-        goesOn = mergeEach(heapsOf(vertices, areNeighbours)) || mergeEach(tornCorners(shellOrBody)) ||
-                 mergeEach(heapsOf(vertices, areOne));
+    while (mergeEach(heapsOf(vertices, areNeighbours)) || mergeEach(tornCorners(shellOrBody)) ||
+           mergeEach(heapsOf(vertices, areOne))) {
     }
 }
 

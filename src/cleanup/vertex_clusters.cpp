@@ -1,7 +1,6 @@
 #include "cleanup/vertex_clusters.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -22,68 +21,16 @@
 
 namespace {
 
-using Cell = std::array<double, 3>;
-
-struct CellHash {
-    std::size_t operator()(Cell const& cell) const {
-        std::size_t hash = 0;
-        for (double const each : cell) hash = 31 * hash + std::hash<double>()(each);
-        return hash;
-    }
-};
-
 // Strictly closer than the resolution, rounding aside.
-bool areClose(QEBposition const& a, QEBposition const& b) { return a.distance_to_point(b) < QEBresabs - QEBresmch; }
+bool areClose(VERTEX const* a, VERTEX const* b) {
+    return a->geometry()->coords().distance_to_point(b->geometry()->coords()) < QEBresabs - QEBresmch;
+}
 
-// The vertices that are kept so far, by their place. No two of them are close, so a cell never holds many.
-class KeptVertices {
-public:
-    static constexpr int none = -1;
-
-    explicit KeptVertices(std::vector<VERTEX*> const& vertices) : vertices_(vertices), nextInCell_(vertices.size()) {
-        firstInCell_.reserve(vertices.size());
-    }
-
-    void add(int i) {
-        auto const [cell, isNew] = firstInCell_.try_emplace(cellAt(pointOf(i), 0.0), i);
-        nextInCell_[i] = isNew ? none : std::exchange(cell->second, i);
-    }
-
-    // The first in the list that is close to this one.
-    int closeTo(int i) const {
-        QEBposition const point = pointOf(i);
-        Cell const low = cellAt(point, -QEBresabs), high = cellAt(point, QEBresabs);
-        int found = none;
-        for (int corner = 0; corner < 8; ++corner) {
-            Cell cell = low;
-            bool isNew = true;
-            for (int axis = 0; axis < 3; ++axis)
-                if (corner >> axis & 1) {
-                    cell[axis] = high[axis];
-                    isNew = isNew && high[axis] != low[axis];
-                }
-            auto const first = isNew ? firstInCell_.find(cell) : firstInCell_.end();
-            if (first == firstInCell_.end()) continue;
-            for (int other = first->second; other != none; other = nextInCell_[other])
-                if (areClose(pointOf(other), point) && (found == none || other < found)) found = other;
-        }
-        return found;
-    }
-
-private:
-    QEBposition const& pointOf(int i) const { return vertices_[i]->geometry()->coords(); }
-
-    // Wide enough for most vertices to have all their neighbours in one cell.
-    static Cell cellAt(QEBposition const& point, double aside) {
-        double const width = 8 * QEBresabs;
-        return {std::floor((point.x + aside) / width), std::floor((point.y + aside) / width),
-                std::floor((point.z + aside) / width)};
-    }
-
-    std::vector<VERTEX*> const& vertices_;
-    std::vector<int> nextInCell_;
-    std::unordered_map<Cell, int, CellHash> firstInCell_;
-};
+// How far along a line that no part is built by. Vertices that are close are no farther apart there, and few others are
+// that near each other.
+double placeOf(VERTEX const* vertex) {
+    return vertex->geometry() ? dot(vertex->geometry()->coords() - QEBposition(), {0.618034, 0.531662, 0.447214}) : NAN;
+}
 
 } // namespace
 
@@ -100,15 +47,29 @@ std::vector<ENTITY*> partsToMerge(BODY* body) {
 }
 
 std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const& vertices) {
-    KeptVertices kept(vertices);
-    std::map<int, std::vector<VERTEX*>> clusters;
-    for (int i = static_cast<int>(vertices.size()) - 1; i >= 0; --i) {
-        if (!vertices[i]->geometry()) continue;
-        int const keeper = kept.closeTo(i);
-        if (keeper == KeptVertices::none)
-            kept.add(i);
-        else
-            clusters[keeper].push_back(vertices[i]);
+    std::vector<std::pair<double, int>> places;
+    places.reserve(vertices.size());
+    for (int i = 0; i < static_cast<int>(vertices.size()); ++i)
+        if (double const place = placeOf(vertices[i]); std::isfinite(place)) places.emplace_back(place, i);
+    std::ranges::sort(places);
+
+    std::map<int, std::vector<VERTEX*>> clusters; // by the one that is kept
+    for (auto first = places.begin(), end = first; first != places.end(); first = end) {
+        auto const parts = [](auto const& a, auto const& b) { return b.first - a.first > QEBresabs; };
+        end = std::adjacent_find(first, places.end(), parts);
+        if (end != places.end()) ++end;
+        if (end - first == 1) continue;
+        std::vector<int> kept, near;
+        for (auto at = first; at != end; ++at) near.push_back(at->second);
+        std::ranges::sort(near, std::greater<>());
+        for (int const i : near) {
+            auto const keeper = std::find_if(kept.rbegin(), kept.rend(),
+                                             [&](int other) { return areClose(vertices[i], vertices[other]); });
+            if (keeper == kept.rend())
+                kept.push_back(i);
+            else
+                clusters[*keeper].push_back(vertices[i]);
+        }
     }
     std::vector<std::vector<VERTEX*>> found;
     for (auto& [keeper, cluster] : clusters) {

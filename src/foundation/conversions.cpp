@@ -65,10 +65,8 @@ VORNAffine3D transposed(QEBmatrix const& matrix) {
 }
 
 QEBmatrix transposed(VORNAffine3D const& affine) {
-    QEBmatrix matrix;
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 3; ++column) matrix[column][row] = affine.GetElement(row, column);
-    return matrix;
+    auto const at = [&](int row, int column) { return affine.GetElement(row, column); };
+    return {at(0, 0), at(1, 0), at(2, 0), at(0, 1), at(1, 1), at(2, 1), at(0, 2), at(1, 2), at(2, 2)};
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/reshaping.h"
+#include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/geometry/store.h"
@@ -52,27 +53,20 @@ bool same(torus const& first, torus const& second) {
            std::abs(first.minor_radius - second.minor_radius) < QEBresabs;
 }
 
-// A file in memory.
-class Row : public field_sink, public field_source {
+// Looks at what a file would hold of a shape.
+class NumberCheck : public field_sink {
 public:
-    void put(int number) override { numbers_.push_back(number); }
-    void put(double number) override { numbers_.push_back(number); }
-    int get_int() override { return static_cast<int>(get_double()); }
-    double get_double() override { return numbers_.at(next_++); }
-
-private:
-    std::vector<double> numbers_;
-    std::size_t next_ = 0;
+    void put(int) override {}
+    void put(double number) override { areMeasures = areMeasures && detail::is_measure(number); }
+    bool areMeasures = true;
 };
 
-// Sources may leave out an axis, and no file could be read that has such a surface.
-bool canBeRestored(surface const& shape) {
-    return error_trap([&] {
-               Row row;
-               shape.store(row);
-               std::unique_ptr<surface> const restored(load_surface(row));
-           })
-        .ok();
+// Not all numbers show in the points. Nor does it that a source left out the pole of a ball, which then chooses one.
+bool canBeStored(surface const& shape) {
+    if (is_sphere(&shape) && static_cast<sphere const&>(shape).pole.is_zero(0.0)) return false;
+    NumberCheck numbers;
+    shape.store(numbers);
+    return numbers.areMeasures;
 }
 
 template <class Kind>
@@ -95,16 +89,17 @@ bool ko_has_points(surface const& shape) {
     auto const within = [](QEBinterval const& range, double part) {
         return detail::finite_part(range).interpolate(part);
     };
+    QEBpar_box const range = shape.param_range();
     bool isWide = is_spline(&shape);
     for (double const part : {0.3, 0.8}) {
-        QEBpar_pos const uv(within(shape.param_range_u(), part), within(shape.param_range_v(), 1.0 - part));
+        QEBpar_pos const uv{within(range.u_range(), part), within(range.v_range(), 1.0 - part)};
         QEBposition point;
         QEBvector along[2];
         shape.eval(uv, point, along);
         if (!detail::within_reach(point) || !std::isfinite(along[0].len() + along[1].len())) return false;
         isWide |= (along[0] * along[1]).len() > QEBresmch * along[0].len() * along[1].len(); // not at an apex
     }
-    return isWide && (is_spline(&shape) || canBeRestored(shape));
+    return isWide && (is_spline(&shape) || canBeStored(shape));
 }
 
 std::unique_ptr<surface> ko_extended(surface const& shape, QEBpar_box const& wanted) {

@@ -198,16 +198,16 @@ TEST_F(TopologyBodiesTest, APartThatTheSourceDoesNotNameIsToldOnce) {
     }
 }
 
-// The third walk over the faces puts them together.
+// The second walk over the faces puts them together.
 TEST_F(TopologyBodiesTest, FacesThatGetLostOnTheWayIntoTheirBodyAreTold) {
     source.solid({source.shell({triangle(0), triangle(2)})});
     for (bool const breaksOff : {false, true}) {
         VORNProbeBRepExporter probe(&source);
         if (breaksOff)
             probe.actNext(
-                "GetFaceFromShellAt", [] { sys_error(1); }, 6);
+                "GetFaceFromShellAt", [] { sys_error(1); }, 4);
         else
-            probe.failNext("GetFaceFromShellAt", VORN_E_FAIL, 6);
+            probe.failNext("GetFaceFromShellAt", VORN_E_FAIL, 4);
         VORNEventRecorder const heard;
         Imported const target(probe, {{"Healing", false}});
         EXPECT_EQ(target.bodies().size(), breaksOff ? 0u : 1u);

@@ -15,11 +15,6 @@ affine_of<N>::affine_of() {
 }
 
 template <int N>
-double affine_of<N>::GetElement(int row, int column) const {
-    return rows_[row][column];
-}
-
-template <int N>
 void affine_of<N>::SetRow(int row, double const* values) {
     for (int column = 0; column < N; ++column) rows_[row][column] = values[column];
 }

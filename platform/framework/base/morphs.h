@@ -10,7 +10,7 @@ template <int N> class affine_of {                            // N x N numbers, 
 public:
     static constexpr int dimension = N;
     affine_of();
-    double GetElement(int row, int column) const;
+    double GetElement(int row, int column) const { return rows_[row][column]; }
     void SetRow(int row, double const* values);
     bool IsIdentity() const;                                  // exactly
 private:

@@ -74,9 +74,9 @@ template <class Point, class Affine>
 Point& transform(Point& point, Affine const& linear) {
     Point const old = point;
     for (int row = 0; row < Affine::dimension; ++row) {
-        point[row] = 0.0;
-        for (int column = 0; column < Affine::dimension; ++column)
-            point[row] += linear.GetElement(row, column) * old[column];
+        double sum = 0.0;
+        for (int column = 0; column < Affine::dimension; ++column) sum += linear.GetElement(row, column) * old[column];
+        point[row] = sum;
     }
     return point;
 }

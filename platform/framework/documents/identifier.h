@@ -63,4 +63,20 @@ private:
     std::vector<VORNIdentifier> items_;
 };
 
+// Thousands of identifiers in little room, in order of adding. Neighbours mostly differ in nothing but their entity.
+class VORNIdentifierRow {
+public:
+    void add(VORNIdentifier const& identifier);
+    std::size_t count() const { return entities_.size(); }
+    VORNIdentifier operator[](std::size_t index) const;
+
+private:
+    struct Run {
+        std::size_t    from;                                         // up to the next run, all are named like the first
+        VORNIdentifier first;
+    };
+    std::vector<Run>   runs_;
+    std::vector<void*> entities_;
+};
+
 #pragma GCC visibility pop

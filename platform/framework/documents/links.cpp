@@ -17,8 +17,9 @@ struct Shared {
         VORNRepLinker* table;
         std::shared_ptr<framework_detail::option_set> conversion; // by which threads know whose work they do
     };
-    std::vector<Open> open; // innermost last
-    struct Place {          // the link's place in its table, and the target's in the link
+    std::vector<Open> open;             // innermost last
+    std::vector<VORNRepLinker*> unread; // tables that have been told of links
+    struct Place {                      // the link's place in its table, and the target's in the link
         VORNRepLinker* table;
         std::size_t link;
         int target;
@@ -94,11 +95,6 @@ std::vector<Shared::Place> places_of(void const* target) {
     return places;
 }
 
-bool is_target(VORNIdentifier const& entity) {
-    std::lock_guard const guard(shared().lock);
-    return shared().byTarget.contains(entity.GetNativeEntity());
-}
-
 VORNIdentifiers list_of(VORNIdentifier const& identifier) {
     VORNIdentifiers list;
     list.add(identifier);
@@ -112,9 +108,9 @@ VORNRepLinker::TakeBack together(std::vector<VORNRepLinker::TakeBack> steps) {
     };
 }
 
-void link(VORNIdentifier const& from, VORNIdentifiers const& to) {
+void link(VORNIdentifier const& from, VORNIdentifier const& to) {
     bool const created = !from.GetRepresentation();
-    if (created && to.count() == 1 && to[0].IsValid() && VORNRepLinker::Replace(from, to[0])) return;
+    if (created && to.IsValid() && VORNRepLinker::Replace(from, to)) return;
     VORNRepLinker::Gather(from, to);
 }
 
@@ -126,10 +122,34 @@ VORNRepLinker::~VORNRepLinker() {
     LeaveIndices();
 }
 
+// Most links are never asked for. So what events tell of them is only noted, and enters its table once somebody looks
+// at any.
+void VORNRepLinker::Note(VORNIdentifier const& source, VORNIdentifier const& created) {
+    if (!shared().originals.empty()) return Add(source, created, false);
+    if (sources_.count() == 0) shared().unread.push_back(this);
+    if (created_.count() < sources_.count()) created_.add({}); // there was no memory for that one
+    sources_.add(source);
+    created_.add(created);
+}
+
+void VORNRepLinker::ReadAll() {
+    for (auto& unread = shared().unread; !unread.empty(); unread.pop_back()) {
+        VORNRepLinker& table = *unread.back();
+        for (std::size_t i = 0; i < table.created_.count(); ++i) table.Add(table.sources_[i], table.created_[i], false);
+        table.sources_ = table.created_ = {};
+    }
+}
+
+std::unique_lock<std::mutex> VORNRepLinker::Look() {
+    std::unique_lock guard(shared().lock);
+    ReadAll();
+    return guard;
+}
+
 QEBIResult VORNRepLinker::DeclareLink(VORNRepLink const& link) {
     if (!link.source.IsValid()) return VORN_E_INVALID_ARGUMENT;
-    std::lock_guard const guard(shared().lock);
-    Add(link.source, link.targets);
+    auto const guard = Look();
+    for (int i = 0; i < link.targets.count(); ++i) Add(link.source, link.targets[i], !IsOpen());
     return VORN_S_OK;
 }
 
@@ -139,7 +159,7 @@ int VORNRepLinker::Entry::WholeOf(int target) const {
 
 template <class Use>
 void VORNRepLinker::ForEachTarget(VORNIdentifier const& source, Use use) const {
-    std::lock_guard const guard(shared().lock);
+    auto const guard = Look();
     void const* const original = meant_by(source);
     auto const found = bySource_.find(original);
     if (found == bySource_.end()) return;
@@ -163,7 +183,7 @@ QEBIResult VORNRepLinker::GetFirstLinkedEntity(VORNIdentifier const& source, VOR
 }
 
 bool VORNRepLinker::Replace(VORNIdentifier const& old, VORNIdentifier const& by) {
-    std::lock_guard const guard(shared().lock);
+    auto const guard = Look();
     std::vector<Shared::Place> const places = places_of(old.GetNativeEntity());
     if (!(old == by))
         for (Shared::Place const& place : places) place.table->Put(place.link, place.target, by);
@@ -174,13 +194,13 @@ bool VORNRepLinker::Replace(VORNIdentifier const& old, VORNIdentifier const& by)
 VORNRepLinker::TakeBack VORNRepLinker::PutBack(VORNIdentifier const& old, VORNRepLinker* table, std::size_t link,
                                                int target) {
     return [old, table, link, target, content = std::weak_ptr(table->content_)] {
-        std::lock_guard const guard(shared().lock);
+        auto const guard = Look();
         if (!content.expired()) table->Put(link, target, old);
     };
 }
 
 VORNRepLinker::TakeBack VORNRepLinker::Follow(void* old, void* successor) {
-    std::lock_guard const guard(shared().lock);
+    auto const guard = Look();
     std::vector<TakeBack> steps;
     if (TakeBack const step = stand_in_too(old, successor)) steps.push_back(step);
     if (old != successor)
@@ -195,7 +215,7 @@ VORNRepLinker::TakeBack VORNRepLinker::Follow(void* old, void* successor) {
 }
 
 VORNRepLinker::TakeBack VORNRepLinker::FollowPiece(void* whole, void* piece) {
-    std::lock_guard const guard(shared().lock);
+    auto const guard = Look();
     std::vector<TakeBack> steps;
     if (TakeBack const step = stand_in_too(whole, piece)) steps.push_back(step);
     for (Shared::Place const& place : places_of(whole)) {
@@ -211,6 +231,11 @@ VORNRepLinker::TakeBack VORNRepLinker::FollowPiece(void* whole, void* piece) {
     return together(std::move(steps));
 }
 
+bool VORNRepLinker::IsTarget(VORNIdentifier const& entity) {
+    auto const guard = Look();
+    return shared().byTarget.contains(entity.GetNativeEntity());
+}
+
 void VORNRepLinker::NotifyPostProcessed() {
     std::lock_guard const guard(shared().lock);
     ++postProcessed_;
@@ -222,29 +247,32 @@ int VORNRepLinker::GetPostProcessedCount() const {
 }
 
 int VORNRepLinker::GetNumberOfLinks() const {
-    std::lock_guard const guard(shared().lock);
+    auto const guard = Look();
     return static_cast<int>(entries_.size());
 }
 
 VORNRepLink const& VORNRepLinker::GetLinkAt(int index) const {
-    std::lock_guard const guard(shared().lock);
+    auto const guard = Look();
     return entries_[static_cast<std::size_t>(index)].link;
 }
 
 void VORNRepLinker::Open() {
+    VORNIdentifierRow sources; // these go without the lock: what they keep alive may have links of its own
+    std::deque<Entry> entries;
     {
         std::lock_guard const guard(shared().lock);
         LeaveIndices();
-        for (auto const& [link, lasting, wholes] : std::exchange(entries_, {})) {
-            VORNIdentifiers kept;
-            for (int i = 0; i < lasting; ++i) kept.add(link.targets[i]);
-            Add(link.source, kept);
-        }
+        std::swap(sources, sources_);
+        created_ = {};
+        entries.swap(entries_);
+        for (auto const& [link, lasting, wholes] : entries)
+            for (int i = 0; i < lasting; ++i) Add(link.source, link.targets[i], !IsOpen());
     }
     Reopen();
 }
 
 void VORNRepLinker::LeaveIndices() {
+    std::erase(shared().unread, this);
     auto& byTarget = shared().byTarget;
     for (Entry const& entry : entries_) {
         VORNIdentifiers const& targets = entry.link.targets;
@@ -272,44 +300,43 @@ void VORNRepLinker::Close() {
 }
 
 // The table of the conversion that the thread works for. One that works for none, a host's own, helps the latest.
-void VORNRepLinker::Gather(VORNIdentifier const& source, VORNIdentifiers const& created) {
+void VORNRepLinker::Gather(VORNIdentifier const& source, VORNIdentifier const& created) {
     auto const conversion = framework_detail::options_at_work();
     std::lock_guard const guard(shared().lock);
     auto const& open = shared().open;
-    if (!source.IsValid() || open.empty()) return;
+    if (!source.IsValid() || !created.IsValid() || open.empty()) return;
     auto const own =
         std::find_if(open.rbegin(), open.rend(), [&](auto const& each) { return each.conversion == conversion; });
-    (own == open.rend() ? open.back() : *own).table->Add(source, created);
+    (own == open.rend() ? open.back() : *own).table->Note(source, created);
 }
 
 bool VORNRepLinker::IsOpen() const {
     return std::ranges::any_of(shared().open, [this](auto const& each) { return each.table == this; });
 }
 
-void VORNRepLinker::Add(VORNIdentifier const& named, VORNIdentifiers const& targets) {
-    bool const lasting = !IsOpen();
+void VORNRepLinker::Add(VORNIdentifier const& named, VORNIdentifier const& created, bool lasts) {
     void* const source = meant_by(named);
-    for (int i = 0; i < targets.count(); ++i) {
-        void* const target = meant_by(targets[i]);
-        if (!target) continue;
-        auto const [at, isNew] = bySource_.try_emplace(source, entries_.size());
-        if (isNew)
-            entries_.push_back({VORNRepLink(named_for(source, named), {}), 0});
-        else if (find_place(target, this, at->second) != shared().byTarget.end())
-            continue;
-        if (leads_first(named, this)) { // to a piece, unless nothing has come of the original yet
-            Entry& entry = entries_[at->second];
-            int whole = 0;
-            while (whole < entry.link.targets.count() && entry.link.targets[whole].GetNativeEntity() == source) ++whole;
-            if (whole < entry.link.targets.count()) expect_piece(entry, whole);
-        }
-        Append(at->second, named_for(target, targets[i]));
-        if (lasting) entries_[at->second].lasting = entries_[at->second].link.targets.count();
+    void* const target = meant_by(created);
+    if (!target) return;
+    auto known = bySource_.find(source);
+    if (known == bySource_.end()) {
+        entries_.push_back({VORNRepLink(named_for(source, named), {}), 0}); // first: no number may lead past the end
+        known = bySource_.emplace(source, entries_.size() - 1).first;
+    } else if (find_place(target, this, known->second) != shared().byTarget.end()) {
+        return;
     }
+    Entry& entry = entries_[known->second];
+    if (leads_first(named, this)) { // to a piece, unless nothing has come of the original yet
+        int whole = 0;
+        while (whole < entry.link.targets.count() && entry.link.targets[whole].GetNativeEntity() == source) ++whole;
+        if (whole < entry.link.targets.count()) expect_piece(entry, whole);
+    }
+    Append(known->second, named_for(target, created));
+    if (lasts) entry.lasting = entry.link.targets.count();
 }
 
 void VORNStandIns::Add(void const* copy, void* original) {
-    std::lock_guard const guard(shared().lock);
+    auto const guard = VORNRepLinker::Look(); // what was told before has no part in this
     hasAny_ = true;
     shared().originals[copy] = {original, this};
 }
@@ -353,12 +380,14 @@ VORNEndTranslateEntityEvent::VORNEndTranslateEntityEvent(QEBIResult result, VORN
     : result(result), source(source), created(created) {}
 
 void VORNEndTranslateEntityEvent::Fire(QEBIResult result, VORNIdentifier const& source, VORNIdentifier const& created) {
-    Fire(result, source, list_of(created));
+    link(source, created);
+    if (QEBCEventBus::HasListeners()) QEBCEventBus::Fire(VORNEndTranslateEntityEvent(result, source, created));
 }
 
 void VORNEndTranslateEntityEvent::Fire(QEBIResult result, VORNIdentifier const& source,
                                        VORNIdentifiers const& created) {
-    link(source, created);
+    if (created.count() == 1) return Fire(result, source, created[0]);
+    for (int i = 0; i < created.count(); ++i) VORNRepLinker::Gather(source, created[i]);
     if (QEBCEventBus::HasListeners()) QEBCEventBus::Fire(VORNEndTranslateEntityEvent(result, source, created));
 }
 
@@ -374,8 +403,9 @@ VORNEndProcessEntityEvent::VORNEndProcessEntityEvent(QEBIResult result, VORNIden
 void VORNEndProcessEntityEvent::Fire(QEBIResult result, VORNIdentifier const& replaced, VORNIdentifier const& by,
                                      bool first, bool second) {
     bool const created = !replaced.GetRepresentation();
-    bool const isFollowed = created && by.IsValid() && (VORNRepLinker::Replace(replaced, by) || is_target(by));
-    if (!isFollowed) VORNRepLinker::Gather(replaced, list_of(by));
+    bool const isFollowed =
+        created && by.IsValid() && (VORNRepLinker::Replace(replaced, by) || VORNRepLinker::IsTarget(by));
+    if (!isFollowed) VORNRepLinker::Gather(replaced, by);
     if (QEBCEventBus::HasListeners()) {
         QEBCEventBus::Fire(VORNEndProcessEntityEvent(result, replaced, by, first, second));
     }

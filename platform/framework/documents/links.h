@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -40,6 +41,7 @@ public:
     QEBIResult GetFirstLinkedEntity(VORNIdentifier const& source, VORNIdentifiers& targets) const;     // with its pieces
 
     static bool Replace(VORNIdentifier const& old, VORNIdentifier const& by);  // wherever old is a target; false: nowhere
+    static bool IsTarget(VORNIdentifier const& entity);              // anywhere
 
     // What becomes of entities while nobody announces it: wherever one is a target, another takes its place, or a piece of it
     // joins it. Both answer how to take that back; nothing, where it is none.
@@ -55,23 +57,28 @@ public:
     void Open();                                                     // forgets what an earlier conversion linked
     void Reopen();                                                   // goes on with it
     void Close();
-    static void Gather(VORNIdentifier const& source, VORNIdentifiers const& created);
+    static void Gather(VORNIdentifier const& source, VORNIdentifier const& created);
 
 private:
+    friend class VORNStandIns;
     struct Entry {
         VORNRepLink link;
         int         lasting;                                         // so many targets came outside any conversion
         std::vector<int> wholes{};                                   // which target each is a piece of; behind the end: none
         int WholeOf(int target) const;                               // itself, when it is no piece
     };
+    static std::unique_lock<std::mutex> Look();                      // at any table, with all that was told
+    static void ReadAll();
+    void Note(VORNIdentifier const& source, VORNIdentifier const& created);
     template <class Use> void ForEachTarget(VORNIdentifier const& source, Use use) const;      // use(entry, index)
-    void Add(VORNIdentifier const& source, VORNIdentifiers const& targets);     // each target once
+    void Add(VORNIdentifier const& source, VORNIdentifier const& target, bool lasts);    // each target once
     void Append(std::size_t link, VORNIdentifier const& target);
     void Put(std::size_t link, int target, VORNIdentifier const& by);
     static TakeBack PutBack(VORNIdentifier const& old, VORNRepLinker* table, std::size_t link, int target);
     void LeaveIndices();                                             // with all entries; needs no memory
     bool IsOpen() const;
 
+    VORNIdentifierRow                            sources_, created_; // of links that nobody has looked at yet
     std::deque<Entry>                            entries_;           // one a source
     std::unordered_map<void const*, std::size_t> bySource_;
     std::shared_ptr<void const>                  content_;           // is another one once the table has been cleared

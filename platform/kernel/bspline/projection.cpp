@@ -35,6 +35,38 @@ bs_curve_data straight_line(QEBinterval const& range, QEBpar_pos const& from, QE
     return line;
 }
 
+// The straight way between the feet of both ends, where it meets the curve all along: then no others have to be sought.
+// The way to an end from the middle tells on which side of a seam it is meant.
+std::optional<bs_curve_data> straight_between_ends(curve_eval const& curve, QEBinterval const& range,
+                                                   foot_target const& target, double tol, double& achieved) {
+    auto const place = [&](double share) {
+        QEBposition p;
+        QEBvector d1, d2;
+        curve(range.interpolate(share), p, d1, d2);
+        return p;
+    };
+    foot_walker walker(target);
+    bool const may_go_round = target.periods.len_sq() > 0.0;
+    auto const step_over = [&](double between, double end) {
+        if (may_go_round) walker.step(place(between));
+        return walker.step(place(end));
+    };
+    QEBposition const middle = place(0.5);
+    QEBpar_pos const from_middle = walker.step(middle), from = step_over(0.25, 0.0);
+    walker.start(from_middle, middle);
+    QEBpar_pos const to = step_over(0.75, 1.0);
+    QEBpar_vec const way = to - from;
+    double worst = 0.0;
+    for (int i = 0; i <= 32; ++i) { // each second place at an odd one, where waves of the surface don't meet the line
+        double const share = (i / 2 + (i % 2 ? 0.382 : 0.0)) / 16.0;
+        QEBpar_pos const uv = from + QEBpar_vec{share * way.du, share * way.dv};
+        worst = std::max(worst, target.point(uv).distance_to_point(place(share)));
+        if (!(worst <= tol)) return std::nullopt;
+    }
+    achieved = worst;
+    return straight_line(range, from, to);
+}
+
 // Parameter lines and all lines on planes come out exact. What meets the way where that is known may still swing round
 // it in between: a surface that was fitted anew has its knots there.
 std::optional<bs_curve_data> straight_fit(surface_trail& trail, foot_target const& target, QEBinterval const& range,
@@ -156,6 +188,8 @@ bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, 
     QEBvector d1, d2;
     curve(range.mid_pt(), middle, d1, d2);
     tol = tolerance_at(middle, tol);
+    if (!start && target.poles.empty())
+        if (auto line = straight_between_ends(curve, range, target, tol, achieved)) return *line;
     surface_trail trail(curve, range, target, tol, start);
     double off = 0.0, speed = QEBresmch;
     for (auto const& [t, uv] : trail.known()) {
@@ -484,16 +518,25 @@ private:
 
 double curve_surface_gap(curve const& c, QEBinterval const& range, surface const& s, curve_track const& track) {
     if (c.undefined() || !range.is_finite() || range.is_empty()) return 0.0;
-    if (is_straight(&c) && is_plane(&s)) { // nowhere farther off than at an end
-        auto const off = [&](double t) {
-            QEBposition const p = c.eval_position(t);
-            return p.distance_to_point(s.eval_position(s.param(p)));
+    bool const is_simple = !is_intcurve(&c) && !is_spline(&s);
+    if (is_simple) {
+        auto const farthest = [&](QEBinterval const& over, int steps) {
+            double worst = 0.0;
+            for (int i = 0; i <= steps; ++i) {
+                QEBposition const p = c.eval_position(over.interpolate(double(i) / steps));
+                worst = std::max(worst, p.distance_to_point(s.eval_position(s.param(p))));
+            }
+            return worst;
         };
-        return std::max(off(range.low()), off(range.high()));
+        if (is_straight(&c) && is_plane(&s)) return farthest(range, 1); // which is at an end
+        // Unless it lies on the surface, as most edges do, a line meets it twice at most, a conic four times, and a
+        // torus has room for twice as many.
+        int const most = (is_straight(&c) ? 2 : 4) * (is_torus(&s) ? 2 : 1);
+        double const gap = farthest(detail::own_part(c, range), most + 1);
+        if (gap <= 0.1 * QEBresabs) return gap;
     }
     surface_gaps gaps(c, s, track);
-    constexpr int few = 12; // lines and conics part from such surfaces and come back a few times at most
-    bool const is_simple = !is_intcurve(&c) && !is_spline(&s);
+    constexpr int few = 12; // it may part from the surface and come back a few times
     std::vector<double> const places = is_simple ? detail::places_along(c, range, few) : detail::places_along(c, range);
     for (double t : places) gaps.beside_known(t);
     return detail::greatest_value(

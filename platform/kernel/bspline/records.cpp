@@ -100,23 +100,30 @@ void evaluate(bs_curve_data const& curve, double t, int side, QEBposition& posit
 namespace {
 
 // The weighted surface and its derivatives: S, Su, Sv, Suu, Suv, Svv.
-using net_sums = double[6][4];
+struct net_sums {
+    double of[6][4] = {};
+    double const* operator[](int term) const { return of[term]; }
+};
 
 // Nothing else runs as often, and with a fixed order the compiler unrolls it.
 template <int order>
-void add_up_net(bs_surface_data const& surface, int span_u, int span_v, double const* basis_u, double const* basis_v,
-                net_sums& sums) {
+net_sums add_up_net(bs_surface_data const& surface, int span_u, int span_v, double const* basis_u,
+                    double const* basis_v) {
+    net_sums sums;
     int const pu = surface.u.degree + 1, pv = surface.v.degree + 1;
-    for (int i = 0; i < pu; ++i) {
-        double const* pole = &surface.poles[4 * (std::size_t(span_u - pu + 1 + i) * surface.nv() + span_v - pv + 1)];
+    std::size_t const row = 4 * std::size_t(surface.nv());
+    double const* first = &surface.poles[(span_u - pu + 1) * row + 4 * std::size_t(span_v - pv + 1)];
+    for (int i = 0; i < pu; ++i, first += row) {
         double across[order + 1][4] = {};
+        double const* pole = first;
         for (int j = 0; j < pv; ++j, pole += 4)
             for (int dv = 0; dv <= order; ++dv)
                 for (int c = 0; c < 4; ++c) across[dv][c] += basis_v[dv * pv + j] * pole[c];
         for (int d = 0, term = 0; d <= order; ++d)
             for (int dv = 0; dv <= d; ++dv, ++term)
-                for (int c = 0; c < 4; ++c) sums[term][c] += basis_u[(d - dv) * pu + i] * across[dv][c];
+                for (int c = 0; c < 4; ++c) sums.of[term][c] += basis_u[(d - dv) * pu + i] * across[dv][c];
     }
+    return sums;
 }
 
 } // namespace
@@ -134,9 +141,8 @@ void evaluate(bs_surface_data const& surface, QEBpar_pos const& at, QEBposition&
     basis_at(surface.u, span_u, u, order, basis_u);
     basis_at(surface.v, span_v, v, order, basis_v);
 
-    net_sums sums = {};
     auto const add_up = order == 2 ? add_up_net<2> : order == 1 ? add_up_net<1> : add_up_net<0>;
-    add_up(surface, span_u, span_v, basis_u, basis_v, sums);
+    net_sums const sums = add_up(surface, span_u, span_v, basis_u, basis_v);
 
     auto part = [&](int term) { return QEBvector(sums[term][0], sums[term][1], sums[term][2]); };
     if (!surface.rational_u && !surface.rational_v) {

@@ -19,8 +19,6 @@ VERTEX::VERTEX() = default;
 
 VERTEX::VERTEX(APOINT* point) { set_geometry(point); }
 
-APOINT* VERTEX::geometry() const { return m_point; }
-
 void VERTEX::set_geometry(APOINT* point, int) {
     before_change();
     detail::hold(m_point, point);
@@ -104,10 +102,6 @@ EDGE::EDGE(VERTEX* start, VERTEX* end, CURVE* curve, int sense, EDGE_cvty, optio
     if (end) end->add_edge(this);
 }
 
-VERTEX* EDGE::start() const { return m_start; }
-
-VERTEX* EDGE::end() const { return m_end; }
-
 void EDGE::set_start(VERTEX* vertex, int) { replace_end(m_start, vertex); }
 
 void EDGE::set_end(VERTEX* vertex, int) { replace_end(m_end, vertex); }
@@ -137,14 +131,10 @@ void EDGE::replace_end(VERTEX*& end, VERTEX* now) {
     end = now;
 }
 
-COEDGE* EDGE::coedge() const { return m_coedge; }
-
 void EDGE::set_coedge(COEDGE* coedge, int) {
     before_change();
     m_coedge = coedge;
 }
-
-CURVE* EDGE::geometry() const { return m_curve; }
 
 void EDGE::set_geometry(CURVE* curve, int) {
     before_change();
@@ -153,8 +143,6 @@ void EDGE::set_geometry(CURVE* curve, int) {
     m_worked_out.reset();
     m_boxes.set_box();
 }
-
-int EDGE::sense() const { return m_sense; }
 
 void EDGE::set_sense(int sense, int) {
     before_change();
@@ -201,7 +189,8 @@ QEBinterval EDGE::range_from_vertices() const {
             return known.range;
     }
     QEBinterval const range = detail::range_between(shape, from, to, one_vertex);
-    m_worked_out = {range, curve_range, from, to, point(range.low()), point(range.high()), one_vertex};
+    m_worked_out = std::make_shared<worked_out const>(
+        worked_out{range, curve_range, from, to, point(range.low()), point(range.high()), one_vertex});
     return range;
 }
 
@@ -289,42 +278,30 @@ COEDGE::COEDGE(EDGE* edge, int sense, COEDGE* previous, COEDGE* next)
     if (edge) edge->set_coedge(this);
 }
 
-COEDGE* COEDGE::next() const { return m_next; }
-
 void COEDGE::set_next(COEDGE* next, int, int) {
     before_change();
     m_next = next;
 }
-
-COEDGE* COEDGE::previous() const { return m_previous; }
 
 void COEDGE::set_previous(COEDGE* previous, int, int) {
     before_change();
     m_previous = previous;
 }
 
-COEDGE* COEDGE::partner() const { return m_partner; }
-
 void COEDGE::set_partner(COEDGE* partner, int) {
     before_change();
     m_partner = partner;
 }
-
-EDGE* COEDGE::edge() const { return m_edge; }
 
 void COEDGE::set_edge(EDGE* edge, int) {
     before_change();
     m_edge = edge;
 }
 
-int COEDGE::sense() const { return m_sense; }
-
 void COEDGE::set_sense(int sense, int) {
     before_change();
     m_sense = sense;
 }
-
-PCURVE* COEDGE::geometry() const { return m_pcurve; }
 
 void COEDGE::set_geometry(PCURVE* pcurve, int) {
     before_change();
@@ -345,10 +322,6 @@ void COEDGE::set_loop(LOOP* loop, int) { set_owner(loop); }
 WIRE* COEDGE::wire() const { return is_WIRE(m_owner) ? static_cast<WIRE*>(m_owner) : nullptr; }
 
 void COEDGE::set_wire(WIRE* wire, int) { set_owner(wire); }
-
-VERTEX* COEDGE::start() const { return !m_edge ? nullptr : m_sense ? m_edge->end() : m_edge->start(); }
-
-VERTEX* COEDGE::end() const { return !m_edge ? nullptr : m_sense ? m_edge->start() : m_edge->end(); }
 
 QEBinterval COEDGE::param_range() const {
     if (!m_edge) return QEBinterval(0.0, 1.0);

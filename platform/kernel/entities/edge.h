@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <tuple>
 #include <vector>
@@ -32,7 +33,7 @@ class VERTEX : public entity_class<VERTEX, ENTITY> {
 public:
     VERTEX();
     explicit VERTEX(APOINT* point);
-    APOINT* geometry() const;                               void set_geometry(APOINT*, int = TRUE);
+    APOINT* geometry() const { return m_point; }            void set_geometry(APOINT*, int = TRUE);
     EDGE*   edge(int i = 0) const;                          // i-th edge reference; null past the end
     bool    edge_linked(EDGE const* edge) const;
     void    add_edge(EDGE* edge);                           // at the end, each once
@@ -64,11 +65,11 @@ public:
     EDGE();
     EDGE(VERTEX* start, VERTEX* end, CURVE* curve, int sense, EDGE_cvty = 9,
          optional_ref<QEBinterval const> range = NULL_REF); // also enters the vertices' references
-    VERTEX* start() const;                                  void set_start(VERTEX*, int = TRUE);
-    VERTEX* end() const;                                    void set_end(VERTEX*, int = TRUE);
-    COEDGE* coedge() const;                                 void set_coedge(COEDGE*, int = TRUE);
-    CURVE*  geometry() const;                               virtual void set_geometry(CURVE*, int = TRUE);
-    int     sense() const;                                  virtual void set_sense(int, int = TRUE);    // 0 with the curve, 1 against
+    VERTEX* start() const { return m_start; }               void set_start(VERTEX*, int = TRUE);
+    VERTEX* end() const { return m_end; }                   void set_end(VERTEX*, int = TRUE);
+    COEDGE* coedge() const { return m_coedge; }             void set_coedge(COEDGE*, int = TRUE);
+    CURVE*  geometry() const { return m_curve; }            virtual void set_geometry(CURVE*, int = TRUE);
+    int     sense() const { return m_sense; }               virtual void set_sense(int, int = TRUE);    // 0 with the curve, 1 against
     bool    closed() const;
 
     QEBinterval param_range() const;                        // all parameters in the EDGE's direction
@@ -103,14 +104,14 @@ private:
     void        replace_end(VERTEX*& end, VERTEX* now);
     QEBinterval range_from_vertices() const;                // of the curve
 
-    VERTEX*                           m_start  = nullptr;
-    VERTEX*                           m_end    = nullptr;
-    COEDGE*                           m_coedge = nullptr;
-    CURVE*                            m_curve  = nullptr;
-    int                               m_sense  = 0;
-    std::optional<QEBinterval>        m_range;
-    mutable std::optional<worked_out> m_worked_out;
-    entity_box_container              m_boxes;
+    VERTEX*                                   m_start  = nullptr;
+    VERTEX*                                   m_end    = nullptr;
+    COEDGE*                                   m_coedge = nullptr;
+    CURVE*                                    m_curve  = nullptr;
+    int                                       m_sense  = 0;
+    std::optional<QEBinterval>                m_range;
+    mutable std::shared_ptr<worked_out const> m_worked_out; // apart: most edges have a range
+    entity_box_container                      m_boxes;
 };
 
 // One use of an edge, by a loop or a wire. Coedges form rings twice: next and previous round their loop, partner round
@@ -120,22 +121,24 @@ class COEDGE : public entity_class<COEDGE, ENTITY> {
 public:
     COEDGE();
     COEDGE(EDGE* edge, int sense, COEDGE* previous = nullptr, COEDGE* next = nullptr);     // becomes edge->coedge()
-    COEDGE* next() const;                                   void set_next(COEDGE*, int = 0, int = TRUE);
-    COEDGE* previous() const;                               void set_previous(COEDGE*, int = 0, int = TRUE);
-    COEDGE* partner() const;                                void set_partner(COEDGE*, int = TRUE);
-    EDGE*   edge() const;                                   virtual void set_edge(EDGE*, int = TRUE);
-    int     sense() const;                                  virtual void set_sense(int, int = TRUE);    // 0 with the edge, 1 against
-    PCURVE* geometry() const;                               virtual void set_geometry(PCURVE*, int = TRUE);
+    COEDGE* next() const { return m_next; }                 void set_next(COEDGE*, int = 0, int = TRUE);
+    COEDGE* previous() const { return m_previous; }         void set_previous(COEDGE*, int = 0, int = TRUE);
+    COEDGE* partner() const { return m_partner; }           void set_partner(COEDGE*, int = TRUE);
+    EDGE*   edge() const { return m_edge; }                 virtual void set_edge(EDGE*, int = TRUE);
+    int     sense() const { return m_sense; }               virtual void set_sense(int, int = TRUE);    // 0 with the edge, 1 against
+    PCURVE* geometry() const { return m_pcurve; }           virtual void set_geometry(PCURVE*, int = TRUE);
     ENTITY* owner() const override;                         void set_owner(ENTITY*, int = TRUE);        // a LOOP or a WIRE
     LOOP*   loop() const;                                   void set_loop(LOOP*, int = TRUE);           // null in a wire
     WIRE*   wire() const;                                   void set_wire(WIRE*, int = TRUE);           // null in a loop
-    VERTEX* start() const;                                  // in the coedge's direction, and so below
-    VERTEX* end() const;
+
+    // In the coedge's direction.
+    VERTEX* start() const { return !m_edge ? nullptr : m_sense ? m_edge->end() : m_edge->start(); }
+    VERTEX* end() const   { return !m_edge ? nullptr : m_sense ? m_edge->start() : m_edge->end(); }
     virtual QEBinterval param_range() const;
     virtual QEBposition start_position() const;
     virtual QEBposition end_position() const;
-    void    lose() override;
 
+    void    lose() override;
     void copy_common(ENTITY_LIST&, COEDGE const* from, pointer_map*, int, SCAN_TYPE);
     static constexpr auto fields()
     {

@@ -66,8 +66,6 @@ ENTITY* ENTITY::owner() const { return nullptr; }
 
 int ENTITY::number() const { return m_number; }
 
-ATTRIB* ENTITY::first_attribute() const { return m_first_attribute; }
-
 int ENTITY::is_use_counted() const { return 0; }
 
 void ENTITY::add() {

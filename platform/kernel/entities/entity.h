@@ -45,7 +45,7 @@ public:
     virtual void    lose();                                 // overridden
     virtual ENTITY* owner() const;                          // the next entity up; null at the top
     int             number() const;                         // from 0, unique in the process, kept for life
-    ATTRIB*         first_attribute() const;
+    ATTRIB*         first_attribute() const { return m_first_attribute; }
 
     // Users of shared geometry.
     virtual int  is_use_counted() const;                    // 1 for CURVE, SURFACE, PCURVE, APOINT

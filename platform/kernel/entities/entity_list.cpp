@@ -45,28 +45,32 @@ void ENTITY_LIST::enter(ENTITY const* entity, int position) {
         known = std::min(known, position);
 }
 
-void ENTITY_LIST::index() {
-    m_slots.assign(std::bit_ceil(m_entries.size() * 4), free_slot);
+void ENTITY_LIST::make_slots() {
+    if (m_slots.size() >= 2 * (m_slots_taken + std::size_t{1})) return;
+    m_slots.assign(std::bit_ceil(4 * (m_entries.size() + 1)), free_slot);
     m_slots_taken = 0;
     for (int i = 0; i < count(); ++i)
         if (m_entries[i]) enter(m_entries[i], i);
 }
 
 int ENTITY_LIST::add(ENTITY* entity, int check) {
-    if (check) {
-        if (!entity) return -1;
+    if (check && !entity) return -1;
+    if (check && m_slots.empty())
         if (int const known = lookup(entity); known >= 0) return known;
-    } else
-        m_repeated = true;
     int const position = count();
+    if (position + 1 >= indexed_from) make_slots();
+    int* const slot = entity && !m_slots.empty() ? &m_slots[slot_of(entity)] : nullptr;
+    if (!check)
+        m_repeated = true;
+    else if (slot && *slot >= 0)
+        return *slot;
     if (position == 0) m_entries.reserve(8); // most lists stay that short
     m_entries.push_back(entity);
     if (!entity) ++m_gaps;
-    if (count() < indexed_from) return position;
-    if (m_slots.size() < 2 * (m_slots_taken + std::size_t{1}))
-        index();
-    else if (entity)
-        enter(entity, position);
+    if (slot && *slot == free_slot) {
+        *slot = position;
+        ++m_slots_taken;
+    }
     return position;
 }
 
@@ -106,11 +110,9 @@ void ENTITY_LIST::put_back(int position, ENTITY* entity) {
     }
     m_entries[position] = entity;
     --m_gaps;
-    if (count() < indexed_from) return;
-    if (m_slots.size() < 2 * (m_slots_taken + std::size_t{1}))
-        index();
-    else
-        enter(entity, position);
+    if (count() < indexed_from && m_slots.empty()) return;
+    make_slots();
+    enter(entity, position);
 }
 
 void ENTITY_LIST::clear() { *this = ENTITY_LIST(); }

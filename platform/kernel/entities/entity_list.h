@@ -53,7 +53,7 @@ public:
 private:
     std::size_t slot_of(ENTITY const* entity) const;        // where its position stands, or else may be entered
     void        enter(ENTITY const* entity, int position);  // unless an earlier position stands there
-    void        index();                                    // enters all entries anew
+    void        make_slots();                               // for one more, at least
 
     std::vector<ENTITY*> m_entries;
     std::vector<int>     m_slots;                           // hash table of positions; empty below 16 entries

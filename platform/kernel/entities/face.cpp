@@ -11,11 +11,11 @@ REGISTER_ENTITY_CLASS(LOOP, ENTITY, "loop");
 REGISTER_ENTITY_CLASS(FACE, ENTITY, "face");
 
 QEBbox const* entity_box_container::get_ver_box() const {
-    return m_box && m_undo_count == detail::undo_count() ? &*m_box : nullptr;
+    return m_box && m_undo_count == detail::undo_count() ? m_box.get() : nullptr;
 }
 
 void entity_box_container::set_box(ENTITY*, QEBbox const* box) {
-    m_box = box ? std::optional(*box) : std::nullopt;
+    m_box = box ? std::make_shared<QEBbox const>(*box) : nullptr;
     m_undo_count = detail::undo_count();
 }
 
@@ -33,14 +33,10 @@ LOOP::LOOP(COEDGE* start, LOOP* next) : m_start(start) {
         coedge->set_loop(this);
 }
 
-COEDGE* LOOP::start() const { return m_start; }
-
 void LOOP::set_start(COEDGE* start, int) {
     before_change();
     m_start = start;
 }
-
-FACE* LOOP::face() const { return m_face; }
 
 void LOOP::set_face(FACE* face, int) {
     before_change();
@@ -64,8 +60,6 @@ FACE::FACE(LOOP* first, FACE* next, SURFACE* surface, int sense) : m_loop(first)
     set_next(next);
     detail::own_chain(first, this, &LOOP::set_face);
 }
-
-LOOP* FACE::loop() const { return m_loop; }
 
 void FACE::set_loop(LOOP* loop, int) {
     before_change();
@@ -92,14 +86,10 @@ void FACE::set_next(FACE* next, int) {
 
 FACE* FACE::next_face() const { return next(); }
 
-SHELL* FACE::shell() const { return m_shell; }
-
 void FACE::set_shell(SHELL* shell, int) {
     before_change();
     m_shell = shell;
 }
-
-SURFACE* FACE::geometry() const { return m_surface; }
 
 void FACE::set_geometry(SURFACE* surface, int) {
     before_change();
@@ -107,13 +97,12 @@ void FACE::set_geometry(SURFACE* surface, int) {
     m_boxes.set_box();
 }
 
-int FACE::sense() const { return m_sense; }
-
 void FACE::set_sense(int sense, int) {
     before_change();
     if (sense == m_sense) return;
     m_sense = sense;
-    for (LOOP* const loop : detail::chain(m_loop)) loop->set_classification(0); // the material lies on their other side
+    for (LOOP* const loop : detail::on_chain(m_loop))
+        loop->set_classification(0); // the material lies on their other side
 }
 
 int FACE::sides() const { return m_sides; }
@@ -136,5 +125,6 @@ void FACE::set_bound(QEBbox* box) {
 }
 
 entity_box_container& FACE::boxes() { return m_boxes; }
+std::optional<sound_face_loops>& FACE::sound_loops() { return m_sound_loops; }
 
 ENTITY* FACE::owner() const { return m_shell; }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
+#include <memory>
 #include <optional>
 #include <tuple>
 
@@ -21,10 +24,16 @@ public:
     QEBbox const* get_ver_box() const;                      // null: none cached
     void set_box(ENTITY* owner = nullptr, QEBbox const* box = nullptr);     // copied; null drops the cached box
 private:
-    std::optional<QEBbox> m_box;
-    unsigned              m_undo_count = 0;                 // when it was set
+    std::shared_ptr<QEBbox const> m_box;                    // apart: most entities never have one
+    unsigned                      m_undo_count = 0;         // when it was set
 };
 using entity_ver_box_container = entity_box_container;
+
+// What api_check_face_loops found of a sound face. It holds for as long as the face keeps its shape.
+struct sound_face_loops {
+    std::array<int, 5> counts;
+    std::uint64_t      asked;                               // the moment
+};
 
 class SHELL;
 class FACE;
@@ -36,8 +45,8 @@ class LOOP : public detail::chain_entity<LOOP> {
 public:
     LOOP();
     explicit LOOP(COEDGE* start, LOOP* next = nullptr);     // becomes owner of the whole ring
-    COEDGE* start() const;                                  void set_start(COEDGE*, int = TRUE);
-    FACE*   face() const;                                   void set_face(FACE*, int = TRUE);
+    COEDGE* start() const { return m_start; }               void set_start(COEDGE*, int = TRUE);
+    FACE*   face() const { return m_face; }                 void set_face(FACE*, int = TRUE);
     loop_type get_classification();                         // the stored one, else get_loop_type, which is then stored
     void      set_classification(loop_type);                // 0 forgets it
     void      reverse();                                    // reverse_loop
@@ -61,16 +70,17 @@ class FACE : public detail::chain_entity<FACE> {
 public:
     FACE();
     FACE(LOOP* first, FACE* next, SURFACE* surface, int sense);
-    LOOP*    loop() const;                                  void set_loop(LOOP*, int = TRUE);
+    LOOP*    loop() const { return m_loop; }                void set_loop(LOOP*, int = TRUE);
     void     set_next(FACE*, int = TRUE);
     FACE*    next_face() const;                             // next()
-    SHELL*   shell() const;                                 void set_shell(SHELL*, int = TRUE);
-    SURFACE* geometry() const;                              void set_geometry(SURFACE*, int = TRUE);
-    int      sense() const;                                 void set_sense(int, int = TRUE);    // 0 with the surface normal, 1 against
+    SHELL*   shell() const { return m_shell; }              void set_shell(SHELL*, int = TRUE);
+    SURFACE* geometry() const { return m_surface; }         void set_geometry(SURFACE*, int = TRUE);
+    int      sense() const { return m_sense; }              void set_sense(int, int = TRUE);    // 0 with the surface normal, 1 against
     int      sides() const;                                 void set_sides(int, int = TRUE);    // 0 single-sided, 1 double-sided
     int      cont() const;                                  void set_cont(int, int = TRUE);     // 0 both sides outside
     void     set_bound(QEBbox* box);                        // takes the heap box over; null: compute at the next request
     entity_box_container& boxes();
+    std::optional<sound_face_loops>& sound_loops();         // none: they were never found sound
     ENTITY* owner() const override;
     void    lose() override;
 
@@ -88,6 +98,7 @@ private:
     int                  m_sides       = 0;
     int                  m_containment = 0;
     entity_box_container m_boxes;
+    std::optional<sound_face_loops> m_sound_loops;
 };
 
 #pragma GCC visibility pop

@@ -80,8 +80,6 @@ void read_fields(pcurve& definition) {
 
 APOINT::APOINT(QEBposition const& position) : m_coords(position) {}
 
-QEBposition const& APOINT::coords() const { return m_coords; }
-
 void APOINT::set_coords(QEBposition const& position) {
     before_change();
     m_coords = position;
@@ -99,8 +97,6 @@ STRAIGHT::STRAIGHT(straight const& equation) : entity_class(equation) {}
 ELLIPSE::ELLIPSE(ellipse const& equation) : entity_class(equation) {}
 INTCURVE::INTCURVE(intcurve const& equation) : entity_class(equation) {}
 DEGENERATE::DEGENERATE(degenerate_curve const& equation) : entity_class(equation) {}
-
-curve const* CURVE::equation() const { return m_equation.get(); }
 
 curve* CURVE::change_equation() {
     before_change();
@@ -148,8 +144,6 @@ CONE::CONE(cone const& equation) : entity_class(equation) {}
 SPHERE::SPHERE(sphere const& equation) : entity_class(equation) {}
 TORUS::TORUS(torus const& equation) : entity_class(equation) {}
 SPLINE::SPLINE(spline const& equation) : entity_class(equation) {}
-
-surface const* SURFACE::equation() const { return m_equation.get(); }
 
 surface* SURFACE::change_equation() {
     before_change();

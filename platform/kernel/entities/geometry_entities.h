@@ -84,7 +84,7 @@ class APOINT : public entity_class<APOINT, ENTITY> {
 public:
     APOINT() = default;
     explicit APOINT(QEBposition const& position);
-    QEBposition const& coords() const;
+    QEBposition const& coords() const { return m_coords; }
     void set_coords(QEBposition const& position);           // moves all vertices on it
     int  is_use_counted() const override { return 1; }
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
@@ -98,7 +98,7 @@ class CURVE : public entity_class<CURVE, ENTITY> {
 public:
     CURVE() = default;                                      // without equation
     explicit CURVE(curve const& equation);
-    curve const* equation() const;                          // null: none
+    curve const* equation() const { return m_equation.get(); }      // null: none
     curve*       change_equation();                         // the same object, opened for change; null: none
     int  is_use_counted() const override { return 1; }
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
@@ -122,7 +122,7 @@ class SURFACE : public entity_class<SURFACE, ENTITY> {
 public:
     SURFACE() = default;
     explicit SURFACE(surface const& equation);
-    surface const* equation() const;
+    surface const* equation() const { return m_equation.get(); }
     surface*       change_equation();
     int  is_use_counted() const override { return 1; }
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;

@@ -1,6 +1,5 @@
 #include "platform/kernel/entities/solid.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "platform/kernel/entities/transform_pass.h"
@@ -80,8 +79,9 @@ FACE* SHELL::first_face() const { return m_face; }
 
 FACE* SHELL::last_face() const {
     FACE* const known = m_known_last && m_known_last->shell() == this ? m_known_last : m_face;
-    auto const rest = detail::chain(known); // ends where wrong links made a circle, too
-    return rest.empty() ? known : rest.back();
+    FACE* last = known;
+    for (FACE* const face : detail::on_chain(known)) last = face; // ends where wrong links made a circle, too
+    return last;
 }
 
 WIRE* SHELL::wire() const { return m_wire; }
@@ -107,17 +107,17 @@ void SHELL::empty_links() {
 
 // A border is free unless another coedge runs along it. The edge at a pole is a point and has no other side.
 static bool has_free_border(LOOP const* loop) {
-    auto const ring = detail::ring(loop);
-    return std::any_of(ring.begin(), ring.end(), [](COEDGE const* coedge) {
+    for (COEDGE const* const coedge : detail::on_ring(loop)) {
         bool const partnered = coedge->partner() && coedge->partner() != coedge;
-        return !partnered && coedge->edge() && !detail::is_point(coedge->edge());
-    });
+        if (!partnered && coedge->edge() && !detail::is_point(coedge->edge())) return true;
+    }
+    return false;
 }
 
 bool SHELL::is_closed() const {
-    for (FACE const* face : detail::chain(m_face)) {
+    for (FACE const* face : detail::on_chain(m_face)) {
         bool is_bounded = false; // a damaged face may have a loop without coedges
-        for (LOOP const* loop : detail::chain(face->loop())) {
+        for (LOOP const* loop : detail::on_chain(face->loop())) {
             if (has_free_border(loop)) return false;
             is_bounded |= loop->start() != nullptr;
         }

@@ -24,6 +24,7 @@ public:
     double tolerance() const override;
     void   set_tolerance(double tolerance, int = 0);
     void   set_update(int on);                              // 1: measured at the next query; 0: stays what it is now
+    bool   is_measured() const { return m_update; }
     void   scale_tolerance(double factor);                  // with the shape around it; a mark stays
     static constexpr auto fields()
     {

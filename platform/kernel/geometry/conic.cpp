@@ -32,13 +32,8 @@ void straight::evaluate(double t, optional_ref<QEBposition> p, QEBvector** deriv
 QEBbox straight::bound(QEBinterval const& over, optional_ref<QEBtransf const> t) const {
     if (over.is_empty()) return {};
     QEBinterval const piece = detail::finite_part(over);
-    QEBposition const ends[] = {eval_position(piece.low()), eval_position(piece.high())};
-    return detail::box_of_extents(
-        [&](QEBvector const& direction) {
-            auto const [low, high] = std::minmax({along(ends[0], direction), along(ends[1], direction)});
-            return QEBinterval(low, high);
-        },
-        t);
+    QEBposition const low = eval_position(piece.low()), high = eval_position(piece.high());
+    return t ? QEBbox(low * *t) | high * *t : QEBbox(low) | high;
 }
 
 void straight::negate() {

@@ -102,25 +102,19 @@ curve* curve::split(double t, optional_ref<QEBposition const>) {
 
 void curve::point_perp(QEBposition const& p, QEBposition& foot, optional_ref<QEBunit_vector> tangent,
                        optional_ref<QEBparameter const> guess, optional_ref<QEBparameter> actual, int) const {
-    double t = detail::home_copy(nearest(p, guess), param_range(), whole_period(), guess);
-    if (whole_period() == 0.0 && closed()) {
-        // Where a closed curve meets itself both ends are the answer: the guess chooses, else the low one.
-        QEBinterval const range = param_range();
-        bool const at_end = std::fabs(t - range.low()) <= slack(t) || std::fabs(t - range.high()) <= slack(t);
-        if (at_end)
-            t = guess && std::fabs(*guess - range.high()) < std::fabs(*guess - range.low()) ? range.high()
-                                                                                            : range.low();
-    }
+    double const t = param(p, guess);
     foot = eval_position(t);
     if (tangent) *tangent = normalise(eval_deriv(t));
     actual.set(t);
 }
 
 double curve::param(QEBposition const& p, optional_ref<QEBparameter const> guess) const {
-    QEBposition foot;
-    double t = 0.0;
-    point_perp(p, foot, NULL_REF, guess, t);
-    return t;
+    QEBinterval const range = param_range();
+    double const t = detail::home_copy(nearest(p, guess), range, whole_period(), guess);
+    bool const at_end = std::fabs(t - range.low()) <= slack(t) || std::fabs(t - range.high()) <= slack(t);
+    if (!at_end || whole_period() > 0.0 || !closed()) return t;
+    // Where a closed curve meets itself both ends are the answer: the guess chooses, else the low one.
+    return guess && std::fabs(*guess - range.high()) < std::fabs(*guess - range.low()) ? range.high() : range.low();
 }
 
 bool curve::test_point_tol(QEBposition const& p, double tol, optional_ref<QEBparameter const> guess,

@@ -8,17 +8,10 @@
 #include "platform/kernel/runtime/numbers.h"
 
 namespace detail {
-QEBvector without_part_along(QEBvector const& v, QEBunit_vector const& axis) { return v - dot(v, axis) * axis; }
-
 QEBunit_vector across(QEBunit_vector const& axis) {
     double const cos_25_degrees = 0.906307787036650;
     QEBvector const start = std::fabs(axis.x) > cos_25_degrees ? QEBvector(0.0, 1.0, 0.0) : QEBvector(1.0, 0.0, 0.0);
     return normalise(without_part_along(start, axis));
-}
-
-QEBvector across(QEBunit_vector const& axis, QEBvector const& wanted) {
-    QEBvector const part = without_part_along(wanted, axis);
-    return part.len() > QEBresmch * wanted.len() ? part : across(axis);
 }
 
 void want_similarity(QEBtransf const& t) {

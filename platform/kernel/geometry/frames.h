@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 
+#include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/optional_ref.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/interval.h"
@@ -20,9 +21,13 @@ constexpr double largest_measure = 1e16;
 inline bool is_measure(double value) { return std::abs(value) <= largest_measure; }          // nor is one what is no number
 inline bool is_measure(QEBvector const& v) { return is_measure(v.x) && is_measure(v.y) && is_measure(v.z); }
 
-QEBvector      without_part_along(QEBvector const&, QEBunit_vector const& axis);
+inline QEBvector without_part_along(QEBvector const& v, QEBunit_vector const& axis) { return v - dot(v, axis) * axis; }
 QEBunit_vector across(QEBunit_vector const& axis);          // the x axis laid across it; y when it runs along x
-QEBvector      across(QEBunit_vector const& axis, QEBvector const& wanted);   // the part across it, or the default
+inline QEBvector across(QEBunit_vector const& axis, QEBvector const& wanted)  // the part across it, or the default
+{
+    QEBvector const part = without_part_along(wanted, axis);
+    return part.len_sq() > QEBresmch * QEBresmch * wanted.len_sq() ? part : across(axis);
+}
 
 void want_similarity(QEBtransf const&);                     // raises for a transform that does not keep angles
 

@@ -7,6 +7,7 @@
 
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/projection.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/runtime/entry_check.h"
 #include "platform/kernel/runtime/errors.h"
@@ -93,8 +94,8 @@ void int_cur::find_discontinuities(bool anew) {
     std::lock_guard const guard(m_lazy);
     if (m_breaks_known && !anew) return;
     for (auto& breaks : m_breaks) breaks.clear();
-    for (int order = 1; order <= 3; ++order)
-        for (double const t : bs3_curve_discontinuities(m_cur.get(), order)) {
+    if (m_cur && m_cur->get_cur())
+        for (auto const& [t, order] : detail::breaks_of(*m_cur->get_cur())) {
             m_breaks[0].add(t, order);
             m_breaks[1].add(-t, order);
         }

@@ -52,18 +52,13 @@ QEBbox plane::bound(optional_ref<QEBpar_box const> over, optional_ref<QEBtransf 
     QEBpar_box const wanted = over ? *over : param_range();
     if (wanted.is_empty()) return {};
     QEBinterval const u = detail::finite_part(wanted.u_range()), v = detail::finite_part(wanted.v_range());
-    QEBposition const corners[] = {eval_position({u.low(), v.low()}), eval_position({u.low(), v.high()}),
-                                   eval_position({u.high(), v.low()}), eval_position({u.high(), v.high()})};
-    return detail::box_of_extents(
-        [&](QEBvector const& direction) {
-            QEBinterval extent;
-            for (QEBposition const& corner : corners) {
-                double const reach = dot(corner - QEBposition(), direction);
-                extent |= QEBinterval(reach, reach);
-            }
-            return extent;
-        },
-        t);
+    QEBbox box;
+    for (QEBpar_pos const& corner :
+         {QEBpar_pos{u.low(), v.low()}, {u.low(), v.high()}, {u.high(), v.low()}, {u.high(), v.high()}}) {
+        QEBposition const place = eval_position(corner);
+        box |= t ? place * *t : place;
+    }
+    return box;
 }
 
 void plane::negate() {

@@ -112,7 +112,7 @@ public:
                   optional_ref<QEBunit_vector const> = NULL_REF, int = 0,
                   optional_ref<QEBunit_vector const> = NULL_REF, optional_ref<QEBunit_vector const> = NULL_REF);
     law const* sweep_law(int i) const;                 // 0 rail, 1 twist, 2 scale
-    bool       plain() const;                          // neither twisted nor scaled: a sum
+    bool       plain() const { return m_plain; }       // neither twisted nor scaled: a sum
     static int helix(spline const&, optional_ref<QEBposition> root, optional_ref<QEBunit_vector> axis,
                      optional_ref<double> radius, optional_ref<double> pitch, optional_ref<int> right_handed);
     static int id();
@@ -131,7 +131,9 @@ protected:
 private:
     sweep_spl_sur(lines const&, sweep_spl_sur const& like);
     QEBposition point(QEBpar_pos const&) const;
+    bool        is_plain() const;
     detail::use_of<law const> m_laws[3];
+    bool      m_plain;
     QEBtransf m_frame;                                 // from where the laws were given to where the surface is now
 };
 class law_spl_sur : public spl_sur {                   // follows a law (u, v) -> point; never rational

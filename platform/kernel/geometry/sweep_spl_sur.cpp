@@ -35,14 +35,15 @@ sweep_spl_sur::sweep_spl_sur(curve const& profile, curve const& path, law* rail_
                              optional_ref<QEBunit_vector const>, int, optional_ref<QEBunit_vector const>,
                              optional_ref<QEBunit_vector const>)
     : sum_spl_sur(profile, path, u, v), m_laws{law_use::another(rail_law), law_use::another(twist_law),
-                                               law_use::another(scale_law)} {}
+                                               law_use::another(scale_law)},
+      m_plain(is_plain()) {}
 sweep_spl_sur::sweep_spl_sur(lines const& of, sweep_spl_sur const& like)
     : sum_spl_sur(*of.profile, *of.path), m_laws{like.m_laws[rail], like.m_laws[twist], like.m_laws[scale]},
-      m_frame(like.m_frame) {}
+      m_plain(like.m_plain), m_frame(like.m_frame) {}
 
 law const* sweep_spl_sur::sweep_law(int i) const { return i < rail || i > scale ? nullptr : m_laws[i].get(); }
 
-bool sweep_spl_sur::plain() const {
+bool sweep_spl_sur::is_plain() const {
     bool const straight_on = !m_laws[twist] || (m_laws[twist]->constant() && twist_at(m_laws[twist], 0.0) == 0.0);
     bool const one_size = !m_laws[scale] || (m_laws[scale]->constant() &&
                                              same_vector(scale_at(m_laws[scale], 0.0), {1.0, 1.0, 1.0}, 0.0));

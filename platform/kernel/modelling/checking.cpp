@@ -4,7 +4,6 @@
 #include <cmath>
 #include <memory>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/collapse.h"
@@ -75,7 +74,7 @@ public:
         for (ENTITY* part : loops) {
             auto* const loop = static_cast<LOOP*>(part);
             if (!loop->start()) m_found.add(loop, code_of(missing_part));
-            for (COEDGE* coedge : detail::ring(loop))
+            for (COEDGE* coedge : detail::on_ring(loop))
                 if (coedge->owner() != loop) m_found.add(coedge, code_of(bad_owner));
         }
     }
@@ -88,13 +87,18 @@ public:
             m_found.add(at, code_of(missing_part));
             return;
         }
-        if (m_seen.insert(edge).second) partners(edge);
-        if (!m_partnered.contains(at)) m_found.add(at, code_of(bad_partner));
+        if (is_new(edge)) partners(edge);
+        if (m_partnered.lookup(at) < 0) m_found.add(at, code_of(bad_partner));
         if (at->loop())
             for (VERTEX* vertex : {edge->start(), edge->end()}) corner(edge, vertex);
     }
 
 private:
+    bool is_new(ENTITY* entity) {
+        int const known = m_seen.count();
+        return m_seen.add(entity) == known;
+    }
+
     bool neighbour_is_sound(COEDGE* at, bool at_end) {
         COEDGE* const neighbour = at_end ? at->next() : at->previous();
         if (!neighbour) return !at->loop();
@@ -108,7 +112,7 @@ private:
         COEDGE* const back = ring.back()->partner();
         if (back != ring.front() && (back || ring.size() > 1)) return;
         for (COEDGE* coedge : ring)
-            if (coedge->edge() == edge) m_partnered.insert(coedge);
+            if (coedge->edge() == edge) m_partnered.add(coedge);
     }
 
     // A vertex leads to every edge at it, by the edge itself or by another one of its fan.
@@ -117,14 +121,14 @@ private:
             m_found.add(edge, code_of(missing_part));
             return;
         }
-        if (m_seen.insert(vertex).second)
-            for (EDGE* reached : detail::edges_at(vertex)) m_reached.insert(reached);
-        if (!m_reached.contains(edge)) m_found.add(vertex, code_of(bad_owner));
+        if (is_new(vertex))
+            for (EDGE* reached : detail::edges_at(vertex)) m_reached.add(reached);
+        if (m_reached.lookup(edge) < 0) m_found.add(vertex, code_of(bad_owner));
     }
 
     insanity_list& m_found;
     detail::sound_links m_links;
-    std::unordered_set<ENTITY*> m_seen, m_partnered, m_reached;
+    ENTITY_LIST m_seen, m_partnered, m_reached;
 };
 
 // What keeps a face from being seen as it is. Each coedge and edge of a loop is looked at, none of a wire: a wire with
@@ -175,9 +179,12 @@ private:
 };
 
 // Whether edges lie off their faces. Many of these may meet at one edge, and each of its coedges would ask again.
-using strays_of_edges = std::unordered_map<EDGE const*, bool>;
+struct strays_of_edges {
+    bool const are_wanted = careful();
+    std::unordered_map<EDGE const*, bool> known{};
+};
 
-void check_coedge(COEDGE* coedge, insanity_list* out, strays_of_edges& known) {
+void check_coedge(COEDGE* coedge, insanity_list* out, strays_of_edges& strays) {
     TOLMExceptionCheck("sg_check_coedge");
     if (!coedge || !out) return;
     if (auto const forced = forced_answer("sg_check_coedge")) {
@@ -189,10 +196,10 @@ void check_coedge(COEDGE* coedge, insanity_list* out, strays_of_edges& known) {
     for (bool tolerant :
          {false, true}) // repairs look at the first finding alone: plain vertices come before tolerant ones
         for (bool at_end : {false, true}) check_end(coedge, at_end, tolerant, *out);
-    if (!careful()) return;
-    auto const [strays, is_new] = known.try_emplace(edge, false);
-    if (is_new) strays->second = detail::exceeds(detail::edge_gap(edge), edge->tolerance());
-    if (strays->second) out->add(edge, code_of(edge_off_surface));
+    if (!strays.are_wanted) return;
+    auto const [known, is_new] = strays.known.try_emplace(edge, false);
+    if (is_new) known->second = detail::exceeds(detail::edge_gap(edge), edge->tolerance());
+    if (known->second) out->add(edge, code_of(edge_off_surface));
 }
 
 // Everything that is wrong below an entity; null when it is sound.
@@ -320,8 +327,8 @@ outcome api_check_face(FACE* face, check_status_list*& problems, TolmOptions con
 }
 
 void sg_check_coedge(COEDGE* coedge, QEBtransf const*, insanity_list* out) {
-    strays_of_edges known;
-    check_coedge(coedge, out, known);
+    strays_of_edges strays;
+    check_coedge(coedge, out, strays);
 }
 
 insanity_list* sg_check_conical_face(FACE* face) {

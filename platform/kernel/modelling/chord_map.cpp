@@ -24,16 +24,11 @@ void take_home(double& low, double& high, double period) {
     }
 }
 
-// Both a window and a chord that start in the first period may reach on into the second.
-std::vector<double> copies(double period) {
-    return period > 0.0 ? std::vector{-period, 0.0, period} : std::vector{0.0};
-}
-
 } // namespace
 
 namespace detail {
 
-chord_map::chord_map(std::vector<ps_polygon> const& polygons)
+chord_map::chord_map(std::span<ps_polygon const> polygons)
     : m_polygons(polygons), m_along_u(std::none_of(polygons.begin(), polygons.end(), [](auto const& each) {
           return each.turns_u() && !each.turns_v();
       })) {
@@ -87,11 +82,15 @@ std::vector<chord_map::chord> chord_map::near(QEBpar_pos const& uv, QEBpar_vec c
         double const hair = 1e-9 * m_periods[k]; // rounding between copies
         take_home(window.low[k] -= hair, window.high[k] += hair, m_periods[k]);
     }
+    // Both a window and a chord that start in the first period may reach on into the second.
+    int const turns_u = m_periods[0] > 0.0, turns_v = m_periods[1] > 0.0;
     std::vector<std::size_t> found;
-    for (double u : copies(m_periods[0]))
-        for (double v : copies(m_periods[1]))
+    for (int i = -turns_u; i <= turns_u; ++i)
+        for (int k = -turns_v; k <= turns_v; ++k) {
+            double const u = i * m_periods[0], v = k * m_periods[1];
             find({{window.low[0] + u, window.low[1] + v}, {window.high[0] + u, window.high[1] + v}, 0}, 0, 0,
                  m_boxes.size(), found);
+        }
     std::sort(found.begin(), found.end());
     found.erase(std::unique(found.begin(), found.end()), found.end());
     std::vector<chord> chords;

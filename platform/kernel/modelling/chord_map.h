@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "platform/kernel/geometry/parameter.h"
@@ -19,9 +20,9 @@ public:
         std::size_t       corner;
         bool is_curved() const { return polygon->on_coedge(corner) && polygon->is_curved(corner); }
     };
-    explicit chord_map(std::vector<ps_polygon> const&);          // they must outlive it
+    explicit chord_map(std::span<ps_polygon const>);             // they must outlive it
 
-    std::vector<ps_polygon> const& polygons() const { return m_polygons; }
+    std::span<ps_polygon const> polygons() const { return m_polygons; }
     bool               along_u() const { return m_along_u; }     // the direction that leads across the loops that turn
     std::size_t        count() const { return m_chords.size(); }
     QEBpar_vec         extent() const;                           // of them all; a whole period at most
@@ -37,7 +38,7 @@ private:
     void halve(std::size_t node, std::size_t first, std::size_t last);
     void find(box const& window, std::size_t node, std::size_t first, std::size_t last, std::vector<std::size_t>& found) const;
 
-    std::vector<ps_polygon> const& m_polygons;
+    std::span<ps_polygon const> m_polygons;
     bool                  m_along_u;
     std::array<double, 2> m_periods{};
     std::vector<chord>    m_chords;

@@ -175,13 +175,15 @@ outcome api_ct_remove(ENTITY_LIST const&, TolmOptions const*) {
     return api_call("api_ct_remove", [] {});
 }
 
+double detail::least_sliver_tolerance() { return 10.0 * QEBresabs; }
+
 double determine_sliver_tolerance(BODY* body) {
     double diagonal = 0.0;
     outcome endless; // such a body has no size to go by
     detail::trap(endless, [&] {
         if (body) diagonal = get_body_box(body).diagonal();
     });
-    return std::max(std::isfinite(diagonal) ? 1e-4 * diagonal : 0.0, 10.0 * QEBresabs);
+    return std::max(std::isfinite(diagonal) ? 1e-4 * diagonal : 0.0, detail::least_sliver_tolerance());
 }
 
 outcome api_detect_short_edges(BODY* body, ENTITY_LIST& found, double tol, int mode, TolmOptions const*) {

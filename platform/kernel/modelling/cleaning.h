@@ -15,7 +15,8 @@ outcome api_clean_list_of_entities(ENTITY_LIST const& edges, TolmOptions const* 
 outcome api_clean_body(BODY*, TolmOptions const* = nullptr);                       // redundant vertices alone
 outcome api_minimize_entities(ENTITY_LIST const&, TolmOptions const* = nullptr);   // success, nothing done
 outcome api_ct_remove(ENTITY_LIST const&, TolmOptions const* = nullptr);           // no cellular topology exists: success
-double  determine_sliver_tolerance(BODY*);                                         // a ten-thousandth of the body's diagonal
+double  determine_sliver_tolerance(BODY*);                                         // a ten-thousandth of the body's diagonal, and no less
+namespace detail { double least_sliver_tolerance(); }                              // than this
 
 // Short edges are shorter than the tolerance, slivers small and on average narrower. Both are listed; mode 1 also collapses
 // short edges that stand alone between large loops.

@@ -208,7 +208,7 @@ int side_of(std::vector<ps_polygon> const& polygons, QEBposition const& point, Q
 }
 
 int side_of(chord_map const& map, QEBposition const& point, QEBpar_pos const& uv) {
-    std::vector<ps_polygon> const& polygons = map.polygons();
+    std::span<ps_polygon const> const polygons = map.polygons();
     if (polygons.empty()) return point_inside;
     QEBposition there;
     QEBvector d[2];
@@ -269,7 +269,7 @@ bool interior_point(std::vector<ps_polygon> const& polygons, surface const& surf
 } // namespace detail
 
 int ps_polygon::side_of(QEBpar_pos const& uv) const {
-    return detail::side_of({*this}, m_surface->eval_position(uv), uv);
+    return detail::side_of(chord_map({this, 1}), m_surface->eval_position(uv), uv);
 }
 
 int point_in_loop(QEBposition const& point, LOOP* loop, optional_ref<QEBtransf const> t,

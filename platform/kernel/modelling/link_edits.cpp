@@ -108,7 +108,7 @@ void touch_loop(LOOP* loop) {
 
 void touch_edge(EDGE* edge) {
     edge->boxes().set_box();
-    for (COEDGE* coedge : ring(edge))
+    for (COEDGE* coedge : on_ring(edge))
         if (LOOP* loop = coedge->loop()) touch_loop(loop);
 }
 
@@ -302,7 +302,7 @@ void touch(ENTITY* changed) {
     else if (is_FACE(changed)) {
         FACE* const face = static_cast<FACE*>(changed);
         face->boxes().set_box();
-        for (LOOP* loop : chain(face->loop())) loop->set_classification(0);
+        for (LOOP* loop : on_chain(face->loop())) loop->set_classification(0);
     }
 }
 

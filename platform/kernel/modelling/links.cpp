@@ -15,46 +15,22 @@ void need(void const* argument) {
 
 namespace {
 
-// The living elements from `first` on, each once. Most lists end at null or where they began. Others run into a ring
-// behind a tail; a landmark that moves on at each doubling of the way meets it again then, without a set of all seen.
-template <class T, class Next>
-std::vector<T*> walk(T* first, Next next) {
-    std::vector<T*> found;
-    if (first) found.reserve(4); // as many as most lists have
-    bool has_dead = false;
-    std::size_t landmark = 0;
-    for (T* at = first; at; at = next(at)) {
-        if (!found.empty() && at == first) break;
-        found.push_back(at);
-        has_dead |= at->dead();
-        std::size_t const last = found.size() - 1;
-        if (last > landmark && at == found[landmark]) {
-            std::size_t const round = last - landmark;
-            std::size_t tail = 0;
-            while (found[tail] != found[tail + round]) ++tail;
-            found.resize(tail + round);
-            break;
-        }
-        if (last > 2 * landmark) landmark = last;
-    }
-    if (has_dead) std::erase_if(found, [](T* element) { return element->dead(); });
+template <class Element, class Next>
+std::vector<Element*> listed(way<Element, Next> const& walk) {
+    std::vector<Element*> found;
+    found.reserve(walk.count());
+    for (Element* element : walk) found.push_back(element);
     return found;
-}
-
-template <class T>
-std::vector<T*> walk_next(T* first) {
-    return walk(first, [](T* element) { return element->next(); });
 }
 
 bool touches(EDGE const* edge, VERTEX const* vertex) {
     return edge && !edge->dead() && (edge->start() == vertex || edge->end() == vertex);
 }
 
-// What meets at a vertex, fan by fan.
+// The edges that meet at a vertex, fan by fan.
 struct fans_at {
     ENTITY_LIST edges;
-    std::vector<int> starts;      // where in `edges` each fan begins
-    std::vector<COEDGE*> coedges; // those that start or end there
+    std::vector<int> starts; // where in `edges` each fan begins
 
     EDGE* edge(int i) const { return static_cast<EDGE*>(edges[i]); }
 };
@@ -73,15 +49,13 @@ fans_at find_fans(VERTEX const* vertex, std::vector<EDGE*> const& also = {}) {
         if (!reach(seed)) return;
         here.starts.push_back(here.edges.count() - 1);
         for (int i = here.starts.back(); i < here.edges.count(); ++i)
-            for (COEDGE* coedge : ring(here.edge(i))) {
+            for (COEDGE* coedge : on_ring(here.edge(i))) {
                 if (coedge->edge() != here.edge(i)) continue;
-                here.coedges.push_back(coedge);
                 if (coedge->start() == vertex) reach_edge_of(coedge->previous());
                 if (coedge->end() == vertex) reach_edge_of(coedge->next());
             }
     };
     if (!vertex || vertex->dead()) return here;
-    here.coedges.reserve(8); // two for each edge of a usual corner
     for (int i = 0; EDGE* edge = vertex->edge(i); ++i) explore(edge);
     for (EDGE* edge : also) explore(edge);
     return here;
@@ -89,12 +63,9 @@ fans_at find_fans(VERTEX const* vertex, std::vector<EDGE*> const& also = {}) {
 
 } // namespace
 
-std::vector<COEDGE*> ring(COEDGE* first) { return walk_next(first); }
-std::vector<COEDGE*> ring(LOOP const* loop) { return ring(loop ? loop->start() : nullptr); }
-
-std::vector<COEDGE*> ring(EDGE const* edge) {
-    return walk(edge ? edge->coedge() : nullptr, [](COEDGE* coedge) { return coedge->partner(); });
-}
+std::vector<COEDGE*> ring(COEDGE* first) { return listed(on_chain(first)); }
+std::vector<COEDGE*> ring(LOOP const* loop) { return listed(on_ring(loop)); }
+std::vector<COEDGE*> ring(EDGE const* edge) { return listed(on_ring(edge)); }
 
 std::vector<COEDGE*> ring(WIRE const* wire) {
     std::vector<COEDGE*> found;
@@ -108,11 +79,19 @@ std::vector<COEDGE*> ring(WIRE const* wire) {
     return found;
 }
 
-std::vector<COEDGE*> around(VERTEX const* vertex) { return find_fans(vertex).coedges; }
+std::vector<COEDGE*> around(VERTEX const* vertex) {
+    fans_at const here = find_fans(vertex);
+    std::vector<COEDGE*> coedges;
+    for (int i = 0; i < here.edges.count(); ++i)
+        for (COEDGE* coedge : on_ring(here.edge(i)))
+            if (coedge->edge() == here.edge(i)) coedges.push_back(coedge);
+    return coedges;
+}
 
 std::vector<EDGE*> edges_at(VERTEX const* vertex) {
     fans_at const here = find_fans(vertex);
     std::vector<EDGE*> edges;
+    edges.reserve(here.edges.count());
     for (int i = 0; i < here.edges.count(); ++i) edges.push_back(here.edge(i));
     return edges;
 }
@@ -127,11 +106,11 @@ std::vector<std::vector<EDGE*>> fans(VERTEX const* vertex) {
     return found;
 }
 
-std::vector<LUMP*> chain(LUMP* first) { return walk_next(first); }
-std::vector<SHELL*> chain(SHELL* first) { return walk_next(first); }
-std::vector<FACE*> chain(FACE* first) { return walk_next(first); }
-std::vector<LOOP*> chain(LOOP* first) { return walk_next(first); }
-std::vector<WIRE*> chain(WIRE* first) { return walk_next(first); }
+std::vector<LUMP*> chain(LUMP* first) { return listed(on_chain(first)); }
+std::vector<SHELL*> chain(SHELL* first) { return listed(on_chain(first)); }
+std::vector<FACE*> chain(FACE* first) { return listed(on_chain(first)); }
+std::vector<LOOP*> chain(LOOP* first) { return listed(on_chain(first)); }
+std::vector<WIRE*> chain(WIRE* first) { return listed(on_chain(first)); }
 
 double curve_param(EDGE const* edge, double edge_param) { return edge->sense() ? -edge_param : edge_param; }
 
@@ -143,11 +122,14 @@ QEBinterval coedge_range(COEDGE const* coedge) { return coedge->param_range(); }
 
 void settle(VERTEX* vertex, std::vector<EDGE*> const& also) {
     if (!vertex || vertex->dead()) return;
-    std::vector<EDGE*> referenced, wanted;
-    for (int i = 0; EDGE* edge = vertex->edge(i); ++i) referenced.push_back(edge);
     fans_at const here = find_fans(vertex, also);
+    int const fans = static_cast<int>(here.starts.size());
+    bool is_settled = !vertex->edge(fans);
+    for (int i = 0; i < fans; ++i) is_settled &= vertex->edge(i) == here.edge(here.starts[i]);
+    if (is_settled) return;
+    std::vector<EDGE*> wanted;
     for (int start : here.starts) wanted.push_back(here.edge(start));
-    if (referenced != wanted) vertex->set_edges(std::move(wanted));
+    vertex->set_edges(std::move(wanted));
 }
 
 } // namespace detail

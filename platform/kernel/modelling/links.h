@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iterator>
 #include <vector>
 
 #include "platform/kernel/geometry/interval.h"
@@ -22,6 +23,10 @@ void need(void const* argument);                     // a null argument is the g
 [[noreturn]] void fail();                            // raises it
 
 // Walks. They end at null, at the start or at anything seen before, skip the dead, and stand links that change meanwhile.
+// Who changes none on the way does without a list:
+//
+//     for (COEDGE* coedge : on_ring(loop))
+//     for (LOOP* loop : on_chain(face->loop()))
 std::vector<COEDGE*> ring(COEDGE* first);            // along next
 std::vector<COEDGE*> ring(LOOP const*);              // loop order from the start coedge
 std::vector<COEDGE*> ring(EDGE const*);              // the edge's first coedge, then its partners
@@ -34,6 +39,55 @@ std::vector<SHELL*>  chain(SHELL* first);
 std::vector<FACE*>   chain(FACE* first);
 std::vector<LOOP*>   chain(LOOP* first);
 std::vector<WIRE*>   chain(WIRE* first);
+
+template<class Element, class Next>
+class way {                                          // the walk itself
+public:
+    explicit way(Element* first);
+    struct place {
+        Element* at;
+        int      left;                               // with this one
+        Element* operator*() const { return at; }
+        place&   operator++()      { step(); return skip_dead(); }
+        bool     operator==(std::default_sentinel_t) const { return left == 0; }
+        void     step()            { at = Next()(at); --left; }
+        place&   skip_dead()       { while (left > 0 && at->dead()) step(); return *this; }
+    };
+    place begin() const                  { return place(m_start).skip_dead(); }
+    std::default_sentinel_t end() const  { return {}; }
+    int   count() const                  { return m_start.left; }            // with the dead
+private:
+    place m_start;
+};
+struct next_link    { template<class Element> Element* operator()(Element* at) const { return at->next(); } };
+struct partner_link { COEDGE* operator()(COEDGE* at) const { return at->partner(); } };
+
+inline way<COEDGE, next_link>    on_ring(LOOP const* loop) { return way<COEDGE, next_link>(loop ? loop->start() : nullptr); }
+inline way<COEDGE, partner_link> on_ring(EDGE const* edge) { return way<COEDGE, partner_link>(edge ? edge->coedge() : nullptr); }
+template<class Element>
+way<Element, next_link>          on_chain(Element* first)  { return way<Element, next_link>(first); }
+
+// Most ways end at null or where they began. Others run into a ring behind a tail; a landmark that moves on at each doubling
+// of the way meets it again then, without a set of all seen.
+template<class Element, class Next>
+way<Element, Next>::way(Element* first) : m_start{first, 0}
+{
+    Next const next;
+    int& count = m_start.left;
+    Element* landmark = nullptr;
+    int      landmark_at = 0;
+    for (Element* at = first; at; at = next(at), ++count) {
+        if (count > 0 && at == first) return;
+        if (at == landmark) {
+            int const round = count - landmark_at;
+            Element *behind = first, *ahead = first;
+            for (int i = 0; i < round; ++i) ahead = next(ahead);
+            for (count = round; behind != ahead; ++count) behind = next(behind), ahead = next(ahead);
+            return;
+        }
+        if (count > 2 * landmark_at) landmark = at, landmark_at = count;
+    }
+}
 
 // Parameters. range_between is declared in entities' edge.h.
 double      curve_param (EDGE const*, double edge_param);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/links.h"
@@ -22,7 +23,7 @@ double constexpr rounded_share = 1e-5; // of a period: by that much traces with 
 int constexpr most_pieces = 256;
 double constexpr held_straight = -1.0; // the bend of a way that doesn't follow its coedge
 
-QEBpar_box box_of(std::vector<corner> const& corners) {
+QEBpar_box box_of(std::span<corner const> corners) {
     if (corners.empty()) return {};
     QEBpar_pos low = corners.front().uv, high = low;
     for (corner const& each : corners) {
@@ -32,42 +33,48 @@ QEBpar_box box_of(std::vector<corner> const& corners) {
     return {low, high};
 }
 
-// One coedge's corners: its two ends when it is straight, else enough to follow it.
+// Adds one coedge's corners to those of its loop: its two ends when it is straight, else enough to follow it.
 class sampler {
 public:
-    sampler(coedge_track const& track, QEBpar_vec const& periods) : m_track(track), m_periods(periods) {}
+    sampler(coedge_track const& track, QEBpar_vec const& periods, std::vector<corner>& corners)
+        : m_track(track), m_periods(periods), m_corners(corners), m_first(corners.size()) {}
 
-    std::vector<corner> corners(optional_ref<QEBpar_pos const> near) {
+    void add_corners(optional_ref<QEBpar_pos const> near) {
         if (!m_track.range().is_finite()) detail::fail();
-        int const pieces = m_track.pieces(), telling = m_track.telling_pieces();
-        std::vector<corner> samples = samples_of(telling, near);
-        if (is_straight(samples)) return {samples.front(), samples.back()};
-        if (telling != pieces) samples = samples_of(pieces, near);
-
-        m_corners = {samples.front()};
+        int const telling = m_track.telling_pieces();
+        add_samples(telling, near);
+        if (is_straight(own())) {
+            m_corners.erase(m_corners.begin() + m_first + 1, m_corners.end() - 1);
+            return;
+        }
+        int const pieces = m_track.pieces();
+        if (telling != pieces) {
+            m_corners.resize(m_first);
+            add_samples(pieces, near);
+        }
+        std::vector<corner> const samples(m_corners.begin() + m_first, m_corners.end());
+        m_corners.resize(m_first + 1);
         m_budget = most_pieces - pieces;
         double const tolerance = chord_within * extent_of(samples);
         for (int i = 1; i <= pieces; ++i) halve(samples[i - 1], samples[i], tolerance);
-        return std::move(m_corners);
     }
 
 private:
-    std::vector<corner> samples_of(int pieces, optional_ref<QEBpar_pos const> near) {
+    std::span<corner const> own() const { return std::span(m_corners).subspan(m_first); }
+
+    void add_samples(int pieces, optional_ref<QEBpar_pos const> near) {
         QEBinterval const range = m_track.range();
-        std::vector<corner> samples;
-        samples.reserve(pieces + 1);
-        samples.push_back(sample(range.low(), near));
+        m_corners.push_back(sample(range.low(), near));
         for (int i = 1; i <= pieces; ++i)
-            samples.push_back(follow(samples.back(), range.interpolate(double(i) / pieces)));
-        return samples;
+            m_corners.push_back(follow(m_corners.back(), range.interpolate(double(i) / pieces)));
     }
 
-    static double extent_of(std::vector<corner> const& samples) {
+    static double extent_of(std::span<corner const> samples) {
         QEBpar_box const box = box_of(samples);
         return (box.high() - box.low()).len();
     }
 
-    static bool is_straight(std::vector<corner> const& samples) {
+    static bool is_straight(std::span<corner const> samples) {
         if (samples.size() == 2) return true;
         double const slight = straight_within * extent_of(samples);
         return std::none_of(samples.begin(), samples.end(), [&](corner const& each) {
@@ -107,31 +114,26 @@ private:
     }
 
     coedge_track const& m_track;
-    QEBpar_vec m_periods;
-    std::vector<corner> m_corners;
+    QEBpar_vec const& m_periods;
+    std::vector<corner>& m_corners;
+    std::size_t const m_first;
     int m_budget = 0;
     int m_steps = 1000; // a damaged coedge may jump everywhere
 };
 
 // One coedge's part of the polygon.
 struct stretch {
-    std::vector<corner> corners;
+    std::size_t count = 0;               // of its corners, which follow those of the stretch before
     singular_line const* from = nullptr; // the pole where it starts, and where it ends
     singular_line const* to = nullptr;
     QEBpar_pos leaves, arrives; // where it does so, as it runs clear of the pole
     bool point = false;         // no length in space, or none but what edges miss the pole by
     bool placed = false;        // its pcurve says where it lies, also along a pole
-
-    void move(QEBpar_vec const& by) {
-        for (corner& each : corners) each.uv = each.uv + by;
-        leaves = leaves + by;
-        arrives = arrives + by;
-    }
 };
 
 // An end of a coedge's corners, as the coedge runs clear of the pole at which it ends: right beside that the curve may
 // have turned to any side. The corners there keep to that side, too: the polygon would go round the pole and back.
-QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::vector<corner>& corners, bool at_end) {
+QEBpar_pos clear_end(singular_line const* pole, coedge_track const& track, std::span<corner> corners, bool at_end) {
     QEBpar_pos end = at_end ? corners.back().uv : corners.front().uv;
     double const from = at_end ? track.range().high() : track.range().low();
     if (!pole || track.is_point() || pole->holds(track.position(from))) return end; // carried on to there
@@ -163,39 +165,30 @@ public:
 
     QEBpar_vec const& periods() const { return m_periods; }
 
-    std::vector<stretch> stretches_of(LOOP const* loop) const {
+    // Reads them where they are, then moves each behind the one before it.
+    void go(LOOP const* loop) {
+        std::vector<COEDGE*> const coedges = detail::ring(loop);
+        m_corners.reserve(2 * coedges.size() + 4); // mostly all are straight, which a few samples have to show
         std::vector<stretch> stretches;
+        stretches.reserve(coedges.size());
         std::optional<QEBpar_pos> last;
-        for (COEDGE* coedge : detail::ring(loop)) {
+        for (COEDGE* coedge : coedges) {
             if (!coedge->edge()) continue;
             coedge_track const track(coedge, m_surface, m_poles, m_periods);
             optional_ref<QEBpar_pos const> const near = last ? optional_ref<QEBpar_pos const>(*last) : NULL_REF;
-            stretches.push_back(stretch_of(track, near));
-            if (!stretches.back().to) last = stretches.back().corners.back().uv;
+            stretches.push_back(read(track, near));
+            if (!stretches.back().to) last = m_corners.back().uv;
         }
+        if (stretches.empty()) return;
         // A point takes its place on a pole from its neighbours, so one of these comes first.
-        auto const curved = std::find_if(stretches.begin(), stretches.end(),
-                                         [](stretch const& each) { return !each.point || each.placed; });
-        if (curved != stretches.end()) std::rotate(stretches.begin(), curved, stretches.end());
-        return stretches;
-    }
-
-    void go(std::vector<stretch> stretches) {
-        for (std::size_t i = 0; i < stretches.size(); ++i) {
-            stretch& each = stretches[i];
-            if (i > 0) {
-                singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
-                each.move(
-                    shift(m_arrived, each.leaves, pole, pole && comes_back(m_corners.back(), each.corners.front())));
-                note_choice(m_arrived, each.leaves, pole, m_corners.size());
-            }
-            if (each.point && each.from && !each.placed) go_round(each, next_clear_of(stretches, i));
-            m_round_done = each.point && each.from;
-            m_corners.insert(m_corners.end(), each.corners.begin(), each.corners.end());
-            m_arrived = m_round_done ? each.corners.back().uv : each.arrives;
+        std::size_t points = 0;
+        auto curved = stretches.begin();
+        for (; curved != stretches.end() && curved->point && !curved->placed; ++curved) points += curved->count;
+        if (curved != stretches.end()) {
+            std::rotate(stretches.begin(), curved, stretches.end());
+            std::rotate(m_corners.begin(), m_corners.begin() + points, m_corners.end());
         }
-        if (!stretches.empty())
-            close(stretches.front().leaves, m_round_done || stretches.front().point ? nullptr : stretches.front().from);
+        join(stretches);
     }
 
     std::vector<corner>& corners() { return m_corners; }
@@ -215,7 +208,8 @@ private:
         return pole->holds_all(way, missed) ? pole : nullptr;
     }
 
-    stretch stretch_of(coedge_track const& track, optional_ref<QEBpar_pos const> near) const {
+    stretch read(coedge_track const& track, optional_ref<QEBpar_pos const> near) {
+        std::size_t const first = m_corners.size();
         double const low = track.range().low(), high = track.range().high();
         singular_line const* const along = pole_along(track);
         stretch made;
@@ -224,15 +218,39 @@ private:
         if (made.point && !made.placed) {
             QEBpar_pos uv = track.at(low, near);
             if (along) along->fixed_of(uv) = along->value;
-            made.corners = {{uv, track.coedge(), track.edge_param(low)}, {uv, track.coedge(), track.edge_param(high)}};
+            for (double const end : {low, high}) m_corners.push_back({uv, track.coedge(), track.edge_param(end)});
         } else {
-            made.corners = sampler(track, m_periods).corners(near);
+            sampler(track, m_periods, m_corners).add_corners(near);
         }
-        made.from = along ? along : detail::line_at_end(m_poles, track, false, made.corners.front().uv);
-        made.to = along ? along : detail::line_at_end(m_poles, track, true, made.corners.back().uv);
-        made.leaves = along ? made.corners.front().uv : clear_end(made.from, track, made.corners, false);
-        made.arrives = along ? made.corners.back().uv : clear_end(made.to, track, made.corners, true);
+        std::span<corner> const corners = std::span(m_corners).subspan(first);
+        made.count = corners.size();
+        made.from = along ? along : detail::line_at_end(m_poles, track, false, corners.front().uv);
+        made.to = along ? along : detail::line_at_end(m_poles, track, true, corners.back().uv);
+        made.leaves = along ? corners.front().uv : clear_end(made.from, track, corners, false);
+        made.arrives = along ? corners.back().uv : clear_end(made.to, track, corners, true);
         return made;
+    }
+
+    void join(std::vector<stretch>& stretches) {
+        std::size_t first = 0;
+        for (std::size_t i = 0; i < stretches.size(); ++i) {
+            stretch& each = stretches[i];
+            std::span<corner> const corners = std::span(m_corners).subspan(first, each.count);
+            if (i > 0) {
+                singular_line const* pole = each.point || m_round_done ? nullptr : each.from;
+                QEBpar_vec const by =
+                    shift(m_arrived, each.leaves, pole, pole && comes_back(m_corners[first - 1], corners.front()));
+                for (corner& own : corners) own.uv = own.uv + by;
+                each.leaves = each.leaves + by;
+                each.arrives = each.arrives + by;
+                note_choice(m_arrived, each.leaves, pole, first);
+            }
+            if (each.point && each.from && !each.placed) go_round(each, next_clear_of(stretches, i), first);
+            m_round_done = each.point && each.from;
+            m_arrived = m_round_done ? corners.back().uv : each.arrives;
+            first += each.count;
+        }
+        close(stretches.front().leaves, m_round_done || stretches.front().point ? nullptr : stretches.front().from);
     }
 
     // Several points may follow one another at a pole.
@@ -243,15 +261,15 @@ private:
     }
 
     // A point edge is the way along the pole, up to where the next coedge leaves it.
-    void go_round(stretch& point, stretch const& next) {
-        QEBpar_pos &start = point.corners.front().uv, &end = point.corners.back().uv;
-        if (!m_corners.empty()) start = m_arrived;
+    void go_round(stretch const& point, stretch const& next, std::size_t first) {
+        QEBpar_pos &start = m_corners[first].uv, &end = m_corners[first + 1].uv;
+        if (first > 0) start = m_arrived;
         if (m_round_done) {
             end = start;
             return;
         }
         end = next.point ? end_of_round(start, *point.from) : next.leaves + shift(start, next.leaves, point.from);
-        note_choice(start, end, point.from, m_corners.size() + 1);
+        note_choice(start, end, point.from, first + 1);
     }
 
     // A lone point at a pole: the whole of that line.
@@ -352,12 +370,12 @@ ps_polygon::ps_polygon(LOOP* loop, int) : m_loop(loop) {
     m_left = detail::material_side(face);
 
     loop_walk walk(*m_surface, m_left);
-    walk.go(walk.stretches_of(loop));
+    walk.go(loop);
     m_corners = std::move(walk.corners());
     m_periods = walk.periods();
     m_turns_u = walk.turns_u();
     m_turns_v = walk.turns_v();
-    if (m_corners.empty()) return;
+    if (m_corners.empty() || m_periods.len_sq() == 0.0) return;
     QEBpar_pos const middle = box().mid();
     shift({home_way(middle.u, m_periods.du, m_surface->param_range_u()),
            home_way(middle.v, m_periods.dv, m_surface->param_range_v())});
@@ -396,10 +414,12 @@ QEBpar_box ps_polygon::box() const { return box_of(m_corners); }
 double ps_polygon::signed_area() const {
     if (m_corners.empty()) return 0.0;
     QEBpar_pos const origin = m_corners.front().uv;
+    QEBpar_vec from;
     double twice = 0.0;
-    for (std::size_t i = 0; i < m_corners.size(); ++i) {
-        QEBpar_vec const from = m_corners[i].uv - origin, to = after(i).uv - origin;
+    for (std::size_t i = 1; i <= m_corners.size(); ++i) {
+        QEBpar_vec const to = (i < m_corners.size() ? m_corners[i] : after(i - 1)).uv - origin;
         twice += from.du * to.dv - from.dv * to.du;
+        from = to;
     }
     return 0.5 * twice * m_left;
 }

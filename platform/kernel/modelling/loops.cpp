@@ -5,6 +5,7 @@
 #include <limits>
 #include <memory>
 #include <numeric>
+#include <span>
 #include <unordered_map>
 
 #include "platform/kernel/bspline/box_sweep.h"
@@ -12,6 +13,7 @@
 #include "platform/kernel/modelling/chord_map.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/nesting.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -415,10 +417,7 @@ public:
     bool is_undecided = false;
 
     detail::chord_map const& map() const {
-        if (!m_map) {
-            m_border = {*m_polygon};
-            m_map = std::make_unique<detail::chord_map const>(m_border);
-        }
+        if (!m_map) m_map = std::make_unique<detail::chord_map const>(std::span(m_polygon, 1));
         return *m_map;
     }
 
@@ -430,12 +429,14 @@ private:
 
     ps_polygon const* m_polygon;
     double m_area;
-    mutable std::vector<ps_polygon> m_border;
     mutable std::unique_ptr<detail::chord_map const> m_map;
 };
 
 // Holes on one face, none of which may lie in another.
-bool lie_apart(std::vector<ps_polygon const*> const& holes) {
+bool lie_apart(std::span<ps_polygon const> polygons) {
+    if (polygons.size() < 2) return true;
+    std::vector<ps_polygon const*> holes;
+    for (ps_polygon const& each : polygons) holes.push_back(&each);
     if (overlap_often(holes))
         if (auto const parents = detail::parents_of_clear_loops(holes))
             return std::ranges::count(*parents, detail::nesting::none) == std::ssize(holes);
@@ -534,18 +535,18 @@ detail::nesting detail::nesting_of(std::vector<ps_polygon> const& polygons, meet
 namespace {
 
 // Do holes alone leave something of their surface? One that has a border of its own needs a loop there.
-bool leave_area(std::vector<ps_polygon const*> const& holes, surface const& surf) {
+bool leave_area(std::span<ps_polygon const> holes, surface const& surf) {
     QEBpar_box const range = surf.param_range();
     if (!range.u_range().is_finite() || !range.v_range().is_finite()) return false;
     double rest = range.u_range().length() * range.v_range().length();
     double const least = 1e-9 * rest;
-    for (ps_polygon const* hole : holes) rest += hole->signed_area();
+    for (ps_polygon const& hole : holes) rest += hole.signed_area();
     return rest > least && detail::is_whole(surf);
 }
 
 // A ring closes over a pole, two have the material between them. Where the surface closes across them, any two have.
-bool bound_a_band(std::vector<ps_polygon const*> const& rings, surface const& surf) {
-    ps_polygon const& first = *rings.front();
+bool bound_a_band(std::span<ps_polygon const> rings, surface const& surf) {
+    ps_polygon const& first = rings.front();
     bool const upwards = detail::material_end(first) > 0;
     if (rings.size() == 1) {
         auto const poles = detail::singular_lines(surf);
@@ -553,7 +554,7 @@ bool bound_a_band(std::vector<ps_polygon const*> const& rings, surface const& su
             return pole.of_u == (first.turns_v() != 0) && pole.high == upwards;
         });
     }
-    ps_polygon const& second = *rings.back();
+    ps_polygon const& second = rings.back();
     if (rings.size() > 2 || long(first.turns_u()) * second.turns_v() != long(first.turns_v()) * second.turns_u() ||
         upwards == (detail::material_end(second) > 0))
         return false;
@@ -562,25 +563,17 @@ bool bound_a_band(std::vector<ps_polygon const*> const& rings, surface const& su
 }
 
 // Do these loops bound one region, all of it?
-bool bound_one_region(std::vector<ps_polygon> const& polygons, surface const& surf) {
-    std::vector<ps_polygon> border;
-    std::vector<ps_polygon const*> holes, rings;
-    for (ps_polygon const& polygon : polygons) {
-        loop_type const type = polygon.get_type();
-        if (type == 0 || type == 6) return false;
-        if (type == 2)
-            holes.push_back(&polygon);
-        else
-            border.push_back(polygon);
-        if (type > 2) rings.push_back(&polygon);
-    }
+bool bound_one_region(std::vector<ps_polygon> polygons, surface const& surf) {
+    auto const first_hole =
+        std::ranges::stable_partition(polygons, [](ps_polygon const& each) { return each.get_type() != 2; }).begin();
+    std::span<ps_polygon const> const border(polygons.begin(), first_hole), holes(first_hole, polygons.end());
     if (border.empty()) return leave_area(holes, surf) && lie_apart(holes);
-    if (rings.size() != border.size() && border.size() > 1) return false;
-    if (!rings.empty() && !bound_a_band(rings, surf)) return false;
+    if (border.size() > 1 && !std::ranges::all_of(border, detail::turns)) return false;
+    if (detail::turns(border.front()) && !bound_a_band(border, surf)) return false;
+    if (holes.empty()) return true;
 
     detail::chord_map const map(border);
-    return std::all_of(holes.begin(), holes.end(),
-                       [&](ps_polygon const* hole) { return detail::is_in_material(map, *hole); }) &&
+    return std::ranges::all_of(holes, [&](ps_polygon const& hole) { return detail::is_in_material(map, hole); }) &&
            lie_apart(holes);
 }
 
@@ -595,18 +588,24 @@ outcome api_check_face_loops(FACE* face, int* counts, TolmOptions const*) {
         }
         surface const* surf = detail::surface_of(face);
         detail::need(surf);
+        if (auto const& known = face->sound_loops(); known && !detail::shape_changed_since(face, known->asked)) {
+            std::ranges::copy(known->counts, counts);
+            return;
+        }
 
-        int found[5] = {};
-        bool readable = true;
+        std::uint64_t const now = detail::moment();
+        std::array<int, 5> found{};
+        bool may_bound = true;
         std::vector<ps_polygon> polygons;
         for (LOOP* loop : detail::chain(face->loop())) {
             loop_type type = 0;
             error_trap([&] { type = polygons.emplace_back(loop).get_type(); });
             int const slots[] = {4, 0, 1, 3, 2, 4, 4}; // by type: rings round a cylinder are counted third
             ++found[slots[type]];
-            readable &= type != 0;
+            may_bound &= type != 0 && type != 6;
         }
-        std::copy_n(found, 5, counts);
-        if (!readable || !bound_one_region(detail::laid_out(std::move(polygons)), *surf)) detail::fail();
+        std::ranges::copy(found, counts);
+        if (!may_bound || !bound_one_region(detail::laid_out(std::move(polygons)), *surf)) detail::fail();
+        face->sound_loops() = {found, now};
     });
 }

@@ -1,6 +1,7 @@
 #include "platform/kernel/modelling/pcurves.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -25,9 +26,24 @@ bool has_shape(EDGE const* edge) {
 }
 
 bool wants_pcurve(COEDGE const* coedge) {
-    if (!coedge || coedge->geometry() || !coedge->edge() || !has_shape(coedge->edge())) return false;
+    if (!coedge || coedge->geometry() || !coedge->edge()) return false;
     surface const* surf = detail::surface_of(coedge);
-    return surf && (surf->parametric() == 1 || is_TCOEDGE(coedge));
+    return surf && (surf->parametric() == 1 || is_TCOEDGE(coedge)) && has_shape(coedge->edge());
+}
+
+// Whether opposite borders of a surface lie so far apart that no curve's misfit leads from one to the other. Then it
+// has neither seam nor pole, and a curve tells by itself where its trace lies. On others its loop does, which costs as
+// much as all the pcurves in it.
+bool is_open_sheet(surface const& surf) {
+    QEBinterval const u = detail::finite_part(surf.param_range_u()), v = detail::finite_part(surf.param_range_v());
+    auto const at = [&](double in_u, double in_v) {
+        return surf.eval_position({u.interpolate(in_u), v.interpolate(in_v)});
+    };
+    double const enough = 10.0 * QEBresfit;
+    return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double along) {
+        return at(0.0, along).distance_to_point(at(1.0, along)) > enough &&
+               at(along, 0.0).distance_to_point(at(along, 1.0)) > enough;
+    });
 }
 
 // An importer gives a loop its curves one by one; until the last there is no polygon.
@@ -188,11 +204,9 @@ namespace {
 
 void add_to(COEDGE* coedge) {
     if (!wants_pcurve(coedge)) return;
-    // The loop as a whole costs as much as all its pcurves. A plane has no seam and no pole that it would be needed
-    // for.
     surface const& surf = *detail::surface_of(coedge);
     std::optional<ps_polygon> polygon;
-    if (!detail::is_like_plane(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
+    if (!is_open_sheet(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
         polygon = polygon_of(coedge->loop());
     if (polygon) { // on the side of a seam on which the loop's other pcurves put it
         std::vector<COEDGE*> const ring = detail::ring(coedge);
@@ -230,7 +244,8 @@ void sg_add_pcurves_to_entity(ENTITY* entity, int) {
         LOOP* const loop = static_cast<LOOP*>(each);
         std::vector<COEDGE*> ring = detail::ring(loop);
         if (std::none_of(ring.begin(), ring.end(), wants_pcurve)) continue;
-        std::optional<ps_polygon> polygon = polygon_of(loop);
+        std::optional<ps_polygon> polygon;
+        if (!is_open_sheet(*detail::surface_of(ring.front()))) polygon = polygon_of(loop);
         // Each goes on from the pcurves before it, wherever the loop starts.
         auto const present = std::find_if(ring.begin(), ring.end(), [](COEDGE* coedge) { return coedge->geometry(); });
         if (present != ring.end()) std::rotate(ring.begin(), present, ring.end());

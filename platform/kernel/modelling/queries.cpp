@@ -71,19 +71,19 @@ private:
         switch (here) {
         case kind::body: {
             auto* const body = static_cast<BODY*>(entity);
-            each(detail::chain(body->lump()), kind::lump);
-            each(detail::chain(body->wire()), kind::wire);
+            each(detail::on_chain(body->lump()), kind::lump);
+            each(detail::on_chain(body->wire()), kind::wire);
             break;
         }
-        case kind::lump: each(detail::chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
+        case kind::lump: each(detail::on_chain(static_cast<LUMP*>(entity)->shell()), kind::shell); break;
         case kind::shell: {
             auto* const shell = static_cast<SHELL*>(entity);
-            if (m_wanted != kind::wire) each(detail::chain(shell->face()), kind::face);
-            each(detail::chain(shell->wire()), kind::wire);
+            if (m_wanted != kind::wire) each(detail::on_chain(shell->face()), kind::face);
+            each(detail::on_chain(shell->wire()), kind::wire);
             break;
         }
-        case kind::face: each(detail::chain(static_cast<FACE*>(entity)->loop()), kind::loop); break;
-        case kind::loop: each(detail::ring(static_cast<LOOP*>(entity)), kind::coedge); break;
+        case kind::face: each(detail::on_chain(static_cast<FACE*>(entity)->loop()), kind::loop); break;
+        case kind::loop: each(detail::on_ring(static_cast<LOOP*>(entity)), kind::coedge); break;
         case kind::wire: each(detail::ring(static_cast<WIRE*>(entity)), kind::coedge); break;
         case kind::coedge: {
             auto* const coedge = static_cast<COEDGE*>(entity);
@@ -102,10 +102,10 @@ private:
         }
     }
 
-    template <class Part>
-    void each(std::vector<Part*> const& parts, kind here) {
+    template <class Parts>
+    void each(Parts const& parts, kind here) {
         if (here > m_wanted) return;
-        for (Part* part : parts) down(part, here);
+        for (ENTITY* part : parts) down(part, here);
     }
 
     void add_living(ENTITY* entity) {
@@ -207,7 +207,7 @@ int is_closed_solid_body(ENTITY* entity) {
     for (ENTITY* part : shells) {
         auto* const shell = static_cast<SHELL*>(part);
         if (!shell->is_closed()) return 0;
-        for (FACE* face : detail::chain(shell->face())) {
+        for (FACE* face : detail::on_chain(shell->face())) {
             if (face->sides() != 0) return 0;
             ++faces;
         }
@@ -283,6 +283,40 @@ QEBunit_vector into_face(COEDGE* coedge, double edge_param, QEBposition const& p
     return transf ? left * *transf : left;
 }
 
+namespace {
+
+template <class Tolerant>
+bool is_measured(ENTITY const* entity, int (*is_tolerant)(ENTITY const*)) {
+    return is_tolerant(entity) && static_cast<Tolerant const*>(entity)->is_measured();
+}
+
+} // namespace
+
+bool detail::shape_changed_since(FACE const* face, std::uint64_t moment) {
+    auto const changed = [&](auto const*... parts) { return ((parts && parts->changed_since(moment)) || ...); };
+    auto const vertex_changed = [&](VERTEX const* vertex) {
+        return vertex && (changed(vertex, vertex->geometry()) || is_measured<TVERTEX>(vertex, is_TVERTEX));
+    };
+    auto const edge_changed = [&](EDGE const* edge) {
+        return edge && (changed(edge, edge->geometry()) || is_measured<TEDGE>(edge, is_TEDGE) ||
+                        vertex_changed(edge->start()) || vertex_changed(edge->end()));
+    };
+    auto const coedge_changed = [&](COEDGE const* coedge) {
+        COEDGE const* const before = coedge->previous();
+        if (before && before->next() != coedge) return true; // damaged links: who stands there is not on the way
+        PCURVE const* const trace = coedge->geometry();
+        CURVE const* const own = is_TCOEDGE(coedge) ? static_cast<TCOEDGE const*>(coedge)->made_3D_curve() : nullptr;
+        return changed(coedge, trace, trace ? trace->reference() : nullptr, own) || edge_changed(coedge->edge());
+    };
+    if (changed(face, face->geometry())) return true;
+    for (LOOP const* loop : on_chain(face->loop())) {
+        if (changed(loop)) return true;
+        for (COEDGE const* coedge : on_ring(loop))
+            if (coedge_changed(coedge)) return true;
+    }
+    return false;
+}
+
 void detail::need_measures(ENTITY* entity) {
     // Rounding moves points there by as much as they may lie apart. Surveyors' coordinates in millimetres stay below.
     double const farthest = 1e16 * QEBresabs;
@@ -293,13 +327,12 @@ void detail::need_measures(ENTITY* entity) {
     auto const check = [](bool is_sound) {
         if (!is_sound) fail();
     };
-    ENTITY_LIST vertices, edges, faces;
-    get_vertices(entity, vertices);
-    for (ENTITY* each : vertices)
-        if (APOINT const* const point = static_cast<VERTEX*>(each)->geometry()) check(is_placed(point->coords()));
+    ENTITY_LIST edges, faces;
     get_edges(entity, edges);
     for (ENTITY* each : edges) {
         auto const* const edge = static_cast<EDGE*>(each);
+        for (VERTEX const* end : {edge->start(), edge->end()})
+            if (APOINT const* const point = end ? end->geometry() : nullptr) check(is_placed(point->coords()));
         if (!edge->start() || !shape_of(edge)) continue; // without a vertex a line may be endless
         QEBinterval const range = edge->param_range();
         check(is_near(range.low()) && is_near(range.high()));

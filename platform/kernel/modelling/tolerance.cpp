@@ -1,7 +1,6 @@
 #include "platform/kernel/modelling/tolerance.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 #include "platform/kernel/bspline/greatest_value.h"
@@ -17,13 +16,14 @@
 namespace {
 
 // One coedge for each surface that the edge's faces lie on.
-std::vector<COEDGE const*> sides_of(EDGE const* edge) {
-    std::vector<COEDGE const*> found;
-    std::set<surface const*> known; // many faces may meet in one edge
-    for (COEDGE const* coedge : detail::ring(edge))
-        if (surface const* const surf = detail::surface_of(coedge); surf && known.insert(surf).second)
-            found.push_back(coedge);
-    return found;
+std::vector<COEDGE*> sides_of(EDGE const* edge) {
+    std::vector<COEDGE*> sides = detail::ring(edge);
+    ENTITY_LIST known; // many faces may meet in one edge
+    std::erase_if(sides, [&](COEDGE const* side) {
+        int const before = known.count();
+        return !detail::surface_of(side) || known.add(side->loop()->face()->geometry()) < before;
+    });
+    return sides;
 }
 
 // How far an edge's curve lies off the surface of one of its sides.

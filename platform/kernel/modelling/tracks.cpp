@@ -93,7 +93,8 @@ surface const* surface_of(FACE const* face) {
 }
 
 surface const* surface_of(COEDGE const* coedge) {
-    return coedge && coedge->loop() ? surface_of(coedge->loop()->face()) : nullptr;
+    LOOP const* const loop = coedge ? coedge->loop() : nullptr;
+    return loop ? surface_of(loop->face()) : nullptr;
 }
 
 QEBpar_vec periods_of(surface const& surf) {
@@ -149,21 +150,26 @@ coedge_track::coedge_track(COEDGE* coedge, surface const& surf) : coedge_track(c
 
 coedge_track::coedge_track(COEDGE* coedge, surface const& surf, std::vector<singular_line> const& poles,
                            optional_ref<QEBpar_vec const> periods)
-    : m_coedge(coedge), m_surface(surf), m_poles(poles), m_periods(periods ? *periods : periods_of(surf)),
-      m_range(coedge_range(coedge)) {
+    : m_coedge(coedge), m_runs_back(coedge->sense()), m_surface(surf), m_poles(poles),
+      m_periods(periods ? *periods : periods_of(surf)), m_range(coedge_range(coedge)) {
     if (PCURVE const* own = coedge->geometry()) m_pcurve = own->equation();
     EDGE const* edge = coedge->edge();
     need(edge); // a damaged model may have none, and then nobody knows where the coedge runs
     m_curve = shape_of(edge);
     m_against = m_curve && edge->sense() != coedge->sense();
-    if (!m_curve || !is_TCOEDGE(coedge)) return;
-    if (CURVE* own = static_cast<TCOEDGE*>(coedge)->made_3D_curve(); own && own->equation()) {
+    if (CURVE* own = m_curve && is_TCOEDGE(coedge) ? static_cast<TCOEDGE*>(coedge)->made_3D_curve() : nullptr;
+        own && own->equation()) {
         m_curve = own->equation();
         m_against = false;
     }
+    if (m_pcurve.cur() || !is_ellipse(m_curve) || !is_plane(&surf)) return;
+    ellipse const& conic = static_cast<ellipse const&>(*m_curve);
+    QEBvector at_0, at_quarter;
+    conic.axes(at_0, at_quarter);
+    QEBpar_pos const centre = surf.param(conic.centre);
+    m_conic = {centre, surf.param(conic.centre + at_0) - centre, surf.param(conic.centre + at_quarter) - centre,
+               conic.offset};
 }
-
-double coedge_track::edge_param(double t) const { return m_coedge->sense() ? -t : t; }
 
 QEBposition coedge_track::position(double t) const {
     if (m_curve) return m_curve->eval_position(m_against ? -t : t);
@@ -188,6 +194,11 @@ QEBpar_pos coedge_track::at(double t, optional_ref<QEBpar_pos const> near) const
     if (m_pcurve.cur()) {
         QEBpar_pos const uv = m_pcurve.eval_position(t);
         return near ? copy_near(uv, *near, m_periods) : uv;
+    }
+    if (m_conic) {
+        double const angle = (m_against ? -t : t) + m_conic->offset, c = std::cos(angle), s = std::sin(angle);
+        QEBpar_vec const &a = m_conic->at_0, &b = m_conic->at_quarter;
+        return m_conic->centre + QEBpar_vec{c * a.du + s * b.du, c * a.dv + s * b.dv};
     }
     QEBpar_pos uv = foot(t, near);
     singular_line const* pole = m_curve && !m_poles.empty() ? line_at(m_poles, uv, position(t)) : nullptr;

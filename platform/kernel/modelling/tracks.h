@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
@@ -54,21 +55,25 @@ public:
     bool               is_point() const { return detail::is_point(m_coedge->edge()); }
     bool               has_pcurve() const { return m_pcurve.cur(); }     // which leads over seams by itself
     QEBinterval const& range() const { return m_range; }
-    double             edge_param(double t) const;
+    double             edge_param(double t) const { return m_runs_back ? -t : t; }
     QEBposition        position(double t) const;
     QEBpar_pos         at(double t, optional_ref<QEBpar_pos const> near = NULL_REF) const;     // the copy nearest to `near`
     int                pieces() const;               // samples that show its shape; 1: surely straight in (u, v)
     int                telling_pieces() const;       // those that show whether it is straight there
 private:
+    struct flat_conic { QEBpar_pos centre; QEBpar_vec at_0, at_quarter; double offset; };
+
     QEBpar_pos foot(double t, optional_ref<QEBpar_pos const> near) const;
 
     COEDGE*                    m_coedge;
+    bool                       m_runs_back;          // against its edge
     surface const&             m_surface;
     std::vector<singular_line> m_poles;
     QEBpar_vec                 m_periods;
     curve const*               m_curve = nullptr;
     bool                       m_against = false;    // the curve runs against the coedge
     pcurve                     m_pcurve;
+    std::optional<flat_conic>  m_conic;              // on a plane a conic is one in its parameters, too
     QEBinterval                m_range;
 };
 // The one at which the coedge starts or ends and the next one goes on, at these parameters; null: that is elsewhere.

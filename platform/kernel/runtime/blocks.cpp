@@ -35,13 +35,12 @@ detail::trap_frame::~trap_frame() { --depth; }
 
 detail::block_frame::block_frame(outcome const& result, block_kind kind, left_overs made)
     : m_result(result), m_made(made), m_logging(logging) {
-    BULLETIN_BOARD::open();
     if (kind == block_kind::logged) logging = true;
     ++depth;
 }
 
 detail::block_frame::~block_frame() {
-    BULLETIN_BOARD::close(!m_result.ok(), m_made);
+    m_board.close(!m_result.ok(), m_made);
     logging = m_logging;
     --depth;
 }

@@ -48,6 +48,7 @@ public:
     block_frame(block_frame const&) = delete;
     block_frame& operator=(block_frame const&) = delete;
 private:
+    BULLETIN_BOARD m_board;
     outcome const& m_result;
     left_overs     m_made;
     bool           m_logging;                      // as it was outside

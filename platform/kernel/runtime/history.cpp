@@ -63,42 +63,42 @@ HISTORY_STREAM* own_stream() {
 
 constinit std::atomic<unsigned> detail::prunes{0};
 
+void detail::roster::add(undoable& entity) {
+    entities.push_back(&entity);
+    entity.m_mark = {this, static_cast<unsigned>(entities.size() - 1)};
+}
+
 HISTORY_STREAM::~HISTORY_STREAM() {
     prune();
     if (default_stream == this) default_stream = nullptr;
 }
 
-void HISTORY_STREAM::keep(undoable& dead) {
-    m_dead.push_back(&dead);
-    dead.m_mark = {this, static_cast<unsigned>(m_dead.size() - 1)};
-}
-
-void HISTORY_STREAM::forget(unsigned index) noexcept { m_dead[index] = nullptr; }
-
 void HISTORY_STREAM::take_over(HISTORY_STREAM& child) {
     if (&child == this) return;
-    m_dead.reserve(m_dead.size() + child.m_dead.size());
-    for (undoable* const dead : child.m_dead) {
+    std::vector<undoable*>& all = m_dead.entities;
+    all.reserve(all.size() + child.m_dead.entities.size());
+    for (undoable* const dead : child.m_dead.entities) {
         if (!dead) continue;
         // An open block may have the entity on record; then the child stands behind that record.
         detail::mark* mark = &dead->m_mark;
-        while (mark->where != &child) mark = mark->where->outer(mark->index);
-        *mark = {this, static_cast<unsigned>(m_dead.size())};
-        m_dead.push_back(dead);
+        while (mark->where != &child.m_dead) mark = mark->where->outer(mark->index);
+        *mark = {&m_dead, static_cast<unsigned>(all.size())};
+        all.push_back(dead);
     }
-    child.m_dead.clear();
+    child.m_dead.entities.clear();
     m_finished_blocks += std::exchange(child.m_finished_blocks, 0);
 }
 
 void HISTORY_STREAM::prune() {
-    if (!m_dead.empty()) detail::prunes.fetch_add(1, std::memory_order_relaxed);
-    for (std::size_t i = 0; i < m_dead.size(); ++i) delete m_dead[i]; // its destructor clears the slot
-    m_dead = std::vector<undoable*>(); // with its room: the stream may be that of a thread that ends
+    std::vector<undoable*>& all = m_dead.entities;
+    if (!all.empty()) detail::prunes.fetch_add(1, std::memory_order_relaxed);
+    for (std::size_t i = 0; i < all.size(); ++i) delete all[i]; // its destructor clears the slot
+    all = std::vector<undoable*>(); // with its room: the stream may be that of a thread that ends
 }
 
 std::size_t HISTORY_STREAM::dead_entities() const {
     std::size_t count = 0;
-    for (undoable const* const dead : m_dead) count += dead != nullptr;
+    for (undoable const* const dead : m_dead.entities) count += dead != nullptr;
     return count;
 }
 

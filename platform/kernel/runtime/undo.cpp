@@ -1,6 +1,5 @@
 #include "platform/kernel/runtime/undo.h"
 
-#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <string>
@@ -47,12 +46,6 @@ entity_set& left_overs() {
 
 constinit std::atomic<entity_set*> scratch_entities{nullptr}; // only while a scratch scope is open
 
-// Without an end to growing by one.
-template <class Record>
-void grow(std::vector<Record>& records, std::size_t wanted) {
-    if (records.capacity() < wanted) records.reserve(std::max(wanted, 2 * records.capacity()));
-}
-
 } // namespace
 
 constinit std::atomic<std::uint64_t> detail::moments{0};
@@ -62,9 +55,9 @@ std::uint64_t detail::moment() { return moments.fetch_add(1, std::memory_order_r
 // No list may keep one whose making fails: whatever needs memory comes before it is on any.
 undoable::undoable() {
     BULLETIN_BOARD* const board = innermost;
-    if (board) board->make_room(&BULLETIN_BOARD::m_bulletins);
+    if (board) board->m_outermost.m_roster.make_room();
     if (entity_set* const scratch = scratch_entities.load(std::memory_order_acquire)) scratch->add(this);
-    if (board) board->add({this, nullptr, {}, false});
+    if (board) board->m_outermost.m_roster.add(*this);
     if (watch) m_state |= tried_bit;
     living_entities.fetch_add(1, std::memory_order_relaxed);
 }
@@ -90,7 +83,7 @@ void undoable::set_dead(bool dead) {
 void undoable::before_change() {
     m_changed = detail::moments.load(std::memory_order_relaxed);
     BULLETIN_BOARD* const board = innermost;
-    if (!board || m_mark.where == board || is(saved_bit)) return;
+    if (!board || is(saved_bit) || board->has(m_mark)) return;
     if (watch && !is(tried_bit)) watch->refuse();
     board->add({this, std::unique_ptr<undoable>(make_copy()), m_mark, dead()});
 }
@@ -98,18 +91,21 @@ void undoable::before_change() {
 void undoable::mark_dead() {
     if (dead() || is(saved_bit)) return;
     before_change();
-    if (innermost) {
-        std::vector<undoable*>& kept = get_default_stream(true)->m_dead; // when the outermost block closes
-        grow(kept, kept.size() + innermost->all_records());
-    }
+    if (innermost) // the stream gets it when the outermost block closes
+        get_default_stream(true)->m_dead.make_room(innermost->all_records());
     set_dead(true);
     if (!innermost)
-        absorb_all([this] { get_default_stream(true)->keep(*this); }); // without room there it is never freed
+        absorb_all([this] { get_default_stream(true)->m_dead.add(*this); }); // without room there it is never freed
+}
+
+void undoable::leave_for(detail::mark const& outer) {
+    m_mark = outer;
+    if (dead() && !outer.where) get_default_stream(true)->m_dead.add(*this);
 }
 
 void undoable::record_step(std::function<void()> take_back) {
     before_change();
-    if (!innermost || !innermost->m_bulletins[m_mark.index].saved) return;
+    if (!innermost || m_mark.where != innermost) return; // made in this block, it goes with it
     innermost->make_room(&BULLETIN_BOARD::m_steps);
     innermost->m_steps.push_back({m_mark.index, std::move(take_back)});
 }
@@ -140,18 +136,18 @@ detail::scratch_scope::~scratch_scope() {
 
 BULLETIN_BOARD* BULLETIN_BOARD::current() { return innermost; }
 
-void BULLETIN_BOARD::open() {
-    auto* const board = new BULLETIN_BOARD;
-    board->m_outer = innermost;
-    innermost = board;
+BULLETIN_BOARD::BULLETIN_BOARD()
+    : m_outer(innermost), m_outermost(m_outer ? m_outer->m_outermost : *this),
+      m_first_made(m_outermost.m_roster.entities.size()) {
+    innermost = this;
 }
 
 void BULLETIN_BOARD::close(bool failed, detail::left_overs made) {
-    std::unique_ptr<BULLETIN_BOARD> const board(std::exchange(innermost, innermost->m_outer));
+    innermost = m_outer;
     if (failed)
-        board->undo(made);
+        undo(made);
     else
-        board->hand_outward();
+        hand_outward();
     HISTORY_STREAM* const stream = get_default_stream(false);
     if (!innermost && stream) ++stream->m_finished_blocks;
 }
@@ -161,22 +157,24 @@ void BULLETIN_BOARD::make_room(std::vector<Record> BULLETIN_BOARD::*records) {
     std::size_t coming = 1;
     for (BULLETIN_BOARD* board = this; board; board = board->m_outer) {
         coming += (board->*records).size();
-        grow(board->*records, coming);
+        detail::grow(board->*records, coming);
     }
 }
 
 std::size_t BULLETIN_BOARD::all_records() const {
-    std::size_t count = 0;
+    std::size_t count = m_outermost.m_roster.entities.size();
     for (BULLETIN_BOARD const* board = this; board; board = board->m_outer) count += board->m_bulletins.size();
     return count;
 }
 
-unsigned BULLETIN_BOARD::add(BULLETIN&& bulletin) {
+bool BULLETIN_BOARD::has(detail::mark const& record) const {
+    return record.where == this || (record.where == &m_outermost.m_roster && record.index >= m_first_made);
+}
+
+void BULLETIN_BOARD::add(BULLETIN&& bulletin) {
     make_room(&BULLETIN_BOARD::m_bulletins);
-    unsigned const index = static_cast<unsigned>(m_bulletins.size());
     m_bulletins.push_back(std::move(bulletin));
-    m_bulletins.back().entity->m_mark = {this, index};
-    return index;
+    m_bulletins.back().entity->m_mark = {this, static_cast<unsigned>(m_bulletins.size() - 1)};
 }
 
 void BULLETIN_BOARD::forget(unsigned index) noexcept {
@@ -189,28 +187,22 @@ void BULLETIN_BOARD::forget(unsigned index) noexcept {
 void BULLETIN_BOARD::hand_outward() {
     for (BULLETIN& bulletin : m_bulletins) {
         if (!bulletin.entity) continue;
-        if (m_outer && bulletin.outer.where == m_outer)
-            bulletin.entity->m_mark = bulletin.outer;
+        if (m_outer && !m_outer->has(bulletin.outer))
+            m_outer->add(std::move(bulletin));
         else
-            hand_outward(bulletin);
+            bulletin.entity->leave_for(bulletin.outer);
     }
-    if (!m_outer) return;
+    if (!m_outer) return release_made();
     for (step& each : m_steps) {
         undoable const* const entity = m_bulletins[each.bulletin].entity;
-        if (!entity) continue;
-        unsigned const place = entity->m_mark.index;
-        if (m_outer->m_bulletins[place].saved) m_outer->m_steps.push_back({place, std::move(each.take_back)});
+        if (entity && entity->m_mark.where == m_outer)
+            m_outer->m_steps.push_back({entity->m_mark.index, std::move(each.take_back)});
     }
 }
 
-void BULLETIN_BOARD::hand_outward(BULLETIN& bulletin) {
-    undoable& entity = *bulletin.entity;
-    if (m_outer) {
-        m_outer->add(std::move(bulletin));
-        return;
-    }
-    entity.m_mark = bulletin.outer;
-    if (entity.dead() && !entity.m_mark.where) get_default_stream(true)->keep(entity);
+void BULLETIN_BOARD::release_made() {
+    for (undoable* const entity : m_roster.entities)
+        if (entity) entity->leave_for({});
 }
 
 // The work may have failed for want of memory, which is no better now. What is told of the undo may need some: whoever
@@ -222,33 +214,40 @@ void BULLETIN_BOARD::undo(detail::left_overs made) {
     for (BULLETIN& bulletin : m_bulletins) {
         if (!bulletin.entity) continue;
         undoable& entity = *bulletin.entity;
-        if (bulletin.saved) {
-            bulletin.saved->give_back_to(entity);
-            entity.m_changed = detail::moments.load(std::memory_order_relaxed);
-            entity.set_dead(bulletin.was_dead);
-            entity.m_mark = bulletin.outer;
-            entity.m_state |= undoable::given_back_bit;
-        } else if (made == detail::left_overs::live_on)
-            hand_outward(bulletin);
-        else {
-            entity.m_mark = {};
-            entity.set_dead(true); // all go together: no destructor needs to take itself off another
-        }
+        bulletin.saved->give_back_to(entity);
+        entity.m_changed = detail::moments.load(std::memory_order_relaxed);
+        entity.set_dead(bulletin.was_dead);
+        entity.m_mark = bulletin.outer;
+        entity.m_state |= undoable::given_back_bit;
     }
 
-    auto const for_each = [this](bool are_old, auto const& action) {
+    std::vector<undoable*>& roster = m_outermost.m_roster.entities; // which gets longer while entities are told
+    std::size_t const end = roster.size();
+    auto const for_each_made = [&](auto const& action) {
+        for (std::size_t i = m_first_made; i < end; ++i)
+            if (roster[i]) action(*roster[i]);
+    };
+    auto const for_each_changed = [this](auto const& action) {
         for (BULLETIN const& bulletin : m_bulletins)
-            if (bulletin.entity && (bulletin.saved != nullptr) == are_old) action(*bulletin.entity);
+            if (bulletin.entity) action(*bulletin.entity);
     };
     auto const tell = [](undoable& entity, roll_event event) { absorb_all([&] { entity.roll_notify(event); }); };
-    if (made == detail::left_overs::deleted) for_each(false, [](undoable& entity) { delete &entity; });
-    for_each(true, [&](undoable& entity) { tell(entity, roll_event::given_back); });
+    if (made == detail::left_overs::deleted) {
+        for_each_made([](undoable& entity) { // all go together: no destructor needs to take itself off another
+            entity.m_mark = {};
+            entity.set_dead(true);
+        });
+        for_each_made([](undoable& entity) { delete &entity; });
+        roster.resize(m_first_made);
+    } else if (!m_outer)
+        release_made();
+    for_each_changed([&](undoable& entity) { tell(entity, roll_event::given_back); });
     if (made == detail::left_overs::live_on)
-        for_each(false, [&](undoable& entity) {
+        for_each_made([&](undoable& entity) {
             if (entity.dead()) return;
             if (absorb_all([&] { left_overs().add(&entity); })) entity.m_state |= undoable::left_over_bit;
             tell(entity, roll_event::left_over);
         });
-    for_each(true, [](undoable& entity) { entity.m_state &= ~undoable::given_back_bit; });
-    for_each(true, [&](undoable& entity) { tell(entity, roll_event::settled); });
+    for_each_changed([](undoable& entity) { entity.m_state &= ~undoable::given_back_bit; });
+    for_each_changed([&](undoable& entity) { tell(entity, roll_event::settled); });
 }

@@ -62,12 +62,14 @@ protected:
 private:
     friend class BULLETIN_BOARD;
     friend class HISTORY_STREAM;
+    friend class detail::roster;
     friend class detail::scratch_scope;
     virtual void give_back_to(undoable& entity);            // only detail::saved_state overrides it
 
     enum : unsigned char { dead_bit = 1, saved_bit = 2, given_back_bit = 4, left_over_bit = 8 };
     bool is(unsigned char bit) const { return (m_state & bit) != 0; }
     void set_dead(bool dead);
+    void leave_for(detail::mark const& outer);     // its newest record ends, the one before it counts again
 
     [[no_unique_address]] detail::mark m_mark;             // leaves room for the state
     unsigned char m_state   = 0;
@@ -112,9 +114,9 @@ public:
 };
 }
 
-struct BULLETIN {                                  // one entity on one board
+struct BULLETIN {                                  // an entity as it was before a block first changed it
     undoable*                 entity;              // null: deleted directly since
-    std::unique_ptr<undoable> saved;               // null: made in this block
+    std::unique_ptr<undoable> saved;
     detail::mark              outer;               // where it was on record before
     bool                      was_dead;
 };
@@ -122,12 +124,16 @@ struct BULLETIN {                                  // one entity on one board
 // The undo record of one open block: an entity is on it once, from its first change or its making on. When the block ends
 // well the record goes to the next outer block, which may still fail. The wrappers of blocks.h open and close it. Closing
 // needs no memory: whatever comes on record finds room further out at once.
+//
+// Most entities on record are made, not changed. They stand on one roster of all open blocks of the thread, each block's
+// behind those of the outer ones: so when a block ends well, they are the outer one's without a move.
 class BULLETIN_BOARD final : private detail::keeper {
 public:
     static BULLETIN_BOARD* current();              // the innermost of the calling thread, or null
-    static void open();
-    static void close(bool failed, detail::left_overs made = detail::left_overs::live_on);
-    std::size_t count() const { return m_bulletins.size(); }
+    BULLETIN_BOARD();                              // which is this one now
+    BULLETIN_BOARD(BULLETIN_BOARD const&) = delete;
+    BULLETIN_BOARD& operator=(BULLETIN_BOARD const&) = delete;
+    void close(bool failed, detail::left_overs made = detail::left_overs::live_on);     // before any that it stands in
 
 private:
     friend class undoable;
@@ -135,14 +141,18 @@ private:
 
     void forget(unsigned index) noexcept override;
     detail::mark* outer(unsigned index) noexcept override { return &m_bulletins[index].outer; }
-    unsigned      add(BULLETIN&& bulletin);
+    bool        has(detail::mark const& record) const;
+    void        add(BULLETIN&& bulletin);
     template<class Record> void make_room(std::vector<Record> BULLETIN_BOARD::* records);    // for one more, here and further out
-    std::size_t   all_records() const;             // on this board and further out
-    void          hand_outward();                  // all of it, after a success
-    void          hand_outward(BULLETIN& bulletin);
-    void          undo(detail::left_overs made);
+    std::size_t all_records() const;               // on this board and further out
+    void        hand_outward();                    // all of it, after a success
+    void        release_made();                    // those of an outermost block
+    void        undo(detail::left_overs made);
 
-    BULLETIN_BOARD*       m_outer = nullptr;
+    BULLETIN_BOARD* const m_outer;
+    BULLETIN_BOARD&       m_outermost;
+    detail::roster        m_roster;                // the outermost board's serves all
+    std::size_t const     m_first_made;            // there
     std::vector<BULLETIN> m_bulletins;
     std::vector<step>     m_steps;
 };

@@ -45,22 +45,22 @@ void VORNTolmBRepCreator::DeleteLooseEntities() {
     absorb_all([&] { deleteFromAbove(); });
     if (memory_shortages() == before) return;
     // A deletion that knows neighbours and can be undone needs memory. Now all goes, for the import is being given up.
-    auto const lose = [](auto const& pair) { absorb_all([&] { pair.GetEntity()->ENTITY::lose(); }); };
-    faces_.forEachPair(lose);
-    loops_.forEachPair(lose);
-    coedges_.forEachPair(lose);
-    edges_.forEachPair(lose);
-    vertices_.forEachPair(lose);
+    auto const loseAll = [](auto const& catalogue) {
+        for (ENTITY* const made : catalogue.GetEntities()) absorb_all([&] { made->ENTITY::lose(); });
+    };
+    loseAll(faces_);
+    loseAll(loops_);
+    loseAll(coedges_);
+    loseAll(edges_);
+    loseAll(vertices_);
 }
 
 // What a deletion takes along need not be deleted again. The faces go together, as one shell: one by one, each would
 // mend the links of neighbours that go next.
 void VORNTolmBRepCreator::deleteFromAbove() {
     std::vector<FACE*> loose;
-    faces_.forEachPair([&](VORNTolmFacePair const& pair) {
-        FACE* const face = pair.GetEntity();
-        if (face && !face->dead() && !face->shell()) loose.push_back(face);
-    });
+    for (FACE* const face : faces_.GetEntities())
+        if (!face->dead() && !face->shell()) loose.push_back(face);
     if (!loose.empty()) {
         SHELL* const shell = new SHELL;
         scope_exit const goesAnyway([&] { absorb_all([&] { shell->ENTITY::lose(); }); });

@@ -93,7 +93,7 @@ private:
     struct Pass;                                               // and those over faces and edges
     void build(VORNIdentifier const& body, Way const& way);
     bool createFaces(Way const& way);                          // false: there is none
-    void createEdges(Way const& way);
+    void createEdges();
     void removeBareFaces(char const* warning);                 // those that got no surface
     bool hasLooseFaces() const;
     void deleteFromAbove();

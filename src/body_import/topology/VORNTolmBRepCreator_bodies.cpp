@@ -2,6 +2,7 @@
 
 #include "body_import/topology/VORNTolmBRepCreator.h"
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -23,9 +24,9 @@ using Id = VORNIdentifier;
 struct VORNTolmBRepCreator::Way {
     using UseFace = std::function<void(Id const& face)>;
 
-    std::function<void(Walk, UseFace const&)> forEachFace; // of the source, in its order
-    std::function<void()> assemble;                        // the faces, which have their geometry, become a body
-    char const* bareFace;                                  // the warning for one that got none
+    std::function<void(UseFace const&)> forEachFace; // of the source, in its order
+    std::function<void()> assemble;                  // the faces, which have their geometry, become a body
+    char const* bareFace;                            // the warning for one that got none
 };
 
 namespace {
@@ -72,7 +73,7 @@ void VORNTolmBRepCreator::CreateBody(Id const& body) {
         cocoon_->insertSolids(Ko_BodyTag::of(unfinished_));
         TransferAliasAttributes(body, std::exchange(unfinished_, nullptr));
     };
-    build(body, {[&](Walk walk, auto const& use) { forEachSolidFace(*source_, body, walk, use); }, assemble,
+    build(body, {[&](auto const& use) { forEachSolidFace(*source_, body, Walk::first, use); }, assemble,
                  "FACE with NULL geometry found, removing it from body."});
 }
 
@@ -88,23 +89,22 @@ void VORNTolmBRepCreator::CreateTopologyBodyFromSheet(Id const& body) {
         cocoon_->insertSolids(Ko_BodyTag::of(unfinished_));
         TransferAliasAttributes(body, std::exchange(unfinished_, nullptr));
     };
-    build(body, {[&](Walk walk, auto const& use) { forEachSheetFace(*source_, body, walk, use); }, assemble,
+    build(body, {[&](auto const& use) { forEachSheetFace(*source_, body, Walk::first, use); }, assemble,
                  "FACE with NULL geometry found. removing it from body it."});
 }
 
 void VORNTolmBRepCreator::CreateBodyFromFaces(Id const& body) {
-    auto const forEachFace = [&](Walk walk, auto const& use) {
-        forEachPart(*source_, SourceParts::facesOfBody, body, walk, use);
-    };
     auto const assemble = [&] {
         if (countParts(*source_, SourceParts::lumpsOfBody, body) != 0) return;
         VORNDynamicArray<Ko_FaceTag*> faces;
-        forEachFace(Walk::again, [&](Id const& face) { faces.add(Ko_FaceTag::of(GetFace(face))); });
+        forEachPart(*source_, SourceParts::facesOfBody, body, Walk::again,
+                    [&](Id const& face) { faces.add(Ko_FaceTag::of(GetFace(face))); });
         createFromFaceData(faces, false);
         for (Ko_BodyTag* const made : cocoon_->getSolids())
             if (made) TransferAliasAttributes(body, made->getDef());
     };
-    build(body, {forEachFace, assemble, "FACE with NULL geometry found. removing it from body it."});
+    build(body, {[&](auto const& use) { forEachPart(*source_, SourceParts::facesOfBody, body, use); }, assemble,
+                 "FACE with NULL geometry found. removing it from body it."});
 }
 
 void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
@@ -122,7 +122,7 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
         if (!createFaces(way)) {
             block.early_exit = true;
         } else {
-            createEdges(way);
+            createEdges();
             FixAllEntities(body);
             FixVertices();
             way.assemble();
@@ -140,17 +140,12 @@ void VORNTolmBRepCreator::build(Id const& body, Way const& way) {
 
 // A source may name a face when its parts are made, and no more when they are put together.
 bool VORNTolmBRepCreator::hasLooseFaces() const {
-    bool any = false;
-    faces_.forEachPair([&](VORNTolmFacePair const& pair) {
-        FACE const* const face = pair.GetEntity();
-        any |= face && !face->dead() && !face->shell();
-    });
-    return any;
+    return std::ranges::any_of(faces_.GetEntities(), [](FACE const* face) { return !face->dead() && !face->shell(); });
 }
 
 bool VORNTolmBRepCreator::createFaces(Way const& way) {
     bool any = false;
-    way.forEachFace(Walk::first, [&](Id const& face) {
+    way.forEachFace([&](Id const& face) {
         Gk_ErrMgr::checkAbort();
         GetFace(face);
         any = true;
@@ -160,20 +155,17 @@ bool VORNTolmBRepCreator::createFaces(Way const& way) {
 
 // All coedges are there by now, so each edge finds its own. A source may name the edge of a coedge and not list that
 // coedge with the edge: it joins the others then. One without an edge leads nowhere: better a gap in the loop.
-void VORNTolmBRepCreator::createEdges(Way const& way) {
-    way.forEachFace(Walk::again, [&](Id const& face) {
+void VORNTolmBRepCreator::createEdges() {
+    coedges_.forEachPair([&](VORNTolmCoedgePair const& pair) {
         Gk_ErrMgr::checkAbort();
-        forEachCoedge(*source_, face, [&](Id const& coedgeId) {
-            Id edgeId;
-            source_->GetEdgeFromCoedge(coedgeId, edgeId);
-            EDGE* const edge = GetEdge(edgeId, true);
-            COEDGE* const coedge = edge ? GetCoedge(coedgeId, false) : nullptr;
-            if (coedge && !coedge->edge()) detail::join_edge(coedge, edge, coedge->sense());
-        });
+        Id edgeId;
+        source_->GetEdgeFromCoedge(pair.GetSource(), edgeId);
+        EDGE* const edge = GetEdge(edgeId, true);
+        COEDGE* const coedge = pair.GetEntity();
+        if (edge && !coedge->edge()) detail::join_edge(coedge, edge, coedge->sense());
     });
-    coedges_.forEachPair([](VORNTolmCoedgePair const& pair) {
-        if (!pair.GetEntity()->edge()) detail::unlink(pair.GetEntity());
-    });
+    for (COEDGE* const coedge : coedges_.GetEntities())
+        if (!coedge->edge()) detail::unlink(coedge);
 }
 
 void VORNTolmBRepCreator::PopulateLump(Id const& lump, LUMP* made) {

@@ -101,6 +101,7 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
         source_->ReleaseGeometryOfTopology(loop.GetSource(), SourceTopology::Loop);
     });
 
+    courses_.reserve(static_cast<std::size_t>(edges_.GetCount()));
     fixAll(edges_,
            {"Edge", 0.2, Source::VORNBRepTypeEdge, Ko_EntityTransfer::Edges, SourceTopology::Edge,
             Ko_OptionDoc::ImportCurvePhase},
@@ -114,11 +115,11 @@ void VORNTolmBRepCreator::FixAllEntities(Id const& body) {
 void VORNTolmBRepCreator::FixVertices() {
     using End = std::pair<VERTEX*, EDGE*>;
     std::vector<End> ends;
-    edges_.forEachPair([&](VORNTolmEdgePair const& pair) {
-        EDGE* const edge = pair.GetEntity();
+    ends.reserve(2 * edges_.GetEntities().size());
+    for (EDGE* const edge : edges_.GetEntities()) {
         if (edge->start()) ends.emplace_back(edge->start(), edge);
         if (edge->end() && edge->end() != edge->start()) ends.emplace_back(edge->end(), edge);
-    });
+    }
     std::ranges::stable_sort(ends, std::less(), &End::first);
 
     for (auto first = ends.begin(); first != ends.end();) {
@@ -133,8 +134,7 @@ void VORNTolmBRepCreator::FixVertices() {
 }
 
 void VORNTolmBRepCreator::MinimizeVertexReferals() {
-    vertices_.forEachPair(
-        [&](VORNTolmVertexPair const& vertex) { minimizeVertexReferals(Ko_VertexTag::of(vertex.GetEntity())); });
+    for (VERTEX* const vertex : vertices_.GetEntities()) minimizeVertexReferals(Ko_VertexTag::of(vertex));
 }
 
 void VORNTolmBRepCreator::SetAssociationData(Id const& body) {

@@ -15,7 +15,7 @@
 #include "platform/kernel/modelling/tracks.h"
 
 VORNTolmGeometryImporter* VORNTolmBRepCreator::GetConverter() const {
-    return importer_ && optionValue(Ko_OptionDoc::UseDefaultGeomImporter) ? importer_->GetGeometryImporter() : nullptr;
+    return importer_ ? importer_->GetGeometryImporter() : nullptr;
 }
 
 void VORNTolmBRepCreator::KeepStretch(COEDGE const* coedge, QEBinterval const& told) { told_[coedge] = told; }

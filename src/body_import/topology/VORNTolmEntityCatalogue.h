@@ -44,18 +44,15 @@ public:
     explicit VORNTolmCatalogueOf(VORNTolmBRepCreator* creator) : creator_(creator) {}
 
     Entity* GetEntity(VORNIdentifier const& source, bool create);      // create false: null for one not made or deleted since
-    int     GetCount() const { return static_cast<int>(entries_.size()); }
+    int     GetCount() const { return static_cast<int>(made_.size()); }
     void    Clear();
 
-    // work(PairOfKind const&), which adds nothing here. In the order of making, so that every process makes the same model.
+    // Both in the order of making, so that every process makes the same model. work(PairOfKind const&) adds nothing here.
+    std::vector<Entity*> const& GetEntities() const { return made_; }
     template <class Work> void forEachPair(Work&& work) const;
     void DeleteLooseEntities();                                // those that ended up in no body
 
 private:
-    struct Entry {
-        VORNIdentifier source;
-        Entity*        made;
-    };
     // A source's native pointers may be anything: the list only tells them apart. It finds no null, so the catalogue's
     // own address stands for that.
     ENTITY* native(VORNIdentifier const& source)
@@ -64,8 +61,9 @@ private:
         return static_cast<ENTITY*>(named ? named : this);
     }
 
-    std::vector<Entry>   entries_;
-    ENTITY_LIST          sources_;                             // each at the place of its entry
+    std::vector<Entity*> made_;
+    VORNIdentifierRow    sources_;                             // theirs
+    ENTITY_LIST          places_;                              // where each source stands
     VORNTolmBRepCreator* creator_;
 };
 
@@ -76,15 +74,16 @@ void deleteIfLoose(ENTITY* entity);                            // unless it is d
 template <class PairOfKind>
 typename PairOfKind::Entity* VORNTolmCatalogueOf<PairOfKind>::GetEntity(VORNIdentifier const& source, bool create)
 {
-    if (int const place = sources_.lookup(native(source)); place >= 0) {
-        Entity* const known = entries_[static_cast<std::size_t>(place)].made;
+    if (int const place = places_.lookup(native(source)); place >= 0) {
+        Entity* const known = made_[static_cast<std::size_t>(place)];
         return create || !known->dead() ? known : nullptr;
     }
     if (!create) return nullptr;
     auto fresh = std::make_unique<Entity>();
-    entries_.push_back({source, fresh.get()});                 // first: no place may lead past the end
+    sources_.add(source);                                      // before its entity, and that before its place: none may lead
+    made_.push_back(fresh.get());                              // past an end
     Entity* const made = fresh.release();                      // the model's
-    sources_.add(native(source), 0);
+    places_.add(native(source), 0);
     PairOfKind(source, made, creator_).initSecond();           // may come back here, for this identifier or for others
     return made;
 }
@@ -92,19 +91,20 @@ typename PairOfKind::Entity* VORNTolmCatalogueOf<PairOfKind>::GetEntity(VORNIden
 template <class PairOfKind>
 void VORNTolmCatalogueOf<PairOfKind>::Clear()
 {
-    entries_.clear();
-    sources_.clear();
+    made_.clear();
+    sources_ = {};
+    places_.clear();
 }
 
 template <class PairOfKind>
 template <class Work>
 void VORNTolmCatalogueOf<PairOfKind>::forEachPair(Work&& work) const
 {
-    for (Entry const& entry : entries_) work(PairOfKind(entry.source, entry.made, creator_));
+    for (std::size_t i = 0; i < made_.size(); ++i) work(PairOfKind(sources_[i], made_[i], creator_));
 }
 
 template <class PairOfKind>
 void VORNTolmCatalogueOf<PairOfKind>::DeleteLooseEntities()
 {
-    for (Entry const& entry : entries_) deleteIfLoose(entry.made);
+    for (Entity* const made : made_) deleteIfLoose(made);
 }

@@ -98,19 +98,6 @@ bool VORNTolmFaceLoopRepair::splitFaceForPeripheryLoops() {
     return isSplit;
 }
 
-namespace {
-
-bool areSettled(ENTITY_LIST const& faces) {
-    for (ENTITY* const entity : faces) {
-        auto* const face = static_cast<FACE*>(entity);
-        auto const fits = [](LOOP const* loop) { return ko_fit(loop) >= 0; };
-        if (!ko_is_bound(face) || !std::ranges::all_of(detail::chain(face->loop()), fits)) return false;
-    }
-    return true;
-}
-
-} // namespace
-
 bool VORNTolmBodyLoopRepair::FixLoops() {
     auto const settle = [&] { succeeds([&] { ko_settle_senses(found(api_get_faces, body_)); }); };
     ENTITY_LIST const faces = found(api_get_faces, body_);
@@ -118,7 +105,7 @@ bool VORNTolmBodyLoopRepair::FixLoops() {
         fixOnlyFace(static_cast<FACE*>(faces[0]));
         return true;
     }
-    if (areSettled(faces)) return true;
+    if (ko_are_settled(faces)) return true;
     settle();
     bool isSplit = false;
     for (ENTITY* const face : faces) {

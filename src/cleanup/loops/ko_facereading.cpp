@@ -17,34 +17,6 @@ using Flags = std::vector<bool>;
 
 namespace {
 
-// What a loop bounds on a plane, below zero when the material is outside. 0: a few points of each edge don't tell.
-double roughAreaOf(LOOP const* loop, QEBvector const& up) {
-    std::vector<QEBposition> corners;
-    double bulges = 0.0, size = 0.0;
-    for (COEDGE const* const coedge : detail::ring(loop)) {
-        EDGE const* const edge = coedge->edge();
-        curve const* const shape = edge ? detail::shape_of(edge) : nullptr;
-        if (!shape) continue;
-        if (!is_straight(shape) && !is_ellipse(shape)) return 0.0;
-        QEBinterval const range = edge->param_range();
-        int const pieces = is_straight(shape) ? 1 : 4;
-        auto const at = [&](double place) {
-            return edge->position_at(range.interpolate(coedge->sense() ? 1.0 - place / pieces : place / pieces));
-        };
-        for (int i = 0; i < pieces; ++i) {
-            corners.push_back(at(i));
-            if (pieces == 1) continue;
-            double const bulge = dot((at(i + 0.5) - corners.back()) * (at(i + 1) - corners.back()), up) * 2.0 / 3.0;
-            bulges += bulge;
-            size += std::abs(bulge);
-        }
-    }
-    double area = bulges;
-    for (std::size_t i = 2; i < corners.size(); ++i)
-        area += 0.5 * dot((corners[i - 1] - corners[0]) * (corners[i] - corners[0]), up);
-    return std::abs(area) > 0.05 * size ? area : 0.0;
-}
-
 // One periphery and smaller holes, or all of that the other way round: so are nearly all faces.
 bool isPlain(std::vector<double> const& areas) {
     auto const size = [](double area) { return std::abs(area); };
@@ -106,33 +78,26 @@ bool wouldBeSound(FACE* face, std::vector<LOOP*> const& loops, Flags const& isOd
 Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : isOdd(loops.size()) {
     surface const* const ground = detail::surface_of(face);
     if (!ground || loops.empty()) return;
-    std::vector<double> areas;
-    auto const areAllAlike = [&] {
-        if (!isPlain(areas)) return false;
-        isOdd.assign(loops.size(), std::accumulate(areas.begin(), areas.end(), 0.0) < 0.0);
-        return true;
-    };
-    if (is_plane(ground)) {
-        QEBvector const up = ground->unit_normal(QEBpar_pos{});
-        for (LOOP const* const loop : loops) areas.push_back(roughAreaOf(loop, face->sense() ? -up : up));
-        if (areAllAlike()) return;
-        areas.clear();
-    }
+    bool const isWhole = detail::is_whole(*ground);
+    if (!isWhole && wouldBeSound(face, loops, isOdd)) return;
 
+    std::vector<double> areas;
     std::vector<ps_polygon> polygons;
     polygons.reserve(loops.size());
     for (LOOP* const loop : loops) {
         polygons.emplace_back(loop);
         areas.push_back(goesRound(polygons.back()) ? 0.0 : polygons.back().signed_area());
     }
-    bool const isWhole = detail::is_whole(*ground);
     if (isWhole && loops.size() == 1 && areas[0] != 0.0) {
         int const side = ko_side_of_seam(polygons[0]);
         isOdd[0] = side < 0;
         isOpen = side == 0;
         return;
     }
-    if (!isWhole && areAllAlike()) return;
+    if (!isWhole && isPlain(areas)) {
+        isOdd.assign(loops.size(), std::accumulate(areas.begin(), areas.end(), 0.0) < 0.0);
+        return;
+    }
     std::vector<Flags> const found = guesses(polygons, isWhole);
     auto const fits = [&](Flags const& guess) { return wouldBeSound(face, loops, guess); };
     auto const sound = std::ranges::find_if(found, fits);

@@ -23,7 +23,7 @@ COEDGE* ko_other_side(COEDGE const* coedge) {
 
 int ko_fit(LOOP const* loop) {
     int fit = 0;
-    for (COEDGE const* const coedge : detail::ring(loop))
+    for (COEDGE const* const coedge : detail::on_ring(loop))
         if (COEDGE const* const other = ko_other_side(coedge); other && other->loop()->face() != loop->face())
             fit += other->sense() == coedge->sense() ? -1 : 1;
     return fit;
@@ -50,12 +50,18 @@ bool ko_turn_by_neighbours(FACE* face) {
     return true;
 }
 
-int ko_side_of_seam(ps_polygon const& polygon) {
-    LOOP const* const loop = polygon.loop();
-    auto const comesBack = [&](COEDGE const* side) {
+namespace {
+
+bool hasSeam(LOOP const* loop) {
+    return std::ranges::any_of(detail::ring(loop), [&](COEDGE const* side) {
         return side->partner() && side->partner() != side && side->partner()->loop() == loop;
-    };
-    if (std::ranges::none_of(detail::ring(loop), comesBack)) return 0;
+    });
+}
+
+} // namespace
+
+int ko_side_of_seam(ps_polygon const& polygon) {
+    if (!hasSeam(polygon.loop())) return 0;
     QEBpar_vec const periods = polygon.periods();
     bool const isRound = detail::covers_turn(polygon.box().u_range(), periods.du) ||
                          detail::covers_turn(polygon.box().v_range(), periods.dv);
@@ -69,7 +75,16 @@ bool ko_is_bound(FACE* face) {
     surface const* const ground = detail::surface_of(face);
     if (!ground || !detail::is_whole(*ground)) return true;
     return std::ranges::none_of(detail::chain(face->loop()),
-                                [](LOOP* loop) { return ko_side_of_seam(ps_polygon(loop)) < 0; });
+                                [](LOOP* loop) { return hasSeam(loop) && ko_side_of_seam(ps_polygon(loop)) < 0; });
+}
+
+bool ko_are_settled(ENTITY_LIST const& faces) {
+    for (ENTITY* const entity : faces) {
+        auto* const face = static_cast<FACE*>(entity);
+        auto const fits = [](LOOP const* loop) { return ko_fit(loop) >= 0; };
+        if (!ko_is_bound(face) || !std::ranges::all_of(detail::chain(face->loop()), fits)) return false;
+    }
+    return true;
 }
 
 namespace {

@@ -3,6 +3,7 @@
 #include <functional>
 
 class COEDGE;
+class ENTITY_LIST;
 class FACE;
 class LOOP;
 class LUMP;
@@ -27,6 +28,7 @@ bool ko_turn_by_neighbours(FACE* face);
 // and down a seam has the face on both sides of that.
 int  ko_side_of_seam(ps_polygon const& loop);                  // 1: so it is, -1: it lies beside its seam, 0: it has none
 bool ko_is_bound(FACE* face);                                  // its loops bound one region, and no seam lies beside that
+bool ko_are_settled(ENTITY_LIST const& faces);                 // all are bound, and look the same way as those beside them
 
 bool ko_is_cavity(SHELL const* shell);                         // it lies in another one of its lump
 

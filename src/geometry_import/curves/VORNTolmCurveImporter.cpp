@@ -25,6 +25,13 @@ namespace {
 
 constexpr Ko_EdgeFit::Door door = {"VORNTolmCurveImporter", 1, 2};
 
+// Whether it leads from one place to another beside it.
+bool isShort(EDGE const* edge) {
+    VERTEX const *const start = edge->start(), *const end = edge->end();
+    return start && end && start != end && start->geometry() && end->geometry() &&
+           start->geometry()->coords().distance_to_point(end->geometry()->coords()) <= QEBresfit;
+}
+
 } // namespace
 
 VORNTolmCurveImporter::VORNTolmCurveImporter(VORNGeometryExporter* exporter, VORNIdentifier const& curveId,
@@ -185,10 +192,12 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
     EDGE* const edge = m_edge->getDef();
     int const sense = edge->sense();
     bool const isTold = m_domain.isFinite();
-    QEBinterval const arc = takeStretch(edge, *m_curve, domainOnCurve());
-    if (!arc.is_empty()) m_domain = Ko_Domain(edge->sense() ? -arc : arc);
-    FixBigEllipses();
-    FixSmallEllipses();
+    if (isTold || edgeFit().isFarEllipse() || isShort(edge)) {
+        QEBinterval const arc = takeStretch(edge, *m_curve, domainOnCurve());
+        if (!arc.is_empty()) m_domain = Ko_Domain(edge->sense() ? -arc : arc);
+        FixBigEllipses();
+        FixSmallEllipses();
+    }
     if (!isTold && is_ellipse(m_curve.get())) {
         m_domain = Gk_Domain();
         edge->set_sense(sense);

@@ -23,8 +23,12 @@ QEBposition placeOn(EDGE const* edge, QEBinterval const& range, double share) {
 
 double sizeOf(EDGE const* edge, QEBinterval const& range) {
     double size = 0.0;
-    for (int i = 0; i < 4; ++i)
-        size += placeOn(edge, range, 0.25 * i).distance_to_point(placeOn(edge, range, 0.25 * (i + 1)));
+    QEBposition last = placeOn(edge, range, 0.0);
+    for (double const share : {0.25, 0.5, 0.75, 1.0}) {
+        QEBposition const next = placeOn(edge, range, share);
+        size += last.distance_to_point(next);
+        last = next;
+    }
     return size;
 }
 
@@ -73,6 +77,18 @@ bool isBetweenOthers(EDGE const* edge) {
     return false;
 }
 
+namespace {
+
+// Whether its neighbours have the vertices at which it begins and ends.
+bool isJoined(COEDGE const* side) {
+    auto const hasEnd = [](COEDGE const* neighbour, VERTEX const* end) {
+        return neighbour->start() == end || neighbour->end() == end;
+    };
+    return hasEnd(side->previous(), side->start()) && hasEnd(side->next(), side->end());
+}
+
+} // namespace
+
 StretchEnds endsOf(EDGE const* edge, curve const& shape) {
     StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
     auto const placesOf = [](COEDGE const* side) { return EndPlaces{placeOf(side->start()), placeOf(side->end())}; };
@@ -83,7 +99,7 @@ StretchEnds endsOf(EDGE const* edge, curve const& shape) {
         if (areOnePlace(ends)) ends.mayBeHair |= !leadThereAndBack(shape, {placesOf(before)[0], placesOf(behind)[1]});
         if (before == behind) continue; // two sides of one loop meet either way
         ++sides;
-        back += leadsBack(placesOf(side), placesOf(before), placesOf(behind));
+        back += !isJoined(side) && leadsBack(placesOf(side), placesOf(before), placesOf(behind));
     }
     ends.mayBeExchanged = back > 0 && back == sides;
     if (edge->sense()) std::swap(ends.low, ends.high);
@@ -192,6 +208,14 @@ double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double
     return reach;
 }
 
+// Whether a face of the edge has a pole. Most have none.
+bool hasPoles(EDGE const* edge) {
+    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
+        if (surface const* const ground = detail::surface_of(side))
+            if (!detail::singular_lines(*ground).empty()) return true;
+    return false;
+}
+
 // Where the edge ends: the pole that the place misses, or the place itself. Past a pole its traces would run on the far
 // side of the face, and before it the face would be open there.
 QEBposition endAtPole(EDGE const* edge, QEBposition const& place, double size) {
@@ -241,11 +265,13 @@ bool endAtNeighbours(EDGE* edge) {
 }
 
 bool moveOntoPoles(EDGE* edge, QEBinterval const& range) {
+    if (!hasPoles(edge)) return false;
+    double const size = sizeOf(edge, range);
     bool isMoved = false;
     for (Corner const corner : {Corner{edge, true}, Corner{edge, false}}) {
         if (!corner.vertex()->geometry()) continue;
         QEBposition const place = corner.vertex()->geometry()->coords();
-        QEBposition const pole = endAtPole(edge, place, sizeOf(edge, range));
+        QEBposition const pole = endAtPole(edge, place, size);
         if (pole.distance_to_point(place) == 0.0) continue;
         corner.vertex()->geometry()->set_coords(pole);
         isMoved = true;

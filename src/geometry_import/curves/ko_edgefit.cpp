@@ -57,10 +57,13 @@ void Ko_EdgeFit::replaceBy(std::unique_ptr<bs3_curve_def> shape) {
     m_spline = under;
 }
 
+bool Ko_EdgeFit::isFarEllipse() const {
+    return is_ellipse(m_made.get()) &&
+           (static_cast<ellipse const&>(*m_made).centre - QEBposition()).len() > QEBresabs / QEBresmch;
+}
+
 void Ko_EdgeFit::replaceFarEllipse() {
-    if (!is_ellipse(m_made.get())) return;
-    QEBposition const& centre = static_cast<ellipse const&>(*m_made).centre;
-    if ((centre - QEBposition()).len() > QEBresabs / QEBresmch) replaceEllipse();
+    if (isFarEllipse()) replaceEllipse();
 }
 
 void Ko_EdgeFit::replaceEllipse() {

@@ -29,7 +29,8 @@ public:
     Ko_EdgeFit(Door const& door, EDGE* edge, Gk_Domain const& domain, std::unique_ptr<curve>& made, bs3_curve_def*& spline);
 
     void putOnEdge() const;                                    // gives the edge a copy of the curve
-    void replaceFarEllipse();                                  // one far from the origin becomes a B-spline
+    bool isFarEllipse() const;                                 // one far from the origin
+    void replaceFarEllipse();                                  // becomes a B-spline
     void replaceEllipse();                                     // any ellipse does
     bool makePeriodic(bool& changed);                          // true: the edge runs across the seam, so it was tried
     bool givePCurve(COEDGE* coedge, FACE* face) const;         // its side of the edge's curve; null face: the coedge's own

@@ -290,9 +290,11 @@ void settlePoint(COEDGE* coedge, QEBinterval const& told) {
 
 std::vector<COEDGE*> coedgesOf(FACE const* face) {
     std::vector<COEDGE*> all;
-    for (LOOP const* const loop : detail::chain(face->loop()))
-        for (COEDGE* const coedge : detail::ring(loop))
-            if (coedge->edge()) all.push_back(coedge);
+    for (LOOP const* const loop : detail::chain(face->loop())) {
+        std::vector<COEDGE*> const round = detail::ring(loop);
+        all.insert(all.end(), round.begin(), round.end());
+    }
+    std::erase_if(all, [](COEDGE const* coedge) { return !coedge->edge(); });
     return all;
 }
 
@@ -332,8 +334,9 @@ void giveTraces(FACE* face, std::vector<COEDGE*> const& coedges) {
     if (lost != coedges.end()) openSurface(face, coedges, *lost);
 }
 
+bool areScarsBare() { return optionValue(Ko_OptionDoc::OverridePCurvesOnScarEdges); }
+
 void forgetTracesOnScars(std::vector<COEDGE*> const& coedges) {
-    if (!optionValue(Ko_OptionDoc::OverridePCurvesOnScarEdges)) return;
     for (COEDGE* const coedge : coedges)
         if (isOnScar(coedge)) coedge->set_geometry(nullptr);
 }
@@ -356,9 +359,10 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
         if (!coedge->edge()->geometry() && !takeCurveFromTrace(coedge, told)) points.push_back(coedge);
     for (COEDGE* const coedge : points) settlePoint(coedge, stretchFor(coedge, told));
 
+    bool const areBare = areScarsBare();
     for (std::size_t i = 0; i < faces.size(); ++i) {
         Gk_ErrMgr::checkAbort(); // a body may have any number of them
-        forgetTracesOnScars(coedges[i]);
+        if (areBare) forgetTracesOnScars(coedges[i]);
         std::vector<COEDGE*> missing = missingSides(coedges[i]);
         std::erase_if(missing, [&](COEDGE const* side) { return told.contains(side); }); // a point
         giveTraces(faces[i], coedges[i]);
@@ -376,7 +380,7 @@ void settleAlone(EDGE* edge, QEBinterval const& domain) {
     settleEdge(edge, domain);
     if (!edge || !edge->geometry()) return;
     std::vector<COEDGE*> const sides = detail::ring(edge);
-    forgetTracesOnScars(sides);
+    if (areScarsBare()) forgetTracesOnScars(sides);
     for (COEDGE* const side : sides)
         if (!side->geometry()) Ko_FixPCurve::addPCurve(side);
     if (areCurvesLaid()) layOnFaces(edge);

@@ -162,8 +162,6 @@ Readings readingsOf(Track const& track, QEBinterval const& domain, StretchEnds c
         Stretch const found = openStretch(track, told, isTurned ? exchanged : ends);
         return Stretch{found.range, found.isTurned != isTurned};
     };
-    bool const isBetweenPlaces = ends.low && ends.high && !areOnePlace(ends);
-    if (isBetweenPlaces && !(track.turn() > 0.0)) return {read(domain, false)};
     Readings const eitherWay{read(domain, false), read(domain, true)};
     if (!isRange(domain) || areOnePlace(ends)) return eitherWay;
 
@@ -173,6 +171,7 @@ Readings readingsOf(Track const& track, QEBinterval const& domain, StretchEnds c
         bool isTurned;
         double missed = 0.0;
     } told[] = {{domain, false}, {-domain, true}, {-domain, false}, {domain, true}};
+    bool const isBetweenPlaces = ends.low && ends.high && !areOnePlace(ends);
     double const apart = isBetweenPlaces ? ends.low->distance_to_point(*ends.high) : 1.0;
     double least = apart;
     for (auto& each : told) {
@@ -200,7 +199,9 @@ bool areExchanged(Track const& track, QEBinterval const& domain, StretchEnds con
 
 } // namespace
 
-QEBposition placeAt(curve const& shape, double t) { return Track(shape).at(t); }
+QEBposition placeAt(curve const& shape, double t) {
+    return shape.param_range() >> t ? shape.eval_position(t) : Track(shape).at(t);
+}
 
 Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
     Track const track(shape);
@@ -210,6 +211,8 @@ Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds 
         return {meant.range, meant.isTurned, true};
     }
     if (isPoint && ends.mayBeHair && areOnePlace(ends)) return {track.hairAt(track.placeOf(*ends.low, domain.low()))};
+    bool const isBetweenPlaces = ends.low && ends.high && !areOnePlace(ends);
+    if (isBetweenPlaces && !(track.turn() > 0.0)) return openStretch(track, domain, ends); // nothing else is left
     Readings const readings = readingsOf(track, domain, ends);
     Stretch meant = readings.front();
     if (readings.size() == 1 || !ends.off || !isRange(meant.range)) return meant;

@@ -230,9 +230,9 @@ void removeHiddenPieces(std::vector<EDGE*> const& pieces, double wholeLength) {
 } // namespace
 
 void VORNStepTolmHealer::fixCurveG0Errors(EDGE* edge) {
-    if (!edge || !edge->coedge() || isEdgeNonMani(edge)) return;
+    if (!edge || !edge->coedge() || !splineOf(edge) || isEdgeNonMani(edge)) return;
     VORNDynamicArray<double> breaks, gaps;
-    if (!getG0G1DiscCont(edge, breaks) || !splineOf(edge)) return;
+    if (!getG0G1DiscCont(edge, breaks)) return;
     bool const isTorn = getG0Discont(edge, gaps);
     for (double const gap : gaps) breaks.add(gap); // corners come without them
     double const length = edge->length();

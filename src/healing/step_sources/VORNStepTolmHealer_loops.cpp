@@ -9,6 +9,7 @@
 #include "cleanup/ko_edgeprocessor.h"
 #include "cleanup/ko_followcurve.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
@@ -120,7 +121,12 @@ bool repairLoopsOf(ENTITY_LIST const& faces) {
 
 // The senses first: cut along loops that run the wrong way, a face becomes its complement.
 void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
-    auto const settle = [&] { ko_attempt([&] { ko_settle_senses(found(api_get_faces, body)); }); };
+    auto const settle = [&] {
+        ko_attempt([&] {
+            ENTITY_LIST const faces = found(api_get_faces, body);
+            if (!ko_are_settled(faces)) ko_settle_senses(faces);
+        });
+    };
     settle();
     if (repairLoopsOf(found(api_get_faces, body))) return;
     // Faces that bound several regions are split then. The parts of an only face need bodies of their own, which the

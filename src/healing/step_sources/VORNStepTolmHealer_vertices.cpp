@@ -16,14 +16,15 @@ bool isPlaced(VERTEX const* vertex) { return vertex && vertex->geometry(); }
 void makeTolerantBeside(curve const& shape, double end, VERTEX* vertex) {
     if (!isPlaced(vertex) || is_TVERTEX(vertex)) return;
     QEBposition const point = vertex->geometry()->coords();
-    if (shape.test_point_tol(point, 0.0, end) || shape.test_point_tol(point)) return; // near there, or else anywhere
+    if (shape.eval_position(end).distance_to_point(point) <= QEBresabs) return;
+    if (shape.test_point_tol(point)) return; // it lies elsewhere on the curve
     TVERTEX* made = nullptr;
     api_replace_vertex_with_tvertex(vertex, made);
     VORNTolmVertexEndProcessEntityEventFire(vertex, made);
 }
 
-void widen(COEDGE const* coedge, VERTEX* vertex, QEBposition const& end) {
-    if (!is_TVERTEX(vertex) || !is_TCOEDGE(coedge)) return;
+void widen(VERTEX* vertex, QEBposition const& end) {
+    if (!is_TVERTEX(vertex)) return;
     double const gap = VORNStepTolmHealer::getDistance(end, vertex->geometry()->coords());
     if (gap - vertex->tolerance() > QEBresabs) static_cast<TVERTEX*>(vertex)->set_tolerance(gap);
 }
@@ -48,9 +49,9 @@ void VORNStepTolmHealer::makeVertTolIfReqd(ENTITY* entity, bool repairCurveBreak
 
 // Round a loop each vertex starts a coedge, so the end has to be looked at only where the start can't be.
 void VORNStepTolmHealer::fixCoedgeStartEndTolErrors(COEDGE* coedge) {
-    if (!coedge || !coedge->loop() || !coedge->loop()->face()) return;
+    if (!is_TCOEDGE(coedge) || !coedge->loop() || !coedge->loop()->face()) return;
     if (isPlaced(coedge->start()))
-        widen(coedge, coedge->start(), coedge->start_position());
+        widen(coedge->start(), coedge->start_position());
     else if (coedge->end() != coedge->start() && isPlaced(coedge->end()))
-        widen(coedge, coedge->end(), coedge->end_position());
+        widen(coedge->end(), coedge->end_position());
 }

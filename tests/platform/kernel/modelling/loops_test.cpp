@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/conversion.h"
@@ -9,6 +10,7 @@
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/nesting.h"
 #include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/runtime/blocks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/shaping.h"
@@ -242,10 +244,49 @@ TEST(Loops, ThatDontBoundOneRegionAreRefused) {
     for (wrong_loops const& each : unbound) {
         BODY* const body = sample(each.sample);
         FACE* const face = faces_of(body).front();
+        auto const are_sound = [&] {
+            int counts[5] = {};
+            return api_check_face_loops(face, counts).ok();
+        };
+        EXPECT_TRUE(are_sound()) << each.what;
+        api_block([&] {
+            each.spoil(face);
+            EXPECT_FALSE(are_sound()) << each.what;
+            detail::fail();
+        });
+        EXPECT_TRUE(are_sound()) << each.what << ", undone";
         each.spoil(face);
-        int counts[5] = {};
-        EXPECT_FALSE(api_check_face_loops(face, counts).ok()) << each.what;
+        EXPECT_FALSE(are_sound()) << each.what;
         EXPECT_NE(flawsOf(body), "") << each.what;
+    }
+}
+
+// That is what a copy of it takes along. Here a name changes, for want of anything else that all of them have.
+TEST(Loops, AnswersHoldUntilSomethingChangesThatAFaceConsistsOf) {
+    for (sample_body const& each : sample_bodies())
+        for (std::size_t i = 0; i < faces_of(each.make()).size(); ++i) {
+            FACE* const face = faces_of(each.make())[i];
+            ENTITY_LIST parts;
+            parts.add(face);
+            for (int at = 0; at < parts.count(); ++at) parts[at]->copy_scan(parts, scan_copy_alone, at == 0);
+            for (ENTITY* const part : parts) {
+                std::uint64_t const asked = detail::moment();
+                EXPECT_FALSE(detail::shape_changed_since(face, asked)) << each.name;
+                decorate({part}, {.name = "changed"});
+                EXPECT_TRUE(detail::shape_changed_since(face, asked)) << each.name << ", " << part->type_name();
+            }
+        }
+}
+
+// It follows other faces than the one that asked.
+TEST(Loops, NoAnswerHoldsWhereAToleranceIsMeasured) {
+    BODY* const body = make_tolerant_block();
+    for (EDGE* const edge : edges_of(body)) {
+        if (!is_TEDGE(edge)) continue;
+        FACE* const face = edge->coedge()->loop()->face();
+        EXPECT_FALSE(detail::shape_changed_since(face, detail::moment()));
+        static_cast<TEDGE*>(edge)->set_update(1);
+        EXPECT_TRUE(detail::shape_changed_since(face, detail::moment()));
     }
 }
 
