@@ -113,6 +113,11 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
 int Ko_FaceReading::faults() const { return isSound ? std::ranges::count(isOdd, true) > 0 : 3; }
 
 double ko_part_shown(FACE* face) {
+    // Of half a ring, the outer side has more area than the inner one. The way across says that both are half.
+    if (QEBpar_box band; face->loop()->next() && sg_get_face_par_box(face, band)) {
+        QEBpar_box const whole = detail::surface_of(face)->param_range();
+        return band.u_range().length() / whole.u_range().length() * band.v_range().length() / whole.v_range().length();
+    }
     auto const area = [&] {
         double achieved = 0.0;
         return std::abs(ent_area_prop(face, 0.001, achieved).area());

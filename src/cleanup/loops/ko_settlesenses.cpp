@@ -380,8 +380,10 @@ private:
                 if (way == (beside && beside->isTurned ? -1 : 1)) return 1;
                 found = -1;
             }
-        return found < 0 && !each.isWhollyReversed() && partShown(each) < 0.505 ? 1 : found;
+        return found < 0 && !each.isWhollyReversed() && partShown(each) < halfShown ? 1 : found;
     }
+
+    static constexpr double halfShown = 0.505; // with what rounding adds
 
     // Once its loops run the right way.
     static double partShown(Face const& each) {
@@ -395,7 +397,7 @@ private:
     // A bend is rather less than half of its ring; a ball may be a knob or a dimple, and stays.
     static void answerAlone(Face& each) {
         if (detail::singular_lines(*detail::surface_of(each.face)).empty())
-            each.isTurned = partShown(each) > 0.5;
+            each.isTurned = partShown(each) > halfShown;
         else
             each.isReversed.assign(each.loops.size(), false);
     }

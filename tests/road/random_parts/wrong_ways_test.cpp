@@ -31,6 +31,7 @@ Part const parts[] = {
     {"shoulder", {{0, 0}, {6, 0}, {6, 20, bendOf(std::numbers::pi / 2)}, {10, 24}, {10, 30}, {0, 30}}},
     // The groove's rims are knife edges, where it seems to be folded back over the walls.
     {"half-round groove", {{8, 0}, {14, 0}, {14, 10, -1}, {8, 10}}, false},
+    {"half-round groove on a slope", {{8, 0}, {14, 0}, {14, 10.7, -1}, {8, 10}}, false},
     // So does the head's rounded rim meet the hole in which it sits.
     {"rounded head in its hole",
      {{0, 0}, {10, 0}, {10, 8}, {6, 8}, {6, 5, bendOf(std::numbers::pi / 2)}, {4, 7}, {0, 7}},
