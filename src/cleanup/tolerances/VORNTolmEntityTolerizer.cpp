@@ -117,23 +117,19 @@ void checkEdges(ENTITY_LIST const& edges, ENTITY_LIST& replaced, ENTITY_LIST& re
     }
 }
 
-// So do vertices that their edges miss. Edges tell which: a vertex would have to find its edges first.
-void checkVertices(ENTITY_LIST const& edges, ENTITY_LIST& replaced, ENTITY_LIST& replacements) {
-    ENTITY_LIST missed;
-    for (ENTITY* const each : edges) {
-        auto const* const edge =
-            static_cast<EDGE*>(VORNTolmEntityTolerizer::RemapEntities(each, replaced, replacements));
-        if (!detail::shape_of(edge)) continue;
-        auto const check = [&](VERTEX* vertex, double end) {
-            if (!vertex || !vertex->geometry()) return;
-            double const off = edge->position_at(end).distance_to_point(vertex->geometry()->coords());
-            if (off > QEBresabs || is_TEDGE(edge)) missed.add(vertex); // whose sides have ends of their own
+// Most bodies' edges do, which spares their vertices the search for the edges that meet there.
+bool meetTheirVertices(ENTITY_LIST const& edges) {
+    for (ENTITY* const entity : edges) {
+        auto const* const edge = static_cast<EDGE*>(entity);
+        auto const meets = [&](VERTEX const* vertex, double end) {
+            return !vertex || !vertex->geometry() ||
+                   edge->position_at(end).distance_to_point(vertex->geometry()->coords()) <= QEBresabs;
         };
-        check(edge->start(), edge->start_param());
-        check(edge->end(), edge->end_param());
+        if (edge->dead() || is_TEDGE(edge)) return false; // whose sides have ends of their own
+        if (!detail::shape_of(edge)) continue;
+        if (!meets(edge->start(), edge->start_param()) || !meets(edge->end(), edge->end_param())) return false;
     }
-    ENTITY* worst = nullptr;
-    check_vertex_error(missed, replaced, worst, NULL_REF, QEBresabs, 0, replacements, 0, NULL_REF, NULL_REF, nullptr);
+    return true;
 }
 
 } // namespace
@@ -153,12 +149,15 @@ outcome VORNTolmEntityTolerizer::api_tolerize_entity(ENTITY* entity, int repair,
                                                      ENTITY_LIST& replacements) {
     ENTITY_LIST old, now;
     outcome const result = api_block([&] {
-        ENTITY_LIST edges;
+        ENTITY_LIST edges, vertices;
         check_outcome(api_get_edges(entity, edges));
         for (ENTITY* const edge : edges) sort_coedges(static_cast<EDGE*>(edge));
         checkEdges(edges, old, now);
-        checkVertices(edges, old, now);
-        if (optionValue(Ko_OptionDoc::SplitEdgesAtPoles)) api_split_edges_at_poles(RemapEntities(entity, old, now));
+        ENTITY* const present = RemapEntities(entity, old, now);
+        if (!is_BODY(entity) || !meetTheirVertices(edges)) check_outcome(api_get_vertices(present, vertices));
+        ENTITY* worst = nullptr;
+        check_vertex_error(vertices, old, worst, NULL_REF, QEBresabs, 0, now, 0, NULL_REF, NULL_REF, nullptr);
+        if (optionValue(Ko_OptionDoc::SplitEdgesAtPoles)) api_split_edges_at_poles(present);
         if (repair) RepairTEdge(now);
     });
     if (result.ok()) {

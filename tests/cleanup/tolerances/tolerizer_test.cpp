@@ -5,6 +5,7 @@
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "model/ko_bodytag.h"
+#include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/bspline/nets.h"
@@ -104,6 +105,16 @@ TEST_F(TolerizerTest, MendsWhatMissesItsGeometry) {
                 EXPECT_EQ(text_of(copy), mended) << "once is enough";
             }
         });
+}
+
+TEST_F(TolerizerTest, AFaceAloneHearsOfEdgesBesideItThatMissItsCorners) {
+    BODY* const body = make_cube();
+    ENTITY* const face = found(api_get_faces, body)[0];
+    ENTITY_LIST const own = found(api_get_edges, face);
+    for (ENTITY* const edge : edgesOf(body))
+        if (own.lookup(edge) < 0) move_curve(static_cast<EDGE*>(edge), {2e-3, 3e-3, 1e-3});
+    VORNTolmEntityTolerizer::TolerizeEntity(face);
+    for (ENTITY* const corner : found(api_get_vertices, face)) EXPECT_TRUE(is_TVERTEX(corner));
 }
 
 TEST_F(TolerizerTest, TurnsWireEdgesWhoseCurveRunsBackwards) {
