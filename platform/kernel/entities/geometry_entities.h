@@ -27,6 +27,7 @@
 //
 // An entity keeps a copy of the equation that it was made with. equation() shows it; change_equation() opens it for change,
 // so that the change stays with this entity and is undone with its block. It never changes the kind.
+// Change it at once: what somebody asks of an edge or a face in between may be kept, and then doesn't hear of what follows.
 
 namespace detail {
 inline curve*   copy_shape(curve const& shape)   { return shape.copy_curve(); }

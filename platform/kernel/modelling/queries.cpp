@@ -285,34 +285,57 @@ QEBunit_vector into_face(COEDGE* coedge, double edge_param, QEBposition const& p
 
 namespace {
 
+bool any_changed(std::uint64_t moment, auto const*... parts) {
+    return ((parts && parts->changed_since(moment)) || ...);
+}
+
 template <class Tolerant>
 bool is_measured(ENTITY const* entity, int (*is_tolerant)(ENTITY const*)) {
     return is_tolerant(entity) && static_cast<Tolerant const*>(entity)->is_measured();
 }
 
+bool has_measured_tolerance(EDGE const* edge) {
+    return edge && (is_measured<TEDGE>(edge, is_TEDGE) || is_measured<TVERTEX>(edge->start(), is_TVERTEX) ||
+                    is_measured<TVERTEX>(edge->end(), is_TVERTEX));
+}
+
+bool edge_changed(EDGE const* edge, std::uint64_t moment) {
+    if (!edge) return false;
+    for (VERTEX const* end : {edge->start(), edge->end()})
+        if (end && any_changed(moment, end, end->geometry())) return true;
+    return any_changed(moment, edge, edge->geometry());
+}
+
+bool side_changed(COEDGE const* side, std::uint64_t moment) {
+    PCURVE const* const trace = side->geometry();
+    CURVE const* const own = is_TCOEDGE(side) ? static_cast<TCOEDGE const*>(side)->made_3D_curve() : nullptr;
+    return any_changed(moment, side, trace, trace ? trace->reference() : nullptr, own);
+}
+
 } // namespace
 
+bool detail::shape_changed_since(EDGE const* edge, std::uint64_t moment) {
+    if (edge_changed(edge, moment)) return true;
+    for (COEDGE const* side : on_ring(edge)) {
+        LOOP const* const loop = side->loop();
+        FACE const* const face = loop ? loop->face() : nullptr;
+        if (side_changed(side, moment) || any_changed(moment, loop, face, face ? face->geometry() : nullptr))
+            return true;
+    }
+    return false;
+}
+
 bool detail::shape_changed_since(FACE const* face, std::uint64_t moment) {
-    auto const changed = [&](auto const*... parts) { return ((parts && parts->changed_since(moment)) || ...); };
-    auto const vertex_changed = [&](VERTEX const* vertex) {
-        return vertex && (changed(vertex, vertex->geometry()) || is_measured<TVERTEX>(vertex, is_TVERTEX));
-    };
-    auto const edge_changed = [&](EDGE const* edge) {
-        return edge && (changed(edge, edge->geometry()) || is_measured<TEDGE>(edge, is_TEDGE) ||
-                        vertex_changed(edge->start()) || vertex_changed(edge->end()));
-    };
-    auto const coedge_changed = [&](COEDGE const* coedge) {
-        COEDGE const* const before = coedge->previous();
-        if (before && before->next() != coedge) return true; // damaged links: who stands there is not on the way
-        PCURVE const* const trace = coedge->geometry();
-        CURVE const* const own = is_TCOEDGE(coedge) ? static_cast<TCOEDGE const*>(coedge)->made_3D_curve() : nullptr;
-        return changed(coedge, trace, trace ? trace->reference() : nullptr, own) || edge_changed(coedge->edge());
-    };
-    if (changed(face, face->geometry())) return true;
+    if (any_changed(moment, face, face->geometry())) return true;
     for (LOOP const* loop : on_chain(face->loop())) {
-        if (changed(loop)) return true;
-        for (COEDGE const* coedge : on_ring(loop))
-            if (coedge_changed(coedge)) return true;
+        if (any_changed(moment, loop)) return true;
+        for (COEDGE const* side : on_ring(loop)) {
+            COEDGE const* const before = side->previous();
+            if (before && before->next() != side) return true; // damaged links: who stands there is not on the way
+            if (side_changed(side, moment) || edge_changed(side->edge(), moment) ||
+                has_measured_tolerance(side->edge()))
+                return true;
+        }
     }
     return false;
 }

@@ -44,8 +44,9 @@ void        sg_get_params   (EDGE*, double& start, double& end);  // CURVE param
 QEBunit_vector into_face    (COEDGE*, double edge_param, QEBposition const&, optional_ref<QEBtransf const> = NULL_REF);
 
 namespace detail {
-// Whether anything has changed since then that says where a face lies and ends, or may have: a tolerance that is measured
-// follows what lies beside the face.
+// Whether anything has changed since then that says how an edge lies on its faces, or where a face lies and ends. That may have,
+// too, where a tolerance is measured: it follows what lies beside the face.
+bool       shape_changed_since(EDGE const*, std::uint64_t moment);
 bool       shape_changed_since(FACE const*, std::uint64_t moment);
 
 BODY*      body_above(ENTITY*);                                   // null: none

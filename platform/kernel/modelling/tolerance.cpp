@@ -78,22 +78,6 @@ double seam_gap(COEDGE const* side) {
     return runs_beside(true) || runs_beside(false) ? detail::track_gap(side) : 0.0;
 }
 
-// Anything by which an edge and its traces lie on its faces.
-bool has_moved_since(EDGE const* edge, std::uint64_t moment) {
-    auto const has_changed = [=](auto const*... parts) { return ((parts && parts->changed_since(moment)) || ...); };
-    auto const has_end_moved = [&](VERTEX const* end) { return end && has_changed(end, end->geometry()); };
-    if (has_changed(edge, edge->geometry()) || has_end_moved(edge->start()) || has_end_moved(edge->end())) return true;
-    for (COEDGE const* side : detail::on_ring(edge)) {
-        PCURVE const* const trace = side->geometry();
-        LOOP const* const loop = side->loop();
-        FACE const* const face = loop ? loop->face() : nullptr;
-        if (has_changed(side, trace, trace ? trace->reference() : nullptr, loop, face,
-                        face ? face->geometry() : nullptr))
-            return true;
-    }
-    return false;
-}
-
 // Only the inner stretch counts here: callers look at the ends and the vertices themselves.
 bool strays_inside(EDGE const* edge, double tol) {
     if (!detail::shape_of(edge)) return false;
@@ -224,7 +208,7 @@ void measure_part(EDGE* edge) {
 
 edge_fit fit_of(EDGE const* edge) {
     if (!shape_of(edge)) return {};
-    if (edge->m_fit.moment > 0 && !has_moved_since(edge, edge->m_fit.moment)) return edge->m_fit;
+    if (edge->m_fit.moment > 0 && !shape_changed_since(edge, edge->m_fit.moment)) return edge->m_fit;
 
     std::vector<COEDGE*> const sides = sides_of(edge), all = ring(edge);
     edge_fit fit{0.0, sides.size() == all.size(), moment()}; // along a seam one trace doesn't tell of the other
