@@ -25,7 +25,8 @@ public:
     explicit Outline(FACE const* face) {
         for (LOOP const* const loop : detail::on_chain(face->loop()))
             for (COEDGE const* const coedge : detail::on_ring(loop))
-                if (coedge->edge() && detail::shape_of(coedge->edge())) follow(coedge);
+                if (curve const* const shape = coedge->edge() ? detail::shape_of(coedge->edge()) : nullptr)
+                    follow(coedge, is_straight(shape));
     }
 
     // An area no larger than this lies between sides that touch.
@@ -36,9 +37,8 @@ public:
     }
 
 private:
-    void follow(COEDGE const* coedge) {
+    void follow(COEDGE const* coedge, bool isStraight) {
         EDGE const* const edge = coedge->edge();
-        bool const isStraight = is_straight(detail::shape_of(edge));
         QEBinterval const range = edge->param_range();
         QEBposition last = coedge->start_position();
         if (length_ == 0.0) root_ = last;

@@ -7,7 +7,6 @@
 #include <optional>
 #include <unordered_map>
 
-#include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/geometry/limits.h"
@@ -103,11 +102,6 @@ private:
     double m_straight = 0.0;
 };
 
-// What its edges bound: all of it, unless a B-spline has a border of its own.
-bool is_flat(FACE const* face, surface const& surf) {
-    return is_plane(&surf) || (face->loop() && detail::is_like_plane(surf));
-}
-
 // An edge that is run both ways bounds nothing, and adding and subtracting it again would leave a rounding error where
 // callers ask for exactly nothing.
 settled plane_area(FACE* face, surface const& surf, double accuracy) {
@@ -123,7 +117,7 @@ settled plane_area(FACE* face, surface const& surf, double accuracy) {
     if (runs.empty()) return {face->loop() ? 0.0 : infinite, 0.0};
 
     auto const edge = [&](std::size_t i) { return static_cast<EDGE*>(edges[int(i)]); };
-    outline bounds(edge(0)->position_at(edge(0)->start_param()), surf.unit_normal(surf.param_range().mid()));
+    outline bounds(edge(0)->position_at(edge(0)->start_param()), surf.unit_normal(QEBpar_pos{}));
     for (std::size_t i = 0; i < runs.size(); ++i)
         if (runs[i]) bounds.add(edge(i), runs[i]);
     settled area = bounds.area(accuracy);
@@ -472,7 +466,7 @@ settled over_curved_face(FACE* face, surface const& surf, double accuracy, doubl
 settled area_of(FACE* face, double accuracy) {
     surface const* surf = detail::surface_of(face);
     if (!surf) return {0.0, 0.0};
-    if (is_flat(face, *surf)) return plane_area(face, *surf, accuracy);
+    if (is_plane(surf)) return plane_area(face, *surf, accuracy);
     return over_curved_face(face, *surf, accuracy, 0.0,
                             [](QEBposition const&, QEBvector const& normal) { return normal.len(); });
 }
@@ -482,10 +476,9 @@ settled cone_to(FACE* face, QEBposition const& apex, double accuracy) {
     settled const area = area_of(face, accuracy);
     surface const* surf = detail::surface_of(face);
     if (!surf || area.sum == infinite) return area;
-    if (is_flat(face, *surf)) {
-        QEBpar_pos const there = surf->param_range().mid();
-        double const height =
-            dot(surf->eval_position(there) - apex, surf->unit_normal(there)) / (face->sense() ? -3.0 : 3.0);
+    if (is_plane(surf)) {
+        QEBvector const normal = surf->unit_normal(QEBpar_pos{});
+        double const height = dot(surf->eval_position({}) - apex, normal) / (face->sense() ? -3.0 : 3.0);
         return {height * area.sum, std::abs(height) * area.error};
     }
     // The cones of a face may cancel out, so their size is that of one with its point as far away.

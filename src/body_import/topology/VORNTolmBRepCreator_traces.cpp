@@ -58,8 +58,8 @@ void VORNTolmBRepCreator::settleCreatedFaces() {
             return coedge && coedge->edge() && !coedge->edge()->geometry() && !coedge->geometry();
         };
         bool isComplete = true;
-        for (LOOP const* const loop : detail::chain(face->loop()))
-            for (COEDGE const* const coedge : detail::ring(loop)) isComplete = isComplete && !lacksAll(coedge);
+        for (LOOP const* const loop : detail::on_chain(face->loop()))
+            for (COEDGE const* const coedge : detail::on_ring(loop)) isComplete = isComplete && !lacksAll(coedge);
         if (isComplete) return;
         forEachCoedge(*source_, pair.GetSource(), [&](VORNIdentifier const& id) {
             COEDGE* const coedge = GetCoedge(id, false);
