@@ -80,6 +80,17 @@ void expect_piece(Entry& entry, int whole) {
     entry.wholes.push_back(entry.WholeOf(whole));
 }
 
+// The second half of a step. Without memory for it the first one is taken back: the link may be read again.
+template <class Half, class Undo>
+auto finish_or_undo(Half half, Undo undo) {
+    try {
+        return half();
+    } catch (...) {
+        undo();
+        throw;
+    }
+}
+
 // Where a link has a target; last: nowhere.
 auto find_place(void const* target, VORNRepLinker const* table, std::size_t link) {
     auto const [first, last] = shared().byTarget.equal_range(target);
@@ -321,7 +332,8 @@ void VORNRepLinker::Add(VORNIdentifier const& named, VORNIdentifier const& creat
     auto known = bySource_.find(source);
     if (known == bySource_.end()) {
         entries_.push_back({VORNRepLink(named_for(source, named), {}), 0}); // first: no number may lead past the end
-        known = bySource_.emplace(source, entries_.size() - 1).first;
+        known = finish_or_undo([&] { return bySource_.emplace(source, entries_.size() - 1).first; },
+                               [&] { entries_.pop_back(); });
     } else if (find_place(target, this, known->second) != shared().byTarget.end()) {
         return;
     }
@@ -357,8 +369,8 @@ VORNStandIns::~VORNStandIns() { Clear(); }
 void VORNRepLinker::Append(std::size_t link, VORNIdentifier const& target) {
     if (!content_) content_ = std::make_shared<char>();
     VORNIdentifiers& targets = entries_[link].link.targets;
-    shared().byTarget.emplace(target.GetNativeEntity(), Shared::Place{this, link, targets.count()});
-    targets.add(target);
+    auto const place = shared().byTarget.emplace(target.GetNativeEntity(), Shared::Place{this, link, targets.count()});
+    finish_or_undo([&] { targets.add(target); }, [&] { shared().byTarget.erase(place); });
 }
 
 void VORNRepLinker::Put(std::size_t link, int target, VORNIdentifier const& by) {

@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <climits>
+#include <span>
 
 #include "model/ko_assembly.h"
 #include "model/ko_part.h"
+#include "platform/framework/documents/links.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/threads.h"
@@ -67,6 +69,27 @@ TEST(DocumentsShortOfMemory, LeaveNoBodyWithoutAnOwner) {
         document = {};
         lastFailing = 0;
         EXPECT_EQ(undoable::living(), before);
+    }
+}
+
+// They enter their table when somebody first asks. Who gets no answer may ask again.
+TEST(LinksShortOfMemory, AreAllThereLater) {
+    char entities[5];
+    VORNExportRepresentation exporter(nullptr);
+    bool isWhole = false;
+    for (long nth = 1; !isWhole; ++nth) {
+        SCOPED_TRACE(nth);
+        VORNRepLinker table;
+        table.Open();
+        VORNIdentifier const sources[] = {{&entities[0], "", &exporter, "", {}}, {&entities[1], "", &exporter, "", {}}};
+        for (VORNIdentifier const& source : sources)
+            for (char& created : std::span(entities).subspan(2))
+                VORNEndTranslateEntityEvent::Fire(VORN_S_OK, source, {&created, "", nullptr, "", {}});
+        firstFailing = lastFailing = allocations + nth;
+        isWhole = absorb_all([&] { table.GetNumberOfLinks(); });
+        lastFailing = 0;
+        ASSERT_EQ(table.GetNumberOfLinks(), 2);
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(table.GetLinkAt(i).targets.count(), 3);
     }
 }
 
