@@ -90,10 +90,12 @@ void lay_under_pcurve(ps_polygon& polygon, COEDGE const* coedge) {
 
 // The end of the previous coedge's pcurve, where it says on which side of a seam this one goes on. At a pole it does
 // not.
-std::optional<QEBpar_pos> end_of_previous(COEDGE const* coedge, surface const& surf) {
+std::optional<QEBpar_pos> end_of_previous(COEDGE const* coedge, surface const& surf, PCURVE const* not_yet_set) {
     COEDGE* const previous = coedge->previous();
-    if (!previous || previous == coedge || !previous->geometry() || !previous->edge()) return {};
-    pcurve const before = previous->geometry()->equation();
+    if (!previous || previous == coedge || !previous->edge()) return {};
+    PCURVE const* const trace = previous->geometry() ? previous->geometry() : not_yet_set;
+    if (!trace) return {};
+    pcurve const before = trace->equation();
     if (!before.cur()) return {};
     QEBpar_pos const end = before.eval_position(detail::coedge_range(previous).high());
     if (detail::line_at_end(detail::singular_lines(surf), {previous, surf}, true, end)) return {};
@@ -168,14 +170,14 @@ bool keeps_to_seam(std::initializer_list<QEBpar_pos> trace, surface const& surf,
     return keeps_to(range.low()) || keeps_to(range.high());
 }
 
-PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop) {
+PCURVE* make_pcurve(COEDGE* coedge, ps_polygon const* loop, PCURVE const* previous) {
     surface const* surf = detail::surface_of(coedge);
     need(surf);
     QEBinterval const range = coedge_range(coedge);
     std::unique_ptr<curve> const shape = curve_along(coedge);
     if (!shape || is_point(coedge->edge())) return point_pcurve(coedge, loop, *surf, range);
 
-    std::optional<QEBpar_pos> const meant = loop ? start_in(*loop, coedge) : end_of_previous(coedge, *surf);
+    std::optional<QEBpar_pos> const meant = loop ? start_in(*loop, coedge) : end_of_previous(coedge, *surf, previous);
     double fit = 0.0, in_parameters = 0.0;
     QEBpar_vec home;
     std::unique_ptr<bs2_curve_def> fitted(fit_pcurve_bs2(*shape, range, *surf, QEBresabs, fit, in_parameters, home));
@@ -207,7 +209,7 @@ void add_to(COEDGE* coedge) {
     if (!wants_pcurve(coedge)) return;
     surface const& surf = *detail::surface_of(coedge);
     std::optional<ps_polygon> polygon;
-    if (!is_open_sheet(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf)))
+    if (!is_open_sheet(surf) && (detail::is_point(coedge->edge()) || !end_of_previous(coedge, surf, nullptr)))
         polygon = polygon_of(coedge->loop());
     if (polygon) { // on the side of a seam on which the loop's other pcurves put it
         std::vector<COEDGE*> const ring = detail::ring(coedge);
@@ -251,11 +253,15 @@ void sg_add_pcurves_to_entity(ENTITY* entity, int) {
         // Each goes on from the pcurves before it, wherever the loop starts.
         auto const present = std::find_if(ring.begin(), ring.end(), [](COEDGE* coedge) { return coedge->geometry(); });
         if (present != ring.end()) std::rotate(ring.begin(), present, ring.end());
+        PCURVE const* previous = nullptr;
         for (COEDGE* coedge : ring) {
-            if (wants_pcurve(coedge))
-                made.emplace_back(coedge, detail::make_pcurve(coedge, polygon ? &*polygon : nullptr));
-            else if (polygon)
-                lay_under_pcurve(*polygon, coedge);
+            if (wants_pcurve(coedge)) {
+                made.emplace_back(coedge, detail::make_pcurve(coedge, polygon ? &*polygon : nullptr, previous));
+                previous = made.back().second.get();
+                continue;
+            }
+            previous = nullptr;
+            if (polygon) lay_under_pcurve(*polygon, coedge);
         }
     }
     for (auto& [coedge, own] : made) {

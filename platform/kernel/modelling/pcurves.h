@@ -20,7 +20,8 @@ outcome api_simplify_pcurve(COEDGE*, double tol, TolmOptions const* = nullptr);
 void    stch_fix_coedge_pcurve_form(COEDGE*);
 
 namespace detail {
-PCURVE* make_pcurve(COEDGE*, ps_polygon const* loop);                // null: goes on from the previous coedge's pcurve
+// Without a loop it goes on from the previous coedge's pcurve: this one, where that has none yet.
+PCURVE* make_pcurve(COEDGE*, ps_polygon const* loop, PCURVE const* previous = nullptr);
 // A surface that closes without a period is there on both sides of its seam, u or v, and no trace leads across. Whether one with
 // these places keeps to a side of it, but for rounding.
 bool    keeps_to_seam(std::initializer_list<QEBpar_pos> trace, surface const&, bool of_u);

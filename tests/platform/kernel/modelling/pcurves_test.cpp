@@ -122,7 +122,8 @@ void expect_sides_on_their_borders(spline const& tube, QEBposition const& from, 
 
 // The edge over the gap lies on one border, and is as near to it on its way along the other.
 TEST(Pcurves, WhereASurfaceNearlyClosesTheLoopKnowsOnWhichSideItIs) {
-    expect_sides_on_their_borders(creased_tube(1e-3), {0, 0, 0}, {0, 0, 10});
+    for (double const gap : {1e-3, 0.05}) // with few digits edges miss their surface by that, too
+        expect_sides_on_their_borders(creased_tube(gap), {0, 0, 0}, {0, 0, 10});
 }
 
 // Nor does an edge with few digits lie on the seam: both of its sides stay where the loop has them.
