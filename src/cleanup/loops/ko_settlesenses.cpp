@@ -248,7 +248,7 @@ private:
                 else // a rim is a loop of its own, which runs the other way now
                     for (std::size_t i = 0; i < face->loops.size(); ++i)
                         if (COEDGE const* const rim = face->loops[i]->start();
-                            rim->edge() == edge && rim->next() == rim)
+                            rim && rim->edge() == edge && rim->next() == rim)
                             reading.isOdd[i] = !reading.isOdd[i];
             other.measure(-1);
             return false; // only a trial

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "cleanup/loops/ko_waysround.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -115,6 +116,25 @@ TEST(SettleSenses, ATwistedBandStays) {
     std::string const told = text_of(body);
     settle(body);
     EXPECT_EQ(text_of(body), told);
+}
+
+// A source may have lost them. The wall of the bore is torn, and its rims lie in faces that have such a loop.
+TEST(SettleSenses, ALoopWithoutCoedgesHasNoRim) {
+    BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+    double const volume = volumeOf(body);
+    for (FACE* const face : facesOf(body)) {
+        if (!is_plane(detail::surface_of(face))) {
+            ko_turn_round(face->loop()->start()->edge());
+            ko_turn_round(face->loop()->start()->next()->edge());
+            continue;
+        }
+        std::vector<LOOP*> loops = detail::chain(face->loop());
+        loops.push_back(new LOOP);
+        loops.back()->set_face(face);
+        detail::set_parts(face, loops);
+    }
+    settle(body);
+    EXPECT_NEAR(volumeOf(body), volume, 1e-6);
 }
 
 FACE* withoutSeam(FACE* face) {
