@@ -570,6 +570,10 @@ bool bound_one_region(std::vector<ps_polygon> polygons, surface const& surf) {
     if (border.empty()) return leave_area(holes, surf) && lie_apart(holes);
     if (border.size() > 1 && !std::ranges::all_of(border, detail::turns)) return false;
     if (detail::turns(border.front()) && !bound_a_band(border, surf)) return false;
+    // A border that leads there and back leaves nothing, and rounding would say on which side of it holes lie.
+    QEBpar_box const extent = border.front().box();
+    double const least = 1e-12 * extent.u_range().length() * extent.v_range().length();
+    if (!detail::turns(border.front()) && !(border.front().signed_area() > least)) return false;
     if (holes.empty()) return true;
 
     detail::chord_map const map(border);
