@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "platform/kernel/bspline/hits.h"
 #include "platform/kernel/bspline/intersections.h"
 #include "platform/kernel/bspline/plane_cuts.h"
 #include "platform/kernel/bspline/sampling.h"
@@ -71,12 +72,8 @@ private:
 void follow_hits(curve const* line, QEBinterval const& range, surface const& other, QEBbox const& box,
                  branch_search& search) {
     if (!line) return;
-    curve_surf_int* hit = d3_cu_sf_int(*line, range, other, box, QEBresabs);
-    while (hit) {
-        std::unique_ptr<curve_surf_int> const taken(hit);
-        hit = taken->next;
-        search.from(taken->point);
-    }
+    for (curve_surf_int const& hit : detail::take_hits(d3_cu_sf_int(*line, range, other, box, QEBresabs)))
+        search.from(hit.point);
 }
 
 void follow_lines(surface const& s, surface const& other, QEBbox const& box, branch_search& search) {
