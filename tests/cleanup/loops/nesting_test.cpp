@@ -8,22 +8,12 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/grounds.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
 #include "tests/support/stray_geometry.h"
 
 namespace {
-
-QEBunit_vector const up(0, 0, 1);
-plane const flat({0, 0, 0}, up);
-cone const tube(ellipse({0, 0, 0}, up, {2, 0, 0}, 1.0), 0.0, 1.0);
-sphere const ball({0, 0, 0}, 2.0);
-torus const tyre({0, 0, 0}, up, 5, 2);
-
-struct {
-    char const* name;
-    surface const& ground;
-} const grounds[] = {{"plane", flat}, {"cylinder", tube}, {"sphere", ball}, {"torus", tyre}};
 
 // Wherever the loops lie, also across a seam, and whichever way they run.
 TEST(LoopContainment, TellsWhichLoopIsInside) {

@@ -210,6 +210,11 @@ wrong_loops const unbound[] = {
          for (LOOP* const hole : detail::chain(face->loop()))
              if (get_loop_type(hole) == 1) hole->reverse();
      }},
+    {"a border that leads there and back", "block",
+     [](FACE* face) {
+         EDGE* const edge = face->loop()->start()->edge();
+         detail::set_parts(face, std::vector{detail::make_loop({{edge, 0}, {edge, 1}})});
+     }},
     {"a hole told twice", "block",
      [](FACE* face) {
          LOOP* const hole = circle({1.5, 2, 0}, 1);
