@@ -163,6 +163,31 @@ TEST(SettleEdgeTest, AnEdgeLeavesTheOtherArc) {
     EXPECT_FALSE(edge->geometry()->equation()->closed());
 }
 
+// On a large circle all that is small lies nearly on it, also the arcs below this one, to which its vertices lead back.
+TEST(SettleEdgeTest, AShortArcOfALargeCircleStaysShort) {
+    struct Arc {
+        QEBposition from;
+        double radius;
+    } const arcs[] = {{{1, 0, 0}, 100}, {{-1, 0, 0}, 5}, {{0, -0.1, 0}, 5}};
+    std::vector<detail::loop_side> sides;
+    std::vector<VERTEX*> corners;
+    for (Arc const& arc : arcs) corners.push_back(vertex_at(arc.from));
+    QEBunit_vector const up(0, 0, 1);
+    auto const chord = [&](std::size_t i) { return arcs[(i + 1) % 3].from - arcs[i].from; };
+    for (std::size_t i = 0; i < 3; ++i) {
+        QEBposition const centre =
+            arcs[i].from + 0.5 * chord(i) +
+            std::sqrt(arcs[i].radius * arcs[i].radius - 0.25 * chord(i).len_sq()) * normalise(up * chord(i));
+        ellipse const whole(centre, up, arcs[i].from - centre, 1.0);
+        sides.push_back({new EDGE(corners[i], corners[(i + 1) % 3], make_curve(whole), 0), 0});
+    }
+    new FACE(detail::make_loop(sides), nullptr, make_surface(plane({0, 0, 0}, up)), 0);
+    for (std::size_t i = 0; i < 3; ++i) {
+        settleEdge(sides[i].edge, unknown);
+        EXPECT_NEAR(sides[i].edge->length(), chord(i).len(), 0.01);
+    }
+}
+
 TEST(SettleEdgeTest, ARingThatNearlyClosesKeepsItsDirection) {
     std::unique_ptr<curve> const ring = openRing();
     EDGE* const edge =

@@ -187,20 +187,14 @@ QEBIResult VORNTolmCurveImporter::CreateEllipse(bool isCircle) {
     m_domain.apply(m_map);
     if (againstCurve) m_domain = -m_domain;
     if (!m_edge) return VORN_S_OK;
-    // An arc that becomes a B-spline is cut at once, so it has to be the right one. Any other may wait for its
-    // neighbours.
+    // An arc that becomes a B-spline is cut at once, so it has to be the right one. Any other may wait until all edges
+    // have their curves.
     EDGE* const edge = m_edge->getDef();
-    int const sense = edge->sense();
-    bool const isTold = m_domain.isFinite();
-    if (isTold || edgeFit().isFarEllipse() || isShort(edge)) {
+    if (m_domain.isFinite() || edgeFit().isFarEllipse() || isShort(edge)) {
         QEBinterval const arc = takeStretch(edge, *m_curve, domainOnCurve());
         if (!arc.is_empty()) m_domain = Ko_Domain(edge->sense() ? -arc : arc);
         FixBigEllipses();
         FixSmallEllipses();
-    }
-    if (!isTold && is_ellipse(m_curve.get())) {
-        m_domain = Gk_Domain();
-        edge->set_sense(sense);
     }
     fixCurve();
     return VORN_S_OK;

@@ -22,7 +22,6 @@
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
-#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/pcurve.h"
 #include "platform/kernel/geometry/spline.h"
@@ -59,38 +58,12 @@ double offFaces(EDGE const* edge, ToldStretches const& told, QEBposition const& 
     return off;
 }
 
-// An arc of a circle that others divide with it can't run over its neighbours. The rest of the turn is meant then.
-bool runsOverNeighbours(EDGE const* edge, curve const& shape, QEBinterval const& range) {
-    double const period = shape.param_period(),
-                 size = placeAt(shape, 0.0).distance_to_point(placeAt(shape, 0.5 * period));
-    int on = 0, beside = 0;
-    for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
-        for (COEDGE const* const next : {side->previous(), side->next()}) {
-            EDGE const* const other = next ? next->edge() : nullptr;
-            auto const isOwn = [&](VERTEX const* vertex) { return vertex == edge->start() || vertex == edge->end(); };
-            if (!other || !is_ellipse(detail::curve_of(other)) || (isOwn(other->start()) && isOwn(other->end())))
-                continue;
-            curve const& arc = *detail::curve_of(other);
-            QEBinterval const way = stretchMeant(arc, {}, endsOf(other, arc)).range;
-            if (!isRange(way)) continue;
-            QEBposition const middle = placeAt(arc, way.mid_pt());
-            double const t = shape.param(middle);
-            if (middle.distance_to_point(shape.eval_position(t)) > cornerShare * size) continue;
-            bool const isOn = t - period * std::floor((t - range.low()) / period) < range.high();
-            ++(isOn ? on : beside);
-        }
-    return on > 0 && beside == 0;
-}
-
 } // namespace
 
 QEBinterval takeStretch(EDGE* edge, curve const& shape, QEBinterval const& domain, ToldStretches const& told) {
     StretchEnds ends = endsOf(edge, shape);
     ends.off = [&](QEBposition const& place, double share) { return offFaces(edge, told, place, share); };
-    Stretch meant = stretchMeant(shape, domain, ends);
-    bool const isArc = is_ellipse(&shape) && shape.periodic() && edge->start() != edge->end();
-    if (isArc && !isRange(domain) && isRange(meant.range) && runsOverNeighbours(edge, shape, meant.range))
-        meant = {{meant.range.high(), meant.range.low() + shape.param_period()}, !meant.isTurned};
+    Stretch const meant = stretchMeant(shape, domain, ends);
     if (meant.isTurned) edge->set_sense(!edge->sense());
     if (meant.areExchanged) {
         VERTEX* const start = edge->start();
