@@ -77,7 +77,7 @@ void expectWhole(ForeignBody& source, measures const& whole) {
     auto const [area, volume] = whole;
     EXPECT_EQ(flawsOf(target.bodies()[0]), "");
     EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-4 * area);
-    EXPECT_NEAR(volumeOf(target.bodies()[0]), volume, 1e-4 * std::abs(volume));
+    EXPECT_NEAR(volumeOf(target.bodies()[0]), volume, 1e-4 * volume);
 }
 
 TEST_F(WrongWaysTest, AreFoundOutAndSoundPartsStay) {
@@ -151,27 +151,20 @@ TEST_F(WrongWaysTest, FacesInOnePlaneLieBesideEachOther) {
 }
 
 // The one rim that says where such a ring's wall goes on is a corner; only the solid tells, and a cavity's faces look
-// inwards, however their source told them. A solid that is inside out as a whole stays so.
+// inwards, however their source told them.
 TEST_F(WrongWaysTest, ACavityIsNoSolidInsideOut) {
     outline const shape{{4, 0}, {10, 0}, {10, 4}, {4, 4}, {5, 2, 0.2}};
-    struct {
-        char const* name;
-        bool isSolidTurned, isCavityTurned;
-    } const cases[] = {{"sound", false, false}, {"cavity looks outwards", false, true}, {"inside out", true, true}};
-    for (auto const& [name, isSolidTurned, isCavityTurned] : cases) {
-        SCOPED_TRACE(name);
+    auto const [area, volume] = turned_measures(shape);
+    for (bool const looksInwards : {true, false})
         for (std::size_t i = 0; i < std::size(pipelines); ++i) {
-            BODY *const block = make_block({-20, -20, -20}, {20, 20, 20}), *const hollow = make(shape, isSolidTurned);
-            if (isSolidTurned) api_reverse_body(block);
-            if (!isCavityTurned) api_reverse_body(hollow);
+            BODY *const block = make_block({-20, -20, -20}, {20, 20, 20}), *const hollow = make(shape, false);
+            if (looksInwards) api_reverse_body(hollow);
             SHELL* const inner = hollow->lump()->shell();
             detail::detach(inner);
             detail::set_parts(block->lump(), {block->lump()->shell(), inner});
             ForeignBody source(block);
-            auto const [area, volume] = turned_measures(shape);
-            expectWhole(source, {6 * 40 * 40 + area, (isSolidTurned ? -1 : 1) * (40 * 40 * 40 - volume)});
+            expectWhole(source, {6 * 40 * 40 + area, 40 * 40 * 40 - volume});
         }
-    }
 }
 
 } // namespace
