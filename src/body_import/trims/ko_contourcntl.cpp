@@ -122,17 +122,14 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<Gap> const& gaps)
         if (told[i].length > QEBresabs && !trims[i]->isPole()) ++sidesWithLength;
     }
     bool const isCertain = sidesWithLength > 2;
-    if (!isCertain) _direction = LoopDirection::AsTold;
 
     std::vector<Gap> gapsOfSides;
     for (int i = 0; i < trims.count(); ++i) {
         for (Gap const& gap : gaps)
             if (gap.behind == static_cast<std::size_t>(i)) gapsOfSides.push_back({_sides.size(), gap.starts});
         bool const isBackward = isCertain && backward[i];
-        if (backward[i] && !isCertain && !trims[i]->isPole()) {
+        if (backward[i] && !isCertain && !trims[i]->isPole())
             trims[i]->reverse(); // not the edge but the curve: its sense would claim that the source was wrong
-            _direction = LoopDirection::Guessed;
-        }
         Trims pieces = trims[i]->smoothPieces();
         if (isBackward) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
         for (Ko_JordonCntlHandle const& piece : pieces) _sides.push_back({piece, isBackward});

@@ -29,7 +29,6 @@ public:
     bool  makeOriented();                                      // always true
 
     bool  isOuter() const { return _isOuter; }                 // also when the source doesn't tell
-    LoopDirection direction() const { return _direction; }
 
     // A smooth piece of a trim on its way to becoming an edge, as the loop runs.
     struct Side {
@@ -55,6 +54,5 @@ private:
     Ko_TrimImportContext*      _context;
     std::vector<Side>          _sides;                         // in the loop's order
     std::optional<QEBposition> _point;                         // of a loop without sides
-    LoopDirection              _direction = LoopDirection::Certain;
     bool                       _isOuter   = true;
 };

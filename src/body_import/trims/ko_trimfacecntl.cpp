@@ -1,13 +1,14 @@
 #include "body_import/trims/ko_trimfacecntl.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
-#include "body_import/trims/face_bounds.h"
 #include "body_import/trims/ko_contourcntl.h"
+#include "cleanup/loops/ko_settlesenses.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "model/ko_facetag.h"
@@ -17,6 +18,7 @@
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -68,6 +70,11 @@ Contours contoursOf(VORNIdentifier const& face, VORNBRepExporter& source, Ko_Tri
     return contours;
 }
 
+struct FaceLoop {
+    LOOP* loop;
+    bool isOuter; // it is called the face's border, and no other loop is
+};
+
 // Hangs the contours' loops on the face and finishes them there, step by step: no loop can without the others.
 std::vector<FaceLoop> giveLoops(FACE* face, Contours const& contours, VORNBRepExporter& source,
                                 Ko_TrimImportContext& shared) {
@@ -78,10 +85,7 @@ std::vector<FaceLoop> giveLoops(FACE* face, Contours const& contours, VORNBRepEx
         LOOP* const loop = contour.makeLoop(face, &source);
         if (!loop) continue;
         if (contour.isVertexLoop()) points[loop->start()] = QEBinterval(0.0, 0.0);
-        std::vector<COEDGE*> withoutTrace = detail::ring(loop);
-        std::erase_if(withoutTrace, [](COEDGE const* coedge) { return coedge->geometry(); });
-        loops.push_back(
-            {loop, contour.direction(), contours.borders == 1 && contour.isOuter(), std::move(withoutTrace)});
+        loops.push_back({loop, contours.borders == 1 && contour.isOuter()});
         if (!shared._repairs) continue;
         transfer.transferAttributes(loop, id, false);
         Ko_EntityTransfer::report(id, loop, VORNBRepExporter::VORNBRepTypeLoop);
@@ -94,13 +98,31 @@ std::vector<FaceLoop> giveLoops(FACE* face, Contours const& contours, VORNBRepEx
     hang();
     turnLoopsInMirror(face, shared._importContext->unitMorph);
     settleFaces({face}, points);
-    turnToFace(face, loops);
     if (shared._repairs) {
         Ko_ContourCntl const contour(&shared);
         std::erase_if(loops, [&](FaceLoop const& each) { return !contour.postProcess(each.loop); });
         hang();
     }
     return loops;
+}
+
+// Whether the face has an end: its surface closes round, or its loops run round it. One that lost loops on the way may
+// be left with nothing but holes.
+bool isBounded(FACE const* face, std::vector<FaceLoop> const& loops, int loopsOfSource) {
+    if (detail::is_whole(*detail::surface_of(face))) return true;
+    auto const isRim = [](FaceLoop const& each) {
+        int external = 0;
+        return each.isOuter || !api_loop_external(each.loop, external).ok() || external;
+    };
+    bool const isWhole = static_cast<int>(loops.size()) >= loopsOfSource;
+    return !loops.empty() && (isWhole || std::any_of(loops.begin(), loops.end(), isRim));
+}
+
+// Nobody tells in which direction a contour runs.
+void settleSenses(FACE* face) {
+    ENTITY_LIST alone;
+    alone.add(face);
+    error_trap([&] { all_or_nothing([&] { ko_settle_senses(alone, true); }); });
 }
 
 } // namespace
@@ -123,6 +145,7 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         if ((isUntrimmed && giveBorder(face)) || isBounded(face, loops, contours.filled)) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
+            settleSenses(face);
             made = face;
             return;
         }

@@ -22,10 +22,3 @@ struct LoopSide {
 //
 // Of one side or two the ends say only whether they run against each other, never which way the loop runs.
 std::vector<bool> backwardSides(std::vector<LoopSide> const& sides);
-
-// How much is known of the way in which a whole loop runs.
-enum class LoopDirection {
-    Certain,                                                   // the ends of its sides tell
-    AsTold,                                                    // only the source: it has one side or two
-    Guessed                                                    // nobody: the two ran against each other, so one was turned
-};

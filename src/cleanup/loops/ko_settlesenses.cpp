@@ -129,11 +129,11 @@ public:
         readPlanesAgain(turned);
     }
 
-    void settle() {
+    void settle(bool areToldAnyWay) {
         tieByEdges();
         tieByFaces();
         answer();
-        answerOpen();
+        areToldAnyWay ? takeSmallerSides() : answerOpen();
         turn();
     }
 
@@ -360,6 +360,11 @@ private:
             if (unknown.contains(each)) answerAlone(*each);
     }
 
+    void takeSmallerSides() {
+        for (Face& each : faces_)
+            if (each.reading.isOpen && partShown(each) > halfShown) each.isReversed.flip();
+    }
+
     Face* faceBeside(COEDGE const* coedge) { // null: nobody is listed there
         COEDGE const* const other = ko_other_side(coedge);
         std::size_t const question = other ? questionOf(other->loop()) : truth_;
@@ -500,10 +505,10 @@ private:
 
 } // namespace
 
-void ko_settle_senses(ENTITY_LIST const& faces) {
+void ko_settle_senses(ENTITY_LIST const& faces, bool areToldAnyWay) {
     Settlement settlement(faces);
     settlement.turnEdges();
-    settlement.settle();
+    settlement.settle(areToldAnyWay);
 }
 
 void ko_turn_edges(ENTITY_LIST const& faces) { Settlement(faces).turnEdges(); }

@@ -12,7 +12,10 @@ class ENTITY_LIST;
 // Faces that are not listed count as right and stay as they are, so a single one can be settled, too. A twisted band stays,
 // and so does part of a ball of which nobody can tell whether it is a knob or a dimple. Call it in an all-or-nothing block:
 // faces are turned to find out whether they would be sound.
-void ko_settle_senses(ENTITY_LIST const& faces);
+//
+// Told any way are faces of which the source names no more than the contours: on a surface that closes all round these bound
+// either side. Where neither loops nor seams say which is meant, it is the smaller one.
+void ko_settle_senses(ENTITY_LIST const& faces, bool areToldAnyWay = false);
 
 // Its first step alone: edges that lead the wrong way round a closed curve, so that no reversal of loops would make their
 // faces sound.
