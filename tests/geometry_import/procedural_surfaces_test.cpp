@@ -288,6 +288,21 @@ TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
     }
 }
 
+// Few digits end half a turn at 3.14. What lies beyond would be missing where no face hides it.
+TEST_F(ProceduralSurfacesTest, AProfileToldWithFewDigitsIsMeantAsAWhole) {
+    double const poles[] = {0, 0, 0, 3, 0, 0, 3, 4, 0, 0, 4, 0}, knots[] = {0, std::numbers::pi};
+    int const multiplicities[] = {4, 4};
+    VORNIdentifier const bow = source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
+    VORNIdentifier const id = source.surface(VORNSurfaceSwept, {0, 0, 5}, {bow});
+    span(0, 3.14, 0, 1).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+    auto importer = importerOf(source, id);
+    importer.StandAlone();
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->param_range_u(), QEBinterval(0, std::numbers::pi));
+}
+
 // The source's B-spline of the surface takes their place.
 TEST_F(ProceduralSurfacesTest, SurfacesThatCantBeSweptOutComeAsBSplines) {
     double const corners[] = {0, 0, 7, 0, 1, 7, 1, 0, 7, 1, 1, 7}, knots[] = {0, 1};
