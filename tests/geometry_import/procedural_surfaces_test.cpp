@@ -288,6 +288,18 @@ TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
     }
 }
 
+// The flatter an endless line leans against its way, the farther both have to go to the same place.
+TEST_F(ProceduralSurfacesTest, ALeaningLineIsSweptAsFarAsItsFace) {
+    VORNIdentifier const line = source.curve(VORN3DCurveLine, {0, 0, 0, 1, 0, 0});
+    QEBposition const place(0, 20000, 0);
+    auto importer = importerOf(source, source.surface(VORNSurfaceSwept, {10, 1, 0}, {line}));
+    importer.ReachTo({place});
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_LT(made->eval_position(made->param(place)).distance_to_point(place), 1e-6);
+}
+
 // Few digits end half a turn at 3.14. What lies beyond would be missing where no face hides it.
 TEST_F(ProceduralSurfacesTest, AProfileToldWithFewDigitsIsMeantAsAWhole) {
     double const poles[] = {0, 0, 0, 3, 0, 0, 3, 4, 0, 0, 4, 0}, knots[] = {0, std::numbers::pi};
