@@ -336,6 +336,7 @@ TEST_F(ProceduralSurfacesTest, SurfacesThatCantBeSweptOutComeAsBSplines) {
         source.surface(VORNSurfaceSwept, {}, {}),
         source.surface(VORNSurfaceOffset, {1}, {source.surface(VORNSurfacePlane, {})}),
         source.surface(VORNSurfaceOffset, {}, {}),
+        source.surface(VORNSurfaceOffset, {1e200}, {source.surface(VORNSurfacePlane, {1, 2, 3, 0, 1, 0, 0.6, 0, 0.8})}),
     };
     for (VORNIdentifier const& id : cases) {
         SCOPED_TRACE(&id - cases);
