@@ -1,3 +1,5 @@
+// A document takes in a body, with the attributes of old model files.
+
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "foundation/options.h"
 #include "model/ko_bodytag.h"

@@ -1,3 +1,5 @@
+// The analytic surface that a face had before it became a B-spline. An attribute keeps it.
+
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "model/ko_facetag.h"
 #include "model/ko_surface.h"

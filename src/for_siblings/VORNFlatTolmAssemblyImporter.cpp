@@ -1,3 +1,5 @@
+// Single questions to an assembly importer: about its definitions, their documents, the aliases of their entities.
+
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include "assembly/aliases.h"

@@ -1,3 +1,5 @@
+// Preparation and end of a single body. Conversions prepare all bodies of a document at once.
+
 #include "body_export/VORNTolmBRepExporter.h"
 
 #include "attributes/VORNTolmGroupUtil.h"

@@ -1,3 +1,5 @@
+// Layers by name, and a current one for whatever comes next. Conversions name the layer of each entity.
+
 #include "attributes/VORNTolmLayerImporter.h"
 
 #include "platform/connector/attrib_transfer.h"

@@ -1,3 +1,5 @@
+// Exact blends. Conversions take the B-spline that the source has for them.
+
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 
 #include <cmath>

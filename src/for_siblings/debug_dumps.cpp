@@ -1,3 +1,5 @@
+// Models, surfaces and curves as files, for the developer at the debugger.
+
 #include "foundation/debug_dumps.h"
 
 #include <cstdio>

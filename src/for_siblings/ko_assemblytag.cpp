@@ -1,3 +1,5 @@
+// The entries of an assembly one by one. Conversions walk all of them at once.
+
 #include "model/ko_assemblytag.h"
 
 #include "model/ko_assembly.h"

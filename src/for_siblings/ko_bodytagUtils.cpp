@@ -1,3 +1,5 @@
+// Coedges split at given parameters, and the faults of a face for a display.
+
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 
 #include <string>

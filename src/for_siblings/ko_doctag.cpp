@@ -1,3 +1,5 @@
+// A document whose bodies are added and removed by hand.
+
 #include "model/ko_doctag.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Which edges hang together round a vertex.
+
 #include "cleanup/ko_edgeprocessor.h"
 
 #include "model/ko_coedgetag.h"

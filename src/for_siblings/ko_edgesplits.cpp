@@ -1,4 +1,6 @@
-#include "geometry_import/curves/ko_edgesplits.h"
+// An edge is split at a vertex that lies on it.
+
+#include "body_export/preparation/ko_edgesplits.h"
 
 #include <cmath>
 #include <memory>

@@ -1,3 +1,5 @@
+// Two repairs of edges, for whoever wants one of them alone.
+
 #include "cleanup/ko_edgeutl.h"
 
 #include "cleanup/ko_vertexutil.h"

@@ -1,3 +1,5 @@
+// Parameter curves of single edges, mended where they stray. Conversions settle whole faces (settle_edge.h).
+
 #include "geometry_import/curves/ko_fixpcurve.h"
 
 #include "foundation/kernel_check.h"

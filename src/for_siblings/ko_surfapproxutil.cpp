@@ -1,3 +1,5 @@
+// B-spline surfaces made anew from a grid of their points, and the faults that ask for it.
+
 #include "geometry_import/surfaces/ko_surfapproxutil.h"
 
 #include <memory>

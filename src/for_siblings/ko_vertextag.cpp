@@ -1,3 +1,5 @@
+// The coedges and edges that meet at a vertex, fan by fan.
+
 #include "model/ko_vertextag.h"
 
 #include <vector>

@@ -1,3 +1,5 @@
+// The edges that a vertex records, one for each fan of faces round it.
+
 #include "cleanup/ko_vertexutil.h"
 
 #include <vector>

@@ -1,3 +1,5 @@
+// The unit in which model files are read.
+
 #include "foundation/units.h"
 
 #include "platform/framework/base/units.h"

@@ -5,21 +5,9 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/queries.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/support/groups.h"
 
 namespace {
-
-QEBGROUP* layer(int number, std::vector<ENTITY*> const& members = {}) {
-    return decorate(members, {.layer = number}).front();
-}
-QEBGROUP* selectionSet(char const* name, std::vector<ENTITY*> const& members = {}) {
-    return decorate(members, {.selection_set = name}).front();
-}
-QEBGROUP* layerFilter() {
-    auto* const filter = new QEBGROUP;
-    Ko_AttribTransfer::setGroupType(filter, Ko_AttribTransfer::LayerFilterGroup);
-    return filter;
-}
 
 TEST(GroupUtilTest, GroupsOfThePartsComeBeforeThoseOfTheEntityEachOnce) {
     BODY* const body = make_cube();

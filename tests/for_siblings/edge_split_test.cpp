@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "geometry_import/curves/ko_edgesplits.h"
+#include "body_export/preparation/ko_edgesplits.h"
 #include "platform/framework/base/errors.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/plane_curves.h"

@@ -3,21 +3,9 @@
 #include "for_siblings/VORNTolmSelectionSetImporter.h"
 #include "for_siblings/group_queries.h"
 #include "platform/connector/attrib_transfer.h"
-#include "tests/support/sample_bodies.h"
+#include "tests/support/groups.h"
 
 namespace {
-
-QEBGROUP* layer(int number, std::vector<ENTITY*> const& members = {}) {
-    return decorate(members, {.layer = number}).front();
-}
-QEBGROUP* selectionSet(char const* name, std::vector<ENTITY*> const& members = {}) {
-    return decorate(members, {.selection_set = name}).front();
-}
-QEBGROUP* layerFilter() {
-    auto* const filter = new QEBGROUP;
-    Ko_AttribTransfer::setGroupType(filter, Ko_AttribTransfer::LayerFilterGroup);
-    return filter;
-}
 
 TEST(SelectionSetImporterTest, FindsTheFirstThatLivesAndHasTheName) {
     QEBGROUP *const gone = selectionSet("roof"), *const renamed = selectionSet("walls"),

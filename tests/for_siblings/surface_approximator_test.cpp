@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "for_siblings/ko_surfaprx.h"
+#include "for_siblings/surface_approximator.h"
 #include "platform/framework/geometry/approximation.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/entities/face.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "geometry_import/surfaces/ko_surfaprx.h"
+#include "geometry_import/surfaces/exact_spline.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"

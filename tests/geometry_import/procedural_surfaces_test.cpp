@@ -248,19 +248,21 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesReachAsFarAsTheirFaceWithinTheSources
 }
 
 // Beyond the axis the surface comes a second time. Where the border of a face doesn't say which is meant, the longer
-// part is.
+// part is. A profile that passes the axis by has one part only.
 TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
-    VORNIdentifier const across = source.curve(VORN3DCurveLine, {0, 0, 0, 0.6, 0, 0.8});
-    VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {across});
-    span(-2, 5, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
     Ko_OptionDoc::ApproximateSurf->SetValue(false);
     struct {
         std::vector<QEBposition> places;
-        double low, high;
-    } const cases[] = {
-        {{{0, 0, 0}}, 0, 5}, {{{0.6, 0, 0.8}, {0, 1.2, 1.6}}, 0, 5}, {{{0.6, 0, -0.8}, {0, 0.9, -1.2}}, -2, 0}};
-    for (auto const& [places, low, high] : cases) {
+        double low, high, aside = 0;
+    } const cases[] = {{{{0, 0, 0}}, 0, 5},
+                       {{{0.6, 0, 0.8}, {0, 1.2, 1.6}}, 0, 5},
+                       {{{0.6, 0, -0.8}, {0, 0.9, -1.2}}, -2, 0},
+                       {{{0, 0.5, 0}}, -2, 5, 0.5}};
+    for (auto const& [places, low, high, aside] : cases) {
         SCOPED_TRACE(testing::Message() << places.size() << " places, from " << low);
+        VORNIdentifier const across = source.curve(VORN3DCurveLine, {0, aside, 0, 0.6, 0, 0.8});
+        VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {across});
+        span(-2, 5, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
         auto importer = importerOf(source, id);
         importer.ReachTo(places);
         importer.CreateSurface();
@@ -271,9 +273,10 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
     }
 }
 
-// Six digits of a place leave it a thousandth beside the axis, on any side.
+// Six digits of a place leave it a thousandth beside the axis, on any side. Farther off is the rim of a fine bore.
 TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
-    for (VORNPoint3D const& off : {VORNPoint3D(1e-3, 0, 0), {-1e-3, 0, 0}, {-1e-3, 1e-5, 0}, {0, 1e-3, 0}}) {
+    for (VORNPoint3D const& off :
+         {VORNPoint3D(1e-3, 0, 0), {-1e-3, 0, 0}, {-1e-3, 1e-5, 0}, {0, 1e-3, 0}, {0.01, 0, 0}}) {
         SCOPED_TRACE(testing::Message() << off[0] << ' ' << off[1]);
         double const poles[] = {0, 0, 0, 3, 0, 0, 3, 0, 5, off[0], off[1], 5}, knots[] = {0, 1};
         int const multiplicities[] = {4, 4};
@@ -281,8 +284,35 @@ TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
             source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
         VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {egg});
         span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
-        EXPECT_EQ(detail::singular_lines(*imported(id)).size(), 2u);
+        EXPECT_EQ(detail::singular_lines(*imported(id)).size(), off[0] < 0.01 ? 2u : 1u);
     }
+}
+
+// The flatter an endless line leans against its way, the farther both have to go to the same place.
+TEST_F(ProceduralSurfacesTest, ALeaningLineIsSweptAsFarAsItsFace) {
+    VORNIdentifier const line = source.curve(VORN3DCurveLine, {0, 0, 0, 1, 0, 0});
+    QEBposition const place(0, 20000, 0);
+    auto importer = importerOf(source, source.surface(VORNSurfaceSwept, {10, 1, 0}, {line}));
+    importer.ReachTo({place});
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_LT(made->eval_position(made->param(place)).distance_to_point(place), 1e-6);
+}
+
+// Few digits end half a turn at 3.14. What lies beyond would be missing where no face hides it.
+TEST_F(ProceduralSurfacesTest, AProfileToldWithFewDigitsIsMeantAsAWhole) {
+    double const poles[] = {0, 0, 0, 3, 0, 0, 3, 4, 0, 0, 4, 0}, knots[] = {0, std::numbers::pi};
+    int const multiplicities[] = {4, 4};
+    VORNIdentifier const bow = source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
+    VORNIdentifier const id = source.surface(VORNSurfaceSwept, {0, 0, 5}, {bow});
+    span(0, 3.14, 0, 1).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+    auto importer = importerOf(source, id);
+    importer.StandAlone();
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->param_range_u(), QEBinterval(0, std::numbers::pi));
 }
 
 // The source's B-spline of the surface takes their place.
@@ -306,6 +336,7 @@ TEST_F(ProceduralSurfacesTest, SurfacesThatCantBeSweptOutComeAsBSplines) {
         source.surface(VORNSurfaceSwept, {}, {}),
         source.surface(VORNSurfaceOffset, {1}, {source.surface(VORNSurfacePlane, {})}),
         source.surface(VORNSurfaceOffset, {}, {}),
+        source.surface(VORNSurfaceOffset, {1e200}, {source.surface(VORNSurfacePlane, {1, 2, 3, 0, 1, 0, 0.6, 0, 0.8})}),
     };
     for (VORNIdentifier const& id : cases) {
         SCOPED_TRACE(&id - cases);

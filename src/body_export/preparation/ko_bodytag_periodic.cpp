@@ -2,10 +2,10 @@
 
 #include <memory>
 
+#include "body_export/preparation/ko_edgesplits.h"
 #include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
-#include "geometry_import/curves/ko_edgesplits.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"

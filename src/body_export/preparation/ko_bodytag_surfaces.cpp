@@ -4,7 +4,7 @@
 
 #include "body_export/preparation/ko_surfaceexchange.h"
 #include "foundation/options.h"
-#include "geometry_import/surfaces/ko_surfaprx.h"
+#include "geometry_import/surfaces/exact_spline.h"
 #include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"

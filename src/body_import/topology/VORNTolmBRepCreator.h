@@ -11,11 +11,7 @@
 #include "foundation/export.h"
 #include "geometry_import/curves/settle_edge.h"
 
-#include "body_import/topology/VORNTolmCoedgePair.h"
-#include "body_import/topology/VORNTolmEdgePair.h"
-#include "body_import/topology/VORNTolmFacePair.h"
-#include "body_import/topology/VORNTolmLoopPair.h"
-#include "body_import/topology/VORNTolmVertexPair.h"
+#include "body_import/topology/VORNTolmEntityPairs.h"
 #include "body_import/topology/ko_bodycntl.h"
 
 class BODY;

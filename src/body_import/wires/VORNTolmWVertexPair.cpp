@@ -4,7 +4,6 @@
 
 #include "body_import/source_walk.h"
 #include "body_import/topology/VORNTolmBRepCreator.h"
-#include "body_import/topology/VORNTolmVertexPair.h"
 
 void VORNTolmWVertexPair::initSecond() const { placeVertex(*this); }
 

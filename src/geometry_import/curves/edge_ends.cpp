@@ -46,22 +46,6 @@ double reachOfEnds(double size) { return std::max(cornerShare * size, roundingOf
 
 namespace {
 
-// A domain of three decimals moves the ends of a flat arc by more than lengths are rounded by.
-double roundingOfDomain(EDGE const* edge) {
-    curve const* const shape = detail::curve_of(edge);
-    if (!shape || shape->undefined()) return 0.0;
-    QEBposition place;
-    QEBvector speed;
-    shape->eval(detail::inner_value(shape->param_range()), place, speed);
-    return 0.5e-3 * speed.len();
-}
-
-} // namespace
-
-double missOf(EDGE const* edge, double size) { return std::max(reachOfEnds(size), roundingOfDomain(edge)); }
-
-namespace {
-
 std::optional<QEBposition> placeOf(VERTEX const* vertex) {
     return vertex && vertex->geometry() ? std::optional(vertex->geometry()->coords()) : std::nullopt;
 }
@@ -128,7 +112,7 @@ bool isNear(VERTEX const* vertex, QEBposition const& place, double reach) {
 double missOf(EDGE const* edge) {
     if (!detail::curve_of(edge)) return 0.0;
     QEBinterval const range = rangeOnCurve(edge);
-    return range.is_finite() ? missOf(edge, sizeOf(edge, range)) : 0.0;
+    return range.is_finite() ? reachOfEnds(sizeOf(edge, range)) : 0.0;
 }
 
 // What the first answers that is asked: the corner itself, or those of neighbours in the loops that meet there.
@@ -157,7 +141,7 @@ double reachBetween(double missed, double size, EDGE const* neighbour) {
 
 // The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
 VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
-    double const missed = missOf(own.edge, size);
+    double const missed = reachOfEnds(size);
     return askCorners(own, [&](Corner const& met) {
         VERTEX* const known = met.vertex();
         return known && isNear(known, place, reachBetween(missed, size, met.edge)) ? known : nullptr;
@@ -166,7 +150,7 @@ VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double s
 
 // Whether a neighbour ends at the place. One that has no vertex yet ends where it was told to.
 bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size) {
-    double const missed = missOf(own.edge, size);
+    double const missed = reachOfEnds(size);
     return askCorners(own, [&](Corner const& met) {
         if (VERTEX const* const known = met.vertex()) return isNear(known, place, reachBetween(missed, size, met.edge));
         if (met.edge == own.edge || !detail::curve_of(met.edge)) return false;

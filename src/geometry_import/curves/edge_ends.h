@@ -43,5 +43,4 @@ double           sizeOf(pcurve const& trace);
 // corner by more of its own.
 double roundingOfEnds(double size);
 
-double reachOfEnds(double size);                               // how far it may end from a pole or a vertex that is meant
-double missOf(EDGE const* edge, double size);                  // how far it may miss the corner at which it ends
+double reachOfEnds(double size);                               // how far it may end from a pole, a vertex or a corner that is meant

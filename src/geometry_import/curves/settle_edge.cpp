@@ -107,7 +107,7 @@ QEBinterval endedAtNeighbours(EDGE* edge, QEBinterval const& domain) {
     QEBinterval const range = stretchMeant(shape, domain, endsOf(edge, shape)).range;
     double const size = isRange(range) ? sizeOf(edge, range) : 0.0;
     if (size > 0.0 && mayLeadToPole(edge))
-        if (auto const seam = endSeamAtPole(edge, range, missOf(edge, size))) return *seam;
+        if (auto const seam = endSeamAtPole(edge, range, reachOfEnds(size))) return *seam;
     if (countMet(edge, range) < 2) endAtNeighbours(edge);
     if (size > 0.0) giveVertices(edge, placeOn(edge, range, 0.0), placeOn(edge, range, 1.0), size);
     return domain;

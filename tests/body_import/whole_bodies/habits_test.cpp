@@ -333,7 +333,9 @@ TEST_F(HabitsTest, ASeamWithoutVerticesLeadsToThePoleOfItsFace) {
     double const quarter = std::tan(std::numbers::pi / 8);
     outline const shapes[] = {{{0, 0}, {10, 0, quarter}, {0, 10}},
                               {{0, -10, quarter}, {10, 0}, {10, 30, quarter}, {0, 40}},
-                              {{0, 0}, {10, 0}, {0, 15}}};
+                              {{0, 0}, {10, 0}, {0, 15}},
+                              {{0, -10, std::tan((std::numbers::pi / 2 + std::asin(0.6)) / 4)}, {8, 6}, {0, 6}},
+                              {{0, 6}, {8, 6, std::tan((std::numbers::pi / 2 - std::asin(0.6)) / 4)}, {0, 10}}};
     using Wrong = void (*)(ScriptedEntity&);
     Wrong const wrongs[] = {
         [](ScriptedEntity& edge) { edge.sameSense = !edge.sameSense; },
@@ -347,17 +349,20 @@ TEST_F(HabitsTest, ASeamWithoutVerticesLeadsToThePoleOfItsFace) {
     for (outline const& shape : shapes)
         for (std::size_t wrong = 0; wrong < std::size(wrongs); ++wrong)
             for (std::size_t i = 0, count = 1; i < count; ++i) {
-                ForeignBody source(make_turned(shape));
+                BODY* const body = make_turned(shape);
+                ForeignBody source(body);
                 count = source.edges.size();
                 for (Id const& edge : source.edges) source[edge].start = source[edge].end = {};
                 ScriptedEntity& edge = source[source.edges[i]];
                 bool const isRim = std::abs(edge.domain[1] - edge.domain[0] - 2 * std::numbers::pi) < 1e-6;
-                if (isRim) continue;
+                if (isRim && wrong != 0) continue;
                 wrongs[wrong](edge);
-                Imported const target(source, {{"Healing", false}});
+                Imported const target(source, {{"Healing", isRim}});
                 ASSERT_EQ(target.bodies().size(), 1u);
                 double const area = turned_measures(shape).area;
                 EXPECT_NEAR(areaOf(target.bodies()[0]), area, 1e-6 * area) << shape.size() << " " << wrong << " " << i;
+                auto const [low, high] = boxOf(target.bodies()[0]);
+                EXPECT_LT(low.distance_to_point(boxOf(body).first) + high.distance_to_point(boxOf(body).second), 1e-6);
             }
 }
 

@@ -1,4 +1,4 @@
-#include "geometry_import/curves/ko_edgesplits.h"
+#include "body_export/preparation/ko_edgesplits.h"
 
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"

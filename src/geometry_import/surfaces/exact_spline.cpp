@@ -1,4 +1,4 @@
-#include "geometry_import/surfaces/ko_surfaprx.h"
+#include "geometry_import/surfaces/exact_spline.h"
 
 #include <algorithm>
 #include <memory>

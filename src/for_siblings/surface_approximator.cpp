@@ -1,4 +1,4 @@
-#include "for_siblings/ko_surfaprx.h"
+#include "for_siblings/surface_approximator.h"
 
 #include <optional>
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "geometry_import/curves/ko_edgesplits.h"
+#include "body_export/preparation/ko_edgesplits.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/nets.h"
