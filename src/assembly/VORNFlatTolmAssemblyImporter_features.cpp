@@ -174,5 +174,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::FixAllFeatures() {
     for (ENTITY* const entity : *listed)
         if (auto const known = _cutBodies.find(entity->number()); known != _cutBodies.end())
             areWhole &= api_add_to_collection(known->second, static_cast<QEBCOLLECTION*>(entity)).ok();
-    return areWhole ? VORN_S_OK : VORN_S_PARTIAL;
+    if (areWhole) return VORN_S_OK;
+    VORNWarningEvent::Fire("Not all bodies could join the cut features that cut them");
+    return VORN_S_PARTIAL;
 }
