@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "foundation/export.h"
 #include "foundation/hash_list.h"
 #include "foundation/hash_map.h"
+#include "assembly/missing_parts.h"
 #include "assembly/shared_groups.h"
 
 class QEBCOLLECTION;
@@ -25,8 +27,9 @@ class QEBtransf;
 // its place and named after it; the last component of a definition takes the entities themselves. A sub-assembly's
 // document is filled in the same way from its own components, so nesting goes away level by level.
 //
-// What fails is left out and the import goes on. Results: VORN_S_PARTIAL when something is missing; the first failure when
-// nothing arrived. An import that the user cancels leaves the target as it was.
+// What fails is left out and the import goes on; a warning names it and says why, once for each definition. Results:
+// VORN_S_PARTIAL when something is missing; the first failure when nothing arrived. An import that the user cancels leaves
+// the target as it was.
 class VORNFlatTolmAssemblyImporter : public VORNDefaultAssemblyImporter {
 public:
     explicit VORNFlatTolmAssemblyImporter(VORNDocument* document);                 // a VORNTolmDocument, or null
@@ -85,6 +88,7 @@ public:
 private:
     struct Component {                                                             // invalid where the source can't tell
         VORNIdentifier id, definition;
+        std::string    lack;                                                       // why, then
     };
     struct Definition {                                                            // a part or a sub-assembly
         VORNIdentifier         id;
@@ -96,12 +100,14 @@ private:
         bool isTranslated = false;                                                 // a part, ahead of its first placement
         bool isTried      = false;                                                 // once is enough, also when it fails
         QEBIResult result = VORN_E_FAIL;
+        std::string        lack;                                                   // why it is missing; else empty
         VORNDocumentHandle document;                                               // its entities; empty: there are none
     };
     struct PartConversion;                                                         // all that one of them holds
 
     Definition& DefinitionOf(VORNIdentifier const& id);                            // read when it is new
-    QEBIResult  ReadComponents(VORNIdentifier const* subAssembly, std::vector<Component>& components);    // null: the roots
+    QEBIResult  ReadComponents(VORNIdentifier const* subAssembly, std::vector<Component>& components,    // null: the roots
+                               std::string& lack);
     void        CountPlacements(std::vector<Component> const& components);
     void        ImportInsideOut(Definition& subAssembly);
     void        ImportPartDefinition(Definition& part);
@@ -125,6 +131,7 @@ private:
     VORNMorph3D  _unitMorph;                                                       // the assembly's lengths into the target's
     ENTITY_LIST  _preExistingEntities;                                             // there before the import: never healed
     SharedGroups _sharedGroups;
+    MissingParts _missingParts;
     std::vector<Component> _rootComponents;
     std::unordered_map<void*, Definition> _definitions;                            // by native pointer
     std::vector<VORNIdentifier>           _uniquePartDefinitions;                  // in the order in which the survey met them

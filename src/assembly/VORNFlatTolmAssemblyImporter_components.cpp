@@ -169,8 +169,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::GetComponentEntities(VORNDocumentHandle
     placement.isSubAssembly = isSubAssembly;
     VORNStringAsciiCharUtil const name(placement.name);
     if (!placement.where) {
-        VORNWarningEvent::Fire("The component \"%s\" was left out: its placement is singular or not finite",
-                               static_cast<char const*>(name));
+        _missingParts.Tell(*exporter, MissingParts::Component, component, "its placement is singular or not finite");
         return VORN_E_INVALID_COMPONENT;
     }
 

@@ -3,6 +3,7 @@
 #include "assembly/VORNFlatTolmAssemblyImporter.h"
 
 #include <stack>
+#include <utility>
 
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
@@ -36,6 +37,16 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportComponentDefinition(VORNIdentifie
     return known.result;
 }
 
+namespace {
+
+// Nothing but groups, which all parts share, is nothing.
+bool holdsSomething(VORNDocumentHandle const& document) {
+    ENTITY_LIST* entities = nullptr;
+    return document.IsValid() && document->GetNativeData(entities, "").IsSuccess() && entities->iteration_count() > 0;
+}
+
+} // namespace
+
 void VORNFlatTolmAssemblyImporter::ImportPartDefinition(Definition& part) {
     VORNDocumentHandle made = part.document;
     QEBIResult result = part.result;
@@ -45,6 +56,10 @@ void VORNFlatTolmAssemblyImporter::ImportPartDefinition(Definition& part) {
             [&] { VORNStartTranslateEntityEvent::Fire("AssemblyRootPart", "Assembly", _partTranslationCount++); });
     }
     Settle(part, result, made);
+    bool const isThere = holdsSomething(made);
+    // What the repair leaves nothing of, perhaps on another thread, was read well.
+    if (!isThere && result == VORN_S_OK) part.result = VORN_E_FAIL;
+    if (isThere || part.result.IsSuccess()) part.lack.clear();
 }
 
 // Each sub-assembly finds all inside it done, in the order of its components: the first layer of a number stands for
@@ -52,16 +67,17 @@ void VORNFlatTolmAssemblyImporter::ImportPartDefinition(Definition& part) {
 void VORNFlatTolmAssemblyImporter::ImportInsideOut(Definition& subAssembly) {
     struct Begun {
         Definition& definition;
+        std::string lack; // of the finished one
         std::size_t next = 0;
     };
     std::stack<Begun> path;
     auto const enter = [&](Definition& definition) {
         definition.isTried = true;
-        path.push({definition});
+        path.push({definition, std::exchange(definition.lack, "it can't be a part of itself")});
     };
     enter(subAssembly);
     while (!path.empty()) {
-        auto& [definition, next] = path.top();
+        auto& [definition, lack, next] = path.top();
         if (next < definition.components.size()) {
             VORNIdentifier const& id = definition.components[next++].definition;
             if (!id.IsValid()) continue;
@@ -73,6 +89,7 @@ void VORNFlatTolmAssemblyImporter::ImportInsideOut(Definition& subAssembly) {
         VORNDocumentHandle made;
         QEBIResult const result = ImportSubAssembly(definition.id, made);
         Settle(definition, result, made);
+        definition.lack = std::move(lack);
         path.pop();
     }
 }
@@ -110,26 +127,36 @@ void VORNFlatTolmAssemblyImporter::TellHostOf(VORNIdentifier const& subAssembly,
 
 // Whatever goes wrong costs this component alone: then nothing of it stays.
 QEBIResult VORNFlatTolmAssemblyImporter::PlaceComponent(Component const& component, VORNDocumentHandle& into) {
-    if (!component.definition.IsValid()) return VORN_E_INVALID_COMPONENT;
+    if (!component.definition.IsValid()) {
+        _missingParts.Tell(*_pAssemblyExporter, MissingParts::Component, component.id, component.lack);
+        return VORN_E_INVALID_COMPONENT;
+    }
     VORNDocumentHandle document;
     if (!FindTargetDefinitionDoc(component.definition, document).IsSuccess())
         ImportComponentDefinition(component.definition, document);
     bool copy = true;
     ShouldCopyDefinition(component.definition, copy);
     Definition const& definition = DefinitionOf(component.definition);
+    if (!definition.lack.empty())
+        _missingParts.Tell(*_pAssemblyExporter,
+                           definition.isSubAssembly ? MissingParts::SubAssembly : MissingParts::Part, definition.id,
+                           definition.lack);
     if (!document.IsValid()) return definition.result;
 
     if (!into.IsValid()) into = VORNDocumentHandle(new VORNTolmDocument);
     QEBIResult result = VORN_E_FAIL;
     ENTITY_LIST placed;
-    ko_contain([&] {
-        all_or_nothing([&] {
-            VORNIdentifier id = component.id;
-            result = GetComponentEntities(document, id, _pAssemblyExporter, copy, _unitMorph, placed,
-                                          definition.isSubAssembly);
-            static_cast<VORNTolmDocument*>(into.operator->())->AppendNativeEntityList(&placed);
-        });
-    });
+    std::string lack = "it could not be placed";
+    auto const place = [&] {
+        VORNIdentifier id = component.id;
+        result =
+            GetComponentEntities(document, id, _pAssemblyExporter, copy, _unitMorph, placed, definition.isSubAssembly);
+        static_cast<VORNTolmDocument*>(into.operator->())->AppendNativeEntityList(&placed);
+    };
+    if (!ko_attempt(place, &lack)) {
+        _missingParts.Tell(*_pAssemblyExporter, MissingParts::Component, component.id, lack);
+        return VORN_E_FAIL;
+    }
     if (!result.IsSuccess()) return result;
     return placed.iteration_count() > 0 ? bothResults(result, definition.result) : definition.result;
 }

@@ -9,6 +9,7 @@
 #include "model/groups.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/groups.h"
@@ -33,7 +34,12 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportFeaturesOf(VORNIdentifier const& 
         _pFeatureExporter->GetFeatureAt(subAssembly, i, feature);
         if (feature.IsValid()) made += ImportCutFeature(feature, document).IsSuccess();
     });
-    return made < count ? VORN_S_PARTIAL : VORN_S_OK;
+    if (made >= count) return VORN_S_OK;
+    VORNString name;
+    _pAssemblyExporter->GetDefinitionName(subAssembly, name);
+    VORNWarningEvent::Fire("%d cut features of the sub-assembly \"%s\" were left out", count - made,
+                           static_cast<char const*>(VORNStringAsciiCharUtil(name)));
+    return VORN_S_PARTIAL;
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportCutFeature(VORNIdentifier const& feature, VORNTolmDocument* document) {
@@ -168,5 +174,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::FixAllFeatures() {
     for (ENTITY* const entity : *listed)
         if (auto const known = _cutBodies.find(entity->number()); known != _cutBodies.end())
             areWhole &= api_add_to_collection(known->second, static_cast<QEBCOLLECTION*>(entity)).ok();
-    return areWhole ? VORN_S_OK : VORN_S_PARTIAL;
+    if (areWhole) return VORN_S_OK;
+    VORNWarningEvent::Fire("Not all bodies could join the cut features that cut them");
+    return VORN_S_PARTIAL;
 }

@@ -24,7 +24,7 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
     PartConversion(PartConversion const&) = delete;
     PartConversion& operator=(PartConversion const&) = delete;
 
-    QEBIResult Run(VORNIdentifier const& part, bool isInBatch);
+    QEBIResult Run(VORNIdentifier const& part, bool isInBatch, std::string& lack); // what it lacks if it ends there
 
     // Hands out the translated part. Its entities know the objects that they came from, whose aliases are asked with
     // each placement: until the end, if the assembly has any.
@@ -44,7 +44,8 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
     VORNConverter* context = nullptr;
 };
 
-QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier const& part, bool isInBatch) {
+QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier const& part, bool isInBatch,
+                                                             std::string& lack) {
     VORNAssemblyExporter& assembly = *importer._pAssemblyExporter;
     importer.CreateDefinitionContext(&context);
     if (isInBatch) {
@@ -52,12 +53,15 @@ QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier cons
         context->SetMultiThreadFlag(importer._bMultiThreaded);
         context->SetLastInstanceFlag(importer._bLastInstance);
     }
+    lack = "no document could be made for it; is its format registered?";
     QEBIResult const made = assembly.CreateDefinitionEmptyDocument(part, context, toRelease);
     if (!made.IsSuccess()) return made;
     if (!toRelease.IsValid()) return VORN_E_ERROR;
+    lack = "it could not be read";
     QEBIResult const filled = assembly.FillDefinitionDocument(part, toRelease);
     if (!filled.IsSuccess()) return filled;
 
+    lack = "nothing of it could be translated";
     target = new QEBITolmDocument; // the part makes groups of its own: threads may not share any
     importer.UpdateUnitOf(target);
     source = new QEBIDocument(toRelease);
@@ -102,7 +106,8 @@ QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part,
             if (!_pAssemblyExporter->GetPartName(part, name).IsSuccess()) name = "UNKNOWN";
             VORNStartTranslationTaskEvent::Fire(VORNStringAsciiCharUtil(name), "TOLM", true, nullptr, {}, {});
         });
-        result = ko_answer([&] { return conversion.Run(part, isInBatch); });
+        std::string& lack = DefinitionOf(part).lack;
+        result = ko_answer([&] { return conversion.Run(part, isInBatch, lack); }, &lack);
         ko_contain([] { VORNEndTranslationTaskEvent::Fire(VORN_S_OK, true); });
     });
     return result;

@@ -5,12 +5,16 @@
 #include <stack>
 
 #include "foundation/kernel_check.h"
+#include "platform/framework/base/events.h"
 
 QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation() {
     if (!_pAssemblyExporter || _pAssemblyExporter->GetType() != VornAssembly) return VORN_E_INVALID_ARGUMENT;
     _definitions.clear(); // an earlier import has taken their entities
     _uniquePartDefinitions.clear();
-    QEBIResult const result = ReadComponents(nullptr, _rootComponents);
+    _missingParts = {};
+    std::string lack;
+    QEBIResult const result = ReadComponents(nullptr, _rootComponents, lack);
+    if (!lack.empty()) ko_contain([&] { VORNWarningEvent::Fire("The assembly could not be read: %s", lack.c_str()); });
     CountPlacements(_rootComponents);
     return result;
 }
@@ -18,22 +22,31 @@ QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation() {
 // Each component is asked for once, so the import places exactly what was counted. One that the source can't tell stays
 // in the row: it is missing.
 QEBIResult VORNFlatTolmAssemblyImporter::ReadComponents(VORNIdentifier const* subAssembly,
-                                                        std::vector<Component>& components) {
+                                                        std::vector<Component>& components, std::string& lack) {
     VORNAssemblyExporter& source = *_pAssemblyExporter;
     int count = 0;
-    QEBIResult const result = ko_answer([&] {
-        return subAssembly ? source.GetNumberOfChildComponents(*subAssembly, count)
-                           : source.GetNumberOfRootComponents(count);
-    });
     components.clear();
+    lack = "the source can't tell its components";
+    QEBIResult const result = ko_answer(
+        [&] {
+            return subAssembly ? source.GetNumberOfChildComponents(*subAssembly, count)
+                               : source.GetNumberOfRootComponents(count);
+        },
+        &lack);
     if (!result.IsSuccess()) return result;
+    lack.clear();
     ko_contain_each(count, [&](int i) {
         Component& component = components.emplace_back();
-        VORNIdentifier id, definition;
-        QEBIResult const told =
-            subAssembly ? source.GetChildComponentAt(*subAssembly, i, id) : source.GetRootComponentAt(i, id);
-        if (!told.IsSuccess() || !id.IsValid() || !source.GetComponentDefinition(id, definition).IsSuccess()) return;
-        if (definition.IsValid()) component = {id, definition};
+        component.lack = "it has no definition";
+        auto const read = [&] {
+            VORNIdentifier id, definition;
+            QEBIResult const told =
+                subAssembly ? source.GetChildComponentAt(*subAssembly, i, id) : source.GetRootComponentAt(i, id);
+            if (!told.IsSuccess() || !id.IsValid()) return;
+            component.id = id;
+            if (source.GetComponentDefinition(id, definition).IsSuccess()) component.definition = definition;
+        };
+        ko_contain(read, &component.lack);
     });
     return components.empty() ? QEBIResult(VORN_S_NO_ENTITIES) : result;
 }
@@ -68,7 +81,7 @@ VORNFlatTolmAssemblyImporter::Definition& VORNFlatTolmAssemblyImporter::Definiti
     if (definition.id.IsValid() || !_pAssemblyExporter) return definition;
     definition.id = id;
     ko_contain([&] { _pAssemblyExporter->IsAssemblyDefinition(id, definition.isSubAssembly); });
-    if (definition.isSubAssembly) definition.read = ReadComponents(&id, definition.components);
+    if (definition.isSubAssembly) definition.read = ReadComponents(&id, definition.components, definition.lack);
     return definition;
 }
 

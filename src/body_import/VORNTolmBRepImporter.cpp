@@ -226,7 +226,13 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
                       {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
     double total = 0.0;
     for (Stage& stage : stages) {
-        ko_contain([&] { (source->*stage.ask)(stage.count); });
+        bool isKnown = false;
+        ko_contain([&] {
+            QEBIResult const told = (source->*stage.ask)(stage.count);
+            isKnown =
+                told.IsSuccess() || told == VORN_E_DEFAULT || &stage != stages; // of the others a failure means none
+        });
+        if (!isKnown) ++begun_; // there may be some
         total += std::max(stage.count, 0);
     }
     for (Stage const& stage : stages) {

@@ -36,8 +36,7 @@ void VORNTolmMTPostProcessWork::process(void* queued) {
 
     item.stop = stopOf([&] {
         framework_detail::option_scope const options(item.document->GetInternalOptions());
-        item.document->PostProcess();
-        item.done = true;
+        item.done = item.document->PostProcess().IsSuccess();
     });
     if (item.stop) discardSolids(*item.document);
     VORNRepLinker* links = nullptr;

@@ -22,7 +22,7 @@ void ko_need_memory(std::function<void()> const& work) {
     if (memory_shortages() != before) throw VORNAllocException();
 }
 
-void ko_contain(std::function<void()> const& work) {
+void ko_contain(std::function<void()> const& work, std::string* words) {
     ko_need_memory([&] {
         try {
             error_trap(work);
@@ -32,23 +32,28 @@ void ko_contain(std::function<void()> const& work) {
             detail::count_dropped();
         } catch (...) {
             detail::count_dropped();
-            framework_detail::warn_of_exception();
+            if (words)
+                *words = framework_detail::words_of_exception();
+            else
+                framework_detail::warn_of_exception();
         }
     });
 }
 
-QEBIResult ko_answer(std::function<QEBIResult()> const& work) {
+QEBIResult ko_answer(std::function<QEBIResult()> const& work, std::string* words) {
     QEBIResult result = VORN_E_FAIL;
-    ko_contain([&] { result = work(); });
+    ko_contain([&] { result = work(); }, words);
     return result;
 }
 
-bool ko_attempt(std::function<void()> const& work) {
+bool ko_attempt(std::function<void()> const& work, std::string* words) {
     bool isDone = false;
-    ko_contain([&] {
-        all_or_nothing(work);
-        isDone = true;
-    });
+    ko_contain(
+        [&] {
+            all_or_nothing(work);
+            isDone = true;
+        },
+        words);
     return isDone;
 }
 

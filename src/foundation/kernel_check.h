@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "platform/framework/base/result.h"
 
@@ -35,13 +36,14 @@ bool ko_check_outcome(outcome const& result, char const* source, int line);
 void ko_need_memory(std::function<void()> const& work);
 
 // Runs one item of many. Whatever goes wrong with it costs it alone: kernel errors, and what sources and listeners throw.
-void ko_contain(std::function<void()> const& work);
+// A warning repeats what an exception says, unless `words` are to get it, for a caller who knows what it is about.
+void ko_contain(std::function<void()> const& work, std::string* words = nullptr);
 
 // The same for work that answers: VORN_E_FAIL when it can't. So end the steps of a conversion, which hosts call.
-QEBIResult ko_answer(std::function<QEBIResult()> const& work);
+QEBIResult ko_answer(std::function<QEBIResult()> const& work, std::string* words = nullptr);
 
 // The same for work on a model, which is taken back when it fails. True: it went well.
-bool ko_attempt(std::function<void()> const& work);
+bool ko_attempt(std::function<void()> const& work, std::string* words = nullptr);
 
 // Runs the items 0 to count - 1, each contained, until the user cancels: that passes on between two of them as well.
 void ko_contain_each(int count, std::function<void(int i)> const& item);

@@ -121,6 +121,7 @@ QEBIResult Ko_DocumentTag::PostProcess() {
     // The document's list is the old one until all are healed: a healing that the user cancels is undone whole.
     auto const heal = [&] { all_or_nothing([&] { VORNKoRepairUtils::postProcessHeal(cocoon); }); };
     if (optionValue(Ko_OptionDoc::HealBody) && !healsWithItsAssembly(document_)) heal();
+    bool const hadBodies = solids_.count() > 0;
     ClearBodies(false);
     solids_ = cocoon->extractSolids();
 
@@ -128,7 +129,8 @@ QEBIResult Ko_DocumentTag::PostProcess() {
         cocoon->setBodyVector(Ko_AssemblyTag::bodiesOf(assemblies_));
         if (api_block(heal).ok()) ko_replace_placed(assemblies_, piecesIn(*cocoon));
     }
-    return MakeAcornBodies();
+    MakeAcornBodies();
+    return hadBodies && solids_.count() == 0 ? VORN_E_FAIL : VORN_S_OK; // the repair left nothing
 }
 
 QEBIResult Ko_DocumentTag::Validate() {

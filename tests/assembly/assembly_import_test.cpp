@@ -336,10 +336,12 @@ TEST_F(BrokenAssembliesTest, WhateverFailsCostsOnlyItself) {
                 if (way.endsAll) {
                     EXPECT_THROW(Assembled(pairs.source, withGroups, onThreads), VORNStopException);
                 } else {
+                    VORNEventRecorder const heard;
                     Assembled const target(pairs.source, withGroups, onThreads);
                     std::size_t const arrived = target.bodies().size();
                     EXPECT_GE(arrived, nth == 1 ? 0u : 1u); // the first one tells how many there are
                     EXPECT_EQ(target.result, arrived == 5 ? VORN_S_OK : arrived > 0 ? VORN_S_PARTIAL : VORN_E_FAIL);
+                    EXPECT_TRUE(arrived == 5 || !heard.GetEvents<VORNWarningEvent>().empty());
                 }
                 EXPECT_TRUE(kernelState() == before);
             }

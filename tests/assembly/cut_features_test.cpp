@@ -7,6 +7,7 @@
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
 #include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -155,6 +156,7 @@ TEST_F(CutFeaturesTest, AKernelErrorCostsOnlyWhatItHits) {
                 {
                     kernel_test_plan plan;
                     isInterrupted ? plan.interrupt(function, nth) : plan.fail(function, 1, nth);
+                    VORNEventRecorder const heard;
                     Assembled const target(source, {{"TranslateAssemblyFeatures", true}});
                     calls = plan.calls(function);
                     for (BODY* const body : target.bodies()) {
@@ -166,6 +168,7 @@ TEST_F(CutFeaturesTest, AKernelErrorCostsOnlyWhatItHits) {
                     bool const isWhole = target.bodies().size() == 8 && related == 4 * 2 + 2 * 3;
                     bool const mayLackRepair = isWhole && function == std::string("API");
                     EXPECT_TRUE(mayLackRepair || (target.result == VORN_S_OK) == isWhole);
+                    EXPECT_TRUE(target.result == VORN_S_OK || !heard.GetEvents<VORNWarningEvent>().empty());
                 }
                 EXPECT_EQ(undoable::living(), before);
             }
