@@ -32,10 +32,12 @@ private:
     struct bridge { double from, to; };
 
     QEBposition position(double t) const;
+    double width_at(QEBposition const&) const;
     bool short_enough(station const&, station const&) const;
     std::vector<station> path() const;
     std::vector<passage> passages(std::vector<station> const&) const;
     void walk(std::vector<station> const&, double low, double high);
+    double border_at(passage const&, double beside) const;
     void settle_end(double t, double inwards, passage const&);
     QEBpar_pos continued(double t, QEBpar_pos const& beside) const;
 
