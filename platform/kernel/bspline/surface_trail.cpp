@@ -20,11 +20,11 @@ double unwrapped(double value, double period, double beside) {
 
 } // namespace
 
-surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol,
-                             optional_ref<QEBpar_pos const> start)
+surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
+                             foot_target const& target, double tol, optional_ref<QEBpar_pos const> start)
     : m_curve(curve), m_range(range), m_target(target), m_walker(target) {
     if (start) m_walker.start(*start, position(range.low()));
-    std::vector<station> const stations = path();
+    std::vector<station> const stations = path(breaks);
     double const clear = clear_of_pole * m_range.length();
     double from = m_range.low();
     passage const* behind = nullptr;
@@ -104,12 +104,16 @@ bool surface_trail::short_enough(station const& a, station const& b) const {
     });
 }
 
-std::vector<surface_trail::station> surface_trail::path() const {
+std::vector<surface_trail::station> surface_trail::path(std::vector<double> const& breaks) const {
     constexpr int steps = 16;
+    std::vector<double> goals;
+    for (int i = 1; i <= steps; ++i) goals.push_back(m_range.interpolate(double(i) / steps));
+    std::copy_if(breaks.begin(), breaks.end(), std::back_inserter(goals),
+                 [&](double t) { return t > m_range.low() && t < m_range.high(); });
+    std::sort(goals.begin(), goals.end());
     double const shortest = m_range.length() / 4096;
     std::vector<station> result{{m_range.low(), position(m_range.low())}};
-    for (int i = 1; i <= steps; ++i) {
-        double const goal = m_range.interpolate(double(i) / steps);
+    for (double const goal : goals) {
         while (result.back().t < goal) {
             station const last = result.back();
             station next{goal, position(goal)};

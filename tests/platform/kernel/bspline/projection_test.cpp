@@ -40,6 +40,20 @@ curve* coil(double widens = 0.0) {
     return new intcurve(bs3_curve_interp_knots(int(places.size()), places.data(), turns.data(), NULL_REF, NULL_REF), 0);
 }
 
+// Up along a cylinder, and nearly all of the way round it within a thousandth of the range.
+curve* hastyCoil() {
+    double const low = std::asinh(-4100), high = std::asinh(5900);
+    std::vector<QEBposition> places;
+    std::vector<double> parameters;
+    for (int i = 0; i <= 400; ++i) {
+        double const at = low + (high - low) * i / 400, angle = 2 * std::atan(std::sinh(at));
+        parameters.push_back(0.41 + 1e-4 * std::sinh(at));
+        places.emplace_back(std::cos(angle), std::sin(angle), 4 * parameters.back());
+    }
+    return new intcurve(
+        bs3_curve_interp_knots(int(places.size()), places.data(), parameters.data(), NULL_REF, NULL_REF), 0);
+}
+
 std::vector<walk> walks() {
     double const half = std::sqrt(0.5), slope = 1 / std::hypot(1, 0.002);
     std::vector<walk> rows;
@@ -69,6 +83,7 @@ std::vector<walk> walks() {
     add("many turns along a slender cylinder", coil(), 0, 32, cylinder(1), 1);
     add("many turns along a slender cone", coil(0.002), 0, 32,
         std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, 0.002 * slope, slope, 1.0), 1);
+    add("a turn within a few short spans", hastyCoil(), 0, 1, cylinder(1), 3);
     add("from where the tube of a ring touches its axis",
         new ellipse(QEBposition(1, 0, 0), y_axis, QEBvector(-1, 0, 0), 1.0), 0, 2.5,
         std::make_unique<torus>(QEBposition(), z_axis, 1.0, 1.0), 1);
