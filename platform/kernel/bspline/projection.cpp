@@ -191,7 +191,7 @@ bs_curve_data fit_on_surface(curve_eval const& curve, QEBinterval const& range, 
     tol = tolerance_at(middle, tol);
     if (!start && target.poles.empty())
         if (auto line = straight_between_ends(curve, range, target, tol, achieved)) return *line;
-    surface_trail trail(curve, range, target, tol, start);
+    surface_trail trail(curve, range, breaks, target, tol, start);
     double off = 0.0, speed = QEBresmch;
     for (auto const& [t, uv] : trail.known()) {
         QEBposition p;
@@ -306,10 +306,18 @@ bs2_curve_def* fit_pcurve_bs2(curve const& c, QEBinterval const& range, surface 
     double const gap = start ? s.eval_position(*start).distance_to_point(c.eval_position(range.low())) : 0.0;
     detail::foot_target const target = detail::target_of(s, gap);
     double achieved = 0.0;
-    auto fitted = std::make_unique<bs2_curve_def>(
-        detail::fit_on_surface(detail::eval_of(c), range, detail::breaks_of(c, range.low(), range.high()), target,
-                               detail::tolerance_or(tol, QEBresabs), achieved, start));
-    if (!(achieved <= QEBresfit)) return nullptr;
+    std::unique_ptr<bs2_curve_def> fitted;
+    auto const fits = [&](std::vector<double> const& breaks, optional_ref<QEBpar_pos const> from) {
+        fitted = std::make_unique<bs2_curve_def>(detail::fit_on_surface(
+            detail::eval_of(c), range, breaks, target, detail::tolerance_or(tol, QEBresabs), achieved, from));
+        return achieved <= QEBresfit;
+    };
+    // A curve may go round the surface within a few short spans, between any two places that were looked at. And the
+    // way to its start from further inside may lead to the wrong side of a fold.
+    if (!fits(detail::breaks_of(c, range.low(), range.high()), start)) {
+        std::vector<double> const knots = detail::stations(c, range.low(), range.high(), 1);
+        if (!fits(knots, start) && (start || !fits(knots, s.param(c.eval_position(range.low()))))) return nullptr;
+    }
 
     QEBpar_pos const middle = bs2_curve_position(range.mid_pt(), fitted.get());
     space_fit = std::max(space_fit, achieved);

@@ -20,11 +20,11 @@ double unwrapped(double value, double period, double beside) {
 
 } // namespace
 
-surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, foot_target const& target, double tol,
-                             optional_ref<QEBpar_pos const> start)
+surface_trail::surface_trail(curve_eval const& curve, QEBinterval const& range, std::vector<double> const& breaks,
+                             foot_target const& target, double tol, optional_ref<QEBpar_pos const> start)
     : m_curve(curve), m_range(range), m_target(target), m_walker(target) {
     if (start) m_walker.start(*start, position(range.low()));
-    std::vector<station> const stations = path();
+    std::vector<station> const stations = path(breaks);
     double const clear = clear_of_pole * m_range.length();
     double from = m_range.low();
     passage const* behind = nullptr;
@@ -73,26 +73,47 @@ QEBposition surface_trail::position(double t) const {
     return p;
 }
 
+// From the surface at a place of the curve straight through to the other side of the turn, where that is nearest.
+double surface_trail::width_at(QEBposition const& p) const {
+    QEBpar_vec const& turn = m_target.periods;
+    if (turn.len_sq() == 0.0) return HUGE_VAL;
+    found_foot const here = m_target.foot(p, NULL_REF);
+    QEBpar_pos const middle = m_target.range.mid();
+    auto const across = [&](double half_u, double half_v) {
+        QEBpar_pos const there{here.uv.u + (here.uv.u < middle.u ? half_u : -half_u),
+                               here.uv.v + (here.uv.v < middle.v ? half_v : -half_v)};
+        return here.place.distance_to_point(m_target.point(there));
+    };
+    return std::min(turn.du > 0.0 ? across(turn.du / 2, 0.0) : HUGE_VAL,
+                    turn.dv > 0.0 ? across(0.0, turn.dv / 2) : HUGE_VAL);
+}
+
 // Half a period must be a safe bound for the way in parameters from one station to the next. So the curve hardly leaves
-// the chord between them, and the chord is no longer than its distance from a pole, round which the parameters turn
-// fast. The bow is measured at an odd fraction of the way, or a step of whole turns would pass for a straight one.
+// the chord between them, also as measured by a slender surface, round which it may wind often on a long chord. And the
+// chord is no longer than its distance from a pole, round which the parameters turn fast. The bow is measured at an odd
+// fraction of the way, or a step of whole turns would pass for a straight one.
 bool surface_trail::short_enough(station const& a, station const& b) const {
     constexpr double probe = 0.382;
     QEBvector const chord = b.p - a.p;
-    QEBvector const bow = position(a.t + probe * (b.t - a.t)) - (a.p + chord * probe);
-    if (bow.len() > 0.25 * chord.len() + QEBresabs) return false;
+    double const bow = (position(a.t + probe * (b.t - a.t)) - (a.p + chord * probe)).len();
+    if (bow > 0.25 * chord.len() + QEBresabs) return false;
+    if (bow > QEBresabs && bow > 0.25 * width_at(a.p) + QEBresabs) return false;
     return std::all_of(m_target.poles.begin(), m_target.poles.end(), [&](singular_line const& where) {
         double const share = std::clamp(dot(where.point - a.p, chord) / std::max(chord.len_sq(), 1e-300), 0.0, 1.0);
         return chord.len() <= (a.p + chord * share).distance_to_point(where.point) + QEBresabs;
     });
 }
 
-std::vector<surface_trail::station> surface_trail::path() const {
+std::vector<surface_trail::station> surface_trail::path(std::vector<double> const& breaks) const {
     constexpr int steps = 16;
+    std::vector<double> goals;
+    for (int i = 1; i <= steps; ++i) goals.push_back(m_range.interpolate(double(i) / steps));
+    std::copy_if(breaks.begin(), breaks.end(), std::back_inserter(goals),
+                 [&](double t) { return t > m_range.low() && t < m_range.high(); });
+    std::sort(goals.begin(), goals.end());
     double const shortest = m_range.length() / 4096;
     std::vector<station> result{{m_range.low(), position(m_range.low())}};
-    for (int i = 1; i <= steps; ++i) {
-        double const goal = m_range.interpolate(double(i) / steps);
+    for (double const goal : goals) {
         while (result.back().t < goal) {
             station const last = result.back();
             station next{goal, position(goal)};
@@ -149,6 +170,19 @@ void surface_trail::walk(std::vector<station> const& stations, double low, doubl
     if (high > low) m_known[high] = m_walker.step(position(high));
 }
 
+// Both borders of a ring whose tube touches its axis are one point: the curve ends at the one beside which it came.
+double surface_trail::border_at(passage const& at, double beside) const {
+    double const period = at.where->of_u ? m_target.periods.du : m_target.periods.dv;
+    double nearest = unwrapped(at.where->value, period, beside);
+    for (singular_line const& other : m_target.poles) {
+        double const value = unwrapped(other.value, period, beside);
+        if (other.of_u == at.where->of_u && other.holds(at.where->point) &&
+            std::abs(value - beside) < std::abs(nearest - beside))
+            nearest = value;
+    }
+    return nearest;
+}
+
 // The foot at t, on or right beside a pole. Its free parameter continues, straight, what two places further inside
 // show.
 void surface_trail::settle_end(double t, double inwards, passage const& at) {
@@ -156,7 +190,7 @@ void surface_trail::settle_end(double t, double inwards, passage const& at) {
     QEBpar_pos const far = continued(t + 2 * inwards, near);
     QEBpar_pos uv = continued(t, near);
     at.where->free_of(uv) = 2 * at.where->free_of(near) - at.where->free_of(far);
-    if (t == at.t) at.where->fixed_of(uv) = at.where->value;
+    if (t == at.t) at.where->fixed_of(uv) = border_at(at, at.where->fixed_of(near));
     m_known[t] = uv;
 }
 

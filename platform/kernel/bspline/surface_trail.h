@@ -16,11 +16,12 @@ namespace detail {
 // is free there is carried on from inside. Where the curve passes one, the trail runs along that line within so short a
 // stretch that the curve moves less than the tolerance meanwhile: a bridge.
 //
-// The curve and the target must outlive the trail. Where several feet are about as near, it begins at the one by `start`.
+// The curve and the target must outlive the trail. It looks at the curve at each of the breaks. Where several feet are
+// about as near, it begins at the one by `start`.
 class surface_trail {
 public:
-    surface_trail(curve_eval const&, QEBinterval const& range, foot_target const&, double tol,
-                  optional_ref<QEBpar_pos const> start = NULL_REF);
+    surface_trail(curve_eval const&, QEBinterval const& range, std::vector<double> const& breaks, foot_target const&,
+                  double tol, optional_ref<QEBpar_pos const> start = NULL_REF);
 
     QEBpar_pos at(double t);                                         // remembers what it found
     std::map<double, QEBpar_pos> const& known() const { return m_known; }
@@ -32,10 +33,12 @@ private:
     struct bridge { double from, to; };
 
     QEBposition position(double t) const;
+    double width_at(QEBposition const&) const;
     bool short_enough(station const&, station const&) const;
-    std::vector<station> path() const;
+    std::vector<station> path(std::vector<double> const& breaks) const;
     std::vector<passage> passages(std::vector<station> const&) const;
     void walk(std::vector<station> const&, double low, double high);
+    double border_at(passage const&, double beside) const;
     void settle_end(double t, double inwards, passage const&);
     QEBpar_pos continued(double t, QEBpar_pos const& beside) const;
 

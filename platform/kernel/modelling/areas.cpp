@@ -144,6 +144,8 @@ public:
         }
         m_ends = is_spline(&surf) && m_reach.u_range().is_finite() && m_reach.v_range().is_finite();
         m_across = direction(!m_swapped);
+        // To look into every span of a large surface at each place of the way would cost too much.
+        m_across.spans = std::min(m_across.spans, 16.0);
         m_along = direction(m_swapped);
         double const shared = turns ? end_of_surface(polygons, turns) : m_across.range.low();
         m_endless = shared == infinite;
@@ -206,13 +208,9 @@ private:
         made.range = of_u ? m_range.u_range() : m_range.v_range();
         made.period = of_u ? m_periods.du : m_periods.dv;
         if (!is_spline(&m_surface)) return made;
-        // More than a few creases are no creases but the grain of the surface. Its waves count, up to a bound that
-        // keeps large ones affordable.
-        std::size_t constexpr few = 16;
-        std::vector<double> const all = breaks(3, ask);
-        made.spans = std::min<double>(std::max(1.0 + all.size(), waves(of_u)), few);
+        made.spans = std::max(1.0 + breaks(3, ask).size(), waves(of_u));
         std::vector<double> kinks = breaks(1, ask);
-        if (kinks.size() > few) return made;
+        if (kinks.size() > 16) return made;                       // no creases but the grain of the surface
         if (made.period > 0.0) kinks.push_back(made.range.low()); // it may close at an angle
         for (double const copy : {-1.0, 0.0, 1.0, 2.0})
             if (copy == 0.0 || made.period > 0.0)

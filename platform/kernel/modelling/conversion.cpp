@@ -167,6 +167,28 @@ QEBpar_box up_to_poles(FACE* face, QEBpar_box part, surface const& whole) {
     return part;
 }
 
+// A cut right behind a knot leaves two knots so close together that other readers take them for one, and lose the strip
+// between the face's border and the knot. Such a cut goes on a thousandth of the span.
+QEBinterval clear_of_knots(QEBinterval const& part, detail::knot_line const& line, double period) {
+    auto const outwards = [&](double end, bool is_high) {
+        double const turns = period > 0.0 ? period * std::floor((end - line.low()) / period) : 0.0, at = end - turns;
+        for (std::size_t i = 1; i < line.runs.size(); ++i) {
+            double const from = line.runs[i - 1].knot, to = line.runs[i].knot, hair = 1e-3 * (to - from);
+            double const behind = is_high ? at - from : to - at;
+            if (behind > QEBresnor && behind < hair) return turns + (is_high ? from + hair : to - hair);
+        }
+        return end;
+    };
+    return {outwards(part.low(), false), outwards(part.high(), true)};
+}
+
+QEBpar_box clear_of_knots(QEBpar_box const& part, surface const& whole) {
+    if (!is_exact(whole)) return part;
+    bs_surface_data const& net = *static_cast<spline const&>(whole).sur()->get_sur();
+    return {clear_of_knots(part.u_range(), net.u, whole.param_period_u()),
+            clear_of_knots(part.v_range(), net.v, whole.param_period_v())};
+}
+
 // Nobody finds out again on which border which side of a seam ran.
 void renew_all_but_seams(FACE* face) {
     auto const is_here = [face](COEDGE const* side) { return side->loop() && side->loop()->face() == face; };
@@ -217,7 +239,7 @@ void trim_face(FACE* face, char const*) {
     };
     QEBpar_box const over(keep(box.u_range(), whole.param_range_u(), whole.param_period_u()),
                           keep(box.v_range(), whole.param_range_v(), whole.param_period_v()));
-    std::unique_ptr<surface> const part(whole.subset(up_to_poles(face, over, whole)));
+    std::unique_ptr<surface> const part(whole.subset(clear_of_knots(up_to_poles(face, over, whole), whole)));
     if (!part) detail::fail();
     detail::mark_closures(*part, [&]() -> spline& { return static_cast<spline&>(*part); });
     if (!lies_on(face, *part)) return;

@@ -28,8 +28,34 @@ struct walk {
     int degree; // of the parameter curve: 1 for a straight line in parameters
 };
 
+// 32 turns about the z axis, each as long as ten diameters.
+curve* coil(double widens = 0.0) {
+    std::vector<QEBposition> places;
+    std::vector<double> turns;
+    for (int i = 0; i <= 32 * 64; ++i) {
+        double const turn = i / 64.0, z = 20 * turn, out = 1 + widens * z, angle = 2 * pi * turn;
+        places.emplace_back(out * std::cos(angle), out * std::sin(angle), z);
+        turns.push_back(turn);
+    }
+    return new intcurve(bs3_curve_interp_knots(int(places.size()), places.data(), turns.data(), NULL_REF, NULL_REF), 0);
+}
+
+// Up along a cylinder, and nearly all of the way round it within a thousandth of the range.
+curve* hastyCoil() {
+    double const low = std::asinh(-4100), high = std::asinh(5900);
+    std::vector<QEBposition> places;
+    std::vector<double> parameters;
+    for (int i = 0; i <= 400; ++i) {
+        double const at = low + (high - low) * i / 400, angle = 2 * std::atan(std::sinh(at));
+        parameters.push_back(0.41 + 1e-4 * std::sinh(at));
+        places.emplace_back(std::cos(angle), std::sin(angle), 4 * parameters.back());
+    }
+    return new intcurve(
+        bs3_curve_interp_knots(int(places.size()), places.data(), parameters.data(), NULL_REF, NULL_REF), 0);
+}
+
 std::vector<walk> walks() {
-    double const half = std::sqrt(0.5);
+    double const half = std::sqrt(0.5), slope = 1 / std::hypot(1, 0.002);
     std::vector<walk> rows;
     auto const add = [&](char const* name, curve* path, double low, double high, std::unique_ptr<surface> ground,
                          int degree) {
@@ -54,6 +80,15 @@ std::vector<walk> walks() {
         new ellipse(QEBposition(0, 0.05, 0), y_axis, QEBvector(0, 0, std::sqrt(4 - 0.0025)), 1.0), -1, 1.2,
         std::make_unique<sphere>(QEBposition(), 2.0), 3);
     add("from the apex of a cone", new straight(QEBposition(0, 0, -1), QEBunit_vector(1, 0, 1)), 0, 3, spike(), 1);
+    add("many turns along a slender cylinder", coil(), 0, 32, cylinder(1), 1);
+    add("many turns along a slender cone", coil(0.002), 0, 32,
+        std::make_unique<cone>(QEBposition(), z_axis, QEBvector(1, 0, 0), 1.0, 0.002 * slope, slope, 1.0), 1);
+    add("a turn within a few short spans", hastyCoil(), 0, 1, cylinder(1), 3);
+    add("from where the tube of a ring touches its axis",
+        new ellipse(QEBposition(1, 0, 0), y_axis, QEBvector(-1, 0, 0), 1.0), 0, 2.5,
+        std::make_unique<torus>(QEBposition(), z_axis, 1.0, 1.0), 1);
+    add("the same to the other side", new ellipse(QEBposition(1, 0, 0), -y_axis, QEBvector(-1, 0, 0), 1.0), 0, 2.5,
+        std::make_unique<torus>(QEBposition(), z_axis, 1.0, 1.0), 1);
     add("round the tube of a torus", new ellipse(QEBposition(0, 3, 0), x_axis, QEBvector(0, 1, 0), 1.0), 2, 2 + 2 * pi,
         ring(), 1);
     return rows;

@@ -131,26 +131,35 @@ TEST(Areas, TellTheAccuracyThatTheyReached) {
         }
 }
 
-// Halves of a border may confirm each other though both are wrong. Of so many parts of a wavy wall some would do so.
-TEST(Areas, AreNotRightByChance) {
+// One high along u, and along v as many waves as it has spans.
+spline wavyWall(int spans) {
     std::vector<QEBposition> poles;
     std::vector<double> knots{0, 0, 0};
     for (double const height : {0.0, 1.0})
-        for (int i = 0; i < 12; ++i) poles.emplace_back(i, i * i % 5, height);
-    for (int i = 0; i < 10; ++i) knots.push_back(i);
-    knots.insert(knots.end(), 3, 9.0);
+        for (int i = 0; i < spans + 3; ++i) poles.emplace_back(i, i * i % 5, height);
+    for (int i = 0; i <= spans; ++i) knots.push_back(i);
+    knots.insert(knots.end(), 3, spans);
     double const up[] = {0, 0, 1, 1};
     int none = 0;
-    spline const wall(bs3_surface_from_ctrlpts(1, 0, bs_open, none, 2, 3, 0, bs_open, none, 12, poles.data(), nullptr,
-                                               QEBresabs, 4, up, int(knots.size()), knots.data(), QEBresnor));
+    return spline(bs3_surface_from_ctrlpts(1, 0, bs_open, none, 2, 3, 0, bs_open, none, spans + 3, poles.data(),
+                                           nullptr, QEBresabs, 4, up, int(knots.size()), knots.data(), QEBresnor));
+}
+
+void expectWallsOwnArea(spline const& wall, double to) {
     std::unique_ptr<curve> const foot(wall.v_param_line(0.0));
-    for (double to = 1.0; to < 9.0; to += 0.01) {
-        double const length = foot->length(0.0, to);
-        BODY* const part = make_sheet(wall, QEBpar_box(QEBinterval(0.0, 1.0), QEBinterval(0.0, to)));
-        double area = 0.0, achieved = 0.0;
-        EXPECT_TRUE(api_ent_area(part, 1e-5, area, achieved).ok());
-        EXPECT_NEAR(area, length, 1e-4 * length) << to;
-    }
+    double const length = foot->length(0.0, to);
+    BODY* const part = make_sheet(wall, QEBpar_box(QEBinterval(0.0, 1.0), QEBinterval(0.0, to)));
+    double area = 0.0, achieved = 0.0;
+    EXPECT_TRUE(api_ent_area(part, 1e-5, area, achieved).ok());
+    EXPECT_NEAR(area, length, 2e-5 * length) << to;
+}
+
+// Halves of a border may confirm each other though both are wrong. Of so many parts of a wavy wall some would do so,
+// and so would the halves of a long one.
+TEST(Areas, AreNotRightByChance) {
+    spline const wall = wavyWall(9), longWall = wavyWall(1140);
+    for (double to = 1.0; to < 9.0; to += 0.01) expectWallsOwnArea(wall, to);
+    for (double const to : {777.7, 1000.0, 1140.0}) expectWallsOwnArea(longWall, to);
 }
 
 // Half balls between two arcs that pass beside the poles. Their vertices lie on the arcs or on the poles.

@@ -197,6 +197,21 @@ TEST(Conversion, ATrimmedFaceEndsWithItsSurface) {
     }
 }
 
+// Other readers would take the end and the knot for one.
+TEST(Conversion, ATrimmedSurfaceEndsOnAKnotOrClearOfIt) {
+    cone const pipe({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1);
+    spline const whole(bs3_surface_make_sur(pipe, QEBbox({-3, -3, 0}, {3, 3, 5}), 1e-6));
+    std::vector<bs_knot_run> const knots = whole.sur()->get_sur()->v.runs;
+    for (double const beside : {0.0, 1e-6}) {
+        QEBinterval const around(knots[2].knot - beside, knots[5].knot + beside);
+        FACE* const face = first_face(make_sheet(whole, QEBpar_box(whole.param_range_u(), around)));
+        trim_face(face);
+        std::vector<bs_knot_run> const left = static_cast<spline const&>(shape(face)).sur()->get_sur()->v.runs;
+        EXPECT_EQ(left.size(), beside > 0 ? 6u : 4u);
+        for (std::size_t i = 1; i < left.size(); ++i) EXPECT_GT(left[i].knot - left[i - 1].knot, 1e-5);
+    }
+}
+
 TEST(Conversion, ResurfacingKeepsTheFace) {
     for (double const unit : {1.0, 1e-3})
         for (auto make : {make_patch, make_ring, make_swept, make_offset}) {
