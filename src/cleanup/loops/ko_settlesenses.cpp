@@ -14,6 +14,7 @@
 
 #include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "foundation/trial.h"
 #include "platform/kernel/modelling/editing.h"
@@ -532,6 +533,7 @@ private:
 } // namespace
 
 void ko_settle_senses(ENTITY_LIST const& faces) {
+    for (ENTITY* const face : faces) ko_remove_scars(static_cast<FACE*>(face));
     Settlement settlement(faces);
     settlement.turnEdges();
     settlement.settle();
