@@ -1,0 +1,10 @@
+#pragma once
+
+class FACE;
+class LOOP;
+
+// A loop that has its face on both sides of every edge bounds nothing: a slit, a line there and back, each of two opposite circles.
+bool ko_is_scar(LOOP const* loop);
+
+// Such loops go from a face that is bound without them, and not with them. False: it has none, or needs them.
+bool ko_remove_scars(FACE* face);
