@@ -78,28 +78,39 @@ bool ko_are_settled(ENTITY_LIST const& faces) {
 
 namespace {
 
-struct Piece {
+// A skin, or part of one.
+class Piece {
+public:
+    Piece(std::vector<FACE*> own, bool closes) : faces(std::move(own)), isClosed(closes) {
+        for (FACE* const face : faces) box |= get_face_box(face);
+    }
+
     std::vector<FACE*> faces;
     bool isClosed; // and its faces agree
-    QEBposition place = detail::place_on(faces);
-    QEBbox box = boxOf(faces);
-    std::optional<detail::enclosure> inside{}; // made when somebody first asks what lies there
+    QEBbox box;
 
-    static QEBbox boxOf(std::vector<FACE*> const& faces) {
-        QEBbox box;
-        for (FACE* const face : faces) box |= get_face_box(face);
-        return box;
-    }
+    bool looksInwards() { return farAway() == point_inside; }
 
-    // Far away is outside, whichever way the faces look.
     bool isRound(Piece const& other) {
-        if (&other == this || !isClosed || !(box >> other.place)) return false;
-        if (!inside) inside.emplace(faces);
-        point_containment const outside =
-            inside->side_of(box.high() + (box.high() - box.low()) + QEBvector(1, 1.1, 1.2));
-        point_containment const side = inside->side_of(other.faces);
+        if (&other == this || !isClosed || !(box >> other.place_)) return false;
+        point_containment const outside = farAway(), side = inside_->side_of(other.faces);
         return side != point_boundary && side != outside;
     }
+
+private:
+    // One ray tells. To measure what they enclose takes far longer, and is left for faces that no ray meets well.
+    point_containment farAway() {
+        if (inside_) return farAway_;
+        inside_.emplace(faces);
+        QEBposition const there = box.high() + (box.high() - box.low()) + QEBvector(1, 1.1, 1.2);
+        if (!error_trap([&] { farAway_ = inside_->side_of(there); }).ok())
+            farAway_ = detail::enclosed_volume(faces, 0.01) < 0.0 ? point_inside : point_outside;
+        return farAway_;
+    }
+
+    QEBposition place_ = detail::place_on(faces);
+    std::optional<detail::enclosure> inside_; // made when somebody first asks
+    point_containment farAway_ = point_unknown;
 };
 
 std::vector<Piece> piecesOf(LUMP* lump) {
@@ -126,13 +137,23 @@ std::vector<Piece> piecesOf(LUMP* lump) {
     for (auto const& set : joined.sets()) {
         std::vector<FACE*> own;
         for (std::size_t const i : set) own.push_back(faces[i]);
-        pieces.push_back({own, std::ranges::none_of(set, [&](std::size_t i) { return isOpen[i]; })});
+        pieces.emplace_back(std::move(own), std::ranges::none_of(set, [&](std::size_t i) { return isOpen[i]; }));
     }
     return pieces;
 }
 
 bool isCavity(Piece const& piece, std::vector<Piece>& all) {
     return std::ranges::count_if(all, [&](Piece& other) { return other.isRound(piece); }) % 2 == 1;
+}
+
+void turnOutwards(std::vector<Piece>& pieces, std::function<bool(FACE*)> const& mayTurn) {
+    std::vector<Piece*> wrong;
+    for (Piece& piece : pieces)
+        if (piece.isClosed && std::ranges::all_of(piece.faces, mayTurn) &&
+            piece.looksInwards() != isCavity(piece, pieces))
+            wrong.push_back(&piece);
+    for (Piece const* const piece : wrong)
+        for (FACE* const face : piece->faces) api_reverse_face(face);
 }
 
 } // namespace
@@ -148,9 +169,15 @@ bool ko_is_cavity(SHELL const* shell) {
 
 void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn) {
     std::vector<Piece> pieces = piecesOf(lump);
-    for (Piece const& piece : pieces) {
-        if (!piece.isClosed || !std::ranges::all_of(piece.faces, mayTurn)) continue;
-        if ((detail::enclosed_volume(piece.faces, 0.01) < 0.0) != isCavity(piece, pieces))
-            for (FACE* const face : piece.faces) api_reverse_face(face);
-    }
+    turnOutwards(pieces, mayTurn);
+}
+
+void ko_turn_cavities(LUMP* lump) {
+    if (!lump->shell() || !lump->shell()->next()) return;
+    std::vector<Piece> pieces = piecesOf(lump);
+    auto const isOutermost = [&](Piece const& piece) {
+        return std::ranges::none_of(pieces, [&](Piece& other) { return other.isRound(piece); });
+    };
+    auto const outer = std::ranges::find_if(pieces, isOutermost);
+    if (outer != pieces.end() && !outer->looksInwards()) turnOutwards(pieces, [](FACE*) { return true; });
 }

@@ -35,3 +35,6 @@ bool ko_is_cavity(SHELL const* shell);                         // it lies in ano
 // Turns the closed pieces of a lump that look the wrong way: a cavity has to look inwards, all others outwards. Left alone are
 // those whose faces disagree, or of which one may not turn.
 void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn);
+
+// The same in a lump of several shells, unless its outer one looks inwards, too: then it is inside out as a whole, and stays.
+void ko_turn_cavities(LUMP* lump);

@@ -447,9 +447,11 @@ private:
             if (!shell || !(seam || (each.isUnsure && shell->is_closed()))) continue;
             auto const [known, isNew] = enclosed.try_emplace(shell);
             auto& [sign, volume] = known->second;
-            if (isNew) sign = ko_is_cavity(shell) ? -1 : 1;
-            if (isNew && shell->is_closed())
-                volume = sign * detail::enclosed_volume(detail::chain(shell->face()), 0.01);
+            if (isNew && shell->is_closed()) {
+                volume = detail::enclosed_volume(detail::chain(shell->face()), 0.01);
+                if (volume < 0.0 && ko_is_cavity(shell)) sign = -1; // else it is still to be turned
+                volume *= sign;
+            }
             if (!seam && volume > 0.0) continue;
             auto const measure = [&] {
                 double achieved = 0.0;

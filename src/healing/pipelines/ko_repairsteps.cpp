@@ -59,7 +59,13 @@ VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
 
 void ko_settle_body(Ko_BodyTag* body) {
     VORNTolmEntityTolerizer::FixPcurveDirectionErrors(body->getEntity());
-    error_trap([&] { all_or_nothing([&] { ko_settle_senses(found(api_get_faces, body->getDef())); }); });
+    error_trap([&] {
+        all_or_nothing([&] {
+            ko_settle_senses(found(api_get_faces, body->getDef()));
+            // Writers disagree on how the shell of a void is told.
+            for (LUMP* const lump : detail::chain(body->getDef()->lump())) ko_turn_cavities(lump);
+        });
+    });
 }
 
 void ko_repair_loops(Ko_BodyTag* body) {

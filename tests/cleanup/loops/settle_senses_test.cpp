@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -83,6 +84,22 @@ TEST(SettleSenses, EachPieceOfAShellLooksItsOwnWay) {
     settle(body);
     EXPECT_EQ(flawsOf(body), "");
     EXPECT_NEAR(volumeOf(body), block - 8 + 12, 1e-6);
+}
+
+// A solid that is inside out as a whole stays so, and its cavity with it.
+TEST(SettleSenses, ACavityLooksAgainstTheSkinRoundIt) {
+    for (bool const isInsideOut : {false, true})
+        for (bool const isCavityTurned : {false, true}) {
+            BODY *const body = make_block({0, 0, 0}, {9, 9, 9}), *const hollow = make_block({1, 1, 1}, {3, 3, 3});
+            if (isInsideOut) api_reverse_body(body);
+            if (!isCavityTurned) api_reverse_body(hollow);
+            SHELL* const inner = hollow->lump()->shell();
+            detail::detach(inner);
+            detail::set_parts(body->lump(), {inner, body->lump()->shell()});
+            double const told = volumeOf(body);
+            ko_turn_cavities(body->lump());
+            EXPECT_NEAR(volumeOf(body), isInsideOut ? told : 729 - 8, 1e-6);
+        }
 }
 
 // Nothing but the solid tells which part of its ring a seamless wall shows, and the ring around it is another one.

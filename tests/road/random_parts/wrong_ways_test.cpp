@@ -151,17 +151,20 @@ TEST_F(WrongWaysTest, FacesInOnePlaneLieBesideEachOther) {
 }
 
 // The one rim that says where such a ring's wall goes on is a corner; only the solid tells, and a cavity's faces look
-// inwards.
+// inwards, however their source told them.
 TEST_F(WrongWaysTest, ACavityIsNoSolidInsideOut) {
     outline const shape{{4, 0}, {10, 0}, {10, 4}, {4, 4}, {5, 2, 0.2}};
-    BODY *const block = make_block({-20, -20, -20}, {20, 20, 20}), *const hollow = make(shape, false);
-    api_reverse_body(hollow);
-    SHELL* const inner = hollow->lump()->shell();
-    detail::detach(inner);
-    detail::set_parts(block->lump(), {block->lump()->shell(), inner});
-    ForeignBody source(block);
     auto const [area, volume] = turned_measures(shape);
-    expectWhole(source, {6 * 40 * 40 + area, 40 * 40 * 40 - volume});
+    for (bool const looksInwards : {true, false})
+        for (std::size_t i = 0; i < std::size(pipelines); ++i) {
+            BODY *const block = make_block({-20, -20, -20}, {20, 20, 20}), *const hollow = make(shape, false);
+            if (looksInwards) api_reverse_body(hollow);
+            SHELL* const inner = hollow->lump()->shell();
+            detail::detach(inner);
+            detail::set_parts(block->lump(), {block->lump()->shell(), inner});
+            ForeignBody source(block);
+            expectWhole(source, {6 * 40 * 40 + area, 40 * 40 * 40 - volume});
+        }
 }
 
 } // namespace
