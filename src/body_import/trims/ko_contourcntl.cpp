@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <ranges>
+#include <utility>
 
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
@@ -134,7 +135,7 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<Gap> const& gaps)
         if (isBackward) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
         for (Ko_JordonCntlHandle const& piece : pieces) _sides.push_back({piece, isBackward});
     }
-    for (Gap const& gap : std::views::reverse(gapsOfSides)) closeGap(gap);
+    closeGaps(std::move(gapsOfSides));
 }
 
 // A loop may be a single vertex, as at the apex of a cone.
@@ -169,18 +170,12 @@ bool closes(Ko_JordonCntl const& trim, bool isAlone) {
     return gap <= QEBresabs || (isMeant && gap <= shareOfGap * trim.size());
 }
 
-double missedBy(Ko_ContourCntl::Side const& side, QEBposition const& place) {
-    QEBposition foot = place;
-    if (side.trim->cur()) side.trim->cur()->getDef()->equation()->point_perp(place, foot);
-    return foot.distance_to_point(place);
-}
-
 // Where one side follows the other. Over a gap, the end counts that lies nearer to the other's curve: that one may have
 // been cut a little short. Where they overlap, the longer one gives way, or nothing might be left of the shorter.
 QEBposition cornerBetween(Ko_ContourCntl::Side const& before, Ko_ContourCntl::Side const& after) {
     QEBposition const end = before.end(), start = after.start();
     if (end.distance_to_point(start) <= QEBresabs) return end;
-    double const endOff = missedBy(after, end), startOff = missedBy(before, start);
+    double const endOff = after.missedBy(end), startOff = before.missedBy(start);
     if (std::max(endOff, startOff) <= QEBresabs) return before.trim->size() <= after.trim->size() ? end : start;
     return endOff <= startOff ? end : start;
 }
@@ -225,6 +220,11 @@ void transferFromSource(LOOP const* loop, VORNBRepExporter& source) {
 
 QEBposition Ko_ContourCntl::Side::start() const { return Ko_Pt3(isBackward ? trim->end(false) : trim->start(false)); }
 QEBposition Ko_ContourCntl::Side::end() const { return Ko_Pt3(isBackward ? trim->start(false) : trim->end(false)); }
+double Ko_ContourCntl::Side::missedBy(QEBposition const& place) const {
+    QEBposition foot = place;
+    if (trim->cur()) trim->cur()->getDef()->equation()->point_perp(place, foot);
+    return foot.distance_to_point(place);
+}
 VORNIdentifier const& Ko_ContourCntl::Side::endVertex() const {
     return isBackward ? trim->startVertex() : trim->endVertex();
 }

@@ -36,6 +36,7 @@ public:
         bool                isBackward = false;                // the loop runs against the trim
         QEBposition           start() const;
         QEBposition           end() const;
+        double                missedBy(QEBposition const& place) const;        // its curve, as far as that goes on
         VORNIdentifier const& endVertex() const;               // as the source names it
     };
 
@@ -47,7 +48,9 @@ public:
 
 private:
     void  turnTrims(VORNDynamicArray<Ko_JordonCntlHandle> const& trims, std::vector<Gap> const& gaps);   // to sides
+    void  closeGaps(std::vector<Gap> gaps);                     // and those at which the source tells no edge at all
     void  closeGap(Gap const& gap);
+    bool  lacksSideBefore(std::size_t i) const;
     void  readPoint(VORNIdentifier const& loop, VORNBRepExporter& source);
     LOOP* makeLoopOfEdges(FACE* face) const;                   // null: all sides are points
 

@@ -118,11 +118,22 @@ bool isBounded(FACE const* face, std::vector<FaceLoop> const& loops, int loopsOf
     return !loops.empty() && (isWhole || std::any_of(loops.begin(), loops.end(), isRim));
 }
 
-// Nobody tells in which direction a contour runs.
-void settleSenses(FACE* face) {
+// A source whose faces share edges knows on which side of them each one lies. Others name a face's contours and no
+// more.
+bool isToldAnyWay(VORNIdentifier const& face, VORNBRepExporter& source) {
+    bool isShared = false;
+    forEachCoedge(source, face, [&](VORNIdentifier const& coedge) {
+        VORNIdentifier partner;
+        source.GetCoedgePartner(coedge, partner);
+        isShared |= partner.IsValid() && !(partner == coedge);
+    });
+    return !isShared;
+}
+
+void settleSenses(FACE* face, bool isToldAnyWay) {
     ENTITY_LIST alone;
     alone.add(face);
-    error_trap([&] { all_or_nothing([&] { ko_settle_senses(alone, true); }); });
+    error_trap([&] { all_or_nothing([&] { ko_settle_senses(alone, isToldAnyWay); }); });
 }
 
 } // namespace
@@ -145,7 +156,7 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         if ((isUntrimmed && giveBorder(face)) || isBounded(face, loops, contours.filled)) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
-            settleSenses(face);
+            settleSenses(face, isToldAnyWay(id, *source));
             made = face;
             return;
         }

@@ -50,18 +50,7 @@ bool ko_turn_by_neighbours(FACE* face) {
     return true;
 }
 
-namespace {
-
-bool hasSeam(LOOP const* loop) {
-    return std::ranges::any_of(detail::ring(loop), [&](COEDGE const* side) {
-        return side->partner() && side->partner() != side && side->partner()->loop() == loop;
-    });
-}
-
-} // namespace
-
 int ko_side_of_seam(ps_polygon const& polygon) {
-    if (!hasSeam(polygon.loop())) return 0;
     QEBpar_vec const periods = polygon.periods();
     bool const isRound = detail::covers_turn(polygon.box().u_range(), periods.du) ||
                          detail::covers_turn(polygon.box().v_range(), periods.dv);
@@ -75,7 +64,7 @@ bool ko_is_bound(FACE* face) {
     surface const* const ground = detail::surface_of(face);
     if (!ground || !detail::is_whole(*ground)) return true;
     return std::ranges::none_of(detail::chain(face->loop()),
-                                [](LOOP* loop) { return hasSeam(loop) && ko_side_of_seam(ps_polygon(loop)) < 0; });
+                                [](LOOP* loop) { return ko_side_of_seam(ps_polygon(loop)) < 0; });
 }
 
 bool ko_are_settled(ENTITY_LIST const& faces) {

@@ -392,9 +392,15 @@ private:
             if (unknown.contains(each)) answerAlone(*each);
     }
 
+    // A ball that ends at one circle round its axis stays: sources that draw no seam there tell which part they mean.
     void takeSmallerSides() {
-        for (Face& each : faces_)
-            if (each.reading.isOpen && partShown(each) > halfShown) each.isReversed.flip();
+        for (Face& each : faces_) {
+            if (!each.reading.isOpen) continue;
+            LOOP* const first = each.loops[0];
+            bool const isRim =
+                each.loops.size() == 1 && first->start()->next() == first->start() && get_loop_type(first) > 2;
+            if (!isRim && partShown(each) > halfShown) each.isReversed.flip();
+        }
     }
 
     Face* faceBeside(COEDGE const* coedge) { // null: nobody is listed there
