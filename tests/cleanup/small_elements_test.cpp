@@ -222,6 +222,21 @@ TEST(SmallElements, ThinBladesAndSheetsKeepTheirFaces) {
     }
 }
 
+// Its two sides lie on the same points, and so do the ends of the edges between them.
+TEST(SmallElements, AWallOfNoThicknessLosesItsRim) {
+    constexpr double drawn = 2e-6; // as long as such an edge is made, since its curve needs a direction
+    BODY* const body = make_plate({{0, 0}, {10, 0}, {10, 5}, {10 - drawn, 5}, {10 - drawn, 1}, {0, 1}}, 3);
+    double const volume = volumeOf(body);
+    int const before = found(api_get_faces, body).count();
+    for (VERTEX* const vertex : found<VERTEX>(body))
+        if (QEBposition const at = vertex->geometry()->coords(); at.x == 10 - drawn && at.y == 5)
+            vertex->geometry()->set_coords({10, at.y, at.z});
+    Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+    EXPECT_EQ(found(api_get_faces, body).count(), before - 1);
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(volumeOf(body), volume, 1e-4);
+}
+
 TEST(SmallElements, AFaceOnAnEndlessOffsetHasExtent) {
     cone const tube(ellipse({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1.0), 0.0, 1.0);
     QEBpar_box const part(QEBinterval(0, 5), QEBinterval(0, 2));

@@ -44,6 +44,8 @@ std::vector<QEBunit_vector> caps(VERTEX const* vertex, QEBposition const& point,
 // The edge is as long as a plate is thick, or a slot wide.
 bool holds_faces_apart(EDGE const* edge) {
     if (edge->start() == edge->end() || !edge->geometry()) return false;
+    if (edge->start_position().distance_to_point(edge->end_position()) < QEBresmch)
+        return false; // they lie on each other
     // By its curve: a vertex may lie farther off than the edge is long.
     QEBposition const from = edge->position_at(edge->start_param()), to = edge->position_at(edge->end_param());
     if (!((to - from).len() > 0.0)) return false;
