@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -92,17 +93,39 @@ QEBvector wayOnAcross(COEDGE const* side) {
     return into_face(side->partner(), middle, side->edge()->position_at(middle));
 }
 
-// What is left between two edges that run together, a thousand times as long as they are apart. Where the faces beyond
-// lie over each other, it is the end of a thin plate, and with none it is a sheet of its own: both stay.
+// Where the faces beyond lie over each other, it is the end of a thin plate, and with none it is a sheet of its own:
+// both stay.
+void closeBetweenNeighbours(FACE* strip, double width) {
+    std::vector<COEDGE*> const sides = detail::ring(strip->loop());
+    if (!sides[0]->partner() && !sides[1]->partner()) return;
+    api_block([&] {
+        if (dot(wayOnAcross(sides[0]), wayOnAcross(sides[1])) < 0.999) detail::close_strip(strip, width);
+    });
+}
+
+// What is left between two edges that run together, a thousand times as long as they are apart.
 void closeTwoSidedSliver(FACE* face, double tolerance) {
     if (face->dead() || !detail::is_strip(face, tolerance)) return;
     std::vector<COEDGE*> const sides = detail::ring(face->loop());
-    if (!sides[0]->partner() && !sides[1]->partner()) return;
     double const extent = std::min(lengthOf(sides[0]), lengthOf(sides[1]));
-    api_block([&] {
-        if (dot(wayOnAcross(sides[0]), wayOnAcross(sides[1])) < 0.999)
-            detail::close_strip(face, std::min(tolerance, extent / 1000.0));
-    });
+    closeBetweenNeighbours(face, std::min(tolerance, extent / 1000.0));
+}
+
+// How far apart the two sides of a face without area may run: each may miss a vertex to its own side.
+double widthWithoutArea(FACE const* face) {
+    double off = 0.0;
+    for (COEDGE const* const side : detail::ring(face->loop()))
+        if (VERTEX const* const corner = side->start()) off = std::max(off, corner->tolerance());
+    return std::max(QEBresabs, 2.0 * off);
+}
+
+// Where vertices lie beside their curves, the two sides may cross, and what lies beyond the crossing counts against the
+// face: its area can be below zero.
+void closeWithoutArea(FACE* face) {
+    if (face->dead() || !face->loop() || detail::ring(face->loop()).size() != 2) return;
+    double const width = widthWithoutArea(face);
+    if (detail::is_strip(face, width) && detail::average_width(face) <= 2.0 * QEBresabs)
+        closeBetweenNeighbours(face, width);
 }
 
 // A spline face over a single parameter line. Its traces are rounded, so there is always some width.
@@ -199,7 +222,7 @@ void Ko_RemoveSmallElements::removeWhatHasNoExtent() {
     };
     while (collapsePoints()) {
     }
-    for (Ko_FaceTag* const face : body_->getFaces()) closeTwoSidedSliver(face->getDef(), QEBresabs);
+    for (Ko_FaceTag* const face : body_->getFaces()) closeWithoutArea(face->getDef());
 }
 
 void Ko_RemoveSmallElements::removeSmallTolEdges(TolCriterion) {
@@ -216,8 +239,52 @@ bool Ko_RemoveSmallElements::removeBadUVFace(FACE* face) {
     std::vector<FACE*> pieces;
     for (FACE* piece = face; piece && piece != behind; piece = piece->next_face()) pieces.push_back(piece);
     for (FACE* const piece : pieces)
-        if (lacksExtent(piece) && !detail::close_strip(piece, QEBresabs)) check_outcome(api_remove_face(piece));
+        if (lacksExtent(piece)) ko_remove_face(piece);
     return true;
+}
+
+void ko_remove_face(FACE* face) {
+    if (!detail::close_strip(face, widthWithoutArea(face))) check_outcome(api_remove_face(face));
+}
+
+namespace {
+
+bool isTiny(FACE* face) {
+    double area = 0.0, accuracy = 0.0;
+    return api_ent_area(face, 0.001, area, accuracy).ok() && std::abs(area) < QEBresnor;
+}
+
+} // namespace
+
+void ko_remove_tiny_faces(Ko_BodyTag* body) {
+    std::optional<double> closable; // most bodies have no such face
+    int left = body->getFaces().count();
+    for (Ko_FaceTag* const tag : body->getFaces()) {
+        if (left == 1) return;
+        FACE* const face = tag->getDef();
+        if (face->dead() || tag->getNumberOfLoops() != 1 || detail::ring(face->loop()).size() != 1) continue;
+        COEDGE const* const side = face->loop()->start();
+        EDGE* const edge = side->edge();
+        if (!edge) continue;
+        if (!closable) closable = determine_sliver_tolerance(body->getDef());
+        if (side->partner() && !detail::is_shorter(edge, *closable)) continue;
+        if (!isTiny(face)) continue; // an integral: last
+        ko_remove_face(face);
+        --left;
+        if (!edge->dead()) detail::collapse(edge);
+    }
+}
+
+int ko_remove_faces_without_surface(Ko_BodyTag* body) {
+    int removed = 0;
+    for (Ko_FaceTag* const face : body->getFaces()) {
+        if (face->getDef()->geometry()) continue;
+        BODY* alone = nullptr;
+        if (!api_unhook_face(face->getDef(), alone).ok()) continue;
+        api_delent(alone);
+        ++removed;
+    }
+    return removed;
 }
 
 bool ko_doTolVerticesOverlap(Ko_EdgeTag* tag) {

@@ -32,10 +32,14 @@ using Id = VORNIdentifier;
 class TopologyBodiesTest : public DefaultOptionsTest {
 protected:
     TopologyBodiesTest() { Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(true); }
-    BODY* import(VORNBRepExporter& from) { // lives as long as the test
+    Imported& importAll(VORNBRepExporter& from) { // lives as long as the test
         targets.push_back(std::make_unique<Imported>(from, Imported::Options{{"Healing", false}}));
-        EXPECT_EQ(targets.back()->bodies().size(), 1u);
-        return targets.back()->bodies().at(0);
+        return *targets.back();
+    }
+    BODY* import(VORNBRepExporter& from) {
+        Imported const& target = importAll(from);
+        EXPECT_EQ(target.bodies().size(), 1u);
+        return target.bodies().at(0);
     }
     Id triangle(double at) { // apart from all others
         return source.polygon({source.vertex(at, 0, 0), source.vertex(at + 1, 0, 0), source.vertex(at, 1, 0)});
@@ -305,12 +309,20 @@ TEST_F(TopologyBodiesTest, FacesWithoutASurfaceAreLeftOut) {
             for (int i = 0; i < bare; ++i) source[faces[i]].surface = {};
             each.make(source, faces);
             VORNEventRecorder const events;
-            BODY* const body = import(source);
+            Imported const& target = importAll(source);
+            auto const warnings = events.GetEvents<VORNWarningEvent>();
+            ASSERT_GE(warnings.size(), std::size_t(bare));
+            EXPECT_EQ(warnings[0].text, each.warning);
+            if (bare == 3) { // nothing is left
+                EXPECT_EQ(target.result, VORN_E_FAIL);
+                EXPECT_TRUE(target.bodies().empty());
+                EXPECT_EQ(warnings.back().text, "A body without a name has no face left and is deleted");
+                continue;
+            }
+            BODY* const body = target.bodies().at(0);
             EXPECT_EQ(countOf(body, &api_get_faces), 3 - bare);
             EXPECT_EQ(faultsOf(body), "");
-            auto const warnings = events.GetEvents<VORNWarningEvent>();
-            ASSERT_EQ(warnings.size(), std::size_t(bare));
-            EXPECT_EQ(warnings[0].text, each.warning);
+            EXPECT_EQ(warnings.size(), std::size_t(bare));
         }
 }
 

@@ -93,6 +93,44 @@ TEST(SmallElements, EachFaultIsMendedByItsStepsAndLeftByTheOthers) {
     expectMendedByTheirSteps(faults, allSteps, [](BODY* body) { return rectangle(body) != nullptr; }, {get_faces});
 }
 
+// Between two edges that each miss the vertices to their own side.
+TEST(SmallElements, AStripWithoutAreaClosesAlsoWhereItsSidesCross) {
+    struct {
+        char const* name;
+        double atStart, atEnd; // how far one side lies off the other; below zero the face is inside out there
+        bool closes;
+    } const cases[] = {
+        {"crossing in the middle", 1e-4, -1e-4, true},
+        {"inside out for the most part", 1e-4, -3e-4, true},
+        {"inside out", -2e-4, -2e-4, true},
+        {"with an area", 2e-4, 2e-4, false},
+        {"farther apart than the vertices may be off", 5e-3, -5e-3, false},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.name);
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+        FACE* const strip = make_strip(make_short_start(straightEdge(body), 0.02));
+        COEDGE* const side = strip->loop()->start();
+        QEBposition const from = side->start_position(), to = side->end_position();
+        QEBunit_vector const along = normalise(to - from), up = normalise(along * QEBvector(1, 2, 3)),
+                             in = normalise(up * along);
+        detail::exchange_surface(strip, plane(from, up));
+        QEBposition const start = from - each.atStart * in, end = to - each.atEnd * in;
+        side->edge()->set_geometry(make_curve(straight(start, normalise(end - start))));
+        side->edge()->set_sense(side->sense());
+        for (VERTEX* const corner : {side->start(), side->end()}) {
+            TVERTEX* tolerant = nullptr;
+            check_outcome(api_replace_vertex_with_tvertex(corner, tolerant));
+            tolerant->set_tolerance(1e-3);
+        }
+        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        EXPECT_EQ(strip->dead(), each.closes);
+        if (each.closes) {
+            EXPECT_EQ(flawsOf(body), "");
+        }
+    }
+}
+
 TEST(SmallElements, TheNeighbourTakesTheThreeOtherSidesOfASliver) {
     BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
     FACE* const sliver = make_sliver(first_face(body), tiny);
@@ -182,6 +220,21 @@ TEST(SmallElements, ThinBladesAndSheetsKeepTheirFaces) {
         slivers.run(body);
         EXPECT_EQ(text_of(body), before);
     }
+}
+
+// Its two sides lie on the same points, and so do the ends of the edges between them.
+TEST(SmallElements, AWallOfNoThicknessLosesItsRim) {
+    constexpr double drawn = 2e-6; // as long as such an edge is made, since its curve needs a direction
+    BODY* const body = make_plate({{0, 0}, {10, 0}, {10, 5}, {10 - drawn, 5}, {10 - drawn, 1}, {0, 1}}, 3);
+    double const volume = volumeOf(body);
+    int const before = found(api_get_faces, body).count();
+    for (VERTEX* const vertex : found<VERTEX>(body))
+        if (QEBposition const at = vertex->geometry()->coords(); at.x == 10 - drawn && at.y == 5)
+            vertex->geometry()->set_coords({10, at.y, at.z});
+    Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+    EXPECT_EQ(found(api_get_faces, body).count(), before - 1);
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(volumeOf(body), volume, 1e-4);
 }
 
 TEST(SmallElements, AFaceOnAnEndlessOffsetHasExtent) {

@@ -44,6 +44,8 @@ std::vector<QEBunit_vector> caps(VERTEX const* vertex, QEBposition const& point,
 // The edge is as long as a plate is thick, or a slot wide.
 bool holds_faces_apart(EDGE const* edge) {
     if (edge->start() == edge->end() || !edge->geometry()) return false;
+    if (edge->start_position().distance_to_point(edge->end_position()) < QEBresmch)
+        return false; // they lie on each other
     // By its curve: a vertex may lie farther off than the edge is long.
     QEBposition const from = edge->position_at(edge->start_param()), to = edge->position_at(edge->end_param());
     if (!((to - from).len() > 0.0)) return false;
@@ -101,15 +103,17 @@ bool has_no_extent(EDGE const* edge) {
     return shape_of(edge) && is_shorter(edge, QEBresabs + QEBresmch); // rounded lengths are often just that
 }
 
-bool has_no_area(FACE const* face) {
-    if (!surface_of(face) || !face->loop()) return false;
+double average_width(FACE const* face) {
+    if (!surface_of(face) || !face->loop()) return HUGE_VAL;
     double area = 0.0, achieved = 0.0, outline = 0.0;
-    if (!api_ent_area(const_cast<FACE*>(face), 1e-3, area, achieved).ok()) return false;
+    if (!api_ent_area(const_cast<FACE*>(face), 1e-3, area, achieved).ok()) return HUGE_VAL;
     ENTITY_LIST edges;
     get_edges(const_cast<FACE*>(face), edges);
     for (ENTITY* edge : edges) outline += static_cast<EDGE*>(edge)->length();
-    return std::abs(area) <= QEBresabs * outline;
+    return area == 0.0 ? 0.0 : 2.0 * area / outline;
 }
+
+bool has_no_area(FACE const* face) { return std::abs(average_width(face)) <= 2.0 * QEBresabs; }
 
 bool run_together(EDGE const* edge, EDGE const* other, double width) {
     double const reach = width + edge->tolerance() + other->tolerance() + QEBresabs;

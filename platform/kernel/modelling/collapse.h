@@ -17,6 +17,7 @@ bool has_no_extent(EDGE const*);                              // it has a curve,
 // The one measure of what is too narrow to be a face: on average no wider than its two long sides may each be off. Its ends
 // may be up to four times QEBresabs long.
 bool has_no_area(FACE const*);                                // a whole surface, or one without an end, has some
+double average_width(FACE const*);                            // of a long face; below zero where it is inside out
 
 // Shrinks an edge to one of its vertices: the more tolerant one, else its start. Returns what stands there afterwards, which
 // is a new vertex when the old one had to become tolerant; go on with that. Null: nothing is left there.

@@ -7,6 +7,7 @@
 
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
 #include "cleanup/ko_edgeutl.h"
+#include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -101,40 +102,14 @@ bool cleansModels() {
 
 void cleanTolmModel(Ko_BodyTag* body) { check_outcome(api_clean_body(body->getDef())); }
 
-bool hasNoArea(FACE* face) {
-    double area = 0.0, accuracy = 0.0;
-    return api_ent_area(face, 0.001, area, accuracy).ok() && std::abs(area) < QEBresnor;
-}
-
-// Faces round a single edge, with next to no area. The neighbours close over the edge. Where it is too long for that,
-// the face stays, or a solid would lie open there.
-void removeTinyFaces(Ko_BodyTag* body) {
-    std::optional<double> closable; // most bodies have no such face
-    int left = body->getFaces().count();
-    for (Ko_FaceTag* const tag : ko_one_loop_faces(body)) {
-        if (left == 1) return;
-        FACE* const face = tag->getDef();
-        if (detail::ring(face->loop()).size() != 1) continue;
-        COEDGE const* const side = face->loop()->start();
-        EDGE* const edge = side->edge();
-        if (!edge) continue;
-        if (!closable) closable = determine_sliver_tolerance(body->getDef());
-        if (side->partner() && !detail::is_shorter(edge, *closable)) continue;
-        if (!hasNoArea(face)) continue; // an integral: last
-        sg_remove_face_from_body(face);
-        --left;
-        if (!edge->dead()) detail::collapse(edge);
-    }
-}
-
 } // namespace
 
 void Utils::PreProcessBodyGeneric(Ko_BodyTag* body) {
     if (!body) return;
     if (cleansModels())
-        take({cleanTolmModel, removeTinyFaces, removeScars}, body);
+        take({cleanTolmModel, ko_remove_tiny_faces, removeScars}, body);
     else
-        take({removeTinyFaces}, body);
+        take({ko_remove_tiny_faces}, body);
 }
 
 void Utils::PreProcessBodyIdeas(Ko_BodyTag* body) {

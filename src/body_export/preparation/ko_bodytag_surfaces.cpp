@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "body_export/preparation/ko_surfaceexchange.h"
+#include "cleanup/ko_removesmallelements.h"
 #include "foundation/options.h"
 #include "geometry_import/surfaces/exact_spline.h"
 #include "model/ko_bodytag.h"
@@ -54,7 +55,7 @@ void replaceRational(FACE* face) {
     spline const* const shape = splineOf(face);
     if (!shape || !isExact(*shape) || !isRational(shape->sur())) return;
     bool const boundsNothing = face->loop() && !face->loop()->start();
-    boundsNothing ? sg_remove_face_from_body(face) : refit(face, *shape);
+    boundsNothing ? ko_remove_face(face) : refit(face, *shape);
 }
 
 // What the spline keeps beside its formula, as close as a new fit would be.

@@ -8,6 +8,8 @@
 
 #include "body_import/entity_making.h"
 #include "body_import/source_walk.h"
+#include "cleanup/ko_removesmallelements.h"
+#include "model/entity_name.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
@@ -189,13 +191,18 @@ void VORNTolmBRepCreator::PopulateShell(Id const& shell, SHELL* made, bool solid
     });
 }
 
+// With all of its faces a body is lost.
 void VORNTolmBRepCreator::removeBareFaces(char const* warning) {
-    for (Ko_BodyTag* const made : cocoon_->extractSolids())
-        for (FACE* const face : found<FACE>(made->getEntity())) {
-            if (face->geometry()) continue;
-            BODY* alone = nullptr;
-            api_unhook_face(face, alone);
-            api_delent(alone);
-            VORNWarningEvent::Fire("%s", warning);
+    VORNDynamicArray<Ko_BodyTag*> left;
+    for (Ko_BodyTag* const made : cocoon_->extractSolids()) {
+        int const removed = ko_remove_faces_without_surface(made);
+        for (int i = 0; i < removed; ++i) VORNWarningEvent::Fire("%s", warning);
+        if (removed == 0 || made->getFaces().count() > 0) {
+            left.add(made);
+            continue;
         }
+        VORNWarningEvent::Fire("%s has no face left and is deleted", ko_name_of(made->getEntity()).c_str());
+        made->getEntity()->lose();
+    }
+    cocoon_->setBodyVector(left);
 }

@@ -14,6 +14,7 @@
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -21,8 +22,14 @@
 
 namespace {
 
-// Of an edge's size. An end that is farther off isn't rounded: the edge was told another way, or another place.
-double constexpr farShare = 0.02;
+// What is farther off an edge isn't rounded: the edge was told another way, or another place. Sources with few digits,
+// and small edges whose vertices lie beside them, stay below it.
+double farFrom(EDGE const* edge) {
+    double constexpr share = 0.02;
+    QEBinterval const range = edge->param_range();
+    double const size = 2.0 * edge->position_at(range.mid_pt()).distance_to_point(edge->position_at(range.low()));
+    return std::max({share * size, edge->tolerance(), 0.1 * ko_millimetre()});
+}
 
 bool isAt(VERTEX const* vertex, COEDGE const* neighbour) {
     return neighbour->edge() && (vertex == neighbour->edge()->start() || vertex == neighbour->edge()->end());
@@ -52,10 +59,7 @@ bool missesItsVertices(EDGE const* edge) {
     QEBposition const start = edge->position_at(range.low()), end = edge->position_at(range.high());
     double const off = std::max(start.distance_to_point(edge->start()->geometry()->coords()),
                                 end.distance_to_point(edge->end()->geometry()->coords()));
-    if (off <= std::max({edge->tolerance(), edge->start()->tolerance(), edge->end()->tolerance(), QEBresfit}))
-        return false;
-    QEBposition const middle = edge->position_at(range.mid_pt());
-    return !(off <= farShare * (start.distance_to_point(middle) + middle.distance_to_point(end)));
+    return !(off <= std::max({edge->start()->tolerance(), edge->end()->tolerance(), farFrom(edge)}));
 }
 
 // A trace of another edge would lead elsewhere.
@@ -63,6 +67,15 @@ void takeCurveFromTraces(EDGE* edge) {
     for (COEDGE* const side : detail::ring(edge))
         if (!edge->geometry() && side->geometry() && detail::surface_of(side))
             ko_keep_if([&] { return takeCurveFromTrace(side) && !missesItsVertices(edge); });
+}
+
+// Two planes meet along a line, on which no way leads from a vertex back to it.
+bool isPointBetweenPlanes(EDGE const* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    if (edge->start() != edge->end() || sides.size() != 2) return false;
+    surface const *const one = detail::surface_of(sides[0]), *const other = detail::surface_of(sides[1]);
+    if (!is_plane(one) || !is_plane(other)) return false;
+    return (one->unit_normal({0, 0}) * other->unit_normal({0, 0})).len() > 0.01;
 }
 
 // Where the side's trace leads near the place, that is the face.
@@ -79,12 +92,6 @@ bool liesBeside(COEDGE const* side, double share, QEBposition const& place, doub
     return foot.distance_to_point(place) > reach;
 }
 
-double farFrom(EDGE const* edge) {
-    QEBinterval const range = edge->param_range();
-    double const size = 2.0 * edge->position_at(range.mid_pt()).distance_to_point(edge->position_at(range.low()));
-    return std::max({farShare * size, edge->tolerance(), 0.1 * ko_millimetre()});
-}
-
 // Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
 bool isFarOff(EDGE const* edge) {
     if (detail::shape_of(edge) && detail::fit_of(edge).gap <= QEBresabs) return false;
@@ -95,6 +102,32 @@ bool isFarOff(EDGE const* edge) {
             if (liesBeside(side, share, place, QEBresabs) && liesBeside(side, share, place, farFrom(edge))) return true;
     }
     return false;
+}
+
+// Where its edges end together, far from it, they are right and the vertex was told in the wrong place.
+void moveToItsEdges(VERTEX* vertex) {
+    std::vector<QEBposition> ends;
+    for (EDGE const* const edge : detail::edges_at(vertex)) {
+        if (!edge->geometry() || isFarOff(edge)) return;
+        if (edge->start() == vertex) ends.push_back(edge->position_at(edge->start_param()));
+        if (edge->end() == vertex) ends.push_back(edge->position_at(edge->end_param()));
+    }
+    if (ends.size() < 3) return;
+    QEBbox meeting;
+    for (QEBposition const& end : ends) meeting |= QEBbox(end);
+    if (10.0 * meeting.diagonal() < meeting.mid().distance_to_point(vertex->geometry()->coords()))
+        vertex->geometry()->set_coords(meeting.mid());
+}
+
+void moveVertices(EDGE const* edge) {
+    if (!edge->geometry()) return;
+    auto const settle = [&](VERTEX* vertex, double t) {
+        if (vertex && vertex->geometry() &&
+            edge->position_at(t).distance_to_point(vertex->geometry()->coords()) > QEBresfit)
+            moveToItsEdges(vertex);
+    };
+    settle(edge->start(), edge->start_param());
+    settle(edge->end(), edge->end_param());
 }
 
 // A surface that crosses itself, as that of a pipe elbow bent more tightly than the pipe is wide, may lack a part along
@@ -142,15 +175,18 @@ void replaceCurve(EDGE* edge) {
 void ko_fit_edges(ENTITY* entity) {
     for (LOOP* const loop : found<LOOP>(entity))
         for (COEDGE* const coedge : detail::ring(loop)) error_trap([&] { turnIntoLoop(coedge); });
+    for (EDGE const* const edge : found<EDGE>(entity)) error_trap([&] { moveVertices(edge); });
     ENTITY_LIST bare; // sides that lost their traces
     for (EDGE* const edge : found<EDGE>(entity))
         error_trap([&] {
+            if (edge->dead()) return; // with a face that was bound by a point
             bool const fits = edge->geometry() && !missesItsVertices(edge);
             if (ko_lacks_curve(edge))
                 takeCurveFromTraces(edge);
             else if (edge->geometry() && !fits)
                 settleEdge(edge, detail::curve_range(edge));
-            if (!edge->geometry()) return;
+            if (!edge->geometry() && isPointBetweenPlanes(edge)) detail::collapse(edge);
+            if (edge->dead() || !edge->geometry()) return;
             if ((!fits && missesItsVertices(edge)) || isFarOff(edge)) replaceCurve(edge);
             for (COEDGE* const side : detail::on_ring(edge))
                 if (surface const* const ground = detail::surface_of(side);

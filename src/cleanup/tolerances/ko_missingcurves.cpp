@@ -161,8 +161,9 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
         all = branches(nullptr, 6);
     }
     if (all && all->next) return haveEndPoints(edge) ? branchesThrough(edge, all.get()) : Curves();
-    Curves only; // it needs no proof
-    if (all && all->cur) only.emplace_back(all->cur->copy_curve());
+    Curves only; // it needs no proof, but for an edge from a vertex to itself, which can't lead along an open one
+    bool const hasToClose = edge->start() && edge->start() == edge->end();
+    if (all && all->cur && (!hasToClose || all->cur->closed())) only.emplace_back(all->cur->copy_curve());
     return only;
 }
 

@@ -1,6 +1,7 @@
 // The pipelines of Ug, VDA and IGES, which treat wires and single faces apart.
 
 #include "cleanup/ko_edgeutl.h"
+#include "cleanup/ko_removesmallelements.h"
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"

@@ -85,25 +85,6 @@ void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& split
     visit.join(splitOff);
 }
 
-int ko_remove_faces_without_surface(Ko_BodyTag* body) {
-    int removed = 0;
-    for (Ko_FaceTag* const face : body->getFaces()) {
-        if (face->getDef()->geometry()) continue;
-        BODY* alone = nullptr;
-        if (!api_unhook_face(face->getDef(), alone).ok()) continue;
-        api_delent(alone);
-        ++removed;
-    }
-    return removed;
-}
-
-VORNDynamicArray<Ko_FaceTag*> ko_one_loop_faces(Ko_BodyTag const* body) {
-    VORNDynamicArray<Ko_FaceTag*> faces;
-    for (Ko_FaceTag* const face : body->getFaces())
-        if (face->getNumberOfLoops() == 1) faces.add(face);
-    return faces;
-}
-
 namespace {
 
 // In millimetres. Files with few digits, and sewn faces, stay below it. What is farther off belongs elsewhere, and a

@@ -28,9 +28,6 @@ void ko_repair_loops(Ko_BodyTag* body);                        // a face for eac
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
 void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff);      // they join, and a warning counts them
 
-int ko_remove_faces_without_surface(Ko_BodyTag* body);         // how many there were
-VORNDynamicArray<Ko_FaceTag*> ko_one_loop_faces(Ko_BodyTag const* body);
-
 void ko_report_repaired(int number);                           // tells the framework how far the repair has come
 
 // A warning for each body that is not sound after its repair, with what is wrong. Made before the repair, which turns a solid

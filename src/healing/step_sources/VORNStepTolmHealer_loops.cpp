@@ -8,6 +8,7 @@
 
 #include "cleanup/ko_edgeprocessor.h"
 #include "cleanup/ko_followcurve.h"
+#include "cleanup/ko_removesmallelements.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_scars.h"
@@ -58,11 +59,6 @@ bool isVanishing(FACE* face, double area) {
     return std::abs(sum) >= 1e-3 * size;
 }
 
-// Where its neighbours can, they close the gap.
-void remove(FACE* face) {
-    if (!detail::close_strip(face, QEBresabs)) check_outcome(api_remove_face(face));
-}
-
 // Where the pieces would have loops that still fail the check, the face stays whole.
 void splitIfNeeded(FACE* face, LoopCheck& check) {
     FACE const* const behind = face->next();
@@ -77,7 +73,7 @@ void splitIfNeeded(FACE* face, LoopCheck& check) {
 
 // True: it had no area, and has gone.
 bool goesByArea(FACE* face) {
-    return isVanishing(face, areaOf(face)) && api_block([&] { remove(face); }).ok();
+    return isVanishing(face, areaOf(face)) && api_block([&] { ko_remove_face(face); }).ok();
 }
 
 void repairPlanar(FACE* face, LoopCheck const& check) {
