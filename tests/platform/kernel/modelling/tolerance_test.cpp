@@ -286,14 +286,13 @@ TEST(Tolerance, ATolerantEdgeAnswersForItsTraces) {
     double const off = 1.5e-3;
     for (auto const& [along, needed] : {std::pair{0.3, std::sqrt(2.09)}, std::pair{9.0, 1.0}}) {
         BODY* const body = sample("block");
-        EDGE* const edge = edges_of(body).front();
-        for (COEDGE* const side : detail::ring(edge)) sg_add_pcurve_to_coedge(side);
-        QEBvector const way = normalise(edge->end_position() - edge->start_position());
+        TEDGE* tolerant = nullptr;
+        ASSERT_TRUE(api_replace_edge_with_tedge(edges_of(body).front(), tolerant).ok()); // which gives it traces
+        QEBvector const way = normalise(tolerant->end_position() - tolerant->start_position());
         QEBvector aside(1, 1, 1); // that far off both faces
         aside -= dot(aside, way) * way;
-        shift_curve(edge, off * (aside + along * way));
-        TEDGE* tolerant = nullptr;
-        ASSERT_TRUE(api_replace_edge_with_tedge(edge, tolerant).ok());
+        shift_curve(tolerant, off * (aside + along * way));
+        ASSERT_TRUE(api_replace_edge_with_tedge(tolerant, tolerant).ok());
         EXPECT_NEAR(tolerant->tolerance(), needed * off, 0.01 * off);
         update_edge_tolerance(tolerant);
         EXPECT_NEAR(tolerant->tolerance(), needed * off, 0.01 * off);
