@@ -2,10 +2,12 @@
 
 #include <cmath>
 
+#include "model/walks.h"
 #include "platform/framework/assembly/assembly_exporter.h"
 #include "platform/kernel/geometry/frames.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/queries.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -14,6 +16,16 @@ namespace {
 bool keepsShapes(QEBtransf const& transf) {
     return std::isfinite(transf.translation().len()) && std::isfinite(transf.scaling()) &&
            error_trap([&] { transf.inverse(); }).ok();
+}
+
+// Gaps grow with a body, but what counts as one point doesn't.
+void tolerateGaps(BODY* body) {
+    ENTITY_LIST bad, replacements;
+    ENTITY* worst = nullptr;
+    double error = 0.0;
+    check_outcome(api_check_edge_errors(found(api_get_edges, body), bad, worst, error, QEBresabs, 0, replacements));
+    check_outcome(
+        api_check_vertex_errors(found(api_get_vertices, body), bad, worst, error, QEBresabs, 0, replacements));
 }
 
 } // namespace
@@ -41,7 +53,11 @@ ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy, bool movesOn
     ENTITY* placed = entity;
     if (copy) check_outcome(api_copy_entity(entity, placed));
     check_outcome(api_apply_transf(placed, where));
-    if (!movesOn && is_BODY(placed) && get_owner_transf(placed).is_similarity())
-        api_flatten_body(static_cast<BODY*>(placed));
+    if (movesOn || !is_BODY(placed)) return placed;
+    auto* const body = static_cast<BODY*>(placed);
+    QEBtransf const whole = get_owner_transf(body);
+    if (!whole.is_similarity()) return placed;
+    api_flatten_body(body);
+    if (whole.factor() > 1.0 + QEBresnor) tolerateGaps(body);
     return placed;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cleanup/ko_edgeutl.h"
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
 #include "model/ko_bodytag.h"
@@ -49,20 +50,10 @@ bool repair(COEDGE* coedge) {
     return false;
 }
 
-// Traces are fitted, and grow with their edge.
-bool hasStrayTrace(ENTITY* entity) {
-    auto const* const coedge = static_cast<COEDGE const*>(entity);
-    EDGE const* const edge = coedge->edge();
-    if (!edge || !coedge->geometry()) return false;
-    double gap = 0.0;
-    error_trap([&] { gap = detail::track_gap(coedge); });
-    return detail::exceeds(gap, edge->tolerance()) && gap > std::min(1e-5 * edge->length(), QEBresfit);
-}
-
 ENTITY_LIST strayTraces(ENTITY_LIST const& coedges) {
     ENTITY_LIST stray;
     for (ENTITY* const coedge : coedges)
-        if (hasStrayTrace(coedge)) stray.add(coedge, 0);
+        if (VORNTolmEntityTolerizer::HasStrayPcurve(static_cast<COEDGE*>(coedge))) stray.add(coedge, 0);
     return stray;
 }
 

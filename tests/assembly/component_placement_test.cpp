@@ -18,8 +18,10 @@
 #include "tests/assembly/scripted_assembly.h"
 #include "tests/assembly/whereabouts.h"
 #include "tests/attributes/alias_source.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -67,7 +69,7 @@ TEST_F(AssembliesTest, EveryBodyStandsWhereTheMatrixPutsIt) {
             for (BODY* const body : {bodies[1], bodies[2]}) {
                 EXPECT_TRUE(isAt(body, first, at));
                 EXPECT_EQ(body->transform() != nullptr, each.size == 0);
-                EXPECT_EQ(flawsOf(body).empty(), flawsOf(first).empty());
+                EXPECT_GE(flawsOf(body).empty(), flawsOf(first).empty());
                 if (each.size > 0) {
                     double const area = areaOf(first) * each.size * each.size;
                     EXPECT_NEAR(areaOf(body), area, 1e-5 * area);
@@ -98,6 +100,24 @@ TEST_F(AssembliesTest, ATurnWithFewDigitsBendsNoPart) {
             EXPECT_EQ(flawsOf(body), "");
             EXPECT_NEAR(areaOf(body) / (size * size), part.area, 1e-5 * part.area);
         }
+}
+
+TEST_F(AssembliesTest, AnEnlargedBodyIsTolerantWhereItsGapsGrew) {
+    for (bool const isVertexOff : {false, true}) {
+        ScriptedAssembly source;
+        Id const part = source->part("part", [&] {
+            BODY* const body = make_cube();
+            auto* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+            QEBvector const hair = QEBvector(0.5, 0.4, 0.3) * QEBresabs;
+            isVertexOff ? move_vertex(edge, hair) : void(move_curve(edge, hair));
+            EXPECT_EQ(flawsOf(body), "");
+            return list_of({body});
+        });
+        source->place({}, part, "in inches", {25.4, 0, 0, 0, 25.4, 0, 0, 0, 25.4, 0, 0, 0});
+        Assembled const target(source);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_EQ(flawsOf(target.bodies()[0]), "");
+    }
 }
 
 TEST_F(AssembliesTest, InchesBecomeMillimetresAtEveryLevel) {

@@ -52,9 +52,16 @@ double greatest_value(std::vector<double> const& stations, double slight, NearVa
             double const before = b.t - a.t, after = c.t - b.t, rise = (b.value - a.value) / before, fall = (b.value - c.value) / after;
             if (rise < 0.0 || fall < 0.0 || !(rise + fall > 0.0) || std::min(before, after) < shortest) continue;
             double const slope = (rise * after - fall * before) / (before + after), bend = (rise + fall) / (before + after);
-            double const height = b.value + 0.5 * slope * slope / bend; // twice what a parabola adds: it may be more pointed
+            // Twice what a parabola adds: it may be more pointed. Nobody knows how high a spike is that this place alone met.
+            bool const is_spike = 2.0 * std::max(a.value, c.value) < b.value;
+            double const height = is_spike ? 2.0 * b.value : b.value + 0.5 * slope * slope / bend;
             if (height <= highest) continue;
             highest = height;
+            if (is_spike) {
+                where = b.t + (after > before ? 0.5 * after : -0.5 * before);
+                behind = after > before ? i + 1 : i;
+                continue;
+            }
             where = b.t + (slope > 0.0 ? std::clamp(0.5 * slope / bend, 0.1 * after, 0.9 * after) : -std::clamp(-0.5 * slope / bend, 0.1 * before, 0.9 * before));
             behind = slope > 0.0 ? i + 1 : i;
         }

@@ -70,12 +70,21 @@ std::vector<double> formula_ends(curve const& c, double low, double high) {
     return places;
 }
 
-// From low over all the ends, each stretch in so many parts.
-std::vector<double> divided(double low, std::vector<double> const& ends, int a_span) {
+// Where the stretches of one formula each end, the last one at high.
+std::vector<double> stretch_ends(curve const& c, double low, double high) {
+    std::vector<double> ends;
+    add_inside(ends, formula_ends(c, low, high), is_intcurve(&c) ? period_of(c) : 0.0, low, high);
+    ends.push_back(high);
+    return ends;
+}
+
+// From low over all the ends, each stretch in so many parts, and in more where these would be longer than `most`.
+std::vector<double> divided(double low, std::vector<double> const& ends, int a_span, double most = HUGE_VAL) {
     std::vector<double> result{low};
     double from = low;
     for (double to : ends) {
-        for (int i = 1; i < a_span; ++i) result.push_back(from + (to - from) * i / a_span);
+        int const parts = to - from > a_span * most ? int(std::ceil((to - from) / most - QEBresnor)) : a_span;
+        for (int i = 1; i < parts; ++i) result.push_back(from + (to - from) * i / parts);
         result.push_back(to);
         from = to;
     }
@@ -95,10 +104,7 @@ std::vector<double> breaks_of(curve const& c, double low, double high, int order
 }
 
 std::vector<double> stations(curve const& c, double low, double high, int a_span) {
-    std::vector<double> ends;
-    add_inside(ends, formula_ends(c, low, high), is_intcurve(&c) ? period_of(c) : 0.0, low, high);
-    ends.push_back(high);
-    return divided(low, ends, a_span);
+    return divided(low, stretch_ends(c, low, high), a_span);
 }
 
 std::vector<double> stations(knot_line const& line, double period, double low, double high) {
@@ -142,8 +148,7 @@ std::vector<double> places_along(curve const& c, QEBinterval const& asked, int l
     // A curve through given points leaves a surface between them, first to one side, then to the other.
     constexpr int a_span = 4;
     QEBinterval const range = c.periodic() || is_ellipse(&c) ? own_part(c, asked) : asked;
-    int const spans = int(stations(c, range.low(), range.high(), 1).size()) - 1;
-    return stations(c, range.low(), range.high(), std::max(a_span, (least + spans - 1) / spans));
+    return divided(range.low(), stretch_ends(c, range.low(), range.high()), a_span, range.length() / least);
 }
 
 QEBinterval usable_range(curve const& c, QEBinterval const& asked, QEBbox const& box) {

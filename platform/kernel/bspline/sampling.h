@@ -23,7 +23,8 @@ std::vector<double> stations(curve const&, double low, double high, int a_span);
 std::vector<double> stations(knot_line const&, double period, double low, double high);
 
 // Where to look at what changes along a curve, such as its distance from something: at each knot and between them, so that
-// no spike stays unseen. One turn of a periodic curve is enough.
+// no spike stays unseen, and the closer the longer a span is: in `least` parts over the whole range. One turn of a periodic
+// curve is enough.
 std::vector<double> places_along(curve const&, QEBinterval const&, int least = 20);
 
 // The range as far as the curve has one, and at most a turn of it. Only a B-spline ends somewhere: all others keep any

@@ -122,6 +122,21 @@ CURVE* make_curve(curve const& equation) {
 
 // Everybody reads a curve's or surface's equation unasked, and whoever knows the class casts it: a file must bring one,
 // and one of that kind.
+std::optional<double> CURVE::known_gap(SURFACE const* surface, QEBinterval const& range) const {
+    if (m_gaps)
+        for (gap_from const& each : *m_gaps)
+            if (each.curve == m_equation.version() && each.surface == surface->version() && each.range == range)
+                return each.gap;
+    return std::nullopt;
+}
+
+void CURVE::note_gap(SURFACE const* surface, QEBinterval const& range, double gap) const {
+    std::size_t constexpr most = 8; // edges that were split share their curve
+    std::vector<gap_from> gaps{{m_equation.version(), surface->version(), range, gap}};
+    if (m_gaps) gaps.insert(gaps.end(), m_gaps->begin(), m_gaps->begin() + std::min(m_gaps->size(), most - 1));
+    m_gaps = std::make_shared<std::vector<gap_from> const>(std::move(gaps));
+}
+
 void CURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
     entity_class::fix_common(array, scan);
     curve const* const shape = equation();

@@ -5,8 +5,10 @@
 #include <optional>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "platform/kernel/runtime/optional_ref.h"
+#include "platform/kernel/geometry/interval.h"
 #include "platform/kernel/geometry/position.h"
 #include "platform/kernel/geometry/parameter.h"
 #include "platform/kernel/geometry/transform.h"
@@ -57,6 +59,7 @@ public:
         return *this;
     }
     Shape const* get() const { return m_shape.get(); }
+    std::uint64_t version() const { return m_version; }     // which copies share, until one is opened
     Shape*       open()                                     // with a definition that nobody shares; null: none
     {
         m_version = next_shape_version();
@@ -94,6 +97,7 @@ private:
     QEBposition m_coords;
 };
 
+ENTITY_CLASS(SURFACE);
 ENTITY_CLASS(CURVE);
 class CURVE : public entity_class<CURVE, ENTITY> {
 public:
@@ -104,9 +108,17 @@ public:
     int  is_use_counted() const override { return 1; }
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
     void fix_common(ENTITY** array, SCAN_TYPE);
+
+    // How far a stretch lies off a surface takes long to find. What was noted holds until one of both shapes is opened.
+    std::optional<double> known_gap(SURFACE const*, QEBinterval const& range) const;
+    void                  note_gap (SURFACE const*, QEBinterval const& range, double gap) const;
+
     static constexpr auto fields() { return std::tuple(value_field("equation", &CURVE::m_equation)); }
 private:
-    detail::held<curve> m_equation;
+    struct gap_from { std::uint64_t curve, surface; QEBinterval range; double gap; };      // versions of both shapes
+
+    detail::held<curve>                                  m_equation;
+    mutable std::shared_ptr<std::vector<gap_from> const> m_gaps;         // of the last few: null for most
 };
 ENTITY_CLASS(STRAIGHT);
 ENTITY_CLASS(ELLIPSE);
@@ -118,13 +130,13 @@ class INTCURVE   : public entity_class<INTCURVE, CURVE>   { public: INTCURVE() =
 class DEGENERATE : public entity_class<DEGENERATE, CURVE> { public: DEGENERATE() = default; explicit DEGENERATE(degenerate_curve const&); };
 CURVE* make_curve(curve const& equation);
 
-ENTITY_CLASS(SURFACE);
 class SURFACE : public entity_class<SURFACE, ENTITY> {
 public:
     SURFACE() = default;
     explicit SURFACE(surface const& equation);
     surface const* equation() const { return m_equation.get(); }
     surface*       change_equation();
+    std::uint64_t  version() const { return m_equation.version(); }
     int  is_use_counted() const override { return 1; }
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
     void fix_common(ENTITY** array, SCAN_TYPE);

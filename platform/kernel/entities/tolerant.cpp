@@ -12,13 +12,13 @@ REGISTER_ENTITY_CLASS(TCOEDGE, COEDGE, "tcoedge");
 
 // Vertices and edges.
 
-static double gap_of(VERTEX const* vertex) { return detail::vertex_gap(vertex); }
-static double gap_of(EDGE const* edge) { return detail::edge_gap(edge); }
+static double needed_of(VERTEX const* vertex) { return detail::tolerance_for(detail::vertex_gap(vertex)); }
+static double needed_of(EDGE const* edge) { return detail::needed_tolerance(edge); }
 
 template <class Self, class Parent>
 double tolerant_entity<Self, Parent>::tolerance() const {
     if (!m_update) return m_tolerance;
-    if (!known()) m_measured = {detail::tolerance_for(gap_of(this)), detail::undo_count()};
+    if (!known()) m_measured = {needed_of(this), detail::undo_count()};
     return m_measured->value;
 }
 

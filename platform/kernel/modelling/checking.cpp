@@ -146,7 +146,7 @@ public:
             m_found.add(edge, code_of(closed_line));
         bool const placed = at->geometry() && at->geometry()->equation().cur();
         if (!placed && surf->parametric()) m_found.add(at, code_of(missing_pcurve));
-        if (placed && m_careful && strays(at, *surf)) m_found.add(at, code_of(pcurve_off_edge));
+        if (placed && m_careful && detail::strays(at, detail::stray_share)) m_found.add(at, code_of(pcurve_off_edge));
     }
 
     void face(FACE* at) {
@@ -154,26 +154,6 @@ public:
     }
 
 private:
-    // Between a fit that serves and a curve that lies or runs elsewhere is a wide gap. In any unit: no farther off than
-    // a thousandth of the way.
-    static bool strays(COEDGE* at, surface const& surf) {
-        int constexpr places = 7;
-        pcurve const track = at->geometry()->equation();
-        QEBinterval const range = detail::coedge_range(at);
-        if (!range.is_finite()) return true;
-        double farthest = 0.0, length = 0.0;
-        QEBposition last;
-        for (int i = 0; i <= places; ++i) {
-            double const t = range.interpolate(double(i) / places);
-            QEBposition const point = at->edge()->position_at(at->sense() ? -t : t);
-            QEBpar_pos const uv = detail::home_of(track.eval_position(t), surf);
-            farthest = std::max(farthest, point.distance_to_point(surf.eval_position(uv)));
-            if (i) length += last.distance_to_point(point);
-            last = point;
-        }
-        return farthest > std::max({at->edge()->tolerance(), QEBresabs, std::min(QEBresfit, 1e-3 * length)});
-    }
-
     insanity_list& m_found;
     bool const m_careful = careful();
 };

@@ -353,7 +353,6 @@ void tolerate_beside(FACE* face) {
             if (coedge->loop() && coedge->loop()->face() == face) coedge->set_geometry(nullptr);
         TEDGE* tolerant = nullptr;
         check_outcome(api_replace_edge_with_tedge(edge, tolerant));
-        detail::measure_part(tolerant);
     }
 }
 

@@ -213,7 +213,7 @@ void split_at_poles(ENTITY* entity) {
             changed.add(face);
         }
     for (ENTITY* face : changed) sg_add_pcurves_to_entity(face);
-    for (ENTITY* part : parts) detail::measure_part(static_cast<EDGE*>(part));
+    for (ENTITY* part : parts) update_edge_tolerance(static_cast<EDGE*>(part));
 }
 
 } // namespace
@@ -245,7 +245,7 @@ EDGE* sg_split_edge_at_vertex(EDGE* edge, VERTEX* vertex, double edge_param, opt
     TOLMExceptionCheck("sg_split_edge_at_vertex");
     if (!edge || !vertex) return nullptr;
     EDGE* const behind = split_edge(edge, vertex, edge_param, new_coedges.get());
-    for (EDGE* part : {edge, behind}) detail::measure_part(part);
+    for (EDGE* part : {edge, behind}) update_edge_tolerance(part);
     return behind;
 }
 
@@ -260,8 +260,8 @@ outcome api_split_edge_at_disc(EDGE* edge, ENTITY_LIST& new_edges, int order, To
         detail::need(detail::shape_of(edge));
         ENTITY_LIST made;
         split_at(edge, breaks_along(edge, order), made);
-        if (made.count() > 0) detail::measure_part(edge);
-        for (ENTITY* part : made) detail::measure_part(static_cast<EDGE*>(part));
+        if (made.count() > 0) update_edge_tolerance(edge);
+        for (ENTITY* part : made) update_edge_tolerance(static_cast<EDGE*>(part));
         new_edges.add(made);
     });
 }

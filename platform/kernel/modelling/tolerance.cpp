@@ -26,34 +26,75 @@ std::vector<COEDGE*> sides_of(EDGE const* edge) {
     return sides;
 }
 
+// An edge beside its trace on one of its faces, by the coedge's parameters.
+class traced_side {
+public:
+    explicit traced_side(COEDGE const* side)
+        : m_side(side), m_surface(detail::surface_of(side)),
+          m_trace(side->geometry() ? side->geometry()->equation() : pcurve()), m_range(detail::coedge_range(side)) {}
+
+    bool is_there() const {
+        return m_trace.cur() && m_surface && detail::shape_of(m_side->edge()) && m_range.is_finite();
+    }
+    surface const& ground() const { return *m_surface; }
+    QEBinterval const& range() const { return m_range; }
+    QEBpar_pos trace(double t) const { return m_trace.eval_position(t); }
+    QEBpar_pos foot(double t) const { return detail::home_of(trace(t), *m_surface); } // it may go on behind a seam
+    QEBposition place(double t) const { return m_side->edge()->position_at(m_side->sense() ? -t : t); }
+    double gap(double t) const { return place(t).distance_to_point(m_surface->eval_position(foot(t))); }
+
+    // The middles of the trace's pieces between its kinks: a polyline may have all corners right on the edge, and
+    // leave it in between.
+    std::vector<double> between_kinks() const {
+        bs_curve_data const& row = *m_trace.cur()->get_cur();
+        std::vector<double> kinks, middles;
+        for (bs_knot_run const& run : row.runs)
+            if (run.multiplicity >= row.degree)
+                kinks.push_back(std::clamp(m_trace.reversed() ? -run.knot : run.knot, m_range.low(), m_range.high()));
+        if (kinks.size() <= 2) return middles; // its ends
+        std::sort(kinks.begin(), kinks.end());
+        for (std::size_t i = 1; i < kinks.size(); ++i)
+            if (kinks[i] > kinks[i - 1]) middles.push_back(0.5 * (kinks[i - 1] + kinks[i]));
+        return middles;
+    }
+
+private:
+    COEDGE const* m_side;
+    surface const* m_surface;
+    pcurve m_trace;
+    QEBinterval m_range;
+};
+
 // How far an edge's curve lies off the surface of one of its sides, and whether it keeps to its trace there.
 double side_gap(EDGE const* edge, COEDGE const* side, QEBinterval const& range,
                 optional_ref<bool> keeps_to_trace = NULL_REF) {
-    PCURVE const* const own = side->geometry();
-    pcurve const trace = own ? own->equation() : pcurve();
+    SURFACE const* const ground = side->loop()->face()->geometry();
+    if (auto const known = edge->geometry()->known_gap(ground, range)) return keeps_to_trace.set(false), *known;
+    traced_side const traced(side);
     bool const turned = edge->sense() != side->sense();
-    auto const track = [&](double t) { return trace.eval_position(turned ? -t : t); };
-    return curve_surface_gap(*detail::shape_of(edge), range, *detail::surface_of(side),
-                             trace.cur() ? curve_track(track) : curve_track(), keeps_to_trace);
+    auto const track = [&](double t) { return traced.trace(turned ? -t : t); };
+    double const gap = curve_surface_gap(*detail::shape_of(edge), range, *detail::surface_of(side),
+                                         traced.is_there() ? curve_track(track) : curve_track(), keeps_to_trace);
+    if (keeps_to_trace && *keeps_to_trace)
+        keeps_to_trace.set(
+            std::ranges::none_of(traced.between_kinks(), [&](double t) { return traced.gap(t) > QEBresabs; }));
+    // Its feet had to be sought all along. The others run along their traces, which takes no time.
+    if (gap > QEBresabs) edge->geometry()->note_gap(ground, range, gap);
+    return gap;
 }
 
 // A trace that leads to a pole ends there, also where the edge passes the pole by and has its feet beyond it. How far
-// the edge ends from it then. Farther than twice what the edge is off anyway, it is a trace that belongs elsewhere.
-double pole_gap(EDGE const* edge, COEDGE const* side, double gap) {
-    PCURVE const* const own = side->geometry();
-    surface const& surf = *detail::surface_of(side);
-    if (!own || !own->equation().cur()) return 0.0;
-    pcurve const trace = own->equation();
-    QEBinterval const range = detail::coedge_range(side);
-    std::vector<detail::singular_line> const poles = detail::singular_lines(surf);
+// the edge ends from it then.
+double pole_gap(COEDGE const* side) {
+    traced_side const traced(side);
+    if (!traced.is_there()) return 0.0;
+    std::vector<detail::singular_line> const poles = detail::singular_lines(traced.ground());
     if (poles.empty()) return 0.0;
     double largest = 0.0;
-    for (double const t : {range.low(), range.high()}) {
-        QEBpar_pos const uv = detail::home_of(trace.eval_position(t), surf);
-        QEBposition const foot = surf.eval_position(uv), end = edge->position_at(side->sense() ? -t : t);
-        detail::singular_line const* const pole = detail::line_at(poles, uv, foot);
-        double const off = end.distance_to_point(foot);
-        if (pole && (pole->holds(end) || off <= 2.0 * gap)) largest = std::max(largest, off);
+    for (double const t : {traced.range().low(), traced.range().high()}) {
+        QEBpar_pos const uv = traced.foot(t);
+        detail::singular_line const* const pole = detail::line_at(poles, uv, traced.ground().eval_position(uv));
+        if (pole && pole->holds(traced.place(t))) largest = std::max(largest, traced.gap(t));
     }
     return largest;
 }
@@ -61,19 +102,16 @@ double pole_gap(EDGE const* edge, COEDGE const* side, double gap) {
 // Of the traces along a seam one keeps to each side. How far an edge beside it lies from its own, which may be the
 // farther one. A trace of an edge that is elsewhere doesn't count.
 double seam_gap(COEDGE const* side) {
-    surface const* const surf = detail::surface_of(side);
-    if (!surf || !side->geometry() || !side->geometry()->equation().cur()) return 0.0;
-    pcurve const trace = side->geometry()->equation();
-    QEBinterval const range = detail::coedge_range(side);
+    traced_side const traced(side);
+    if (!traced.is_there()) return 0.0;
+    surface const& ground = traced.ground();
+    double const low = traced.range().low(), middle = traced.range().mid_pt(), high = traced.range().high();
     auto const runs_beside = [&](bool of_u) {
-        auto const on_trace = [&](double t) { return trace.eval_position(t); };
         auto const is_there = [&](double t) {
-            QEBposition const place = side->edge()->position_at(side->sense() ? -t : t);
-            return detail::keeps_to_seam({surf->param(place)}, *surf, of_u);
+            return detail::keeps_to_seam({ground.param(traced.place(t))}, ground, of_u);
         };
-        double const low = range.low(), middle = range.mid_pt(), high = range.high();
-        return detail::keeps_to_seam({on_trace(low), on_trace(middle), on_trace(high)}, *surf, of_u) && is_there(low) &&
-               is_there(middle) && is_there(high);
+        return detail::keeps_to_seam({traced.trace(low), traced.trace(middle), traced.trace(high)}, ground, of_u) &&
+               is_there(low) && is_there(middle) && is_there(high);
     };
     return runs_beside(true) || runs_beside(false) ? detail::track_gap(side) : 0.0;
 }
@@ -110,17 +148,18 @@ void add_pcurves(TEDGE const* edge) {
     }
 }
 
-// Wide enough for what it is measured to need; never narrower than it was.
+// Never narrower than it was. What is a hair too narrow serves as it is, or each new measurement would change the
+// model.
 template <class Tolerant>
-void widen(Tolerant* entity, double gap) {
-    if (detail::exceeds(gap, entity->tolerance())) entity->set_tolerance(detail::tolerance_for(gap));
+void widen(Tolerant* entity, double needed) {
+    if (needed > entity->tolerance() + 0.5 * QEBresabs) entity->set_tolerance(needed);
 }
 
 TVERTEX* tolerant_form(VERTEX* vertex) {
     double const gap = detail::vertex_gap(vertex);
     if (is_TVERTEX(vertex)) {
         auto* const own = static_cast<TVERTEX*>(vertex);
-        widen(own, gap);
+        widen(own, detail::tolerance_for(gap));
         return own;
     }
     detail::need(vertex->geometry());
@@ -141,12 +180,10 @@ TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
 
     TEDGE* now = done ? static_cast<TEDGE*>(edge) : nullptr;
     if (!done) {
-        double const tolerance = tol ? *tol : detail::tolerance_for(detail::edge_gap(edge));
         now = new TEDGE(edge->start(), edge->end(), edge->geometry(), edge->sense(), 9, edge->param_range());
         detail::replace(edge, now);
-        now->set_tolerance(tolerance);
-    } else if (!tol)
-        widen(now, detail::edge_gap(now));
+        now->set_tolerance(tol ? *tol : 0.0);
+    }
     // A plain coedge may have been put on a tolerant edge since.
     for (COEDGE* coedge : detail::ring(now)) make_tolerant(coedge);
     if (detail::shape_of(now)) {
@@ -154,9 +191,7 @@ TEDGE* tolerant_form(EDGE* edge, optional_ref<double const> tol) {
         widen_end(now, now->end(), now->end_param());
     }
     add_pcurves(now);
-    for (COEDGE const* side : sides_of(now)) // which may have got their traces only now
-        error_trap([&] { widen(now, pole_gap(now, side, now->tolerance())); });
-    for (COEDGE const* side : detail::ring(now)) error_trap([&] { widen(now, seam_gap(side)); });
+    if (!tol) widen(now, detail::needed_tolerance(now));
     detail::touch(now);
     return now;
 }
@@ -197,15 +232,6 @@ double tolerance_for(double gap) { return std::max(1.004 * gap, QEBresabs); }
 
 bool exceeds(double gap, double tolerance) { return gap > tolerance + QEBresabs; }
 
-void measure_part(EDGE* edge) {
-    if (!is_TEDGE(edge)) return;
-    double traces = 0.0;
-    for (COEDGE const* coedge : ring(edge))
-        if (is_TCOEDGE(coedge)) traces = std::max(traces, track_gap(coedge));
-    double const within = std::min(tolerance_for(traces), edge->tolerance());
-    static_cast<TEDGE*>(edge)->set_tolerance(std::max(tolerance_for(edge_gap(edge)), within));
-}
-
 edge_fit fit_of(EDGE const* edge) {
     if (!shape_of(edge)) return {};
     if (edge->m_fit.moment > 0 && !shape_changed_since(edge, edge->m_fit.moment)) return edge->m_fit;
@@ -219,7 +245,7 @@ edge_fit fit_of(EDGE const* edge) {
             bool keeps_to_trace = false;
             double const gap = side_gap(edge, side, curve_range(edge), keeps_to_trace);
             if (side->geometry() && !keeps_to_trace) fit.along_traces = false;
-            fit.gap = std::max({fit.gap, gap, pole_gap(edge, side, gap)});
+            fit.gap = std::max({fit.gap, gap, pole_gap(side)});
         });
     for (COEDGE const* side : all) ask([&] { fit.gap = std::max(fit.gap, seam_gap(side)); });
     if (!is_sure) return {fit.gap, false, 0};
@@ -227,6 +253,16 @@ edge_fit fit_of(EDGE const* edge) {
 }
 
 double edge_gap(EDGE const* edge) { return fit_of(edge).gap; }
+
+double needed_tolerance(EDGE const* edge) {
+    double const gap = edge_gap(edge);
+    double farthest = gap;
+    for (COEDGE const* side : ring(edge))
+        error_trap([&] {
+            if (double const off = track_gap(side); off <= 2.0 * gap) farthest = std::max(farthest, off);
+        });
+    return tolerance_for(farthest);
+}
 
 double vertex_gap(VERTEX const* vertex) {
     if (!vertex || !vertex->geometry()) return 0.0;
@@ -246,24 +282,28 @@ double vertex_gap(VERTEX const* vertex) {
     return largest;
 }
 
-double track_gap(COEDGE const* coedge) {
-    PCURVE const* own = coedge->geometry();
-    EDGE const* edge = coedge->edge();
-    surface const* surf = surface_of(coedge);
-    if (!own || !surf || !shape_of(edge)) return 0.0;
-    pcurve const track = own->equation();
-    if (!track.cur()) return 0.0;
-
-    auto const gap = [&](double t) {
-        QEBposition const point = edge->position_at(coedge->sense() ? -t : t);
-        return point.distance_to_point(surf->eval_position(track.eval_position(t)));
-    };
+double track_gap(COEDGE const* coedge, double slight) {
+    traced_side const traced(coedge);
+    if (!traced.is_there()) return 0.0;
+    EDGE const* const edge = coedge->edge();
     std::vector<double> places = places_along(*shape_of(edge), curve_range(edge));
-    if (edge->sense() != coedge->sense()) {
-        std::reverse(places.begin(), places.end());
+    if (edge->sense() != coedge->sense())
         for (double& t : places) t = -t;
-    }
-    return greatest_value(places, QEBresabs, gap, gap);
+    std::vector<double> const more = traced.between_kinks();
+    places.insert(places.end(), more.begin(), more.end());
+    std::sort(places.begin(), places.end());
+    double const same = 1e-6 * (places.back() - places.front());
+    places.erase(std::unique(places.begin(), places.end(), [&](double a, double b) { return b - a < same; }),
+                 places.end());
+    auto const gap = [&](double t) { return traced.gap(t); };
+    return greatest_value(places, slight, gap, gap);
+}
+
+bool strays(COEDGE const* coedge, double share) {
+    EDGE const* const edge = coedge->edge();
+    if (!edge || !coedge->geometry() || fit_of(edge).along_traces) return false;
+    double const within = edge->tolerance() + QEBresabs, gap = track_gap(coedge, within);
+    return gap > within && gap > std::min(share * edge->length(), QEBresfit);
 }
 
 } // namespace detail
@@ -339,7 +379,7 @@ outcome api_replace_vertex_with_tvertex(VERTEX* vertex, TVERTEX*& out, TolmOptio
 }
 
 void update_edge_tolerance(EDGE* edge, int) {
-    if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(detail::tolerance_for(detail::edge_gap(edge)));
+    if (is_TEDGE(edge)) static_cast<TEDGE*>(edge)->set_tolerance(detail::needed_tolerance(edge));
 }
 
 void update_vertex_tolerance(VERTEX* vertex, int) {
@@ -360,10 +400,7 @@ void check_edge_error(ENTITY_LIST const& edges, ENTITY_LIST& bad, ENTITY*& worst
     check_errors<EDGE>(
         edges, bad, worst, worst_error, tol, replacements,
         [](EDGE* edge) { return unmet(edge, detail::edge_gap(edge)); },
-        [](EDGE* edge, double gap) {
-            if (is_TEDGE(edge)) widen(static_cast<TEDGE*>(edge), gap);
-            return tolerant_form(edge, detail::tolerance_for(gap));
-        });
+        [](EDGE* edge, double) { return tolerant_form(edge, NULL_REF); });
 }
 
 void check_vertex_error(ENTITY_LIST const& vertices, ENTITY_LIST& bad, ENTITY*& worst, optional_ref<double> worst_error,

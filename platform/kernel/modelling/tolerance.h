@@ -82,16 +82,24 @@ bool stch_tti_error_present_in_tedge(TEDGE*, int& kind);
 int  stch_fix_tti(TEDGE*, int kind);                             // exactly 1 = fixed
 void stch_check_and_fix_tedges_in_entity(ENTITY*);
 
-// Three gaps, kept apart: a bad pcurve shows in track_gap alone and must not widen a tolerance. What is measured at a few
-// hundred places may be read a little low, so a tolerance is a little wider than its gap, and all checks allow the slack
-// that plain entities have: what just got its tolerance is sound.
+// Who decides what about an edge:
+// - edge_gap, whether it is tolerant. It doesn't look at traces, which are fits: a bad one must not make a sound edge faulty.
+// - needed_tolerance, by how much. Its own traces count there, as they follow it a little farther off than its faces are; one
+//   that is more than twice as far off belongs elsewhere.
+// - strays, whether a trace does.
+// What is measured at a few hundred places may be read a little low, so a tolerance is a little wider than its gap, and all
+// checks allow the slack that plain entities have: what just got its tolerance is sound.
 namespace detail {
 double tolerance_for(double gap);
 bool   exceeds  (double gap, double tolerance);      // 0: a plain entity's
-void   measure_part(EDGE*);                          // of a tolerant one that was split: what it and its traces need of the old tolerance
-double edge_gap  (EDGE const*);    // the largest curve_surface_gap (bspline) over the edge's faces, or to the pole where a trace ends
+double edge_gap (EDGE const*);     // the largest curve_surface_gap (bspline) over the edge's faces, or to the pole where a trace ends
+double needed_tolerance(EDGE const*);
 double vertex_gap(VERTEX const*);  // vertex point to the ends of its edges' curves and its TCOEDGEs' 3-D curves
-double track_gap (COEDGE const*);  // edge curve to S(pcurve) at equal parameters
+double track_gap(COEDGE const*, double slight = QEBresabs);      // edge curve to S(pcurve) at equal parameters; below `slight` not exact
+
+// Farther from its edge than the tolerance and this share of the length allow, which at most is QEBresfit.
+bool strays(COEDGE const*, double share);
+double constexpr stray_share = 1e-3, stray_share_of_repairs = 1e-5;        // between them lies what was fitted before its curve moved
 }
 
 #pragma GCC visibility pop

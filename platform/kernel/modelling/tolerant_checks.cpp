@@ -34,9 +34,7 @@ tm_check_result* bad_geometry(TCOEDGE* coedge) {
     if (!track.cur()) return new tedge_tcoedge_bad_geom(coedge);
     if (!(track.param_range() >> detail::coedge_range(coedge)) && track.param_period() == 0.0)
         return new tedge_tcoedge_ranges(coedge);
-    double const fit = std::min(QEBresfit, 1e-3 * edge->length()); // a model may count in metres
-    bool const strays = detail::exceeds(detail::track_gap(coedge), std::max(edge->tolerance(), fit));
-    return strays ? new tedge_tcoedge_bad_geom(coedge) : nullptr;
+    return detail::strays(coedge, detail::stray_share) ? new tedge_tcoedge_bad_geom(coedge) : nullptr;
 }
 
 bool has_bad_coedge(TEDGE const* edge) {
@@ -58,9 +56,8 @@ bool ends_meet(TEDGE const* edge) {
 enum tti_kind { tolerance_too_small = 0, coedge_off = 1, ends_overlap = 2 };
 
 bool fix_tolerance(TEDGE* edge) {
-    double const gap = detail::edge_gap(edge);
-    if (gap > QEBresfit) return false;
-    edge->set_tolerance(std::max(detail::tolerance_for(gap), edge->tolerance()));
+    if (detail::edge_gap(edge) > QEBresfit) return false;
+    edge->set_tolerance(std::max(detail::needed_tolerance(edge), edge->tolerance()));
     return true;
 }
 

@@ -29,21 +29,6 @@ spline ko_spline_like(surface const& old, bs3_surf_def* net) {
     return made;
 }
 
-namespace {
-
-// New traces end with their surface, and beside its border they can't follow the edge as closely as its feet do. One
-// that strays much farther is wrong, and no measure.
-void widenForTraces(EDGE* edge) {
-    if (!is_TEDGE(edge)) return;
-    double gap = 0.0;
-    for (COEDGE const* const side : detail::ring(edge))
-        if (is_TCOEDGE(side)) gap = std::max(gap, detail::track_gap(static_cast<TCOEDGE const*>(side)));
-    if (detail::exceeds(gap, edge->tolerance()) && gap < 2 * edge->tolerance())
-        static_cast<TEDGE*>(edge)->set_tolerance(detail::tolerance_for(gap));
-}
-
-} // namespace
-
 void ko_settle_edges(ENTITY* below) {
     ENTITY_LIST bad, replacements;
     ENTITY* worst = nullptr;
@@ -51,5 +36,4 @@ void ko_settle_edges(ENTITY* below) {
     check_outcome(
         api_check_edge_errors(found(api_get_edges, below), bad, worst, worstError, QEBresabs, 0, replacements));
     update_tolerance(below, 1);
-    for (EDGE* const edge : found<EDGE>(below)) widenForTraces(edge);
 }

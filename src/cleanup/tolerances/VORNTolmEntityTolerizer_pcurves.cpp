@@ -62,20 +62,8 @@ bool VORNTolmEntityTolerizer::HasPCurveDirectionErrors(COEDGE* coedge, bool onSp
 }
 
 bool VORNTolmEntityTolerizer::HasStrayPcurve(COEDGE* coedge) {
-    EDGE const* const edge = coedge->edge();
-    if (!edge || !detail::curve_of(edge) || !detail::surface_of(coedge)) return false;
-    if (!coedge->geometry() || !coedge->geometry()->equation().cur()) return false;
-    double most = 0.0; // that a fit may be off: it grows with the curve, which takes long to measure
-    auto const strays = [&](Ko_PCurveSample const& sample) {
-        double const gap = sample.onCurve.distance_to_point(sample.onSurface);
-        // Between two samples it may be off by its fit more.
-        if (gap <= std::max(edge->tolerance() - QEBresabs, QEBresabs)) return false;
-        if (gap <= QEBresfit && most == 0.0) most = 1e-5 * edge->length();
-        return gap > std::min(most, QEBresfit);
-    };
     bool isFound = false;
-    int constexpr stretches = 16; // round a closed edge, the place where both part farthest is anywhere
-    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), stretches, false, strays); });
+    error_trap([&] { isFound = detail::strays(coedge, detail::stray_share_of_repairs); });
     return isFound;
 }
 

@@ -9,11 +9,14 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/bspline/nets.h"
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/pcurves.h"
+#include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/void_list.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
@@ -105,6 +108,30 @@ TEST_F(TolerizerTest, MendsWhatMissesItsGeometry) {
                 EXPECT_EQ(text_of(copy), mended) << "once is enough";
             }
         });
+}
+
+// Their corners lie right on the edge, where a few places would look.
+TEST_F(TolerizerTest, RenewsRoundTracesToldAsPolylines) {
+    BODY* const body = make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+    for (COEDGE* const side : found<COEDGE>(body)) {
+        surface const& ground = *detail::surface_of(side);
+        if (!is_plane(&ground)) continue;
+        int constexpr corners = 41;
+        std::vector<QEBposition> points;
+        std::vector<double> knots{side->param_range().low()};
+        for (int i = 0; i < corners; ++i) {
+            knots.push_back(side->param_range().interpolate(i / (corners - 1.0)));
+            QEBpar_pos const uv = ground.param(side->edge()->position_at(side->sense() ? -knots.back() : knots.back()));
+            points.emplace_back(uv.u, uv.v, 0);
+        }
+        knots.push_back(knots.back());
+        bs2_curve_def* const trace = bs2_curve_from_ctrlpts(1, 0, 0, 0, corners, points.data(), nullptr, QEBresabs,
+                                                            int(knots.size()), knots.data(), QEBresnor);
+        side->set_geometry(new PCURVE(pcurve(trace, 0.0, ground)));
+        EXPECT_TRUE(VORNTolmEntityTolerizer::HasStrayPcurve(side));
+    }
+    tolerize(body);
+    for (COEDGE* const side : found<COEDGE>(body)) EXPECT_LE(detail::track_gap(side), QEBresabs);
 }
 
 TEST_F(TolerizerTest, AFaceAloneHearsOfEdgesBesideItThatMissItsCorners) {

@@ -50,7 +50,8 @@ double farthest(EDGE const* edge) {
     return worst;
 }
 
-// Moves an edge off its faces, looks for errors, and expects it to be tolerant by just that distance, and sound.
+// Moves an edge off its faces, looks for errors, and expects it to be tolerant by just that distance, and sound. Traces
+// that end at a pole are a little farther off.
 void expect_tolerant_once_moved(BODY* body, EDGE*& edge, QEBvector const& by) {
     shift_curve(edge, by);
     for (COEDGE* coedge : detail::ring(edge)) {
@@ -69,7 +70,7 @@ void expect_tolerant_once_moved(BODY* body, EDGE*& edge, QEBvector const& by) {
     ASSERT_TRUE(api_check_vertex_errors(vertices, bad, worst, error, QEBresabs, 0, made).ok());
     edge = static_cast<EDGE*>(made[bad.lookup(edge)]);
     EXPECT_GE(edge->tolerance(), off);
-    EXPECT_LE(edge->tolerance(), 1.01 * off);
+    EXPECT_LE(edge->tolerance(), 1.1 * off);
     int kind = -1;
     EXPECT_FALSE(stch_tti_error_present_in_tedge(static_cast<TEDGE*>(edge), kind)) << kind;
     EXPECT_EQ(flawsOf(body), "");
@@ -138,6 +139,26 @@ TEST(Tolerance, ASpikeIsMeasuredUpToItsTip) {
     straight const level({0, 0, 0}, QEBunit_vector(1, 0, 0));
     EXPECT_NEAR(calculate_curve_tolerance(spiked.param_range(), level, QEBinterval(-9, 9), spiked, QEBinterval()), 0.01,
                 1e-9);
+}
+
+// Half of the way is one span there, and one place alone meets the hill.
+TEST(Tolerance, ALongSpanHidesNoHill) {
+    auto const polyline = [](std::vector<QEBposition> const& corners) {
+        std::vector<double> knots{0.0};
+        for (QEBposition const& corner : corners) knots.push_back(corner.x);
+        knots.push_back(corners.back().x);
+        return intcurve(bs3_curve_from_ctrlpts(1, 0, 0, 0, int(corners.size()), corners.data(), nullptr, 1e-6,
+                                               int(knots.size()), knots.data(), 1e-10),
+                        0.0);
+    };
+    std::vector<QEBposition> corners;
+    for (int i = 0; i <= 20; ++i) corners.emplace_back(0.05 * i, 0, 0);
+    corners.emplace_back(2, 0, 0);
+    intcurve const measured = polyline(corners);
+    intcurve const hill = polyline({{0, 0, 0}, {1.05, 0, 0}, {1.12, 0.01, 0}, {1.2, 0, 0}, {2, 0, 0}});
+    double const slope = 0.01 / 0.07;
+    EXPECT_NEAR(calculate_curve_tolerance(measured.param_range(), hill, hill.param_range(), measured, QEBinterval()),
+                0.01 / std::sqrt(1.0 + slope * slope), 2e-5);
 }
 
 // A fitted tube swings round its own rims, once between any two of its knots.
@@ -210,7 +231,7 @@ TEST(Tolerance, QueriesLeaveTheModelAsItIs) {
     }
     std::string const before = text_of(body);
     for (EDGE* edge : edges_of(body)) {
-        double const measured = is_TEDGE(edge) ? 2e-4 / std::sqrt(3.0) : 0.0;
+        double const measured = is_TEDGE(edge) ? 2e-4 : 0.0; // as far as its traces are off
         EXPECT_NEAR(edge->tolerance(), measured, 1e-6);
     }
     expect_sound(body);
@@ -258,6 +279,24 @@ TEST(Tolerance, AnEdgeOffItsFacesBecomesTolerantAndPlainAgain) {
     for (COEDGE* coedge : detail::ring(plain)) EXPECT_FALSE(is_TCOEDGE(coedge));
     EXPECT_EQ(edges_of(body).size(), 12u);
     expect_sound(body, "plain again");
+}
+
+// They are fits, and lie a little farther off than the faces. One that is much farther off belongs elsewhere.
+TEST(Tolerance, ATolerantEdgeAnswersForItsTraces) {
+    double const off = 1.5e-3;
+    for (auto const& [along, needed] : {std::pair{0.3, std::sqrt(2.09)}, std::pair{9.0, 1.0}}) {
+        BODY* const body = sample("block");
+        TEDGE* tolerant = nullptr;
+        ASSERT_TRUE(api_replace_edge_with_tedge(edges_of(body).front(), tolerant).ok()); // which gives it traces
+        QEBvector const way = normalise(tolerant->end_position() - tolerant->start_position());
+        QEBvector aside(1, 1, 1); // that far off both faces
+        aside -= dot(aside, way) * way;
+        shift_curve(tolerant, off * (aside + along * way));
+        ASSERT_TRUE(api_replace_edge_with_tedge(tolerant, tolerant).ok());
+        EXPECT_NEAR(tolerant->tolerance(), needed * off, 0.01 * off);
+        update_edge_tolerance(tolerant);
+        EXPECT_NEAR(tolerant->tolerance(), needed * off, 0.01 * off);
+    }
 }
 
 TEST(Tolerance, ChecksListWhatTheyReplaceAtTheSameIndex) {
