@@ -5,6 +5,8 @@
 #include <unordered_map>
 
 #include "platform/connector/attrib_transfer.h"
+#include "platform/framework/base/errors.h"
+#include "platform/framework/documents/conversion.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/emptied_collections.h"
 #include "platform/kernel/entities/solid.h"
@@ -78,12 +80,50 @@ VORNTolmDocument::VORNTolmDocument(ENTITY_LIST const& seeds) : VORNTolmDocument(
 
 VORNTolmDocument::~VORNTolmDocument() {
     ReleaseExportReps();
-    // No kernel error may leave a destructor; what it kept from being deleted lives on.
-    long const shortages = memory_shortages();
-    if (owns_) absorb_all([this] { DeleteEntities(); });
-    if (memory_shortages() != shortages) DeleteOneByOne();
+    if (owns_) DeleteAll();
     holders().forget(this);
 }
+
+// No kernel error may leave a destructor; what it kept from being deleted lives on.
+void VORNTolmDocument::DeleteAll() {
+    long const shortages = memory_shortages();
+    absorb_all([this] { DeleteEntities(); });
+    if (memory_shortages() != shortages) DeleteOneByOne();
+}
+
+// Taken back, all that came since is deleted.
+class VORNTolmDocument::Change final : public framework_detail::target_change {
+public:
+    explicit Change(VORNTolmDocument& document) : document_(document), staying_(document.seeds_) {
+        for (ENTITY* const entity : document.list_) staying_.insert(entity->number());
+    }
+    ~Change() override {
+        if (isKept_) return;
+        document_.seeds_.swap(staying_); // for memory may have run out
+        document_.DeleteAll();
+        for (ENTITY* const entity : document_.list_)
+            if (!document_.seeds_.contains(entity->number())) document_.RemoveEntity(entity);
+        document_.seeds_.swap(staying_);
+    }
+    void keep() override {
+        if (memory_shortages() != shortages_) throw VORNAllocException();
+        isKept_ = true;
+    }
+
+private:
+    static inline bool const isKnown = [] {
+        begin = [](VORNDocument* target) -> std::unique_ptr<target_change> {
+            auto* const document = dynamic_cast<VORNTolmDocument*>(target);
+            return document ? std::make_unique<Change>(*document) : nullptr;
+        };
+        return true;
+    }();
+
+    VORNTolmDocument& document_;
+    std::unordered_set<int> staying_; // by entity number, like the seeds
+    long const shortages_ = memory_shortages();
+    bool isKept_ = false;
+};
 
 QEBIResult VORNTolmDocument::GetNativeData(ENTITY_LIST*& list, VORNString const& kind) {
     return kind.isEmpty() || kind.equals("ENTITY_LIST") ? GetNativeEntityList(list) : VORN_E_ERROR;

@@ -37,7 +37,9 @@ public:
     void DropNativeEntityList();                                     // tests: both list queries then answer none
 
 private:
+    class Change;                                                    // by a conversion
     bool IsOthers(ENTITY* entity) const;
+    void DeleteAll();
     void DeleteEntities();
     void DeleteOneByOne();
 

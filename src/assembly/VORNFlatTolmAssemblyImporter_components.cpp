@@ -243,13 +243,14 @@ void VORNFlatTolmAssemblyImporter::HandleSelectionSetOfCopiedBodyWCS(ENTITY* cop
         if (QEBGROUP* const shared = _sharedGroups.FindMatch(duplicate)) moveMembers(duplicate, shared);
 }
 
-// Mostly the copy lies in them by now. What remains are groups that no document lists.
+// Mostly the copy lies in them by now. What remains are groups that no document lists. A shared group is no duplicate,
+// and has members of others.
 void VORNFlatTolmAssemblyImporter::HandleLayersOfCopiedBodyWCS(ENTITY* original, ENTITY* copy) {
     ENTITY_LIST groups, duplicates;
     VORNTolmGroupUtil::GetGroups(original, 1, groups);
     VORNTolmGroupUtil::GetGroups(copy, 1, duplicates);
     for (ENTITY* const duplicate : duplicates) {
-        if (groups.lookup(duplicate) >= 0) continue;
+        if (groups.lookup(duplicate) >= 0 || _sharedGroups.FindMatch(duplicate) == duplicate) continue;
         for (ENTITY* const group : groups) {
             if (!VORNTolmGroupUtil::AreSameVantriGroups(group, duplicate)) continue;
             moveMembers(duplicate, static_cast<QEBGROUP*>(group));

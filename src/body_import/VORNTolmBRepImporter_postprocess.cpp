@@ -2,6 +2,9 @@
 
 #include "body_import/VORNTolmBRepImporter.h"
 
+#include <functional>
+#include <memory>
+
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
@@ -16,6 +19,7 @@
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/documents/conversion.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"
@@ -83,7 +87,9 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
         return postProcessInBatch(context->IsLastInstance());
     if (isBrokenOff_) return VORN_E_FAIL;
 
-    QEBIResult const result = wholeOrGone([&] {
+    std::unique_ptr<framework_detail::target_change> change; // what follows the hand-over may break off, too
+    auto const deliver = [&] {
+        change = framework_detail::target_change::begin(target);
         QEBIResult ofHealing = VORN_E_FAIL;
         ENTITY_LIST goods;
         ko_need_memory([&] { // or else nothing goes: nobody could tell what is missing
@@ -92,10 +98,12 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
         });
         if (target) target->AppendNativeEntityList(&goods);
         return ofHealing;
-    });
+    };
+    QEBIResult const result = wholeOrGone(std::ref(deliver)); // a copy would need memory
     if (!target) return result;
     tellHost(target);
     UpdateConversionSummary();
+    change->keep();
     return result;
 }
 

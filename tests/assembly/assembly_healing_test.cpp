@@ -95,7 +95,7 @@ TEST_F(HealedAssembliesTest, KeepABodyWhoseHealingBreaksOff) {
         document->GetNativeEntityList(entities);
         std::string state;
         for (ENTITY* const body : *entities) state += volumeOf(static_cast<BODY*>(body)) > 0 ? '+' : '-';
-        EXPECT_EQ(state, isCancelled ? "+--" : "+-+");
+        EXPECT_EQ(state, isCancelled ? "" : "+-+") << "the user's cancellation leaves the target as it was";
     }
 }
 

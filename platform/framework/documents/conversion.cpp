@@ -128,10 +128,15 @@ private:
 };
 
 conversion::conversion(VORNConverter& context, VORNOptions const& options)
-    : context_(context), source_(context.source_), target_(context.target_), options_(options),
+    : context_(context), source_(context.source_), target_(context.target_),
+      change_(target_change::begin ? target_change::begin(target_) : nullptr), options_(options),
       internal_options_(context.options_) {}
 
 conversion::~conversion() { release(0); }
+
+void conversion::keep_change() {
+    if (change_) change_->keep();
+}
 
 void conversion::release(std::size_t kept) {
     // Each of them holds saved kernel options, which must go back in this order.
@@ -182,6 +187,7 @@ public:
             std::size_t const made = run->representations_.size();
             result = together(result, run->translate_rest());
             run->release(made);
+            run->keep_change();
         }
         return result;
     }
@@ -202,8 +208,10 @@ QEBIResult conversion::run(VORNConverter& context, VORNDocument* source, VORNDoc
 QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     auto run = std::make_shared<conversion>(context, options);
     if (!context.IsConverterUsingMultiThread()) {
-        QEBIResult const bodies = run->translate_bodies();
-        return together(bodies, run->translate_rest());
+        QEBIResult const bodies = run->translate_bodies(), result = together(bodies, run->translate_rest());
+        run->release(0);
+        run->keep_change();
+        return result;
     }
     // Features change groups that the bodies are in, and want the repaired ones. So they wait for the last conversion,
     // which waits for all bodies and then does the features of every converter that still lives. An assembly translates
@@ -251,6 +259,7 @@ void conversion::leave_batch(VORNConverter& context) {
     absorb([&] {
         session const open(*context.kept_.back());
         context.kept_.back()->wait_as_last();
+        for (auto const& run : context.kept_) run->keep_change();
     });
 }
 

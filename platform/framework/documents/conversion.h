@@ -8,6 +8,20 @@
 
 namespace framework_detail {
 
+#pragma GCC visibility push(default)
+
+// What a conversion changes in its target. Unless it is kept, the document gets back what it had, when that goes.
+class target_change {
+public:
+    virtual ~target_change() = default;
+    virtual void keep() = 0;                                         // VORNAllocException: memory ran out, so something is missing
+
+    // The connector, which knows kernel documents, sets it at load. It may answer null.
+    static inline std::unique_ptr<target_change> (*begin)(VORNDocument* target) = nullptr;
+};
+
+#pragma GCC visibility pop
+
 // One run of a converter over its documents, type by type.
 //
 // It holds the representations that it made. In a batch its converter keeps it until the last conversion is done: the bodies
@@ -36,11 +50,13 @@ private:
     static void end_batch();
     void       wait_for_batch();
     void       wait_as_last();
+    void       keep_change();                                        // all of it is there
     void       release(std::size_t kept);                            // all but the first ones, last made first
     template <class Representation> Representation* keep(Representation* made);
 
     VORNConverter&                   context_;
     VORNDocumentHandle               source_, target_;
+    std::unique_ptr<target_change>   change_;                        // goes after the representations
     VORNOptions                      options_;
     std::shared_ptr<option_set>      internal_options_;              // those that it works with
     std::vector<VORNReferenceHandle> representations_;

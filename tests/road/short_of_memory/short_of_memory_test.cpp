@@ -236,6 +236,59 @@ protected:
     ~AssembliesShortOfMemory() override { set_thread_count(1); }
 };
 
+ENTITY_LIST decoratedBlock(double x) {
+    BODY* const body = make_block({x, 0, 0}, {x + 1, 1, 1});
+    ENTITY_LIST entities = list_of({body});
+    for (QEBGROUP* const group : decorate({body}, {.layer = 3, .selection_set = "seals"})) entities.add(group);
+    return entities;
+}
+
+// Whoever tries again would have everything twice. What is there already keeps its layer and set, which the newcomers
+// join.
+TEST_F(AssembliesShortOfMemory, BringAllOrNothing) {
+    struct {
+        char const* name;
+        bool isAssembly, onThreads;
+    } const ways[] = {{"bodies", false, false}, {"an assembly", true, false}, {"an assembly on threads", true, true}};
+    auto const textOf = [](Assembled::Target const& document) {
+        ENTITY_LIST* entities = nullptr;
+        document->GetNativeEntityList(entities);
+        return textWithoutNumbers(*entities);
+    };
+    for (auto const& way : ways) {
+        ScriptedAssembly source;
+        VORNIdentifier const part = source->part("part", [] { return decoratedBlock(0); });
+        for (int i = 0; i < 2; ++i) source->place({}, part, "placed", movedBy(0, 5 * i, 0));
+        VORNHandleOf<VORNTolmDocument> const bodies(new VORNTolmDocument);
+        bodies->SetTranslatorName("Elsewhere");
+        bodies->SetUnit(VORNUnitMillimetre);
+        ENTITY_LIST own = decoratedBlock(0);
+        bodies->AppendNativeEntityList(&own);
+        if (!way.isAssembly) source.document = VORNDocumentHandle(bodies);
+
+        Assembled::Options const all{
+            {"Healing", true}, {"TranslateLayersAndFilters", true}, {"TranslateSelectionSets", true}};
+        std::string whole;
+        long count = 0;
+        auto const import = [&](long first, long further) {
+            Assembled::Target const target(new VORNTolmDocument);
+            ENTITY_LIST present = decoratedBlock(10);
+            target->AppendNativeEntityList(&present);
+            std::string const before = textOf(target);
+            long const start = allocations;
+            firstFailing = start + first, lastFailing = firstFailing + further;
+            bool const isDone = absorb_all([&] { Assembled(target, source, all, way.onThreads); });
+            lastFailing = 0;
+            count = allocations - start;
+            if (whole.empty()) whole = textOf(target);
+            ASSERT_TRUE(textOf(target) == (isDone ? whole : before)) << way.name << ' ' << first << ' ' << further;
+        };
+        for (int i = 0; i < 2; ++i) import(LONG_MAX / 4, 0); // the first one fills caches
+        for (long const further : {0L, 20L, LONG_MAX / 4})
+            for (long first = 1, last = count; first <= last; first += 3 * thinning) import(first, further);
+    }
+}
+
 // What each conversion sets for itself is given back, though there be no memory from some moment on.
 TEST_F(AssembliesShortOfMemory, LeaveTheKernelsOptionsAsTheyWere) {
     auto const import = [] {
