@@ -77,7 +77,8 @@ public:
     void replaceRationalSurf();                                // rational spline surfaces lose their weights
     void attachAnalyticSurfaceAsAttribOnFaces();               // keeps a copy of each, for the time after `bspline`
 
-    // Converts all surfaces, and where the options say so the curves, to B-splines in place. Gives this body.
+    // Converts all surfaces, and where the options say so the curves, to B-splines in place, and warns of
+    // faces that keep another surface. Gives this body.
     Ko_BodyTag* bspline(bool splitPeriodicFaces, bool alwaysReplaceRational);
 
     // Repair after import, defined in healing/. The standard repair runs the steps below it that the options ask for.

@@ -52,12 +52,16 @@ bool keepsPcurves(surface const& shape) {
 
 void VORNPreprocessTolmUtils::SplineConvertVantriUnsupportedSurfaces(Ko_BodyTag* body) {
     if (!body) return;
-    ko_change_faces(body->getDef(), [](FACE* face) {
+    auto const isUnsupported = [](FACE* face) {
+        return Ko_SurfaceTag::of(face->geometry())->typeId() == Gk_SurfaceType3::Other;
+    };
+    ko_change_faces(body->getDef(), [&](FACE* face) {
+        if (!isUnsupported(face)) return;
         Ko_SurfaceTag* const view = Ko_SurfaceTag::of(face->geometry());
-        if (view->typeId() != Gk_SurfaceType3::Other) return;
         surface const& old = *detail::surface_of(face);
         spline const now = ko_spline_like(old, view->bspline_bs3(Ko_FaceTag::of(face)->getSpan()));
         keepsPcurves(old) ? face->set_geometry(make_surface(now)) : detail::exchange_surface(face, now);
         ko_settle_edges(face);
     });
+    ko_warn_of_kept(body->getDef(), isUnsupported);
 }

@@ -91,5 +91,18 @@ void replaceInexact(FACE* face) {
 
 } // namespace
 
-void Ko_BodyTag::replaceInexactSurf() { ko_change_faces(getDef(), replaceInexact); }
-void Ko_BodyTag::replaceRationalSurf() { ko_change_faces(getDef(), replaceRational); }
+void Ko_BodyTag::replaceInexactSurf() {
+    ko_change_faces(getDef(), replaceInexact);
+    ko_warn_of_kept(getDef(), [](FACE* face) {
+        spline const* const shape = splineOf(face);
+        return !shape || !isExact(*shape);
+    });
+}
+
+void Ko_BodyTag::replaceRationalSurf() {
+    ko_change_faces(getDef(), replaceRational);
+    ko_warn_of_kept(getDef(), [](FACE* face) {
+        spline const* const shape = splineOf(face);
+        return shape && isExact(*shape) && isRational(shape->sur());
+    });
+}

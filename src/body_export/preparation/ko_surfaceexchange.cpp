@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "model/entity_name.h"
 #include "model/walks.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tolerance.h"
@@ -20,6 +22,14 @@ void ko_change_faces(ENTITY* below, std::function<void(FACE*)> const& work) {
         auto* const face = static_cast<FACE*>(entity);
         if (detail::surface_of(face)) work(face);
     });
+}
+
+void ko_warn_of_kept(ENTITY* below, std::function<bool(FACE*)> const& isKept) {
+    int kept = 0;
+    for (FACE* const face : found<FACE>(below)) kept += detail::surface_of(face) && isKept(face);
+    if (kept == 0) return;
+    VORNWarningEvent::Fire("%s has %d faces whose surfaces could not be converted for its target format",
+                           ko_name_of(below).c_str(), kept);
 }
 
 spline ko_spline_like(surface const& old, bs3_surf_def* net) {

@@ -15,6 +15,9 @@ struct bs3_surf_def;
 void ko_change_each(ENTITY_LIST const& entities, std::function<void(ENTITY*)> const& work);
 void ko_change_faces(ENTITY* below, std::function<void(FACE*)> const& work);       // those with a surface
 
+// Warns of faces that kept a surface which they were to lose: their target format may not take them.
+void ko_warn_of_kept(ENTITY* below, std::function<bool(FACE*)> const& isKept);
+
 // The next two pass kernel errors to the caller.
 
 // The B-spline that takes an old surface's place. Its normal runs as the old one's, or the face would turn inside out.

@@ -80,14 +80,16 @@ TEST_F(SplineConversionTest, EdgesStayPlainWhereTheirFacesFitThem) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
-TEST_F(SplineConversionTest, AFailureCostsItsOwnFaceAlone) {
+TEST_F(SplineConversionTest, AFailureCostsItsOwnFaceAloneAndIsTold) {
     for (Way const& way : ways) {
         SCOPED_TRACE(way.name);
         choose(way);
         BODY* const body = make_block({0, 0, 0}, {3, 4, 5});
         kernel_test_plan plan;
         plan.fail(way.step, 1, 3, failure::raised);
+        VORNEventRecorder const heard;
         Ko_BodyTag::of(body)->bspline(true, true);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
         std::vector<bool> exact;
         for (FACE* const face : facesOf(body)) exact.push_back(isExact(face));
         EXPECT_EQ(exact, (std::vector<bool>{true, true, false, true, true, true}));
