@@ -13,7 +13,8 @@ detail::search_limit::search_limit(int most) : m_left(most), m_outer(innermost) 
 detail::search_limit::~search_limit() { innermost = m_outer; }
 
 void detail::search_limit::count() {
-    if (!innermost) return;
-    if (innermost->m_left == 0) sys_error(qebtolm_api_errmod.message_code(0));
-    --innermost->m_left;
+    for (search_limit* each = innermost; each; each = each->m_outer) {
+        if (each->m_left == 0) sys_error(qebtolm_api_errmod.message_code(0));
+        --each->m_left;
+    }
 }

@@ -17,11 +17,12 @@ public:
     search_limit(search_limit const&) = delete;
     search_limit& operator=(search_limit const&) = delete;
 
-    static void count();                  // one search more
+    int left() const { return m_left; }
+    static void count();                  // one search more, for each limit that lives
 
 private:
     int m_left;
-    search_limit* m_outer;                // which rests meanwhile
+    search_limit* m_outer;
 };
 }
 
