@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <unordered_map>
 #include <utility>
 
@@ -149,7 +150,29 @@ void even_out(std::vector<double> const& grid, std::vector<char>& halve) {
     }
 }
 
-constexpr int most_spans = 4096;
+constexpr std::size_t most_spans = 4096;
+
+// Over noise finer grids gain nothing, and a surface whose numbers are a million times apart is full of it. A fit ends
+// early if, going on as it did while its spans doubled, even the largest grid would bring it neither within QEBresfit
+// nor to half of today's miss. With few spans it may still pass over turns.
+class fit_pace {
+public:
+    bool is_futile(std::size_t spans, double miss) {
+        m_rounds.push_back({spans, miss});
+        while (m_rounds.size() > 1 && 2 * m_rounds[1].spans <= spans) m_rounds.pop_front();
+        round const& before = m_rounds.front();
+        if (spans < most_spans / 4 || 2 * before.spans > spans) return false;
+        double const left = std::log(2.0 * most_spans / spans) / std::log(double(spans) / before.spans);
+        return miss * std::pow(miss / before.miss, left) > std::min(0.5 * miss, QEBresfit);
+    }
+
+private:
+    struct round {
+        std::size_t spans;
+        double miss;
+    };
+    std::deque<round> m_rounds;
+};
 
 // What a row fit knows of its function: the values on the grid, and those inside the spans that it has asked for. A
 // value is asked for once, so halving a span turns its middle into a node.
@@ -195,6 +218,7 @@ spline_row fit_row(row_function const& function, row_fit const& fit, double& ach
     row_samples samples(function, width, first_grid(fit.low, fit.high, breaks, 8));
 
     spline_row row;
+    fit_pace pace;
     std::vector<double> fitted(width);
     auto miss_at = [&](double t, std::vector<double>& value) {
         if (value.empty()) {
@@ -223,7 +247,7 @@ spline_row fit_row(row_function const& function, row_fit const& fit, double& ach
         if (!any) {
             for (std::size_t i = 0; i < spans; ++i) measure(i, off_middle, &row_samples::span::probe);
         }
-        if (!any || spans >= most_spans || achieved == HUGE_VAL) return row;
+        if (!any || spans >= most_spans || achieved == HUGE_VAL || pace.is_futile(spans, achieved)) return row;
 
         even_out(grid, halve);
         samples.halve(halve);

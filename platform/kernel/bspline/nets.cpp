@@ -8,6 +8,7 @@
 
 #include "platform/kernel/bspline/interpolation.h"
 #include "platform/kernel/bspline/records.h"
+#include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/bspline/spans_near.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/printing.h"
@@ -461,6 +462,7 @@ QEBpar_pos bs3_surface_invert(QEBposition const& point, bs3_surf_def const* surf
                                             possible_creases(record->v, record->form_v)};
     if (guess) // most searches follow a curve, and need no look at all the starts
         if (auto const foot = detail::foot_beside(searched, point, *guess)) return *foot;
+    detail::search_limit::count();
     QEBpar_pos nearest = detail::nearest_on_surface(searched, samples_of(*record), point);
     auto const distance_at = [&](QEBpar_pos const& uv) {
         QEBposition there;

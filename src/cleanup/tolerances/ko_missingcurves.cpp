@@ -17,6 +17,7 @@
 #include "model/walks.h"
 #include "platform/kernel/bspline/common_lines.h"
 #include "platform/kernel/bspline/intersections.h"
+#include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/geometry/conic.h"
@@ -133,6 +134,7 @@ Curves straightWay(std::vector<FACE*> const& faces, QEBposition const& from, QEB
 }
 
 Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
+    detail::search_limit const patience(3000); // surfaces that meet take some hundred searches
     QEBbox reach = reachOf(edge, faces);
     auto const branches = [&](QEBposition const* help, int completeness) {
         surf_surf_int* found = nullptr;

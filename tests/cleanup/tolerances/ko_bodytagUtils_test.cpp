@@ -7,8 +7,11 @@
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "model/walks.h"
+#include "platform/kernel/bspline/records.h"
+#include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/healing/saw.h"
 #include "tests/support/body_variants.h"
@@ -93,6 +96,20 @@ TEST(EdgeCurvesTest, ComeBackOnTheRightOneOfCrossingBranches) {
             for (ENTITY* const edge : edges) EXPECT_EQ(ko_lacks_curve(static_cast<EDGE*>(edge)), !isKnown);
             if (isKnown) expectWhole(part.body, part.area, part.volume);
         }
+}
+
+TEST(EdgeCurvesTest, AreNotSoughtWithoutEndOnAWildSurface) {
+    auto const bracket =
+        std::ranges::find(real_parts(), std::string_view("bracket with a rounded inner edge"), &real_part::name);
+    auto* const face = static_cast<FACE*>(found(api_get_faces, ofSplines(bracket->make()))[5]);
+    bs_surface_data& net = *static_cast<spline const*>(detail::surface_of(face))->sur()->get_sur();
+    net.poles[4] = 1e12;
+    net.changed();
+    for (EDGE* const edge : found<EDGE>(face)) {
+        detail::search_limit const seen(10000);
+        AddCurveToEdge(edge);
+        EXPECT_GT(seen.left(), 0);
+    }
 }
 
 TEST(EdgeSplittingTest, EachPieceHasASmoothCurveOfItsOwn) {

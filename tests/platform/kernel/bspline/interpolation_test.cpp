@@ -182,6 +182,23 @@ TEST(Interpolation, SurfaceFitsKeepKnownCreases) {
     EXPECT_NEAR(behind[0].z, -1, 1e-9);
 }
 
+// Its last bits are larger than the tolerance, wherever one looks.
+TEST(Interpolation, AFitOverNoiseEndsEarly) {
+    int values = 0;
+    double achieved = 0;
+    row_fit asked;
+    asked.high = 0.7;
+    asked.width = 1;
+    asked.tolerance = 1e-6;
+    auto const noisy = [&](double t, double* value) {
+        ++values;
+        *value = 1e12 + t - 1e12; // in steps of 1e-4
+    };
+    fit_row(noisy, asked, achieved);
+    EXPECT_LT(achieved, 1e-3);
+    EXPECT_LT(values, 5000); // else 14,000
+}
+
 TEST(Interpolation, AFunctionWithoutAValueIsNoPerfectFit) {
     double achieved = 0;
     row_fit asked;
