@@ -9,6 +9,7 @@
 #include "foundation/trial.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 
 namespace {
@@ -46,11 +47,12 @@ bool isToldTwice(LOOP const* loop) {
 } // namespace
 
 bool ko_is_scar(LOOP const* loop) {
-    auto const isInside = [&](COEDGE const* side) {
+    if (!loop->start()) return false;
+    for (COEDGE const* const side : detail::on_ring(loop)) {
         COEDGE const* const other = ko_other_side(side);
-        return other && other->loop()->face() == loop->face();
-    };
-    return loop->start() && (std::ranges::all_of(detail::on_ring(loop), isInside) || isToldTwice(loop));
+        if (!other || other->loop()->face() != loop->face()) return isToldTwice(loop);
+    }
+    return true;
 }
 
 bool ko_remove_scars(FACE* face) {
@@ -58,11 +60,11 @@ bool ko_remove_scars(FACE* face) {
     std::size_t const count = scars.size();
     std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop); });
     if (scars.empty() || scars.size() == count) return false;
-    // Other loops may still run the wrong way.
-    auto const isSound = [&] { return Ko_FaceReading(face, detail::chain(face->loop())).isSound; };
-    if (isSound()) return false;
+    int counts[5];
+    if (api_check_face_loops(face, counts).ok()) return false;
     return ko_keep_if([&] {
         for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
-        return isSound();
+        return Ko_FaceReading(face, detail::chain(face->loop()))
+            .isSound; // once those that run the wrong way are turned
     });
 }
