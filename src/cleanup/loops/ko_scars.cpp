@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <iterator>
 #include <limits>
 
 #include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "foundation/trial.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 
 namespace {
@@ -46,11 +50,12 @@ bool isToldTwice(LOOP const* loop) {
 } // namespace
 
 bool ko_is_scar(LOOP const* loop) {
-    auto const isInside = [&](COEDGE const* side) {
+    if (!loop->start()) return false;
+    for (COEDGE const* const side : detail::on_ring(loop)) {
         COEDGE const* const other = ko_other_side(side);
-        return other && other->loop()->face() == loop->face();
-    };
-    return loop->start() && (std::ranges::all_of(detail::on_ring(loop), isInside) || isToldTwice(loop));
+        if (!other || other->loop()->face() != loop->face()) return isToldTwice(loop);
+    }
+    return true;
 }
 
 bool ko_remove_scars(FACE* face) {
@@ -58,11 +63,49 @@ bool ko_remove_scars(FACE* face) {
     std::size_t const count = scars.size();
     std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop); });
     if (scars.empty() || scars.size() == count) return false;
-    // Other loops may still run the wrong way.
-    auto const isSound = [&] { return Ko_FaceReading(face, detail::chain(face->loop())).isSound; };
-    if (isSound()) return false;
+    int counts[5];
+    if (api_check_face_loops(face, counts).ok()) return false;
     return ko_keep_if([&] {
         for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
-        return isSound();
+        return Ko_FaceReading(face, detail::chain(face->loop()))
+            .isSound; // once those that run the wrong way are turned
     });
+}
+
+namespace {
+
+bool isOff(surface const& ground, EDGE const* edge) {
+    QEBposition const middle = edge->middle_position();
+    return ground.eval_position(ground.param(middle)).distance_to_point(middle) > QEBresfit;
+}
+
+bool join(FACE* face, FACE* rest, EDGE* between) {
+    return ko_keep_if([&] {
+        std::vector<LOOP*> loops = detail::chain(face->loop());
+        std::ranges::copy(detail::chain(rest->loop()), std::back_inserter(loops));
+        detail::set_parts(rest, {});
+        detail::set_parts(face, loops);
+        detail::drop_edge(between);
+        detail::detach_face(rest);
+        rest->lose();
+        return Ko_FaceReading(face, detail::chain(face->loop())).isSound;
+    });
+}
+
+} // namespace
+
+bool ko_join_halves(FACE* face) {
+    surface const* const ground = detail::surface_of(face);
+    int counts[5];
+    if (!ground || !is_cylinder(ground) || api_check_face_loops(face, counts).ok()) return false;
+    for (LOOP* const loop : detail::chain(face->loop()))
+        for (COEDGE* const side : detail::ring(loop)) {
+            COEDGE const* const other = ko_other_side(side);
+            FACE* const rest = other ? other->loop()->face() : face;
+            if (rest == face || !is_straight(detail::shape_of(side->edge())) || !isOff(*ground, side->edge())) continue;
+            surface const* const beside = detail::surface_of(rest);
+            bool const goesOn = beside && *beside == *ground && rest->sense() == face->sense();
+            if (goesOn && join(face, rest, side->edge())) return true;
+        }
+    return false;
 }

@@ -7,6 +7,7 @@
 #include "cleanup/ko_edgeutl.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_seams.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
@@ -61,6 +62,8 @@ void ko_settle_body(Ko_BodyTag* body) {
     VORNTolmEntityTolerizer::FixPcurveDirectionErrors(body->getEntity());
     error_trap([&] {
         all_or_nothing([&] {
+            for (ENTITY* const face : found(api_get_faces, body->getDef()))
+                if (!face->dead()) ko_join_halves(static_cast<FACE*>(face)); // it may have joined one before it
             ko_settle_senses(found(api_get_faces, body->getDef()));
             // Writers disagree on how the shell of a void is told.
             for (LUMP* const lump : detail::chain(body->getDef()->lump())) ko_turn_cavities(lump);

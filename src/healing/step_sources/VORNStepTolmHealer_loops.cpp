@@ -76,11 +76,6 @@ bool goesByArea(FACE* face) {
     return isVanishing(face, areaOf(face)) && api_block([&] { ko_remove_face(face); }).ok();
 }
 
-void repairPlanar(FACE* face, LoopCheck const& check) {
-    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) VORNStepTolmHealer::checkAndRemoveWireLoops(face);
-    goesByArea(face);
-}
-
 // False: there is nothing more to be done.
 bool repairCurved(FACE* face, LoopCheck& check) {
     if (check.isSound) {
@@ -88,7 +83,6 @@ bool repairCurved(FACE* face, LoopCheck& check) {
                                check.counts[LoopCheck::ringsInV] != 2;
         return !(mayVanish && goesByArea(face));
     }
-    if (check.counts[LoopCheck::peripheries] > 1 && VORNStepTolmHealer::checkAndRemoveWireLoops(face)) return false;
     if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
     splitIfNeeded(face, check);
     return true;
@@ -99,7 +93,7 @@ bool repairLoops(FACE* face) {
     if (!detail::surface_of(face)) return true;
     LoopCheck check(face);
     if (is_planar_face(face))
-        repairPlanar(face, check);
+        goesByArea(face);
     else if (repairCurved(face, check) && is_conical_face(face) && !is_cylindrical_face(face))
         VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
     return check.isSound;
@@ -118,20 +112,14 @@ bool repairLoopsOf(ENTITY_LIST const& faces) {
 
 // The senses first: cut along loops that run the wrong way, a face becomes its complement.
 void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
-    auto const settle = [&] {
-        ko_attempt([&] {
-            ENTITY_LIST const faces = found(api_get_faces, body);
-            if (!ko_are_settled(faces)) ko_settle_senses(faces);
-        });
-    };
-    settle();
-    if (repairLoopsOf(found(api_get_faces, body))) return;
+    ENTITY_LIST const faces = found(api_get_faces, body);
+    ko_attempt([&] {
+        if (!ko_are_settled(faces)) ko_settle_senses(faces);
+    });
     // Faces that bound several regions are split then. The parts of an only face need bodies of their own, which the
     // caller sees to.
-    if (found(api_get_faces, body).count() > 1)
+    if (!repairLoopsOf(faces) && found(api_get_faces, body).count() > 1)
         ko_attempt([&] { VORNTolmBodyLoopRepair(body).FixLoops(); });
-    else
-        settle();
 }
 
 bool VORNStepTolmHealer::removeFaceIfNeeded(FACE* face, int* counts) {

@@ -8,7 +8,10 @@
 #include <numbers>
 
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_splitoffface.h"
 #include "cleanup/loops/ko_waysround.h"
+#include "healing/pipelines/ko_repairsteps.h"
+#include "model/ko_bodytag.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -154,6 +157,33 @@ TEST(SettleSenses, ALoopWithoutCoedgesHasNoRim) {
     }
     settle(body);
     EXPECT_NEAR(volumeOf(body), volume, 1e-6);
+}
+
+// The line between them leads through the cylinder.
+TEST(SettleSenses, HalvesWithoutAnEndBecomeOneFace) {
+    BODY* const body = make_turned({{0, 0}, {3, 0}, {3, 10}, {0, 10}});
+    double const area = areaOf(body);
+    std::vector<FACE*> const faces = facesOf(body);
+    FACE* const wall = *std::ranges::find_if(faces, [](FACE* face) { return is_cylinder(detail::surface_of(face)); });
+    auto const sideFrom = [&](QEBposition const& place) { // the last of those that start there
+        COEDGE* found = nullptr;
+        for (COEDGE* const side : detail::ring(wall->loop()))
+            if (side->start()->geometry()->coords().distance_to_point(place) < 1e-6) found = side;
+        return found;
+    };
+    make_cut(sideFrom({3, 0, 0})->next()->edge()); // up the seam and round the top
+    COEDGE *const from = sideFrom({3, 0, 0}), *const to = sideFrom({-3, 0, 10});
+    LOOP* const half = detail::add_edge(from, to, line_between(from->start(), to->start()));
+    FACE* const rest = ko_split_off_face(wall, true);
+    std::vector<LOOP*> loops = detail::chain(wall->loop());
+    std::erase(loops, half);
+    detail::set_parts(wall, loops);
+    detail::set_parts(rest, {half});
+    ASSERT_NE(flawsOf(body), "");
+    ko_settle_body(Ko_BodyTag::of(body));
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+    EXPECT_EQ(facesOf(body).size(), faces.size());
 }
 
 // They go, whichever way the others run, and the drilled block is as it was.
