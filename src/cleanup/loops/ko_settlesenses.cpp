@@ -205,7 +205,9 @@ private:
 
     // Of the edge itself, whatever its faces say.
     static int faultsOf(EDGE const* edge) {
-        return !ko_has_two_ways(edge) ? 0 : areShownTwice(edge->coedge()) ? 2 : ko_runs_back(edge);
+        int faults = 0;
+        if (ko_has_two_ways(edge)) error_trap([&] { faults = areShownTwice(edge->coedge()) ? 2 : ko_runs_back(edge); });
+        return faults;
     }
 
     // Any loop on a ball is sound. But round the wrong arc between them two parts of one show more than all of it.
@@ -544,7 +546,7 @@ private:
 } // namespace
 
 void ko_settle_senses(ENTITY_LIST const& faces, bool areToldAnyWay) {
-    for (ENTITY* const face : faces) ko_remove_scars(static_cast<FACE*>(face));
+    for (ENTITY* const face : faces) error_trap([&] { ko_remove_scars(static_cast<FACE*>(face)); });
     Settlement settlement(faces);
     settlement.turnEdges();
     settlement.settle(areToldAnyWay);
