@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_nesting.h"
@@ -17,16 +16,12 @@ using Flags = std::vector<bool>;
 
 namespace {
 
-// One periphery and smaller holes, or all of that the other way round: so are nearly all faces.
-bool isPlain(std::vector<double> const& areas) {
-    auto const size = [](double area) { return std::abs(area); };
-    double const largest = *std::ranges::max_element(areas, {}, size);
-    double const others = std::accumulate(areas.begin(), areas.end(), -largest);
-    auto const isOpposite = [&](double area) { return area * largest < 0.0; };
-    return std::ranges::count_if(areas, isOpposite) + 1 == std::ssize(areas) && size(others) < size(largest);
-}
-
 bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
+
+// The only loop goes round, and the cone closes over its tip, however far off.
+bool hasBareTip(surface const& ground, std::vector<LOOP*> const& loops) {
+    return is_cone(&ground) && !is_cylinder(&ground) && loops.size() == 1 && goesRound(ps_polygon(loops[0]));
+}
 
 // Which loops may be the odd ones, the likeliest guess first.
 std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole) {
@@ -79,23 +74,17 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     surface const* const ground = detail::surface_of(face);
     if (!ground || loops.empty()) return;
     bool const isWhole = detail::is_whole(*ground);
+    isBare = hasBareTip(*ground, loops);
     if (!isWhole && wouldBeSound(face, loops, isOdd)) return;
-
-    std::vector<double> areas;
-    std::vector<ps_polygon> polygons;
-    polygons.reserve(loops.size());
-    for (LOOP* const loop : loops) {
-        polygons.emplace_back(loop);
-        areas.push_back(goesRound(polygons.back()) ? 0.0 : polygons.back().signed_area());
+    if (Flags const all(loops.size(), true); !isWhole && wouldBeSound(face, loops, all)) { // so are nearly all others
+        isOdd = all;
+        return;
     }
-    if (isWhole && loops.size() == 1 && areas[0] != 0.0) {
+    std::vector<ps_polygon> const polygons(loops.begin(), loops.end());
+    if (isWhole && loops.size() == 1 && !goesRound(polygons[0]) && polygons[0].signed_area() != 0.0) {
         int const side = ko_side_of_seam(polygons[0]);
         isOdd[0] = side < 0;
         isOpen = side == 0;
-        return;
-    }
-    if (!isWhole && isPlain(areas)) {
-        isOdd.assign(loops.size(), std::accumulate(areas.begin(), areas.end(), 0.0) < 0.0);
         return;
     }
     std::vector<Flags> const found = guesses(polygons, isWhole);
@@ -110,7 +99,10 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     isOpen = fits(opposite);
 }
 
-int Ko_FaceReading::faults() const { return isSound ? std::ranges::count(isOdd, true) > 0 : 3; }
+int Ko_FaceReading::faults() const {
+    if (!isSound) return 7;
+    return isBare + 2 * (std::ranges::count(isOdd, true) > 0);
+}
 
 double ko_part_shown(FACE* face) {
     // Of half a ring, the outer side has more area than the inner one. The way across says that both are half.

@@ -98,12 +98,18 @@ public:
     }
 
 private:
-    // One ray tells. To measure what they enclose takes far longer, and is left for faces that no ray meets well.
+    // A ray from either side tells, unless one slips through between two rounded faces. To measure what they enclose
+    // takes far longer.
     point_containment farAway() {
         if (inside_) return farAway_;
         inside_.emplace(faces);
-        QEBposition const there = box.high() + (box.high() - box.low()) + QEBvector(1, 1.1, 1.2);
-        if (!error_trap([&] { farAway_ = inside_->side_of(there); }).ok())
+        QEBvector const beyond = box.high() - box.low() + QEBvector(1, 1.1, 1.2);
+        point_containment opposite = point_unknown;
+        error_trap([&] {
+            opposite = inside_->side_of(box.low() - beyond);
+            farAway_ = inside_->side_of(box.high() + beyond);
+        });
+        if (farAway_ == point_unknown || farAway_ != opposite)
             farAway_ = detail::enclosed_volume(faces, 0.01) < 0.0 ? point_inside : point_outside;
         return farAway_;
     }

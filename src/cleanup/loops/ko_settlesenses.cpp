@@ -5,6 +5,7 @@
 #include <cmath>
 #include <deque>
 #include <functional>
+#include <numbers>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -13,6 +14,7 @@
 
 #include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "foundation/trial.h"
 #include "platform/kernel/modelling/editing.h"
@@ -111,13 +113,14 @@ public:
             for (LOOP const* const loop : torn.front()->loops)
                 for (COEDGE* const side : detail::ring(loop)) {
                     if (side->next() == side || turned.lookup(side->edge()) >= 0) continue;
-                    if (isPlane(torn.front()->face) && !isInOnePlane(side->edge())) continue;
+                    if (isPlane(torn.front()->face) && !isForPlanes(side->edge())) continue;
                     if (ko_has_two_ways(side->edge())) consider(side->edge(), nullptr);
                     COEDGE const* const other = ko_other_side(side);
                     bool const isRim = side->start() == side->end() && ko_has_two_ways(side->edge());
                     if (isRim && other && other->sense() == side->sense()) consider(side->edge(), side);
                 }
-            if (std::get<0>(best.gain) <= 0) continue;
+            // A bare tip alone turns nothing: the cone may be meant so, whatever steps its rim has.
+            if (auto const& [faults, folds, length] = best.gain; faults < 1 || (faults == 1 && folds < 1)) continue;
             best.take();
             turned.add(best.edge);
             for (auto& [face, reading] : best.readings) {
@@ -178,17 +181,47 @@ private:
         for (Face* const each : planes) each->reading = read(each->face, each->loops);
     }
 
-    // Planes say nothing of arcs, unless there is nobody else to ask.
+    // Planes say nothing of arcs, unless there is nobody else to ask: on a ball or a ring any loop is as good.
     static bool isPlane(FACE const* face) {
         surface const* const ground = detail::surface_of(face);
         return ground && is_plane(ground);
     }
-    static bool isInOnePlane(EDGE const* edge) {
-        return std::ranges::all_of(detail::ring(edge),
-                                   [](COEDGE const* side) { return isPlane(side->loop()->face()); });
+    static bool isForPlanes(EDGE const* edge) {
+        return std::ranges::all_of(detail::ring(edge), [](COEDGE const* side) {
+            surface const* const ground = detail::surface_of(side);
+            return ground && (is_plane(ground) || detail::is_whole(*ground));
+        });
     }
 
-    bool isTorn(Face const& each) const { return !each.reading.isSound || coversItsNeighbour(each); }
+    bool isTorn(Face const& each) const {
+        return !each.reading.isSound || each.reading.isBare || coversItsNeighbour(each) || hasWrongArc(each);
+    }
+
+    static bool hasWrongArc(Face const& each) {
+        auto const isWrong = [](COEDGE const* side) { return faultsOf(side->edge()) > 0; };
+        return std::ranges::any_of(each.loops,
+                                   [&](LOOP* loop) { return std::ranges::any_of(detail::ring(loop), isWrong); });
+    }
+
+    // Of the edge itself, whatever its faces say.
+    static int faultsOf(EDGE const* edge) {
+        int faults = 0;
+        if (ko_has_two_ways(edge)) error_trap([&] { faults = areShownTwice(edge->coedge()) ? 2 : ko_runs_back(edge); });
+        return faults;
+    }
+
+    // Any loop on a ball is sound. But round the wrong arc between them two parts of one show more than all of it.
+    static bool areShownTwice(COEDGE const* side) {
+        COEDGE const* const other = side ? ko_other_side(side) : nullptr;
+        if (!other || other->sense() == side->sense()) return false;
+        surface const *const ground = detail::surface_of(side), *const beside = detail::surface_of(other);
+        if (!is_sphere(ground) || !is_sphere(beside) || ko_goes_on(side) != 1) return false;
+        double const radius = static_cast<sphere const*>(ground)->radius;
+        double achieved = 0.0, shown = 0.0;
+        for (COEDGE const* const each : {side, other})
+            shown += ent_area_prop(each->loop()->face(), 0.001, achieved).area();
+        return shown > 1.01 * 4.0 * std::numbers::pi * radius * radius;
+    }
 
     // Two faces in one plane lie on either side of an arc between them.
     bool coversItsNeighbour(Face const& each) const {
@@ -224,6 +257,7 @@ private:
         void measure(int sign) {
             auto& [faults, folds, length] = gain;
             for (auto const& [face, reading] : readings) faults += sign * reading.faults();
+            faults += sign * faultsOf(edge);
             folds += sign * ko_folds_back(edge);
             length += sign * edge->length(true);
         }
@@ -243,7 +277,7 @@ private:
         ko_keep_if([&] {
             other.take();
             for (auto& [face, reading] : other.readings)
-                if (!isPlane(face->face) || isInOnePlane(edge))
+                if (!isPlane(face->face) || isForPlanes(edge))
                     reading = read(face->face, face->loops);
                 else // a rim is a loop of its own, which runs the other way now
                     for (std::size_t i = 0; i < face->loops.size(); ++i)
@@ -512,6 +546,7 @@ private:
 } // namespace
 
 void ko_settle_senses(ENTITY_LIST const& faces, bool areToldAnyWay) {
+    for (ENTITY* const face : faces) error_trap([&] { ko_remove_scars(static_cast<FACE*>(face)); });
     Settlement settlement(faces);
     settlement.turnEdges();
     settlement.settle(areToldAnyWay);

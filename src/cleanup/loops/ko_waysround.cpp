@@ -1,7 +1,9 @@
 #include "cleanup/loops/ko_waysround.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <memory>
+#include <numbers>
 
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "platform/kernel/entities/edge.h"
@@ -44,17 +46,51 @@ QEBvector wayFrom(COEDGE const* side, bool isEnd) {
     return isLast != (edge->sense() != 0) ? -along : along;
 }
 
+// Two sides that follow each other and leave their common end the same way.
+bool meetAlongside(COEDGE const* before, COEDGE const* behind) {
+    if (!before || !behind || before->edge() == behind->edge()) return false; // a seam's two sides, or a ring
+    if (!detail::curve_of(before->edge()) || !detail::curve_of(behind->edge())) return false;
+    QEBvector const back = wayFrom(before, true), on = wayFrom(behind, false);
+    return dot(back, on) > 0.99 * back.len() * on.len();
+}
+
+bool isOn(EDGE const* edge, EDGE const* shorter, double length) {
+    return std::ranges::all_of(std::initializer_list{0.0, 0.5, 1.0}, [&](double share) {
+        QEBposition const place = shorter->position_at(shorter->param_range().interpolate(share));
+        return detail::nearest_on_edge(edge, place).distance <= 1e-3 * length;
+    });
+}
+
 } // namespace
 
 bool ko_folds_back(EDGE const* edge) {
-    auto const meetAlongside = [](COEDGE const* before, COEDGE const* behind) {
-        if (!before || !behind || before->edge() == behind->edge()) return false; // a seam's two sides, or a ring
-        if (!detail::curve_of(before->edge()) || !detail::curve_of(behind->edge())) return false;
-        QEBvector const back = wayFrom(before, true), on = wayFrom(behind, false);
-        return dot(back, on) > 0.99 * back.len() * on.len();
-    };
     return std::ranges::any_of(detail::ring(edge), [&](COEDGE const* side) {
         return meetAlongside(side->previous(), side) || meetAlongside(side, side->next());
+    });
+}
+
+bool ko_runs_back(EDGE const* edge) {
+    curve const* const shape = detail::shape_of(edge);
+    if (!shape || !is_ellipse(shape) || edge->param_range().length() < std::numbers::pi - 1e-6) return false;
+    double const whole = edge->length(true);
+    // How far those behind its end, or before its start, lead back over it.
+    auto const covered = [&](COEDGE const* side, bool isEnd) {
+        auto const beyond = [&](COEDGE const* at) { return isEnd ? at->next() : at->previous(); };
+        double sum = 0.0;
+        for (COEDGE const *last = side, *at = beyond(side); at && at != side; last = at, at = beyond(at)) {
+            bool const isFirst = last == side;
+            if (isFirst && !(isEnd ? meetAlongside(last, at) : meetAlongside(at, last))) break;
+            double const length = at->edge()->length(true);
+            if (!detail::shape_of(at->edge()) || sum + length > 1.001 * whole || !isOn(edge, at->edge(), length)) break;
+            sum += length;
+        }
+        return sum;
+    };
+    return std::ranges::any_of(detail::ring(edge), [&](COEDGE const* side) {
+        return std::ranges::any_of(std::initializer_list{true, false}, [&](bool isEnd) {
+            double const back = covered(side, isEnd);
+            return back > 0.0 && back < 0.999 * whole;
+        });
     });
 }
 

@@ -13,6 +13,10 @@ void ko_lay(EDGE* edge, curve const& along, int sense);        // on a copy of t
 // It leads back along an edge beside it, as the wrong arc does from the end of a fillet.
 bool ko_folds_back(EDGE const* edge);
 
+// It does so over the whole of a shorter one, and takes half of its circle or more: the rest was meant. A slit and a seam lead
+// back all the way.
+bool ko_runs_back(EDGE const* edge);
+
 // Once such edges are laid, they get their traces back. Round a closed surface those beside them do as well, which may have got
 // the wrong side of a seam.
 void ko_renew_traces(ENTITY_LIST const& edges);

@@ -7,6 +7,7 @@
 #include "cleanup/ko_edgeutl.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_seams.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
@@ -59,13 +60,16 @@ VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
 
 void ko_settle_body(Ko_BodyTag* body) {
     VORNTolmEntityTolerizer::FixPcurveDirectionErrors(body->getEntity());
-    error_trap([&] {
-        all_or_nothing([&] {
-            ko_settle_senses(found(api_get_faces, body->getDef()));
-            // Writers disagree on how the shell of a void is told.
-            for (LUMP* const lump : detail::chain(body->getDef()->lump())) ko_turn_cavities(lump);
-        });
+    auto const alone = [](auto const& work) { // one may fail without the others
+        error_trap([&] { all_or_nothing(work); });
+    };
+    alone([&] {
+        for (ENTITY* const face : found(api_get_faces, body->getDef()))
+            if (!face->dead()) ko_join_halves(static_cast<FACE*>(face)); // it may have joined one before it
     });
+    alone([&] { ko_settle_senses(found(api_get_faces, body->getDef())); });
+    // Writers disagree on how the shell of a void is told.
+    for (LUMP* const lump : detail::chain(body->getDef()->lump())) alone([&] { ko_turn_cavities(lump); });
 }
 
 void ko_repair_loops(Ko_BodyTag* body) {

@@ -62,13 +62,22 @@ bool mayExplodeWires() {
 int VORNStepTolmHealer::ostrel_heal_body(Ko_BodyTag* body, VORNDynamicArray<Ko_BodyTag*>& results, bool) {
     if (!body) return 0;
     Ko_PostProcessUtil cleanup(body);
+    // Edges shorter than the rounding of their file have no direction that could be judged.
     cleanup.removeSmallEdges(ko_small_length(10.0 * Gk_Def::FuzzPos), false);
+    // Curves, then which way edges, loops, faces and shells run, then tolerances: ko_settle_body decides all senses
+    // here, and those behind it may rely on them.
     body->doStandardRepair();
+    // Only a tolerance tells which edges lie within their vertices.
     cleanup.removeSmallTolerantEdges(true);
+    // The edges that are left say how far their vertices have to reach.
     makeVertTolIfReqd(body->getDef(), true);
+    // Cuts along creases end at vertices, which have to know their tolerance. Its pieces need traces of their own.
     splitG1DiscFaces(body, !optionValue(Ko_OptionDoc::SplitAllNonG1ContinuousFaces));
     forEachAlone<FACE>(found(api_get_faces, body->getDef()), settleTraces);
+    // Traces say on which side of a seam a loop runs, and so what it bounds: faces of several regions are split by
+    // that.
     ko_repair_face_loops(body->getDef());
+    // Faces that went or were split leave vertices behind that lie on each other.
     body->remDuplVerticesByChangeVertGeom();
 
     VORNDynamicArray<Ko_BodyTag*> parts;

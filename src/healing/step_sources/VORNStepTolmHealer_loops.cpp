@@ -10,6 +10,7 @@
 #include "cleanup/ko_followcurve.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/ko_bodytagUtils.h"
 #include "foundation/kernel_check.h"
@@ -79,11 +80,6 @@ bool goesByArea(FACE* face) {
     return isVanishing(face, areaOf(face)) && api_block([&] { remove(face); }).ok();
 }
 
-void repairPlanar(FACE* face, LoopCheck const& check) {
-    if (!check.isSound && check.counts[LoopCheck::peripheries] > 1) VORNStepTolmHealer::checkAndRemoveWireLoops(face);
-    goesByArea(face);
-}
-
 // False: there is nothing more to be done.
 bool repairCurved(FACE* face, LoopCheck& check) {
     if (check.isSound) {
@@ -91,7 +87,6 @@ bool repairCurved(FACE* face, LoopCheck& check) {
                                check.counts[LoopCheck::ringsInV] != 2;
         return !(mayVanish && goesByArea(face));
     }
-    if (check.counts[LoopCheck::peripheries] > 1 && VORNStepTolmHealer::checkAndRemoveWireLoops(face)) return false;
     if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
     splitIfNeeded(face, check);
     return true;
@@ -102,7 +97,7 @@ bool repairLoops(FACE* face) {
     if (!detail::surface_of(face)) return true;
     LoopCheck check(face);
     if (is_planar_face(face))
-        repairPlanar(face, check);
+        goesByArea(face);
     else if (repairCurved(face, check) && is_conical_face(face) && !is_cylindrical_face(face))
         VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
     return check.isSound;
@@ -121,20 +116,14 @@ bool repairLoopsOf(ENTITY_LIST const& faces) {
 
 // The senses first: cut along loops that run the wrong way, a face becomes its complement.
 void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
-    auto const settle = [&] {
-        ko_attempt([&] {
-            ENTITY_LIST const faces = found(api_get_faces, body);
-            if (!ko_are_settled(faces)) ko_settle_senses(faces);
-        });
-    };
-    settle();
-    if (repairLoopsOf(found(api_get_faces, body))) return;
+    ENTITY_LIST const faces = found(api_get_faces, body);
+    ko_attempt([&] {
+        if (!ko_are_settled(faces)) ko_settle_senses(faces);
+    });
     // Faces that bound several regions are split then. The parts of an only face need bodies of their own, which the
     // caller sees to.
-    if (found(api_get_faces, body).count() > 1)
+    if (!repairLoopsOf(faces) && found(api_get_faces, body).count() > 1)
         ko_attempt([&] { VORNTolmBodyLoopRepair(body).FixLoops(); });
-    else
-        settle();
 }
 
 bool VORNStepTolmHealer::removeFaceIfNeeded(FACE* face, int* counts) {
@@ -160,50 +149,7 @@ void VORNStepTolmHealer::negateFaceGeom(FACE* face) {
     detail::touch(face);
 }
 
-// Wire loops
-
-namespace {
-
-// Up to rounding, which grows with the distance from the origin.
-bool isSamePoint(QEBposition const& p, QEBposition const& q) {
-    double const rounding = 16.0 * std::numeric_limits<double>::epsilon() * (p - QEBposition()).len();
-    return p.distance_to_point(q) < std::max(1e-13, rounding);
-}
-
-// The second edge runs back over the first.
-bool runsBack(EDGE const* there, EDGE const* back) {
-    curve const *const first = detail::shape_of(there), *const second = detail::shape_of(back);
-    if (!first || !second || !isSamePoint(there->start_position(), back->end_position()) ||
-        !isSamePoint(there->end_position(), back->start_position()))
-        return false;
-    if (is_straight(first) && is_straight(second)) return true;
-    if (!is_intcurve(first) || !is_intcurve(second)) return false;
-    return std::ranges::all_of(std::initializer_list{1.0 / 3.0, 2.0 / 3.0}, [&](double share) {
-        return isSamePoint(there->position_at(there->param_range().interpolate(share)),
-                           back->position_at(back->param_range().interpolate(1.0 - share)));
-    });
-}
-
-// Edges that bound other faces as well are no slip of the pen: without the loop, these would stand open.
-bool isWireLoop(LOOP* loop) {
-    std::vector<COEDGE*> const sides = detail::ring(loop);
-    if (sides.size() != 2 || sides[0]->partner() || sides[1]->partner()) return false;
-    bool isWire = false;
-    error_trap([&] { isWire = runsBack(sides[0]->edge(), sides[1]->edge()); });
-    return isWire;
-}
-
-} // namespace
-
-bool VORNStepTolmHealer::checkAndRemoveWireLoops(FACE* face) {
-    if (!face) return false;
-    std::vector<LOOP*> loops = detail::chain(face->loop());
-    std::size_t const count = loops.size();
-    std::erase_if(loops, [](LOOP* loop) { return !isWireLoop(loop); });
-    if (loops.empty() || loops.size() == count) return false;
-    for (LOOP* const loop : loops) loop->lose(); // vertices that others use stay with them
-    return true;
-}
+bool VORNStepTolmHealer::checkAndRemoveWireLoops(FACE* face) { return face && ko_remove_scars(face); }
 
 // Apices of cones
 

@@ -3,10 +3,15 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <initializer_list>
+#include <numbers>
 
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_splitoffface.h"
 #include "cleanup/loops/ko_waysround.h"
+#include "healing/pipelines/ko_repairsteps.h"
+#include "model/ko_bodytag.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -152,6 +157,89 @@ TEST(SettleSenses, ALoopWithoutCoedgesHasNoRim) {
     }
     settle(body);
     EXPECT_NEAR(volumeOf(body), volume, 1e-6);
+}
+
+// The line between them leads through the cylinder.
+TEST(SettleSenses, HalvesWithoutAnEndBecomeOneFace) {
+    BODY* const body = make_turned({{0, 0}, {3, 0}, {3, 10}, {0, 10}});
+    double const area = areaOf(body);
+    std::vector<FACE*> const faces = facesOf(body);
+    FACE* const wall = *std::ranges::find_if(faces, [](FACE* face) { return is_cylinder(detail::surface_of(face)); });
+    auto const sideFrom = [&](QEBposition const& place) { // the last of those that start there
+        COEDGE* found = nullptr;
+        for (COEDGE* const side : detail::ring(wall->loop()))
+            if (side->start()->geometry()->coords().distance_to_point(place) < 1e-6) found = side;
+        return found;
+    };
+    make_cut(sideFrom({3, 0, 0})->next()->edge()); // up the seam and round the top
+    COEDGE *const from = sideFrom({3, 0, 0}), *const to = sideFrom({-3, 0, 10});
+    LOOP* const half = detail::add_edge(from, to, line_between(from->start(), to->start()));
+    FACE* const rest = ko_split_off_face(wall, true);
+    std::vector<LOOP*> loops = detail::chain(wall->loop());
+    std::erase(loops, half);
+    detail::set_parts(wall, loops);
+    detail::set_parts(rest, {half});
+    ASSERT_NE(flawsOf(body), "");
+    ko_settle_body(Ko_BodyTag::of(body));
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+    EXPECT_EQ(facesOf(body).size(), faces.size());
+}
+
+// They go, whichever way the others run, and the drilled block is as it was.
+TEST(SettleSenses, LoopsThatBoundNothingGo) {
+    struct {
+        char const* name;
+        std::vector<LOOP*> (*make)();
+    } const scars[] = {
+        {"slit",
+         [] {
+             EDGE* const line = line_between(vertex_at({1, 1, 0}), vertex_at({1, 2, 0}));
+             return std::vector{detail::make_loop({{line, 0}, {line, 1}})};
+         }},
+        {"opposite circles",
+         [] {
+             EDGE* const circle = make_circle({1.5, 1.5, 0}, QEBunit_vector(0, 0, 1), {1, 0, 0});
+             return std::vector{detail::make_loop({{circle, 0}}), detail::make_loop({{circle, 1}})};
+         }},
+    };
+    for (auto const& [name, make] : scars)
+        for (bool const isTurned : {false, true}) {
+            SCOPED_TRACE(name);
+            BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+            auto const isBottom = [](FACE* face) { return get_face_box(face).high().z < 1.0; };
+            std::vector<FACE*> const faces = facesOf(body);
+            FACE* const bottom = *std::ranges::find_if(faces, isBottom);
+            std::vector<LOOP*> loops = detail::chain(bottom->loop());
+            for (LOOP* const scar : make()) loops.push_back(scar);
+            detail::set_parts(bottom, loops);
+            if (isTurned) reverse_loop(loops[0]);
+            ASSERT_NE(flawsOf(body), "");
+            settle(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_EQ(detail::chain(bottom->loop()).size(), 2u);
+        }
+}
+
+// Each of its arcs would do round the other half as well, and leave no tip that nobody named.
+TEST(SettleSenses, AConeWithASteppedRimStays) {
+    double const slope = std::sqrt(0.5);
+    cone const ground(ellipse({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(10, 0, 0), 1.0), -slope, slope);
+    VERTEX* const corners[] = {vertex_at({10, 0, 0}), vertex_at({-10, 0, 0}), vertex_at({-8, 0, 2}),
+                               vertex_at({8, 0, 2})};
+    auto const arc = [&](int from, double height) {
+        QEBvector const radius = corners[from]->geometry()->coords() - QEBposition(0, 0, height);
+        return new EDGE(corners[from], corners[from + 1],
+                        make_curve(ellipse({0, 0, height}, QEBunit_vector(0, 0, 1), radius, 1.0)), 0);
+    };
+    std::vector<EDGE*> const rim{arc(0, 0), line_between(corners[1], corners[2]), arc(2, 2),
+                                 line_between(corners[3], corners[0])};
+    BODY* const body = make_body({make_face(ground, {{{rim[0], 0}, {rim[1], 0}, {rim[2], 0}, {rim[3], 0}}})});
+    settle_ends(rim);
+    std::string const told = text_of(body);
+    settle(body);
+    EXPECT_EQ(text_of(body), told);
+    EXPECT_NEAR(areaOf(body), std::numbers::pi * std::numbers::sqrt2 * (100 + 64) / 2, 1e-3);
 }
 
 FACE* withoutSeam(FACE* face) {

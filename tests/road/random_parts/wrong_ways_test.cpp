@@ -6,6 +6,8 @@
 #include <numbers>
 #include <utility>
 
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/road/random_parts/random_import.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -28,6 +30,9 @@ Part const parts[] = {
     {"rod end", {{3, -4}, {waist, -4, bendOf(2 * std::asin(4.0 / 6))}, {waist, 4}, {3, 4}}},
     {"sleeve", {{4, 0}, {6, 0}, {6, 10}, {4, 10}}},
     {"countersunk washer", {{4, 0}, {12, 0}, {12, 5}, {6, 5}, {4, 3}}},
+    {"pan head", {{0, 0}, {3, 0}, {3, 10}, {8, 10}, {8, 12, bendOf(std::acos(0.6))}, {0, 16}}},
+    {"dome", {{0, 0}, {5, 0, bendOf(std::numbers::pi / 2)}, {0, 5}}},
+    {"stub", {{0, 0}, {10, 0}, {5, 5}, {0, 5}}},
     {"shoulder", {{0, 0}, {6, 0}, {6, 20, bendOf(std::numbers::pi / 2)}, {10, 24}, {10, 30}, {0, 30}}},
     // The groove's rims are knife edges, where it seems to be folded back over the walls.
     {"half-round groove", {{8, 0}, {14, 0}, {14, 10, -1}, {8, 10}}, false},
@@ -97,6 +102,26 @@ TEST_F(WrongWaysTest, AreFoundOutAndSoundPartsStay) {
                     expectWhole(source, turned_measures(part.shape));
                 }
         }
+}
+
+// Wrongly told, an arc of its rim makes each half a cone that closes over its tip, and sound.
+TEST_F(WrongWaysTest, HalvesOfAWallStayHalves) {
+    auto const makeHalved = [](outline const& shape) {
+        BODY* const body = make(shape, true);
+        for (FACE* const face : found<FACE>(body))
+            if (!is_plane(detail::surface_of(face))) sg_split_face_at_parameter(face, false, 2);
+        return body;
+    };
+    for (Part const& part : parts) {
+        SCOPED_TRACE(part.name);
+        for (std::size_t i = 0; part.isTold && i < ForeignBody(makeHalved(part.shape)).edges.size(); ++i) {
+            SCOPED_TRACE(i);
+            ForeignBody source(makeHalved(part.shape));
+            for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
+            turnEdge(source, source.edges[i]);
+            expectWhole(source, turned_measures(part.shape));
+        }
+    }
 }
 
 // Both halves of the ring are as large. Only the walls tell which of them was meant when its seam runs along the other.

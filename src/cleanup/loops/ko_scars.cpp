@@ -1,0 +1,111 @@
+#include "cleanup/loops/ko_scars.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <iterator>
+#include <limits>
+
+#include "cleanup/loops/ko_facereading.h"
+#include "cleanup/loops/ko_neighbours.h"
+#include "foundation/trial.h"
+#include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
+#include "platform/kernel/modelling/tracks.h"
+
+namespace {
+
+// Up to rounding, which grows with the distance from the origin.
+bool isSamePoint(QEBposition const& p, QEBposition const& q) {
+    double const rounding = 16.0 * std::numeric_limits<double>::epsilon() * (p - QEBposition()).len();
+    return p.distance_to_point(q) < std::max(1e-13, rounding);
+}
+
+// The second edge runs back over the first.
+bool runsBack(EDGE const* there, EDGE const* back) {
+    curve const *const first = detail::shape_of(there), *const second = detail::shape_of(back);
+    if (!first || !second || !isSamePoint(there->start_position(), back->end_position()) ||
+        !isSamePoint(there->end_position(), back->start_position()))
+        return false;
+    if (is_straight(first) && is_straight(second)) return true;
+    if (!is_intcurve(first) || !is_intcurve(second)) return false;
+    return std::ranges::all_of(std::initializer_list{1.0 / 3.0, 2.0 / 3.0}, [&](double share) {
+        return isSamePoint(there->position_at(there->param_range().interpolate(share)),
+                           back->position_at(back->param_range().interpolate(1.0 - share)));
+    });
+}
+
+// Two edges of their own for one line. Those that bound other faces as well are no slip of the pen: without the loop,
+// these would stand open.
+bool isToldTwice(LOOP const* loop) {
+    COEDGE const *const there = loop->start(), *const back = there->next();
+    if (!back || back == there || back->next() != there || there->partner() || back->partner()) return false;
+    bool isBack = false;
+    error_trap([&] { isBack = runsBack(there->edge(), back->edge()); });
+    return isBack;
+}
+
+} // namespace
+
+bool ko_is_scar(LOOP const* loop) {
+    if (!loop->start()) return false;
+    for (COEDGE const* const side : detail::on_ring(loop)) {
+        COEDGE const* const other = ko_other_side(side);
+        if (!other || other->loop()->face() != loop->face()) return isToldTwice(loop);
+    }
+    return true;
+}
+
+bool ko_remove_scars(FACE* face) {
+    std::vector<LOOP*> scars = detail::chain(face->loop());
+    std::size_t const count = scars.size();
+    std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop); });
+    if (scars.empty() || scars.size() == count) return false;
+    int counts[5];
+    if (api_check_face_loops(face, counts).ok()) return false;
+    return ko_keep_if([&] {
+        for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
+        return Ko_FaceReading(face, detail::chain(face->loop()))
+            .isSound; // once those that run the wrong way are turned
+    });
+}
+
+namespace {
+
+bool isOff(surface const& ground, EDGE const* edge) {
+    QEBposition const middle = edge->middle_position();
+    return ground.eval_position(ground.param(middle)).distance_to_point(middle) > QEBresfit;
+}
+
+bool join(FACE* face, FACE* rest, EDGE* between) {
+    return ko_keep_if([&] {
+        std::vector<LOOP*> loops = detail::chain(face->loop());
+        std::ranges::copy(detail::chain(rest->loop()), std::back_inserter(loops));
+        detail::set_parts(rest, {});
+        detail::set_parts(face, loops);
+        detail::drop_edge(between);
+        detail::detach_face(rest);
+        rest->lose();
+        return Ko_FaceReading(face, detail::chain(face->loop())).isSound;
+    });
+}
+
+} // namespace
+
+bool ko_join_halves(FACE* face) {
+    surface const* const ground = detail::surface_of(face);
+    int counts[5];
+    if (!ground || !is_cylinder(ground) || api_check_face_loops(face, counts).ok()) return false;
+    for (LOOP* const loop : detail::chain(face->loop()))
+        for (COEDGE* const side : detail::ring(loop)) {
+            COEDGE const* const other = ko_other_side(side);
+            FACE* const rest = other ? other->loop()->face() : face;
+            if (rest == face || !is_straight(detail::shape_of(side->edge())) || !isOff(*ground, side->edge())) continue;
+            surface const* const beside = detail::surface_of(rest);
+            bool const goesOn = beside && *beside == *ground && rest->sense() == face->sense();
+            if (goesOn && join(face, rest, side->edge())) return true;
+        }
+    return false;
+}

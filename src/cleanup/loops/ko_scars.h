@@ -1,0 +1,14 @@
+#pragma once
+
+class FACE;
+class LOOP;
+
+// A loop that has its face on both sides of every edge bounds nothing: a slit, a line there and back, each of two opposite circles.
+bool ko_is_scar(LOOP const* loop);
+
+// Such loops go from a face that is bound without them, and not with them. False: it has none, or needs them.
+bool ko_remove_scars(FACE* face);
+
+// Some writers cut a thread's turn in two, along a straight line that isn't on its cylinder: neither half has an end there. They
+// become this face, if that is bound. False: nothing changed.
+bool ko_join_halves(FACE* face);
