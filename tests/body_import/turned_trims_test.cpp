@@ -1,10 +1,12 @@
 // Faces given by trims of which some, or all, run the wrong way.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numbers>
 #include <string>
 
 #include "model/ko_bodytag.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
@@ -169,6 +171,49 @@ TEST_F(TurnedTrimsTest, AFlatRingLiesBetweenItsCircles) {
             EXPECT_NEAR(sheets.area, 8 * pi, 1e-4);
             EXPECT_EQ(sheets.flaws, "");
         }
+}
+
+// A circle on a ball bounds two parts of it, and nobody tells which is meant.
+TEST_F(TurnedTrimsTest, APatchOnABallIsItsSmallerPart) {
+    for (bool const isTurned : {false, true}) {
+        SCOPED_TRACE(isTurned ? "turned" : "as told");
+        ScriptedBody source;
+        Id const circle = source.geometry.curve(VORN3DCurveCircle, {1, std::sqrt(3), 0, 0, 0, 1, 0, 1, 0, 0});
+        Id const edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle, .domain = {0, 2 * pi}});
+        Id const ball = source.geometry.surface(VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+        Id const rim = source.coedge(edge);
+        if (isTurned) turn(source, rim);
+        source.sheets({source.shell({source.face(ball, {source.loop({rim})})})});
+        Sheets const sheets(source, true, 1);
+        EXPECT_NEAR(sheets.area, 4 * pi * (2 - std::sqrt(3)), 1e-3);
+        EXPECT_EQ(sheets.flaws, "");
+    }
+}
+
+// The last side isn't told at all.
+TEST_F(TurnedTrimsTest, AContourThatLacksASideGetsOne) {
+    for (bool const isArc : {false, true}) {
+        SCOPED_TRACE(isArc ? "an arc alone" : "three lines of four");
+        ScriptedBody source;
+        ScriptedBody::Ids sides;
+        if (isArc)
+            sides.push_back(source.coedge(
+                source.add(VORNBRepExporter::VORNBRepTypeEdge,
+                           {.curve = source.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}),
+                            .domain = {0, pi}})));
+        else {
+            Id const corners[] = {source.vertex(0, 0, 0), source.vertex(3, 0, 0), source.vertex(3, 2, 0),
+                                  source.vertex(0, 2, 0)};
+            for (int const i : {0, 1, 2}) sides.push_back(source.coedge(source.line(corners[i], corners[i + 1])));
+        }
+        Id const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+        source.sheets({source.shell({source.face(plane, {source.loop(sides)})})});
+        VORNEventRecorder const heard;
+        Sheets const sheets(source, true, 1);
+        EXPECT_NEAR(sheets.area, isArc ? 2 * pi : 6, 1e-3);
+        EXPECT_EQ(sheets.flaws, "");
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    }
 }
 
 } // namespace

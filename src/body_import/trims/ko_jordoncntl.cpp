@@ -253,14 +253,8 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
     }
     if (!isRange(meant.range)) return {};
     if (meant.areExchanged) std::swap(_startVertex, _endVertex);
-    // Where the trace runs with the curve, not its sense is wrong: the source has exchanged the vertices.
-    QEBposition const place = placeAt(*made, meant.range.interpolate(0.3));
-    bool const areExchanged = meant.isTurned && trace.cur() && 10.0 * ends.off(place, 0.3) < ends.off(place, 0.7);
-    if (areExchanged)
-        std::swap(_startVertex, _endVertex);
-    else if (meant.isTurned)
-        made->negate();
-    QEBinterval const range = meant.isTurned && !areExchanged ? -meant.range : meant.range;
+    if (meant.isTurned) made->negate();
+    QEBinterval const range = meant.isTurned ? -meant.range : meant.range;
     if (made->closed() && !made->periodic()) cutToRange(made, range);
     Ko_RepairGeom::repair(*made);
     _cur = Ko_CurveTag::of(make_curve(*made));

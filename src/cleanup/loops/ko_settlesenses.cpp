@@ -395,13 +395,15 @@ private:
     }
 
     // A ball that ends at one circle round its axis stays: sources that draw no seam there tell which part they mean.
+    // Of two that are nearly equal, the one that was told is the better guess.
     void takeSmallerSides() {
+        double constexpr clearlyMore = 0.55;
         for (Face& each : faces_) {
             if (!each.reading.isOpen) continue;
             LOOP* const first = each.loops[0];
             bool const isRim =
                 each.loops.size() == 1 && first->start()->next() == first->start() && get_loop_type(first) > 2;
-            if (!isRim && partShown(each) > halfShown) each.isReversed.flip();
+            if (!isRim && partShown(each) > clearlyMore) each.isReversed.flip();
         }
     }
 
