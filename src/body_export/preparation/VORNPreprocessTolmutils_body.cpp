@@ -1,9 +1,7 @@
 // One body is finished for its target format.
 
 #include <algorithm>
-#include <cmath>
 #include <initializer_list>
-#include <optional>
 
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
 #include "cleanup/ko_edgeutl.h"
@@ -11,7 +9,6 @@
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
-#include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/ko_facetag.h"
@@ -22,9 +19,6 @@
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/modelling/cleaning.h"
-#include "platform/kernel/modelling/collapse.h"
-#include "platform/kernel/modelling/editing.h"
-#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"

@@ -13,7 +13,6 @@
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/conversion.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/geometry_exchange.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"

@@ -16,7 +16,6 @@
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"

@@ -123,7 +123,7 @@ void moveVertices(EDGE const* edge) {
     if (!edge->geometry()) return;
     auto const settle = [&](VERTEX* vertex, double t) {
         if (vertex && vertex->geometry() &&
-            edge->position_at(t).distance_to_point(vertex->geometry()->coords()) > QEBresfit)
+            edge->position_at(t).distance_to_point(vertex->geometry()->coords()) > ko_small_length(0.001))
             moveToItsEdges(vertex);
     };
     settle(edge->start(), edge->start_param());

@@ -23,7 +23,6 @@
 #include "model/walks.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/checking.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/separation.h"

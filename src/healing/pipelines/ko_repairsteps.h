@@ -7,7 +7,6 @@
 class BODY;
 class Ko_BodyTag;
 class Ko_CocoonTag;
-class Ko_FaceTag;
 class Ko_RepairWalk;
 
 // Steps that several pipelines take.

@@ -22,8 +22,6 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/checking.h"
-#include "platform/kernel/modelling/collapse.h"
-#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
