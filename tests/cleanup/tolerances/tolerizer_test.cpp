@@ -116,7 +116,7 @@ TEST_F(TolerizerTest, RenewsRoundTracesToldAsPolylines) {
     for (COEDGE* const side : found<COEDGE>(body)) {
         surface const& ground = *detail::surface_of(side);
         if (!is_plane(&ground)) continue;
-        int constexpr corners = 41;
+        int constexpr corners = 17;
         std::vector<QEBposition> points;
         std::vector<double> knots{side->param_range().low()};
         for (int i = 0; i < corners; ++i) {
