@@ -3,7 +3,8 @@
 //     assemble LIBRARY RESULT
 //
 // The sample is a rack of three shelves: one as it is, one mirrored, one half the size. On each stands a body of each
-// kind. Every part is translated once; then copies of it stand wherever the assembly wants them, and no tree is left.
+// kind, and beside them lies a ball from a foreign format. Every part is translated once; then copies of it stand
+// wherever the assembly wants them, and no tree is left. Their names, colours and layers come along.
 //
 // Exit codes are those of convert.
 #include <iostream>
@@ -11,6 +12,7 @@
 #include <string>
 #include <utility>
 
+#include "examples/ball_reader.h"
 #include "examples/conversion_listener.h"
 #include "examples/conversion_report.h"
 #include "examples/host.h"
@@ -23,25 +25,31 @@
 
 namespace {
 
-constexpr char const* partFormat = "Part file";
+constexpr char const *partFormat = "Part file", *ballFormat = "Ball file";
 
-// The host's own format: here its parts are kernel bodies, which the library's exporter shows to the importer.
+// Parts may come from several formats. Those of the first are kernel bodies, which the library's exporter shows to the
+// importer. The other one has a reader of its own, and bodies that need what is repaired after STEP.
 void registerTranslators(char const* libraryFile) {
     void* const library = load(libraryFile);
     VORNTranslator source{.name = partFormat, .documentType = partFormat}, target = vornTolmTranslator();
-    source.newDocument = [](VORNConverter*) {
-        auto* const part = new VORNTolmDocument;
-        part->SetTranslatorName(partFormat);
-        return part;
-    };
+    source.newDocument = [](VORNConverter*) { return new VORNTolmDocument; };
+    VORNTranslator balls{.name = ballFormat, .documentType = ballFormat};
+    balls.newDocument = [](VORNConverter*) { return new VORNDocument; };
+    balls.importerSettings.AddOption("HealBodyPostProcess|Step", true);
     using Out = VORNExportRepresentation;
     using In = VORNImportRepresentation;
     source.exporters[VornBRep.GetName()] = factoryIn<Out, VORNBRepExporter>(library, "VORNCreateTolmBRepExporter");
     target.importers[VornBRep.GetName()] = factoryIn<In, VORNBRepImporter>(library, "VORNCreateTolmBRepImporter");
     target.importers[VornAssembly.GetName()] =
         factoryIn<In, VORNAssemblyImporter>(library, "VORNCreateTolmAssemblyImporter");
-    VORNTranslators::Register(source);
-    VORNTranslators::Register(target);
+    for (VORNTranslator const& translator : {source, balls, target}) VORNTranslators::Register(translator);
+}
+
+// What a part's document needs: the unit of its lengths, and who reads it. The translator's name it has by now.
+QEBIResult readBall(VORNDocument& part) {
+    part.SetUnit(VORNUnitInch);
+    part.SetExportRep(new BallReader(&part, 0.5)); // the document's
+    return VORN_S_OK;
 }
 
 // A format's reader derives from VORNAssemblyExporter, or fills in this list.
@@ -51,16 +59,21 @@ VORNDocumentHandle sampleAssembly() {
     auto* const assembly = new VORNListedAssemblyExporter(document);
     document->SetExportRep(assembly); // owns it
 
+    double const beside[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, -40, 0, 0};
+    assembly->AddComponent({}, assembly->AddPart("ball", ballFormat, readBall), "toy", beside);
     VORNIdentifier const shelf = assembly->AddSubAssembly("shelf");
     double place[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
     int number = 0;
     for (sample_body const& sample : sample_bodies()) {
-        auto const read = [&sample](VORNDocument& part) {
-            ENTITY_LIST entities = list_of({sample.make()});
+        auto const read = [&sample, layer = ++number](VORNDocument& part) {
+            BODY* const body = sample.make();
+            ENTITY_LIST entities = list_of({body});
+            decoration const looks{.layer = layer, .name = sample.name, .colour = rgb_color(layer % 6 + 1)};
+            for (QEBGROUP* const group : decorate({body}, looks)) entities.add(group);
             return static_cast<VORNTolmDocument&>(part).AppendNativeEntityList(&entities);
         };
-        assembly->AddComponent(shelf, assembly->AddPart(sample.name, partFormat, read),
-                               std::to_string(++number).c_str(), place);
+        assembly->AddComponent(shelf, assembly->AddPart(sample.name, partFormat, read), std::to_string(number).c_str(),
+                               place);
         place[9] += 25;
     }
     double const bottom[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0}, middle[12] = {1, 0, 0, 0, -1, 0, 0, 0, 1, 0, 0, 40};
@@ -79,7 +92,9 @@ std::pair<std::string, bool> assemble(char const* libraryFile, fs::path const& r
     VORNHandleOf<VORNTolmDocument> const target(new VORNTolmDocument);
     ConversionListener const listener;
     VORNConverter context;
-    context.UserOptions().AddOption("Healing", true);
+    using Wish = VORNOptionName; // without these nothing but shapes comes
+    for (char const* const wish : {Wish::Healing, Wish::TranslateAttributes, Wish::TranslateLayersAndFilters})
+        context.UserOptions().AddOption(wish, true);
     QEBIResult const converted =
         QEBIConverter(&context).Convert(QEBIDocument(sampleAssembly()), QEBIDocument(VORNDocumentHandle(target)));
     if (!converted.IsSuccess()) throw std::runtime_error("the conversion failed");

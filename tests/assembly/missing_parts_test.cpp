@@ -51,6 +51,15 @@ Lack const lacks[] = {
     {"nobody knows its kind of document",
      [](ToldAssembly& source) { return wheelFrom(source, "NOWHERE", {}); },
      {"The part \"wheel\" was left out: no document could be made for it; is its format registered?"}},
+    {"nobody reads its document",
+     [](ToldAssembly& source) {
+         VORNTranslator mute{.name = "Mute", .documentType = "MUTE"};
+         mute.newDocument = [](VORNConverter*) { return new VORNDocument; };
+         VORNTranslators::Register(mute);
+         return wheelFrom(source, "MUTE", {});
+     },
+     {"the source's translator \"Mute\" has no exporter",
+      "The part \"wheel\" was left out: nothing of it could be translated"}},
     {"the repair leaves nothing of it",
      [](ToldAssembly& source) {
          return source.part("wheel", [] { return list_of({make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})}); });

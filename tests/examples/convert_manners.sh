@@ -91,6 +91,10 @@ judge 1 "wanted: File exists" $? "a name taken meanwhile"
 
 rm pipe
 program=$assemble
+"$assemble" "$library" rack >out || complain "no whole rack"
+grep -q "^toy;ball  *100  *#ff8000  *1 .* 2026.83$" out || complain "the part of a foreign format has lost something: $(head -2 out)"
+grep -q "#block;block  *1  *#00ff00 " out || complain "names, layers or colours are lost"
+rm rack out
 expect 2 "Usage" "$library"
 expect 1 "exists already" "$library" other
 expect 1 "No such file" "$library" missing/result

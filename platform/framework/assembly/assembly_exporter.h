@@ -43,6 +43,16 @@ public:
 //
 // An import calls a body after its component and that one's definition, "left#wheel", and puts the name that it had behind:
 // "left#wheel;rim", or "front#axle|left#wheel;rim" in a sub-assembly. The first root component has its own name alone.
+//
+// What readers miss easily:
+//
+//     names      Only its name tells which component a body stands for, and one without a name gives none, also not its
+//                definition's. Where a format has no names, GetComponentName answers a running number.
+//     colours    GetColor is asked of components, never of definitions. The outermost one's wins.
+//     units      SetUnit tells the unit of a document's lengths: the assembly's of its placements, a part's of its shape. The
+//                scale of a placement makes parts larger or smaller, and is no unit.
+//     formats    A part's document needs the name of its translator (SetTranslatorName), or nobody knows which repairs its
+//                format gets. The document factory gives it.
 class VORNAssemblyExporter : public VORNExportRepresentation {
 public:
     using Id = VORNIdentifier;
@@ -74,7 +84,8 @@ public:
 //     assembly->AddComponent({}, axle, "front", front);
 //     document->SetExportRep(assembly);
 //
-// A part's document is made through the context's factory, in the assembly's unit, which the Fill may change.
+// A part's document is made through the context's factory, in the assembly's unit, which the Fill may change. A part of a
+// foreign format gets its reader there (SetExportRep), or from its translator.
 class VORNListedAssemblyExporter : public VORNAssemblyExporter {
 public:
     using Fill = std::function<QEBIResult(VORNDocument&)>;

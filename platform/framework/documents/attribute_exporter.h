@@ -14,6 +14,10 @@ enum VORN_Attribute_Pen_Pattern : int {};    enum VORN_Attribute_Overlap_Control
 //
 // A source overrides what it has. Every other query answers VORN_E_DEFAULT and writes nothing. Not reference-counted,
 // and never owned by whoever asked for it.
+//
+// Layers go by their numbers. Those of one number are one, also if several parts of an assembly have them: number them once
+// for all. What a layer is called and its colour are asked of a VORNUMBAttributeExporter alone, by the forms of GetLayerName
+// and GetLayerColor that take an entity on it.
 class VORNAttributeExporter {
 public:
     virtual ~VORNAttributeExporter() = default;
@@ -64,7 +68,7 @@ public:
     virtual QEBIResult GetID(VORNIdentifier const& id, int& value);
 };
 
-class VORNUMBAttributeExporter : public VORNAttributeExporter {      // base of the framework family's own exporters
+class VORNUMBAttributeExporter : public VORNAttributeExporter {      // derive from it to name layers, too
 public:
     bool IsCorvaneExporter() override;                               // true
 };

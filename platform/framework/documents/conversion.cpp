@@ -66,15 +66,18 @@ std::function<VORNImportRepresentation*(VORNDocument*)> importer_for(VORNDocumen
     return factory_for(translator_of(target), &VORNTranslator::importers, type);
 }
 
-// Why there was nothing to translate: a document may name a translator that nobody has registered.
+// Why there was nothing to translate: a document may name a translator that nobody has registered, or a source that
+// nobody reads.
 QEBIResult find_translators(VORNDocument* source, VORNDocument* target) {
     auto const has_own_exporter = [&](VORNRepType const& type) { return exporter_for(source, type) != nullptr; };
     QEBIResult result = VORN_S_OK;
     for (VORNDocument* const document : {source, target}) {
-        if (translator_of(document) || (document == source && std::ranges::any_of(order, has_own_exporter))) continue;
+        VORNTranslator const* const translator = translator_of(document);
+        if (translator && (document == target || !translator->exporters.empty())) continue;
+        if (document == source && std::ranges::any_of(order, has_own_exporter)) continue;
         char const* const name = VORNDocumentUtils::GetXType(document);
-        VORNWarningEvent::Fire("the %s's translator \"%s\" is not registered", document == source ? "source" : "target",
-                               name ? name : "");
+        VORNWarningEvent::Fire("the %s's translator \"%s\" %s", document == source ? "source" : "target",
+                               name ? name : "", translator ? "has no exporter" : "is not registered");
         result = VORN_E_ERROR;
     }
     return result;

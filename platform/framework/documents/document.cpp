@@ -114,6 +114,7 @@ QEBIResult VORNDocumentFactory::CreateDocument(VORNString type, VORNConverter* c
     VORNTranslator const* translator = VORNTranslators::FindByDocumentType(type);
     document = translator && translator->newDocument ? translator->newDocument(context) : nullptr;
     if (!document) return VORN_E_ERROR;
+    document->SetTranslatorName(translator->name.c_str());
     document->SetTranslationContext(context);
     return VORN_S_OK;
 }

@@ -95,7 +95,8 @@ public:
 
 class VORNDocumentFactory : public VORNReferenceCount {              // makes documents of the registered types
 public:
-    // The new document (count 0) has `context` as its translation context. Unknown type: null and VORN_E_ERROR.
+    // The new document (count 0) has its translator's name, and `context` as its translation context. Unknown type: null and
+    // VORN_E_ERROR.
     virtual QEBIResult CreateDocument(VORNString type, VORNConverter* context, VORNDocument*& document, int mode = 0);
 };
 using VORNDocumentFactoryHandle = VORNHandleOf<VORNDocumentFactory>;
