@@ -97,7 +97,7 @@ bool surface_trail::short_enough(station const& a, station const& b) const {
     QEBvector const chord = b.p - a.p;
     double const bow = (position(a.t + probe * (b.t - a.t)) - (a.p + chord * probe)).len();
     if (bow > 0.25 * chord.len() + QEBresabs) return false;
-    if (bow > QEBresabs && bow > 0.25 * width_at(a.p) + QEBresabs) return false;
+    if (bow > QEBresabs && bow > 0.25 * width_at(a.p)) return false;
     return std::all_of(m_target.poles.begin(), m_target.poles.end(), [&](singular_line const& where) {
         double const share = std::clamp(dot(where.point - a.p, chord) / std::max(chord.len_sq(), 1e-300), 0.0, 1.0);
         return chord.len() <= (a.p + chord * share).distance_to_point(where.point) + QEBresabs;
