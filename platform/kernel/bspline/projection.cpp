@@ -283,6 +283,16 @@ std::unique_ptr<bs2_curve_def> line_between_feet(curve const& c, QEBinterval con
     return std::make_unique<bs2_curve_def>(detail::straight_line(range, feet[0], feet[1]));
 }
 
+// Up to a hundredth of its size. What leaves the surface has no trace there, and the search for one is long.
+bool keeps_to(curve const& c, std::vector<double> const& places, surface const& s) {
+    QEBbox box;
+    for (double const t : places) box |= QEBbox(c.eval_position(t));
+    return std::all_of(places.begin(), places.end(), [&](double t) {
+        QEBposition const p = c.eval_position(t);
+        return p.distance_to_point(s.eval_position(s.param(p))) <= 0.01 * box.diagonal() + QEBresfit;
+    });
+}
+
 } // namespace
 
 bool detail::is_like_plane(surface const& s) {
@@ -316,6 +326,7 @@ bs2_curve_def* fit_pcurve_bs2(curve const& c, QEBinterval const& range, surface 
     // way to its start from further inside may lead to the wrong side of a fold.
     if (!fits(detail::breaks_of(c, range.low(), range.high()), start)) {
         std::vector<double> const knots = detail::stations(c, range.low(), range.high(), 1);
+        if (!keeps_to(c, knots, s)) return nullptr;
         if (!fits(knots, start) && (start || !fits(knots, s.param(c.eval_position(range.low()))))) return nullptr;
     }
 

@@ -74,15 +74,15 @@ QEBposition surface_trail::position(double t) const {
 }
 
 // From the surface at a place of the curve straight through to the other side of the turn, where that is nearest.
-double surface_trail::width_at(QEBposition const& p) const {
+double surface_trail::width_at(QEBposition const& p, foot_walker& scout) const {
     QEBpar_vec const& turn = m_target.periods;
     if (turn.len_sq() == 0.0) return HUGE_VAL;
-    found_foot const here = m_target.foot(p, NULL_REF);
-    QEBpar_pos const middle = m_target.range.mid();
+    QEBpar_pos const foot = scout.step(p), here = foot + scout.home_shift(foot), middle = m_target.range.mid();
+    QEBposition const place = m_target.point(here);
     auto const across = [&](double half_u, double half_v) {
-        QEBpar_pos const there{here.uv.u + (here.uv.u < middle.u ? half_u : -half_u),
-                               here.uv.v + (here.uv.v < middle.v ? half_v : -half_v)};
-        return here.place.distance_to_point(m_target.point(there));
+        QEBpar_pos const there{here.u + (here.u < middle.u ? half_u : -half_u),
+                               here.v + (here.v < middle.v ? half_v : -half_v)};
+        return place.distance_to_point(m_target.point(there));
     };
     return std::min(turn.du > 0.0 ? across(turn.du / 2, 0.0) : HUGE_VAL,
                     turn.dv > 0.0 ? across(0.0, turn.dv / 2) : HUGE_VAL);
@@ -92,12 +92,12 @@ double surface_trail::width_at(QEBposition const& p) const {
 // the chord between them, also as measured by a slender surface, round which it may wind often on a long chord. And the
 // chord is no longer than its distance from a pole, round which the parameters turn fast. The bow is measured at an odd
 // fraction of the way, or a step of whole turns would pass for a straight one.
-bool surface_trail::short_enough(station const& a, station const& b) const {
+bool surface_trail::short_enough(station const& a, station const& b, foot_walker& scout) const {
     constexpr double probe = 0.382;
     QEBvector const chord = b.p - a.p;
     double const bow = (position(a.t + probe * (b.t - a.t)) - (a.p + chord * probe)).len();
     if (bow > 0.25 * chord.len() + QEBresabs) return false;
-    if (bow > QEBresabs && bow > 0.25 * width_at(a.p) + QEBresabs) return false;
+    if (bow > QEBresabs && bow > 0.25 * width_at(a.p, scout)) return false;
     return std::all_of(m_target.poles.begin(), m_target.poles.end(), [&](singular_line const& where) {
         double const share = std::clamp(dot(where.point - a.p, chord) / std::max(chord.len_sq(), 1e-300), 0.0, 1.0);
         return chord.len() <= (a.p + chord * share).distance_to_point(where.point) + QEBresabs;
@@ -112,12 +112,13 @@ std::vector<surface_trail::station> surface_trail::path(std::vector<double> cons
                  [&](double t) { return t > m_range.low() && t < m_range.high(); });
     std::sort(goals.begin(), goals.end());
     double const shortest = m_range.length() / 4096;
+    foot_walker scout(m_target);
     std::vector<station> result{{m_range.low(), position(m_range.low())}};
     for (double const goal : goals) {
         while (result.back().t < goal) {
             station const last = result.back();
             station next{goal, position(goal)};
-            while (next.t - last.t > shortest && !short_enough(last, next)) {
+            while (next.t - last.t > shortest && !short_enough(last, next, scout)) {
                 next.t = last.t + (next.t - last.t) / 2;
                 next.p = position(next.t);
             }

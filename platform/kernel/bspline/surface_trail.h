@@ -33,8 +33,8 @@ private:
     struct bridge { double from, to; };
 
     QEBposition position(double t) const;
-    double width_at(QEBposition const&) const;
-    bool short_enough(station const&, station const&) const;
+    double width_at(QEBposition const&, foot_walker& scout) const;
+    bool short_enough(station const&, station const&, foot_walker& scout) const;
     std::vector<station> path(std::vector<double> const& breaks) const;
     std::vector<passage> passages(std::vector<station> const&) const;
     void walk(std::vector<station> const&, double low, double high);
