@@ -145,11 +145,11 @@ public:
         m_ends = is_spline(&surf) && m_reach.u_range().is_finite() && m_reach.v_range().is_finite();
         m_across = direction(!m_swapped);
         m_along = direction(m_swapped);
-        // To look into every span of a large surface at each place of the way would cost too much. Along the way, each
-        // counts for whoever wants to know exactly.
+        // To look into every span of a large surface at each place of the way would cost too much. Along the way,
+        // whoever wants to know exactly gets pieces of four spans: each is halved at least once.
         double constexpr affordable = 16.0;
         m_across.spans = std::min(m_across.spans, affordable);
-        if (m_is_rough) m_along.spans = std::min(m_along.spans, affordable);
+        m_along.spans = std::max(std::min(m_along.spans, affordable), m_is_rough ? 1.0 : m_along.spans / 4.0);
         double const shared = turns ? end_of_surface(polygons, turns) : m_across.range.low();
         m_endless = shared == infinite;
         if (m_endless) return;
