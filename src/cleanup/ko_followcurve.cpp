@@ -1,6 +1,6 @@
 #include "cleanup/ko_followcurve.h"
 
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "model/ko_edgetag.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/links.h"

@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
-#include "cleanup/ko_edgeprocessor.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/edge_collapse.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "foundation/units.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"

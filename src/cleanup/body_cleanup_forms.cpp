@@ -4,7 +4,7 @@
 #include <memory>
 #include <unordered_set>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_followcurve.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"

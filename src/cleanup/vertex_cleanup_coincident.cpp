@@ -1,8 +1,8 @@
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/vertex_cleanup.h"
 
 #include <vector>
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 #include "cleanup/vertex_clusters.h"
 #include "model/walks.h"
 #include "platform/kernel/entities/tolerant.h"
