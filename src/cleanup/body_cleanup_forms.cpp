@@ -124,10 +124,8 @@ namespace {
 // Surfaces
 
 spline const* exactSplineOf(FACE const* face) {
-    surface const* const shape = detail::surface_of(face);
-    if (!is_spline(shape)) return nullptr;
-    auto const* const found = static_cast<spline const*>(shape);
-    bool const isExact = !found->undefined() && found->def().type() == exact_spl_sur::id();
+    spline const* const found = ko_spline_of(face);
+    bool const isExact = found && found->def().type() == exact_spl_sur::id();
     return isExact && found->sur() && found->sur()->get_sur() ? found : nullptr;
 }
 
