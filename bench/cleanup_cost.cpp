@@ -1,8 +1,8 @@
 // What the steps of the clean-up cost on a body that hardly needs them: a grid with one short edge.
 #include "bench/growth.h"
-#include "cleanup/ko_edgeutl.h"
-#include "cleanup/ko_scriberem.h"
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/body_cleanup.h"
+#include "cleanup/scribe_edges.h"
+#include "cleanup/vertex_cleanup.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/modelling/queries.h"
 #include "tests/support/broken_bodies.h"

@@ -16,5 +16,5 @@ std::optional<QEBtransf> ko_placement(VORNAssemblyComponentTransform const& comp
 //
 // A body's geometry takes the placement on, unless that scales unevenly: then circles would have to be approximated, and the
 // body keeps a transformation of its own. So does one that moves on: its geometry then moves once, not at every level.
-// Edges and vertices of an enlarged body become tolerant where they miss each other by too much now.
+// Edges and vertices of an enlarged body become tolerant where the gaps between them have grown too wide.
 ENTITY* ko_place(ENTITY* entity, QEBtransf const& where, bool copy, bool movesOn);

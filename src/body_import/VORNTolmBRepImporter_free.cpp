@@ -7,7 +7,7 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
-#include "body_import/ko_stitchcntl.h"
+#include "body_import/sheet_making.h"
 #include "body_import/source_walk.h"
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"

@@ -8,7 +8,7 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/ko_entitytransfer.h"
-#include "body_import/ko_stitchcntl.h"
+#include "body_import/sheet_making.h"
 #include "body_import/source_walk.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"

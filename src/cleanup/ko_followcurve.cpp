@@ -1,8 +1,9 @@
 #include "cleanup/ko_followcurve.h"
 
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "model/ko_edgetag.h"
 #include "platform/kernel/geometry/intcurve.h"
+#include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -10,9 +11,13 @@
 
 intcurve const* ko_spline_of(EDGE const* edge) {
     curve const* const shape = edge ? detail::curve_of(edge) : nullptr;
-    if (!is_intcurve(shape)) return nullptr;
-    auto const* const spline = static_cast<intcurve const*>(shape);
-    return spline->cur() && spline->cur()->get_cur() ? spline : nullptr;
+    return is_intcurve(shape) && !shape->undefined() ? static_cast<intcurve const*>(shape) : nullptr;
+}
+
+spline const* ko_spline_of(FACE const* face) {
+    surface const* const shape = face ? detail::surface_of(face) : nullptr;
+    auto const* const found = is_spline(shape) ? static_cast<spline const*>(shape) : nullptr;
+    return found && !found->undefined() ? found : nullptr;
 }
 
 void ko_follow_curve(EDGE* edge, bool newer) {

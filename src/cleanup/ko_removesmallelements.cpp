@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 #include "foundation/units.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"

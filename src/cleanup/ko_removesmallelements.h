@@ -34,7 +34,8 @@ private:
     Ko_BodyTag* body_;
 };
 
-// What else takes faces from bodies. Together with the above, and with edges that collapse, this is all by which one goes.
+// What else takes faces from bodies. Together with the above, with edges that collapse, and with halves that become one face
+// (ko_join_halves), this is all by which one goes.
 void ko_remove_face(FACE* face);                               // one without area. If it is a strip, its neighbours close the gap
 void ko_remove_tiny_faces(Ko_BodyTag* body);                   // round a single edge that is short enough to close over them
 int  ko_remove_faces_without_surface(Ko_BodyTag* body);        // how many there were

@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"

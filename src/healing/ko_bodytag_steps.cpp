@@ -2,12 +2,13 @@
 
 #include <vector>
 
-#include "cleanup/ko_edgeutl.h"
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_settlesenses.h"
+#include "cleanup/vertex_cleanup.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
+#include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
@@ -80,6 +81,12 @@ void Ko_BodyTag::CorrectPlanarFaceSense() {
     if (!(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0)) return; // asked for together with slivers
     for (Ko_FaceTag* const face : getFaces())
         Ko_PostProcessUtil(this).correctFaceSense(face->getDef()); // each asks for a cancellation
+}
+
+void Ko_PostProcessUtil::CheckAndFixNullEdgeAtApexProb() {
+    if (!body_) return;
+    for (Ko_FaceTag* const face : body_->getFaces())
+        error_trap([&] { VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face->getDef()); });
 }
 
 void Ko_BodyTag::CheckAndFixNullEdgeAtConicalApex() { Ko_PostProcessUtil(this).CheckAndFixNullEdgeAtApexProb(); }

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "body_import/trims/ko_jordoncntl.h"
-#include "body_import/trims/ko_jordondiscontinuity.h"
 #include "body_import/trims/ko_trimfacecntl.h"
+#include "body_import/trims/trim.h"
+#include "body_import/trims/trim_corners.h"
 #include "foundation/conversions.h"
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
-#include "cleanup/ko_scriberem.h"
+#include "cleanup/scribe_edges.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"

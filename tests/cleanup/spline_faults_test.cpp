@@ -4,7 +4,7 @@
 #include <functional>
 #include <span>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/definitions.h"
 #include "platform/kernel/modelling/links.h"

@@ -5,7 +5,7 @@
 #include <functional>
 #include <numbers>
 
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/vertex_cleanup.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"

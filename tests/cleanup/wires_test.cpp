@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "cleanup/ko_edgeutl.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/body_cleanup.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "geometry_import/curves/ko_crvapproxutil.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/space_curves.h"

@@ -154,7 +154,7 @@ constexpr std::size_t most_spans = 4096;
 
 // Over noise finer grids gain nothing, and a surface whose numbers are a million times apart is full of it. A fit ends
 // early if, going on as it did while its spans doubled, even the largest grid would bring it neither within QEBresfit
-// nor to half of today's miss. With few spans it may still pass over turns.
+// nor to half of its miss so far. With few spans it may still pass over turns.
 class fit_pace {
 public:
     bool is_futile(std::size_t spans, double miss) {

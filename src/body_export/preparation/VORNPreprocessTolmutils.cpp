@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"

@@ -4,7 +4,7 @@
 #include <initializer_list>
 
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"

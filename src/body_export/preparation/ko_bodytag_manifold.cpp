@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "cleanup/ko_scriberem.h"
+#include "cleanup/scribe_edges.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "model/groups.h"
 #include "model/ko_facetag.h"

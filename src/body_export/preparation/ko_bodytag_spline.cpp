@@ -7,7 +7,7 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_export/preparation/ko_surfaceexchange.h"
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "foundation/units.h"

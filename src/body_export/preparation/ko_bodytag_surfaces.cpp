@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "body_export/preparation/ko_surfaceexchange.h"
+#include "cleanup/ko_followcurve.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "foundation/options.h"
 #include "geometry_import/surfaces/exact_spline.h"
@@ -14,20 +15,11 @@
 #include "platform/kernel/geometry/spline.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/geometry_exchange.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/memory.h"
 
 namespace {
-
-// Null: another kind of surface, or none.
-spline const* splineOf(FACE const* face) {
-    surface const* const shape = detail::surface_of(face);
-    if (!is_spline(shape)) return nullptr;
-    auto const* const found = static_cast<spline const*>(shape);
-    return found->undefined() ? nullptr : found;
-}
 
 bool isExact(spline const& shape) { return shape.def().type() == exact_spl_sur::id(); }
 
@@ -51,7 +43,7 @@ void refit(FACE* face, spline const& old) {
 }
 
 void replaceRational(FACE* face) {
-    spline const* const shape = splineOf(face);
+    spline const* const shape = ko_spline_of(face);
     if (!shape || !isExact(*shape) || !isRational(shape->sur())) return;
     bool const boundsNothing = face->loop() && !face->loop()->start();
     boundsNothing ? ko_remove_face(face) : refit(face, *shape);
@@ -72,7 +64,7 @@ bool hasFittingPcurves() {
 }
 
 void replaceInexact(FACE* face) {
-    spline const* const shape = splineOf(face);
+    spline const* const shape = ko_spline_of(face);
     if (!shape || isExact(*shape)) return;
     bs3_surf_def const* const net = approximationOf(*shape, face);
     bool const rational = isRational(net);
@@ -93,7 +85,7 @@ void replaceInexact(FACE* face) {
 void Ko_BodyTag::replaceInexactSurf() {
     ko_change_faces(getDef(), replaceInexact);
     ko_warn_of_kept(getDef(), [](FACE* face) {
-        spline const* const shape = splineOf(face);
+        spline const* const shape = ko_spline_of(face);
         return !shape || !isExact(*shape);
     });
 }
@@ -101,7 +93,7 @@ void Ko_BodyTag::replaceInexactSurf() {
 void Ko_BodyTag::replaceRationalSurf() {
     ko_change_faces(getDef(), replaceRational);
     ko_warn_of_kept(getDef(), [](FACE* face) {
-        spline const* const shape = splineOf(face);
+        spline const* const shape = ko_spline_of(face);
         return shape && isExact(*shape) && isRational(shape->sur());
     });
 }

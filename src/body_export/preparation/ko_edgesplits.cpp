@@ -1,5 +1,6 @@
 #include "body_export/preparation/ko_edgesplits.h"
 
+#include "cleanup/ko_followcurve.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
 #include "model/ko_edgetag.h"
@@ -17,10 +18,8 @@ namespace {
 bool isPolyline(EDGE const* edge) { return bs3_curve_degree(splineOf(detail::curve_of(edge))) == 1; }
 
 spline const* skinOf(FACE const* face) {
-    surface const* const shape = detail::surface_of(face);
-    if (!is_spline(shape)) return nullptr;
-    auto const* const net = static_cast<spline const*>(shape);
-    return !net->undefined() && net->def().type() == skin_spl_sur::id() ? net : nullptr;
+    spline const* const net = ko_spline_of(face);
+    return net && net->def().type() == skin_spl_sur::id() ? net : nullptr;
 }
 
 } // namespace

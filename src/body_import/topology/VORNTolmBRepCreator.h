@@ -12,7 +12,7 @@
 #include "geometry_import/curves/settle_edge.h"
 
 #include "body_import/topology/VORNTolmEntityPairs.h"
-#include "body_import/topology/ko_bodycntl.h"
+#include "body_import/topology/body_making.h"
 
 class BODY;
 class Gk_ImportContext;

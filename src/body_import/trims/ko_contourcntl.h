@@ -8,8 +8,8 @@
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
-#include "body_import/trims/ko_jordoncntl.h"
 #include "body_import/trims/loop_direction.h"
+#include "body_import/trims/trim.h"
 
 class FACE;
 class LOOP;

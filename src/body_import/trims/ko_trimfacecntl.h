@@ -4,7 +4,7 @@
 #include "foundation/export.h"
 #include "foundation/hash_map.h"
 
-#include "body_import/trims/ko_jordoncntl.h"
+#include "body_import/trims/trim.h"
 
 class CURVE;
 class FACE;

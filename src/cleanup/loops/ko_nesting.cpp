@@ -4,8 +4,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "cleanup/loops/ko_replacebysurfint.h"
 #include "cleanup/loops/ko_selectisoline.h"
+#include "cleanup/loops/lent_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/modelling/crossings.h"
 #include "platform/kernel/modelling/links.h"

@@ -5,7 +5,7 @@
 #include <memory>
 #include <numbers>
 
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/geometry/conic.h"

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/options.h"
 #include "foundation/replacement_events.h"
 #include "model/ko_bodytag.h"

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/entities/tolerant.h"

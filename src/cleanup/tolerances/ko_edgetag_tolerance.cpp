@@ -1,7 +1,7 @@
 // When an edge becomes tolerant, and how far its tolerance reaches.
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/options.h"
 #include "foundation/replacement_events.h"
 #include "model/ko_edgetag.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "cleanup/loops/ko_neighbours.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
 #include "geometry_import/curves/settle_edge.h"

@@ -10,7 +10,7 @@
 
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/loops/ko_waysround.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
 #include "geometry_import/curves/edge_ends.h"

@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "foundation/options.h"
 #include "foundation/units.h"
 #include "healing/pipelines/ko_repairsteps.h"

@@ -1,6 +1,6 @@
 // The pipelines of Ug, VDA and IGES, which treat wires and single faces apart.
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "foundation/options.h"
 #include "foundation/units.h"

@@ -3,15 +3,15 @@
 #include <memory>
 #include <string>
 
-#include "cleanup/ko_edgeprocessor.h"
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
+#include "cleanup/edge_collapse.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_seams.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairwalk.h"

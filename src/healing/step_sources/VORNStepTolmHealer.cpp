@@ -3,7 +3,7 @@
 #include <functional>
 #include <unordered_set>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/units.h"

@@ -6,8 +6,9 @@
 #include <span>
 #include <vector>
 
-#include "cleanup/ko_edgeprocessor.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/edge_collapse.h"
+#include "cleanup/ko_followcurve.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "foundation/units.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
@@ -24,12 +25,6 @@
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
-
-// Null: its curve is no spline.
-intcurve const* splineOf(EDGE const* edge) {
-    curve const* const shape = detail::curve_of(edge);
-    return is_intcurve(shape) && !shape->undefined() ? static_cast<intcurve const*>(shape) : nullptr;
-}
 
 std::vector<COEDGE*> coedgesOf(std::span<EDGE* const> edges) {
     std::vector<COEDGE*> coedges;
@@ -73,7 +68,7 @@ bool VORNStepTolmHealer::isCloseInTolerance(QEBposition const& p, VERTEX* first,
 // Where a curve breaks
 
 bool VORNStepTolmHealer::getG0Discont(EDGE* edge, VORNDynamicArray<double>& params) {
-    intcurve const* const shape = splineOf(edge);
+    intcurve const* const shape = ko_spline_of(edge);
     if (!shape) return false;
     bs_curve_data const& row = *shape->cur()->get_cur();
     auto const isTornAt = [&](double knot) {
@@ -113,7 +108,7 @@ bool liesInside(QEBinterval const& range, double t) { return range >> t && t != 
 
 void VORNStepTolmHealer::getG1Discont(EDGE* edge, VORNDynamicArray<double>& params, bool& extraKnots) {
     extraKnots = false;
-    intcurve const* const shape = splineOf(edge);
+    intcurve const* const shape = ko_spline_of(edge);
     if (!shape) return;
     int count = 0;
     shape->update_discontinuities();
@@ -143,7 +138,7 @@ namespace {
 
 // False: the spline needs all of its knots.
 bool dropSurplusKnots(EDGE* edge) {
-    std::unique_ptr<bs3_curve_def> tidy(bs3_curve_copy(splineOf(edge)->cur()));
+    std::unique_ptr<bs3_curve_def> tidy(bs3_curve_copy(ko_spline_of(edge)->cur()));
     check_fix fix;
     bs3_curve_fix_extra_knots(tidy.get(), fix, fix);
     if (!fix.changed) return false;
@@ -230,7 +225,7 @@ void removeHiddenPieces(std::vector<EDGE*> const& pieces, double wholeLength) {
 } // namespace
 
 void VORNStepTolmHealer::fixCurveG0Errors(EDGE* edge) {
-    if (!edge || !edge->coedge() || !splineOf(edge) || isEdgeNonMani(edge)) return;
+    if (!edge || !edge->coedge() || !ko_spline_of(edge) || isEdgeNonMani(edge)) return;
     VORNDynamicArray<double> breaks, gaps;
     if (!getG0G1DiscCont(edge, breaks)) return;
     bool const isTorn = getG0Discont(edge, gaps);
@@ -256,7 +251,7 @@ void VORNStepTolmHealer::fixCurveG0Errors(EDGE* edge) {
 }
 
 bool VORNStepTolmHealer::changeGeomIfReqdForDeg1(EDGE* edge) {
-    intcurve const* const shape = splineOf(edge);
+    intcurve const* const shape = ko_spline_of(edge);
     if (!shape) return false;
     bs_curve_data const& old = *shape->cur()->get_cur();
     if (old.degree != 1 || old.count() != 3) return false;

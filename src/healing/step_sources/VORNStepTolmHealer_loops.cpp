@@ -6,14 +6,14 @@
 #include <memory>
 #include <numeric>
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 #include "cleanup/ko_followcurve.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_settlesenses.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/kernel_check.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_edgetag.h"

@@ -5,7 +5,7 @@
 #include <map>
 #include <numbers>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_splitoffface.h"
 #include "healing/pipelines/ko_repairsteps.h"

@@ -2,8 +2,8 @@
 
 #include <numbers>
 
-#include "cleanup/loops/ko_replacebysurfint.h"
 #include "cleanup/loops/ko_selectisoline.h"
+#include "cleanup/loops/lent_curves.h"
 #include "for_siblings/ko_loopcontainment.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "model/walks.h"
 #include "platform/kernel/modelling/queries.h"
 #include "tests/support/body_variants.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <memory>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "foundation/kernel_check.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"

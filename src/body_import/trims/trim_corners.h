@@ -3,7 +3,7 @@
 #include "foundation/dynamic_array.h"
 #include "foundation/export.h"
 
-#include "body_import/trims/ko_jordoncntl.h"
+#include "body_import/trims/trim.h"
 
 // Takes a trim apart where its curve turns sharply.
 //

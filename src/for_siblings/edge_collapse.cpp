@@ -1,6 +1,6 @@
 // Which edges hang together round a vertex.
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 
 #include "model/ko_coedgetag.h"
 #include "model/ko_vertextag.h"

@@ -1,12 +1,12 @@
 // What is too small to stay.
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 
 #include <algorithm>
 
-#include "cleanup/EdgeVertexGraph.h"
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 #include "cleanup/ko_removesmallelements.h"
+#include "cleanup/leftover_edges.h"
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"

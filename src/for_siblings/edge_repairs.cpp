@@ -1,6 +1,6 @@
 // Coedges split at given parameters, and the faults of a face for a display.
 
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 
 #include <string>
 

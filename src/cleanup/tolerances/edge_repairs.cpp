@@ -1,4 +1,4 @@
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 
 #include <memory>
 #include <vector>

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "foundation/options.h"
 #include "model/ko_bodytag.h"

@@ -2,11 +2,11 @@
 
 #include <memory>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_followcurve.h"
-#include "cleanup/ko_vertexutil.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
+#include "cleanup/vertex_cleanup.h"
 #include "foundation/kernel_check.h"
 #include "geometry_import/curves/ko_crvapproxutil.h"
 #include "model/groups.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/kernel_check.h"
 #include "model/ko_bodytag.h"
 #include "model/walks.h"

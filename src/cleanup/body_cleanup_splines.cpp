@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_followcurve.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"

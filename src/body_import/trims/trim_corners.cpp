@@ -1,4 +1,4 @@
-#include "body_import/trims/ko_jordondiscontinuity.h"
+#include "body_import/trims/trim_corners.h"
 
 #include <algorithm>
 #include <memory>

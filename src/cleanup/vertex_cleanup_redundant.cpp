@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/vertex_cleanup.h"
 #include "foundation/replacement_events.h"
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 #include "model/ko_edgetag.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/modelling/tracks.h"

@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "cleanup/ko_edgeprocessor.h"
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/edge_collapse.h"
+#include "cleanup/vertex_cleanup.h"
 #include "cleanup/vertex_clusters.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"

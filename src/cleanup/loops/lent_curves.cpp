@@ -1,4 +1,4 @@
-#include "cleanup/loops/ko_replacebysurfint.h"
+#include "cleanup/loops/lent_curves.h"
 
 #include <memory>
 

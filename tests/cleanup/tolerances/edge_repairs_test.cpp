@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "cleanup/loops/ko_settlesenses.h"
-#include "cleanup/tolerances/ko_bodytagUtils.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "model/walks.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/search_limit.h"

@@ -1,10 +1,10 @@
-#include "cleanup/EdgeVertexGraph.h"
+#include "cleanup/leftover_edges.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"
 #include "platform/kernel/entities/edge.h"

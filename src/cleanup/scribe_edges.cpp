@@ -1,4 +1,4 @@
-#include "cleanup/ko_scriberem.h"
+#include "cleanup/scribe_edges.h"
 
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"

@@ -1,10 +1,10 @@
 // The edges that a vertex records, one for each fan of faces round it.
 
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/vertex_cleanup.h"
 
 #include <vector>
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 #include "platform/kernel/modelling/links.h"
 
 bool Ko_VertexUtil::sameEdgeGroup(VERTEX* vertex, EDGE* first, EDGE* second) const {

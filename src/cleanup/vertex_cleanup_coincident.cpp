@@ -1,15 +1,14 @@
-#include "cleanup/ko_vertexutil.h"
+// Vertices that lie on each other, and how one takes another's place.
 
 #include <vector>
 
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
+#include "cleanup/vertex_cleanup.h"
 #include "cleanup/vertex_clusters.h"
 #include "model/walks.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/blocks.h"
-
-// Coincident vertices
 
 void Ko_VertexUtil::remDuplVerticesByReplaceVert() {
     for (ENTITY* const each : partsToMerge(body_)) remEntityDuplVerticesByReplaceVert(each);

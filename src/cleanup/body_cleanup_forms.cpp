@@ -4,7 +4,7 @@
 #include <memory>
 #include <unordered_set>
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 #include "cleanup/ko_followcurve.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
@@ -124,10 +124,8 @@ namespace {
 // Surfaces
 
 spline const* exactSplineOf(FACE const* face) {
-    surface const* const shape = detail::surface_of(face);
-    if (!is_spline(shape)) return nullptr;
-    auto const* const found = static_cast<spline const*>(shape);
-    bool const isExact = !found->undefined() && found->def().type() == exact_spl_sur::id();
+    spline const* const found = ko_spline_of(face);
+    bool const isExact = found && found->def().type() == exact_spl_sur::id();
     return isExact && found->sur() && found->sur()->get_sur() ? found : nullptr;
 }
 

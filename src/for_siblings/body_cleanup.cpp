@@ -1,8 +1,8 @@
 // Two repairs of edges, for whoever wants one of them alone.
 
-#include "cleanup/ko_edgeutl.h"
+#include "cleanup/body_cleanup.h"
 
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/vertex_cleanup.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"

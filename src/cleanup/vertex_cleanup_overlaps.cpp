@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "cleanup/ko_vertexutil.h"
+#include "cleanup/vertex_cleanup.h"
 #include "foundation/vertex_order.h"
 #include "model/walks.h"
 #include "platform/kernel/bspline/conversion.h"

@@ -1,4 +1,4 @@
-#include "body_import/ko_stitchcntl.h"
+#include "body_import/sheet_making.h"
 
 #include <vector>
 

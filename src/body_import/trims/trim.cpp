@@ -1,4 +1,4 @@
-#include "body_import/trims/ko_jordoncntl.h"
+#include "body_import/trims/trim.h"
 
 #include <algorithm>
 #include <limits>
@@ -9,8 +9,8 @@
 #include "body_import/entity_making.h"
 #include "body_import/ko_entitytransfer.h"
 #include "body_import/source_walk.h"
-#include "body_import/trims/ko_jordondiscontinuity.h"
 #include "body_import/trims/ko_trimfacecntl.h"
+#include "body_import/trims/trim_corners.h"
 #include "foundation/conversions.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"

@@ -1,4 +1,4 @@
-#include "cleanup/ko_edgeprocessor.h"
+#include "cleanup/edge_collapse.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "body_import/topology/ko_bodycntl.h"
+#include "body_import/topology/body_making.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 // Faces of whole or free surfaces.
 
-#include "body_import/ko_stitchcntl.h"
+#include "body_import/sheet_making.h"
 
 #include <algorithm>
 #include <cmath>
