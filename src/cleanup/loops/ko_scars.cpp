@@ -7,9 +7,11 @@
 
 #include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_waysround.h"
 #include "foundation/trial.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -93,6 +95,23 @@ bool join(FACE* face, FACE* rest, EDGE* between) {
 }
 
 } // namespace
+
+bool ko_close_arcs(FACE* face) {
+    std::vector<EDGE*> arcs;
+    for (LOOP* const loop : detail::chain(face->loop()))
+        for (COEDGE* const side : detail::ring(loop)) {
+            EDGE* const edge = side->edge();
+            if (!ko_has_two_ways(edge) || edge->start() == edge->end() || std::ranges::count(arcs, edge) > 0) continue;
+            if (edge->start_position().distance_to_point(edge->end_position()) <= QEBresabs) arcs.push_back(edge);
+        }
+    int counts[5];
+    if (arcs.empty() || api_check_face_loops(face, counts).ok()) return false;
+    return ko_keep_if([&] {
+        for (EDGE* const arc : arcs) // of two between the same ends, the other one leads all the way
+            if (!arc->dead() && arc->start() != arc->end() && !detail::collapse(arc)) return false;
+        return !face->dead() && Ko_FaceReading(face, detail::chain(face->loop())).isSound;
+    });
+}
 
 bool ko_join_halves(FACE* face) {
     surface const* const ground = detail::surface_of(face);

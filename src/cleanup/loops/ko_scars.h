@@ -9,6 +9,10 @@ bool ko_is_scar(LOOP const* loop);
 // Such loops go from a face that is bound without them, and not with them. False: it has none, or needs them.
 bool ko_remove_scars(FACE* face);
 
+// Rounding may put both ends of a short arc on one place, and it seems to lead all the way round. Such arcs go from a face that is
+// bound without them, and not with them. False: nothing changed.
+bool ko_close_arcs(FACE* face);
+
 // Some writers cut a thread's turn in two, along a straight line that isn't on its cylinder: neither half has an end there. They
 // become this face, if that is bound. False: nothing changed.
 bool ko_join_halves(FACE* face);

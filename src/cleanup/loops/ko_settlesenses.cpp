@@ -328,7 +328,9 @@ private:
         int contradicting = 0; // those of them where all loops contradict it
         bool isTwisted = false;
 
-        bool areAllLoopsWrong() const { return readable > 0 && contradicting == readable; }
+        bool areAllLoopsWrong() const { // a few that can be read say nothing of all the others
+            return contradicting == readable && 2 * readable > std::max(changedFaces[0], changedFaces[1]);
+        }
         bool isYes() const {
             if (!areAllLoopsWrong() && changedFaces[0] != changedFaces[1]) return changedFaces[1] < changedFaces[0];
             return turnedSenses[1] < turnedSenses[0];
@@ -369,27 +371,37 @@ private:
             if (each.reading.isOpen && !votes_[questions_.find(each.loop(0)).group].areAllLoopsWrong())
                 open.push_back(&each);
         std::unordered_set<Face const*> unknown(open.begin(), open.end());
-        auto const ask = [&](std::vector<Face*> waiting) { // those beside one that is known now are asked again
+        std::vector<Face*> waiting = open;
+        auto const know = [&](Face const& each) { // those beside it are asked again
+            unknown.erase(&each);
+            for (LOOP const* const loop : each.loops)
+                for (COEDGE const* const coedge : detail::ring(loop))
+                    if (Face* const beside = faceBeside(coedge); unknown.contains(beside)) waiting.push_back(beside);
+        };
+        auto const ask = [&] {
             while (!waiting.empty()) {
                 Face* const each = waiting.back();
                 waiting.pop_back();
                 int const way = unknown.contains(each) ? goesOn(*each, unknown) : 0;
                 if (way == 0) continue;
                 each->isTurned = way < 0;
-                unknown.erase(each);
-                for (LOOP const* const loop : each->loops)
-                    for (COEDGE const* const coedge : detail::ring(loop))
-                        if (Face* const beside = faceBeside(coedge); unknown.contains(beside))
-                            waiting.push_back(beside);
+                know(*each);
             }
         };
-        ask(open);
-        for (Face* const each : open) {
-            if (!unknown.contains(each) || each->isWhollyReversed()) continue;
+        ask();
+        // The others are as they were told. But of two that are folded over each other, the one that shows less is.
+        std::vector<std::pair<double, Face*>> told;
+        for (Face* const each : open)
+            if (unknown.contains(each) && !each->isWhollyReversed())
+                told.emplace_back(isFolded(*each) ? partShown(*each) : 0.0, each);
+        std::ranges::stable_sort(told, {}, &std::pair<double, Face*>::first);
+        for (auto const& [part, each] : told) {
+            if (part > 0.0) ask();
+            if (!unknown.contains(each)) continue;
             each->isUnsure = each->loops.size() > 1;
-            unknown.erase(each);
+            know(*each);
         }
-        ask(open);
+        ask();
         for (Face* const each : open)
             if (unknown.contains(each)) answerAlone(*each);
     }
@@ -415,9 +427,10 @@ private:
 
     // 1: a smooth neighbour goes on from it, -1: it is folded back over all that it has, 0: nobody tells. Sound faces
     // may meet in a knife edge, where one seems to be folded back. So a fold tells only of a face that shows the larger
-    // part of its surface, as one does that was turned by mistake.
+    // part of its surface, as one does that was turned by mistake, or has the same surface.
     int goesOn(Face const& each, std::unordered_set<Face const*> const& unknown) {
         int found = 0;
+        bool isSure = false;
         for (LOOP const* const loop : each.loops)
             for (COEDGE const* const coedge : detail::on_ring(loop)) {
                 int const way = ko_goes_on(coedge);
@@ -426,8 +439,9 @@ private:
                 if (unknown.contains(beside)) continue;
                 if (way == (beside && beside->isTurned ? -1 : 1)) return 1;
                 found = -1;
+                isSure |= beside && *detail::surface_of(beside->face) == *detail::surface_of(each.face);
             }
-        return found < 0 && !each.isWhollyReversed() && partShown(each) < halfShown ? 1 : found;
+        return found < 0 && !isSure && !each.isWhollyReversed() && partShown(each) < halfShown ? 1 : found;
     }
 
     static constexpr double halfShown = 0.505; // with what rounding adds
@@ -500,8 +514,8 @@ private:
                 each.face->set_sense(!each.face->sense());
                 if (seam) ko_turn_round(seam);
                 auto const [otherArea, other] = measure();
-                double const least = 0.01 * std::abs(other - own), otherVolume = volume - own + other;
-                bool const isSolid = volume > least, isOtherSolid = otherVolume > least;
+                double const otherVolume = volume - own + other; // each as exact as it was measured
+                bool const isSolid = volume > 0.01 * std::abs(own), isOtherSolid = otherVolume > 0.01 * std::abs(other);
                 if (!seam && otherVolume > -volume) return false;
                 if (isSolid != isOtherSolid ? isSolid : !seam || otherArea >= share * area) return false;
                 volume = otherVolume;

@@ -63,8 +63,11 @@ void ko_settle_body(Ko_BodyTag* body) {
         error_trap([&] { all_or_nothing(work); });
     };
     alone([&] {
-        for (ENTITY* const face : found(api_get_faces, body->getDef()))
-            if (!face->dead()) ko_join_halves(static_cast<FACE*>(face)); // it may have joined one before it
+        for (ENTITY* const each : found(api_get_faces, body->getDef())) {
+            auto* const face = static_cast<FACE*>(each);
+            if (!face->dead()) ko_close_arcs(face);
+            if (!face->dead()) ko_join_halves(face); // it may have joined one before it
+        }
     });
     alone([&] { ko_settle_senses(found(api_get_faces, body->getDef())); });
     // Writers disagree on how the shell of a void is told.

@@ -186,6 +186,31 @@ TEST(SettleSenses, HalvesWithoutAnEndBecomeOneFace) {
     EXPECT_EQ(facesOf(body).size(), faces.size());
 }
 
+// With few digits both its ends lie on one place, and it seems to lead all the way round. Of two such arcs between the
+// same ends, one does.
+TEST(SettleSenses, AnArcWithoutLengthGoes) {
+    for (bool const isHalved : {false, true}) {
+        SCOPED_TRACE(isHalved);
+        BODY* const body = make_turned({{0, 0}, {3, 0}, {3, 10}, {0, 10}});
+        double const area = areaOf(body);
+        std::vector<FACE*> const faces = facesOf(body);
+        EDGE* const rim = (*std::ranges::find_if(faces, [](FACE* face) { return is_plane(detail::surface_of(face)); }))
+                              ->loop()
+                              ->start()
+                              ->edge();
+        if (isHalved) make_cut(rim);
+        make_short_start(rim, 1e-5);
+        VERTEX* const end = rim->end();
+        end->set_geometry(new APOINT(rim->start_position()));
+        for (EDGE* const edge : detail::edges_at(end)) edge->set_param_range(NULL_REF);
+        ASSERT_NEAR(rim->length(true), 6 * std::numbers::pi, 1e-6);
+        ASSERT_NE(flawsOf(body), "");
+        ko_settle_body(Ko_BodyTag::of(body));
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+    }
+}
+
 // They go, whichever way the others run, and the drilled block is as it was.
 TEST(SettleSenses, LoopsThatBoundNothingGo) {
     struct {

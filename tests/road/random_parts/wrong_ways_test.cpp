@@ -114,25 +114,30 @@ TEST_F(WrongWaysTest, HalvesOfAWallStayHalves) {
     };
     for (Part const& part : parts) {
         SCOPED_TRACE(part.name);
-        for (std::size_t i = 0; part.isTold && i < ForeignBody(makeHalved(part.shape)).edges.size(); ++i) {
-            SCOPED_TRACE(i);
-            ForeignBody source(makeHalved(part.shape));
-            for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
-            turnEdge(source, source.edges[i]);
-            expectWhole(source, turned_measures(part.shape));
-        }
+        for (auto const& [name, all, tell] : lies)
+            for (std::size_t i = 0; part.isTold && i < (ForeignBody(makeHalved(part.shape)).*all).size(); ++i) {
+                SCOPED_TRACE(testing::Message() << name << ' ' << i);
+                ForeignBody source(makeHalved(part.shape));
+                for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
+                tell(source, (source.*all)[i]);
+                expectWhole(source, turned_measures(part.shape));
+            }
     }
 }
 
-// Both halves of the ring are as large. Only the walls tell which of them was meant when its seam runs along the other.
-TEST_F(WrongWaysTest, ARoundedEndGoesOnFromItsWalls) {
-    outline const shape{{4, 0, 1}, {10, 0}, {10, 10}, {4, 10}};
-    for (std::size_t i = 0; i < ForeignBody(make(shape, true)).edges.size(); ++i) {
-        ForeignBody source(make(shape, true));
-        for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
-        turnEdge(source, source.edges[i]);
-        expectWhole(source, turned_measures(shape));
-    }
+// Its seam may run along the other one. Both halves of a rounded end are as large: only the walls tell which was meant.
+// The rest of a slender waist's ring is so large that beside it the whole part is next to nothing.
+TEST_F(WrongWaysTest, ARingShowsThePartThatWasMeant) {
+    for (outline const& shape :
+         {outline{{4, 0, 1}, {10, 0}, {10, 10}, {4, 10}}, {{2, 0}, {13, 0, -0.07}, {14, 9}, {2, 9}}})
+        for (auto const& [name, all, tell] : lies)
+            for (std::size_t i = 0; i < (ForeignBody(make(shape, true)).*all).size(); ++i) {
+                SCOPED_TRACE(testing::Message() << name << ' ' << i);
+                ForeignBody source(make(shape, true));
+                for (VORNIdentifier const& coedge : source.coedges) source[coedge].pcurve = {};
+                tell(source, (source.*all)[i]);
+                expectWhole(source, turned_measures(shape));
+            }
 }
 
 // A label on the top of a block, bounded by its border and by an arc. Round the other arc both faces would be sound as
