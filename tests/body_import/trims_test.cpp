@@ -149,6 +149,21 @@ TEST_F(TrimsTest, ACurveWithoutLengthGivesWay) {
     EXPECT_FALSE(trim->isDegenerate(false, 1e-6));
 }
 
+// It counts its latitudes from a pole, not from the equator.
+TEST_F(TrimsTest, ATraceThatLeavesItsSurfaceGivesWay) {
+    put(sphere({0, 0, 0}, 5));
+    face_._preferPCurves = true;
+    double const latitude = 0.5;
+    VORNIdentifier const parallel = source_.geometry.curve(
+        VORN3DCurveCircle, {5 * std::cos(latitude), 0, 0, 5 * std::sin(latitude), 1, 0, 0, 0, 0, 1});
+    VORNIdentifier const edge = source_.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = parallel, .domain = {0, 1}});
+    Ko_JordonCntlHandle const trim = seeded(source_.add(
+        VORNBRepExporter::VORNBRepTypeCoedge,
+        {.pcurve = trace(0, 1, {{pi / 2 + latitude, 0}, {pi / 2 + latitude, 1}}), .edge = edge, .domain = {0, 1}}));
+    trim->repair();
+    EXPECT_FALSE(trim->pcur());
+}
+
 TEST_F(TrimsTest, PointsAndOpenCurvesAreTold) {
     put(sphere({0, 0, 0}, 5));
     auto const onSphere = [&](std::vector<VORNPoint2D> const& corners) {

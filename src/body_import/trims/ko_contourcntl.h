@@ -50,7 +50,7 @@ private:
     void  turnTrims(VORNDynamicArray<Ko_JordonCntlHandle> const& trims, std::vector<Gap> const& gaps);   // to sides
     void  closeGaps(std::vector<Gap> gaps);                     // and those at which the source tells no edge at all
     void  closeGap(Gap const& gap);
-    bool  lacksSideBefore(std::size_t i) const;
+    bool  lacksSideBefore(std::size_t i, double length) const;  // of all sides
     void  readPoint(VORNIdentifier const& loop, VORNBRepExporter& source);
     LOOP* makeLoopOfEdges(FACE* face) const;                   // null: all sides are points
 

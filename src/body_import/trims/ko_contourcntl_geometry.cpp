@@ -115,21 +115,21 @@ QEBpar_pos traceAt(std::vector<QEBposition> const& corners, std::size_t i, std::
 
 // Ends that only miss each other lie near the other's curve: in sound contours within 0.5 % of the way round, whatever
 // their numbers were rounded to. One that leads on along its neighbour is a little short.
-bool Ko_ContourCntl::lacksSideBefore(std::size_t i) const {
+bool Ko_ContourCntl::lacksSideBefore(std::size_t i, double length) const {
     double constexpr farOff = 0.02;
     Side const &before = _sides[(i + _sides.size() - 1) % _sides.size()], &after = _sides[i];
     QEBposition const end = before.end(), start = after.start();
     double const gap = end.distance_to_point(start);
-    if (_sides.size() == 1) return gap > farOff * after.trim->size() && gap < 0.999 * after.trim->size();
-    double length = 0.0;
-    for (Side const& side : _sides) length += side.trim->size();
+    if (_sides.size() == 1) return gap > farOff * length && gap < 0.999 * length;
     return gap > farOff * length && std::min(after.missedBy(end), before.missedBy(start)) > farOff * length;
 }
 
 void Ko_ContourCntl::closeGaps(std::vector<Gap> gaps) {
+    double length = 0.0;
+    for (Side const& side : _sides) length += side.trim->size();
     for (std::size_t i = 0; i < _sides.size(); ++i) {
         auto const behind = std::ranges::lower_bound(gaps, i, {}, &Gap::behind);
-        if ((behind != gaps.end() && behind->behind == i) || !lacksSideBefore(i)) continue;
+        if ((behind != gaps.end() && behind->behind == i) || !lacksSideBefore(i, length)) continue;
         VORNWarningEvent::Fire("The border of a face had a gap, which was closed");
         gaps.insert(behind, {i, {}});
     }
