@@ -106,6 +106,7 @@ TEST(SmallElements, AStripWithoutAreaClosesAlsoWhereItsSidesCross) {
         {"inside out for the most part", 1e-4, -3e-4, true},
         {"inside out", -2e-4, -2e-4, true},
         {"with an area", 2e-4, 2e-4, false},
+        {"with an area, and turned", -1.5e-3, -1.5e-3, false},
         {"farther apart than the vertices may be off", 5e-3, -5e-3, false},
     };
     for (auto const& each : cases) {
