@@ -120,12 +120,13 @@ double widthWithoutArea(FACE const* face) {
 }
 
 // Where vertices lie beside their curves, the two sides may cross, and what lies beyond the crossing counts against the
-// face: its area can be below zero.
+// face: its area can be below zero. Far below, the face was told inside out.
 void closeWithoutArea(FACE* face) {
     if (face->dead() || !face->loop() || detail::ring(face->loop()).size() != 2) return;
     double const width = widthWithoutArea(face);
-    if (detail::is_strip(face, width) && detail::average_width(face) <= 2.0 * QEBresabs)
-        closeBetweenNeighbours(face, width);
+    if (!detail::is_strip(face, width)) return;
+    double const onAverage = detail::average_width(face);
+    if (onAverage <= 2.0 * QEBresabs && onAverage > -ko_small_length(0.0005)) closeBetweenNeighbours(face, width);
 }
 
 // A spline face over a single parameter line. Its traces are rounded, so there is always some width.

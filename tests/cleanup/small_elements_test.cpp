@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numbers>
 
 #include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
@@ -24,6 +25,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
@@ -104,6 +106,7 @@ TEST(SmallElements, AStripWithoutAreaClosesAlsoWhereItsSidesCross) {
         {"inside out for the most part", 1e-4, -3e-4, true},
         {"inside out", -2e-4, -2e-4, true},
         {"with an area", 2e-4, 2e-4, false},
+        {"with an area, and turned", -1.5e-3, -1.5e-3, false},
         {"farther apart than the vertices may be off", 5e-3, -5e-3, false},
     };
     for (auto const& each : cases) {
@@ -235,6 +238,48 @@ TEST(SmallElements, AWallOfNoThicknessLosesItsRim) {
     EXPECT_EQ(found(api_get_faces, body).count(), before - 1);
     EXPECT_EQ(flawsOf(body), "");
     EXPECT_NEAR(volumeOf(body), volume, 1e-4);
+}
+
+// Round a hole that is a point or a line, all of the ball is left.
+TEST(SmallElements, ABallStaysWhenItsHoleCloses) {
+    constexpr double radius = 5, point = 1e-7;
+    auto const onBall = [](double x, double y) {
+        return QEBposition(x, y, std::sqrt(radius * radius - x * x - y * y));
+    };
+    auto const arc = [](VERTEX* from, VERTEX* to) {
+        QEBvector const start = from->geometry()->coords() - QEBposition(),
+                        end = to->geometry()->coords() - QEBposition();
+        return new EDGE(from, to, make_curve(ellipse({0, 0, 0}, normalise(start * end), start, 1.0)), 0, 9,
+                        QEBinterval(0, std::atan2((start * end).len(), dot(start, end))));
+    };
+    auto const shortLine = [](VERTEX* from, VERTEX* to) {
+        return new EDGE(from, to, make_curve(straight(from->geometry()->coords(), {0, 1, 0})), 0, 9,
+                        QEBinterval(0, point));
+    };
+    auto const corner = [&](double x, double y) { return new VERTEX(new APOINT(onBall(x, y))); };
+    VERTEX *const left = corner(-1, 0), *const right = corner(1, 0), *const beside = corner(1, point);
+    struct {
+        char const* name;
+        std::vector<EDGE*> rim;
+        bool isCovered; // by a disc
+    } const holes[] = {
+        {"a point", {make_circle(onBall(0, 0), {0, 0, 1}, {point, 0, 0})}, false},
+        {"a point, covered", {make_circle(onBall(0, 0), {0, 0, 1}, {point, 0, 0})}, true},
+        {"a line", {arc(left, right), shortLine(right, beside), arc(beside, left)}, false},
+    };
+    for (auto const& hole : holes) {
+        SCOPED_TRACE(hole.name);
+        std::vector<detail::loop_side> outside;
+        for (EDGE* const edge : hole.rim) outside.insert(outside.begin(), {edge, 1});
+        std::vector<FACE*> faces{make_face(sphere({0, 0, 0}, radius), {outside})};
+        if (hole.isCovered) faces.push_back(make_face(plane(onBall(0, 0), {0, 0, 1}), {{{hole.rim[0], 0}}}));
+        BODY* const body = make_body(faces);
+        settle_ends(hole.rim);
+        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        EXPECT_EQ(found(api_get_faces, body).count(), 1);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), 4 * std::numbers::pi * radius * radius, 0.1);
+    }
 }
 
 TEST(SmallElements, AFaceOnAnEndlessOffsetHasExtent) {

@@ -83,6 +83,22 @@ bool runs_beside(EDGE const* edge, EDGE const* other, double reach) {
     return calculate_curve_tolerance(range, *shape_of(other), curve_range(other), *shape_of(edge), range) <= reach;
 }
 
+// How far apart two edges may run that are to be one.
+double reach_across(EDGE const* edge, EDGE const* other, double width) {
+    return width + edge->tolerance() + other->tolerance() + QEBresabs;
+}
+
+// On a ball or a ring, a loop bounds what lies inside it or all the rest.
+bool is_whole_without_loops(FACE const* face) {
+    surface const* const ground = surface_of(face);
+    return ground && is_whole(*ground);
+}
+
+bool is_alone(FACE const* face) {
+    SHELL const* const shell = face->shell();
+    return !shell || (shell->face() == face && !face->next());
+}
+
 void lose_with_shell(FACE* face) {
     SHELL* const shell = face->shell();
     face->lose();
@@ -116,7 +132,7 @@ double average_width(FACE const* face) {
 bool has_no_area(FACE const* face) { return std::abs(average_width(face)) <= 2.0 * QEBresabs; }
 
 bool run_together(EDGE const* edge, EDGE const* other, double width) {
-    double const reach = width + edge->tolerance() + other->tolerance() + QEBresabs;
+    double const reach = reach_across(edge, other, width);
     return runs_beside(edge, other, reach) && runs_beside(other, edge, reach);
 }
 
@@ -124,7 +140,8 @@ bool is_strip(FACE const* face, double width) {
     std::vector<COEDGE*> const sides = face ? ring(face->loop()) : std::vector<COEDGE*>();
     if (sides.size() != 2 || face->loop()->next()) return false;
     EDGE const *const first = sides[0]->edge(), *const second = sides[1]->edge();
-    return first != second && shape_of(first) && shape_of(second) && run_together(first, second, width);
+    if (first == second || !shape_of(first) || !shape_of(second) || !run_together(first, second, width)) return false;
+    return !is_whole_without_loops(face) || std::abs(average_width(face)) <= 2.0 * reach_across(first, second, width);
 }
 
 bool close_strip(FACE* face, double width) {
@@ -181,6 +198,7 @@ std::optional<VERTEX*> collapse(EDGE* edge) {
         wire->lose();
         drop_if_empty(shell);
     }
+    std::vector<FACE*> unbound;
     for (LOOP* loop : loops) {
         if (loop->start()) {
             close_strip(loop->face(), width);
@@ -188,8 +206,12 @@ std::optional<VERTEX*> collapse(EDGE* edge) {
         }
         FACE* const face = loop->face();
         loop->lose();
-        if (face && !face->loop()) lose_with_shell(face);
+        if (face && !face->loop()) unbound.push_back(face);
     }
+    // A ball alone in its shell lost a hole as small as a point. Beside others it was the point.
+    std::ranges::stable_partition(unbound, [](FACE const* face) { return !is_whole_without_loops(face); });
+    for (FACE* face : unbound)
+        if (!is_whole_without_loops(face) || !is_alone(face)) lose_with_shell(face);
     return stays && !stays->dead() ? stays : nullptr;
 }
 

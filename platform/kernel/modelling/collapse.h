@@ -23,7 +23,8 @@ double average_width(FACE const*);                            // of a long face;
 // is a new vertex when the old one had to become tolerant; go on with that. Null: nothing is left there.
 //
 // All that is left without extent goes along: loops without edges, faces without loops, and faces between two edges that now
-// run as one, whose neighbours then share one of these. Edges and faces listed earlier may be dead.
+// run as one, whose neighbours then share one of these. Edges and faces listed earlier may be dead. A ball or a ring that is
+// alone in its shell stays: it only lost a hole.
 //
 // No answer: the edge stays, and nothing has changed. It holds two faces apart that lie back to back, as those of a thin
 // plate.
