@@ -250,7 +250,7 @@ private:
         look_at(at, m_u.below() ? m_v.below() ? below : below_u : m_v.below() ? below_v : above);
     }
 
-    // A border that is one point: all its meridians begin here. Takes the steepest of eight.
+    // A border that is one point: all its meridians begin here. Takes the steepest of nine, both borders among them.
     void turn_on_pole(QEBpar_pos& at, bool along_u) {
         parameter_way const &free = along_u ? m_u : m_v, &fixed = along_u ? m_v : m_u;
         double const border = along_u ? at.v : at.u;
@@ -263,7 +263,7 @@ private:
         };
         double steepest = std::max(fall(), 0.0) + 1e-9 * m_off.len();
         QEBpar_pos best = at;
-        for (int i = 0; i < 8; ++i) {
+        for (int i = 0; i <= 8; ++i) {
             double const t = free.range().interpolate(i / 8.0);
             QEBpar_pos const meridian = along_u ? QEBpar_pos{t, at.v} : QEBpar_pos{at.u, t};
             look_at(meridian);

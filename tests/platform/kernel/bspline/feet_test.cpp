@@ -285,6 +285,16 @@ TEST(Feet, FromAPoleTheSearchFindsTheRightMeridian) {
         EXPECT_NEAR(foot.u, u, 1e-8);
         EXPECT_NEAR(foot.v, 1.5, 1e-9);
     }
+
+    // The corner of a triangle that hardly opens before its last side.
+    QEBposition const points[] = {{0, 0, 0}, {0, 0, 0}, {-10, 0.1, 0}, {1, 0.1, 0}};
+    double const knots[] = {0, 0, 1, 1};
+    int low_pole = 1, no_pole = 0;
+    std::unique_ptr<bs3_surf_def> corner(
+        bs3_surface_from_ctrlpts(1, 0, 0, low_pole, 2, 1, 0, 0, no_pole, 2, points, nullptr, 0, 4, knots, 4, knots, 0));
+    QEBpar_pos const foot = bs3_surface_invert({0.3, 0.03, 0}, corner.get(), QEBpar_pos{0, 0});
+    EXPECT_NEAR(foot.u, 0.3, 1e-9);
+    EXPECT_NEAR(foot.v, 1, 1e-9);
 }
 
 // Far from the origin steps never get as small as near it.
