@@ -13,6 +13,7 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/projection.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/cleaning.h"
@@ -276,13 +277,14 @@ void ko_remove_tiny_faces(Ko_BodyTag* body) {
     }
 }
 
-int ko_remove_faces_without_surface(Ko_BodyTag* body) {
+int ko_remove_faces_without_surface(Ko_BodyTag* body, char const* warning) {
     int removed = 0;
     for (Ko_FaceTag* const face : body->getFaces()) {
         if (face->getDef()->geometry()) continue;
         BODY* alone = nullptr;
         if (!api_unhook_face(face->getDef(), alone).ok()) continue;
         api_delent(alone);
+        VORNWarningEvent::Fire("%s", warning);
         ++removed;
     }
     return removed;

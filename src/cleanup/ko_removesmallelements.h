@@ -38,7 +38,8 @@ private:
 // (ko_join_halves), this is all by which one goes.
 void ko_remove_face(FACE* face);                               // one without area. If it is a strip, its neighbours close the gap
 void ko_remove_tiny_faces(Ko_BodyTag* body);                   // round a single edge that is short enough to close over them
-int  ko_remove_faces_without_surface(Ko_BodyTag* body);        // how many there were
+int  ko_remove_faces_without_surface(Ko_BodyTag* body,         // how many there were; a warning tells of each
+                                     char const* warning = "FACE with NULL geometry found, removing it from body.");
 
 // Whether the tolerance of one of the edge's two vertices reaches along the whole edge.
 VORN_TOLM_EXPORT bool ko_doTolVerticesOverlap(Ko_EdgeTag* edge);

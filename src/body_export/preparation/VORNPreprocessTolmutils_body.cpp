@@ -15,7 +15,6 @@
 #include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
-#include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/modelling/cleaning.h"
@@ -132,9 +131,7 @@ void Utils::PreProcessBodyDefault(Ko_BodyTag* body) {
 // Steps
 
 void Utils::RemoveFacesWithNoGeometry(Ko_BodyTag* body) {
-    if (!body) return;
-    for (int left = ko_remove_faces_without_surface(body); left > 0; --left)
-        VORNWarningEvent::Fire("FACE with NULL geometry found, removing it from body.");
+    if (body) ko_remove_faces_without_surface(body);
 }
 
 bool Utils::removeScarEdges(Ko_BodyTag* body) {

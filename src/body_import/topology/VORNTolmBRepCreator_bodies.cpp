@@ -194,9 +194,7 @@ void VORNTolmBRepCreator::PopulateShell(Id const& shell, SHELL* made, bool solid
 void VORNTolmBRepCreator::removeBareFaces(char const* warning) {
     VORNDynamicArray<Ko_BodyTag*> left;
     for (Ko_BodyTag* const made : cocoon_->extractSolids()) {
-        int const removed = ko_remove_faces_without_surface(made);
-        for (int i = 0; i < removed; ++i) VORNWarningEvent::Fire("%s", warning);
-        if (removed == 0 || made->getFaces().count() > 0) {
+        if (ko_remove_faces_without_surface(made, warning) == 0 || made->getFaces().count() > 0) {
             left.add(made);
             continue;
         }

@@ -249,7 +249,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
              {Ko_OptionDoc::HealBodyPostProcessUg,
               {faceWithoutSurface, wire, nothing, make_cube},
               "2 4, reported 2 3 4",
-              1},
+              2},
              {Ko_OptionDoc::HealBodyPostProcessVda,
               {faceOfTwoSquares, nothing, make_cube},
               "1 0 3 +, reported 1 2 3 4",
