@@ -31,7 +31,7 @@ public:
     void       SetOwnsNativeData(bool owns) override;                // false: it deletes nothing
     QEBIResult GetNativeEntityList(ENTITY_LIST*& list);
     QEBIResult AppendNativeEntityList(ENTITY_LIST* list);            // the living, in order, each once, whatever the list's cursor
-    QEBIResult TakeIn(ENTITY_LIST& goods);                           // the same for importers: it goes again if their conversion breaks off
+    QEBIResult TakeIn(ENTITY_LIST& goods);                           // so importers do: it goes if their conversion breaks off
     struct Piece { ENTITY* whole; ENTITY* piece; };
     QEBIResult RemoveEntity(ENTITY* entity);                         // deletes nothing; an absent one is fine
     void SetLoadStatus(int status);                                  int GetLoadStatus() const;    // 0 at first
