@@ -17,7 +17,7 @@ class ConversionListener : public QEBCEventListener {
 public:
     ConversionListener() {
         QEBCEventBus::AddListener(this);
-        VORNError::SetOutput([this](std::string const& text) { ++warnings_[text.substr(0, text.find('\n'))]; });
+        VORNError::SetOutput([this](std::string const& text) { ++warnings_[about_ + text.substr(0, text.find('\n'))]; });
     }
     ~ConversionListener() override {
         QEBCEventBus::RemoveListener(this);
@@ -31,7 +31,11 @@ public:
         else if (auto const* const start = dynamic_cast<VORNStartTranslateEntityEvent const*>(&event))
             advance(start->kind, start->number);
         else if (auto const* const warning = dynamic_cast<VORNWarningEvent const*>(&event))
-            ++warnings_[warning->text];
+            ++warnings_[about_ + warning->text];
+        else if (auto const* const part = dynamic_cast<VORNStartTranslationTaskEvent const*>(&event))
+            about_ = part->name + ": ";
+        else if (dynamic_cast<VORNEndTranslationTaskEvent const*>(&event))
+            about_.clear();
     }
 
     std::map<std::string, int> const& warnings() const { return warnings_; }       // and how often each came
@@ -78,5 +82,6 @@ private:
     Clock::time_point          shown_{};
     std::vector<Stage>         stages_;
     double                     done_ = 0.0;
+    std::string                about_;                         // the part of an assembly that is being translated
     std::map<std::string, int> warnings_;
 };

@@ -91,23 +91,29 @@ void VORNTolmDocument::DeleteAll() {
     if (memory_shortages() != shortages) DeleteOneByOne();
 }
 
-// Taken back, all that came since is deleted.
+// Taken back, what was taken in since is deleted. What the host has done to the document meanwhile stays.
 class VORNTolmDocument::Change final : public framework_detail::target_change {
 public:
-    explicit Change(VORNTolmDocument& document) : document_(document), staying_(document.seeds_) {
-        for (ENTITY* const entity : document.list_) staying_.insert(entity->number());
-    }
+    explicit Change(VORNTolmDocument& document) : document_(document) { document_.changes_.push_back(this); }
     ~Change() override {
-        if (isKept_) return;
-        document_.seeds_.swap(staying_); // for memory may have run out
+        std::erase(document_.changes_, this);
+        if (isKept_ || takenIn_.empty()) return;
+        document_.takenBack_ = &takenIn_;
         document_.DeleteAll();
+        document_.takenBack_ = nullptr;
         for (ENTITY* const entity : document_.list_)
-            if (!document_.seeds_.contains(entity->number())) document_.RemoveEntity(entity);
-        document_.seeds_.swap(staying_);
+            if (takenIn_.contains(entity->number())) document_.RemoveEntity(entity);
     }
-    void keep() override {
+    void note(ENTITY const* entity) { takenIn_.insert(entity->number()); }
+    void hand_on() override {
         if (memory_shortages() != shortages_) throw VORNAllocException();
         isKept_ = true;
+    }
+    void keep() override { // a batch that is still under way has noted it, too
+        hand_on();
+        for (Change* const other : document_.changes_)
+            if (other != this)
+                for (int const number : takenIn_) other->takenIn_.erase(number);
     }
 
 private:
@@ -120,7 +126,7 @@ private:
     }();
 
     VORNTolmDocument& document_;
-    std::unordered_set<int> staying_; // by entity number, like the seeds
+    std::unordered_set<int> takenIn_; // by entity number, like the seeds
     long const shortages_ = memory_shortages();
     bool isKept_ = false;
 };
@@ -154,6 +160,13 @@ QEBIResult VORNTolmDocument::AppendNativeEntityList(ENTITY_LIST* list) {
     return VORN_S_OK;
 }
 
+QEBIResult VORNTolmDocument::TakeIn(ENTITY_LIST& goods) {
+    for (ENTITY* const entity : goods)
+        if (list_.lookup(entity) < 0)
+            for (Change* const change : changes_) change->note(entity);
+    return AppendNativeEntityList(&goods);
+}
+
 QEBIResult VORNTolmDocument::RemoveEntity(ENTITY* entity) {
     list_.remove(entity);
     if (entity) holders().take(entity, this);
@@ -167,6 +180,7 @@ void VORNTolmDocument::DropNativeEntityList() { hasList_ = false; }
 // What nobody was given is whose the collection is that owns it.
 bool VORNTolmDocument::IsOthers(ENTITY* entity) const {
     if (seeds_.contains(entity->number())) return true;
+    if (takenBack_ && !takenBack_->contains(entity->number()) && list_.lookup(entity) >= 0) return true;
     if (auto const* const holder = holders().of(entity)) return holder != this;
     for (ATTRIB* each = find_attrib(entity, ATTRIB_QEBCOLLECTION_TYPE); each;
          each = find_next_attrib(each, ATTRIB_QEBCOLLECTION_TYPE)) {

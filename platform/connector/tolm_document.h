@@ -31,6 +31,7 @@ public:
     void       SetOwnsNativeData(bool owns) override;                // false: it deletes nothing
     QEBIResult GetNativeEntityList(ENTITY_LIST*& list);
     QEBIResult AppendNativeEntityList(ENTITY_LIST* list);            // the living, in order, each once, whatever the list's cursor
+    QEBIResult TakeIn(ENTITY_LIST& goods);                           // so importers do: it goes if their conversion breaks off
     struct Piece { ENTITY* whole; ENTITY* piece; };
     QEBIResult RemoveEntity(ENTITY* entity);                         // deletes nothing; an absent one is fine
     void SetLoadStatus(int status);                                  int GetLoadStatus() const;    // 0 at first
@@ -45,6 +46,8 @@ private:
 
     ENTITY_LIST             list_;
     std::unordered_set<int> seeds_;                                  // by entity number: one may leave the list and come again
+    std::vector<Change*>    changes_;                                // those that may still be taken back
+    std::unordered_set<int> const* takenBack_ = nullptr;             // while one is, nothing else goes
     bool                    owns_ = true, hasList_ = true;
     int                     loadStatus_ = 0;
 };

@@ -44,7 +44,10 @@ using Pieces = std::vector<VORNTolmDocument::Piece>; // of bodies that became se
 
 // The document lists the healed entities from now on, and its assemblies refer to the pieces.
 void HandOver(VORNTolmDocument& document, ENTITY_LIST& listed, ENTITY_LIST& healed, Pieces const& pieces) {
-    listed.clear();
+    ENTITY_LIST made;
+    for (VORNTolmDocument::Piece const& each : pieces) made.add(each.piece);
+    document.TakeIn(made);
+    listed.clear(); // and now in order
     document.AppendNativeEntityList(&healed);
     VORNDynamicArray<Ko_AssemblyTag*> assemblies;
     for (ENTITY* const entity : healed)

@@ -40,7 +40,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportAssemblies(VORNAssemblyExporter* 
     });
     ENTITY_LIST* entities = nullptr;
     static_cast<VORNTolmDocument*>(assembled.operator->())->GetNativeEntityList(entities);
-    _pTargetDocument->AppendNativeEntityList(entities);
+    _pTargetDocument->TakeIn(*entities);
     _sharedGroups.HandOverTo(*_pTargetDocument);
     return FixAllFeatures() == VORN_S_OK ? result : VORN_S_PARTIAL;
 }

@@ -80,7 +80,7 @@ bool SharedGroups::Merge(QEBGROUP* group, QEBGROUP* into) {
 
 void SharedGroups::HandOverTo(VORNTolmDocument& target) {
     FillFilterOfAllLayers();
-    for (ENTITY_LIST* const groups : {&selectionSets_, &layers_, &filters_}) target.AppendNativeEntityList(groups);
+    for (ENTITY_LIST* const groups : {&selectionSets_, &layers_, &filters_}) target.TakeIn(*groups);
 }
 
 // Each part knew its own layers alone.

@@ -229,7 +229,7 @@ QEBIResult VORNTolmDocFeatureImporter::DoPostProcess() {
     if (!layers_) return VORN_E_FAIL;
     ENTITY_LIST entities = forDocument();
     if (auto* const target = dynamic_cast<VORNTolmDocument*>(GetDocument())) {
-        target->AppendNativeEntityList(&entities);
+        target->TakeIn(entities);
         handedOver_ = true;
     }
     writeSummary();

@@ -16,7 +16,7 @@ bool Ko_DocumentTag::appendSolid(Ko_BodyTag* body, bool alsoNative) {
     if (alsoNative && document_) {
         ENTITY_LIST added;
         added.add(body->getEntity());
-        document_->AppendNativeEntityList(&added);
+        document_->TakeIn(added);
     }
     return true;
 }

@@ -41,14 +41,16 @@ long VORNCreateTolmBRepImporter(VORNDocument* document, VORNBRepImporter** out) 
 
 namespace {
 
-void learnLayers(VORNDocument* document, VORNTolmLayerImporter& importer) {
+// Answers how many entities are there.
+int learnLayers(VORNDocument* document, VORNTolmLayerImporter& importer) {
     ENTITY_LIST* native = nullptr;
     if (document) document->GetNativeData(native, "");
-    if (!native) return;
+    if (!native) return 0;
     for (ENTITY* const entity : *native) {
         if (entity->identity() == QEBGROUP_TYPE && Ko_AttribTransfer::isLayer(entity))
             importer.addLayer(static_cast<QEBGROUP*>(entity));
     }
+    return native->count();
 }
 
 } // namespace
@@ -57,7 +59,7 @@ VORNTolmBRepImporter::VORNTolmBRepImporter(VORNDocument* document)
     : VORNDefaultBRepImporter(document),
       document_(std::make_unique<Ko_DocumentTag>(dynamic_cast<VORNTolmDocument*>(document))), cocoon_(new Ko_CocoonTag),
       layerImporter_(std::make_unique<VORNTolmLayerImporter>()) {
-    learnLayers(document, *layerImporter_);
+    present_ = learnLayers(document, *layerImporter_);
     layersInDocument_ = layerImporter_->getLayerList().count();
 }
 

@@ -116,6 +116,7 @@ private:
     std::unique_ptr<VORNTolmGeometryImporter> geometryImporter_;
     std::unique_ptr<VORNTolmLayerImporter>    layerImporter_;
     int                                       layersInDocument_ = 0;   // the first ones; the others are this import's own
+    int                                       present_          = 0;   // so many entities were in the target before
     bool                                      isBrokenOff_ = false;    // nothing is left to finish
     int                                       begun_            = 0;   // bodies, whether or not they came to something
 

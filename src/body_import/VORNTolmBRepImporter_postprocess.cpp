@@ -74,7 +74,7 @@ void tellHost(VORNTolmDocument* target) {
 QEBIResult VORNTolmBRepImporter::SetEntitiesToBaseDocFrom(Ko_DocumentTag*& tag) {
     ENTITY_LIST goods;
     ko_need_memory([&] { goods = goodsOf(*tag, nullptr); });
-    if (VORNTolmDocument* const target = tag->GetBaseDoc()) target->AppendNativeEntityList(&goods);
+    if (VORNTolmDocument* const target = tag->GetBaseDoc()) target->TakeIn(goods);
     return VORN_S_OK;
 }
 
@@ -96,14 +96,14 @@ QEBIResult VORNTolmBRepImporter::DoPostProcess() {
             ko_contain([&] { ofHealing = document_->PostProcess(); });
             goods = goodsOf(*document_, layerImporter_.get());
         });
-        if (target) target->AppendNativeEntityList(&goods);
+        if (target) target->TakeIn(goods);
         return ofHealing;
     };
     QEBIResult const result = wholeOrGone(std::ref(deliver)); // a copy would need memory
     if (!target) return result;
     tellHost(target);
     UpdateConversionSummary();
-    change->keep();
+    change->hand_on();
     return result;
 }
 
@@ -117,7 +117,7 @@ QEBIResult VORNTolmBRepImporter::postProcessInBatch(bool isLast) {
         result = wholeOrGone([&] {
             ENTITY_LIST layers; // go before a thread of the pool repairs their members
             addLayers(*layerImporter_, layers);
-            document_->GetBaseDoc()->AppendNativeEntityList(&layers);
+            document_->GetBaseDoc()->TakeIn(layers);
             layersInDocument_ = layerImporter_->getLayerList().count();
             batch_->add(new VORNTolmMTPostProcessDoc{.document = document_.get()});
             return VORN_S_OK;
@@ -208,7 +208,7 @@ void VORNTolmBRepImporter::UpdateConversionSummary() {
     summary->AddItem("Free Surfaces", counts[FreeSurfaces]);
     summary->AddItem("Free Curves", counts[FreeCurves]);
     summary->AddItem("Free Points", counts[FreePoints]);
-    if (int const collapsed = countCollapsedFaces(*entities); collapsed > 0) {
+    if (int const collapsed = countCollapsedFaces(*entities, present_); collapsed > 0) {
         summary->AddItem("Collapsed Faces", collapsed);
         ko_contain([&] { VORNWarningEvent::Fire("%d faces collapsed", collapsed); });
     }

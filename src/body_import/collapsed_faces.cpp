@@ -106,10 +106,11 @@ bool hasCollapsed(FACE* face) {
 
 } // namespace
 
-int countCollapsedFaces(ENTITY_LIST const& entities) {
+int countCollapsedFaces(ENTITY_LIST const& entities, int first) {
     int count = 0;
-    for (ENTITY* const entity : entities) {
-        if (!is_BODY(entity)) continue;
+    for (int i = first; i < entities.count(); ++i) {
+        ENTITY* const entity = entities[i];
+        if (!entity || !is_BODY(entity)) continue;
         for (LUMP* const lump : detail::chain(static_cast<BODY*>(entity)->lump()))
             for (SHELL* const shell : detail::chain(lump->shell()))
                 for (FACE* const face : detail::chain(shell->face())) count += hasCollapsed(face);

@@ -232,6 +232,10 @@ TEST_F(PostProcessTest, FacesThatCollapsedAreTold) {
     EXPECT_TRUE(summaryOf(*target.importer).ends_with("Free Points 0\nCollapsed Faces 1\n"));
     std::vector<std::string> const told = heard.GetLines();
     EXPECT_EQ(std::ranges::count(told, "VORNWarningEvent \"1 faces collapsed\""), 1);
+
+    VORNHandleOf<VORNTolmBRepImporter> const next(new VORNTolmBRepImporter(target.document)); // it didn't make them
+    next->UpdateConversionSummary();
+    EXPECT_TRUE(summaryOf(*next).ends_with("Free Points 0\n"));
 }
 
 // An edge off its faces leaves some room beside it, and still nothing to be seen.

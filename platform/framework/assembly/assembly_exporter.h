@@ -44,6 +44,9 @@ public:
 // An import calls a body after its component and that one's definition, "left#wheel", and puts the name that it had behind:
 // "left#wheel;rim", or "front#axle|left#wheel;rim" in a sub-assembly. The first root component has its own name alone.
 //
+// Its warnings about a part stand between that one's VORNStartTranslationTaskEvent, which has the name, and the end of that.
+// Only repairs on other threads may tell theirs later.
+//
 // What readers miss easily:
 //
 //     names      Only its name tells which component a body stands for, and one without a name gives none, also not its
@@ -96,7 +99,7 @@ public:
     Id   AddComponent(Id const& subAssembly, Id const& definition, VORNString const& name,
                       double const* twelve, double scale = 1.0);     // an empty first argument: root component
     Id   AddFeature(Id const& subAssembly, VORNString const& documentType, Fill fill, std::vector<Id> const& affected);
-    void SetAttributeExporter(VORNAttributeExporter* exporter);      // borrowed
+    void SetAttributeExporter(VORNAttributeExporter* exporter);      // borrowed; asked by what AddComponent answered
 
     QEBIResult GetAttributeExporter(VORNAttributeExporter*& exporter) override;
     QEBIResult GetNumberOfRootComponents(int& n) override;

@@ -190,8 +190,9 @@ public:
             std::size_t const made = run->representations_.size();
             result = together(result, run->translate_rest());
             run->release(made);
-            run->keep_change();
         }
+        for (auto const& each : runs_) // all or none: one's bodies may have come while the last one ran
+            if (auto const run = each.lock()) run->keep_change();
         return result;
     }
 
@@ -222,22 +223,21 @@ QEBIResult conversion::run(VORNConverter& context, VORNOptions const& options) {
     QEBIResult bodies;
     try {
         bodies = run->translate_bodies();
-    } catch (...) { // all of it is being given up
-        absorb([&] { join_batch(run); });
+        join_batch(run);
+    } catch (...) {                           // all of it is being given up
         absorb([&] { run->wait_as_last(); }); // the documents of the batch may go now
         run.reset();
         batch();
         throw;
     }
-    join_batch(run);
     if (!context.IsLastInstance()) return bodies;
     run.reset();
     return together(bodies, batch().translate_rest());
 }
 
 void conversion::join_batch(std::shared_ptr<conversion> const& run) {
+    waiting.push_back(run); // first: it holds nobody, if there is no memory for the next
     run->context_.kept_.push_back(run);
-    waiting.push_back(run);
 }
 
 // Nobody else will wait for the bodies that threads of the pool still repair.

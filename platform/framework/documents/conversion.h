@@ -10,11 +10,12 @@ namespace framework_detail {
 
 #pragma GCC visibility push(default)
 
-// What a conversion changes in its target. Unless it is kept, the document gets back what it had, when that goes.
+// What a conversion brings into its target. Unless it is kept, it goes again with this; what the host has added stays.
 class target_change {
 public:
     virtual ~target_change() = default;
     virtual void keep() = 0;                                         // VORNAllocException: memory ran out, so something is missing
+    virtual void hand_on() = 0;                                      // keeps it, but a conversion around it may still take it back
 
     // The connector, which knows kernel documents, sets it at load. It may answer null.
     static inline std::unique_ptr<target_change> (*begin)(VORNDocument* target) = nullptr;

@@ -90,7 +90,7 @@ public:
 //
 // Assembly, bodies and document features follow in this order, for features look up what the import of bodies linked.
 // What a format's code throws is a failure of its type; cancellation and a lack of memory pass through
-// (VORNStopException) once everything is released, and then the target holds what it held before.
+// (VORNStopException) once everything is released. What the conversion brought, or all of its batch, is gone then.
 //
 // The result says whether something arrived, not whether all did. What was left out or stays faulty, and what a format's
 // code threw, is told in words: listen for VORNWarningEvent (base/events.h).

@@ -2,6 +2,7 @@
 
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/tolm_document.h"
+#include "platform/framework/documents/conversion.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -219,6 +220,35 @@ TEST(KernelDocuments, DeleteNothingThatMayBeOthers) {
 }
 
 // Exporters of kernel documents put bodies back into the list when they go.
+// Between the conversions of a batch, or in a listener, the host goes on with its document. It may run others into it.
+TEST(KernelDocuments, GiveUpWhatABrokenConversionBroughtAndNothingElse) {
+    for (bool const isKept : {false, true}) {
+        SCOPED_TRACE(isKept);
+        BODY *const early = make_cube(), *const brought = make_cube(), *const late = make_cube(),
+                    *const kept = make_cube();
+        QEBGROUP* const layer = decorate({early, brought}, {.layer = 1}).front();
+        QEBGROUP* const hollow = decorate({brought}, {.layer = 2}).front(); // soon
+        Document const target = document({early, layer, hollow});
+        auto change = framework_detail::target_change::begin(target),
+             other = framework_detail::target_change::begin(target);
+        ENTITY_LIST others = list_of({kept}), goods = list_of({layer, brought}), hosts = list_of({late}),
+                    *live = nullptr;
+        target->TakeIn(others);
+        other->keep();
+        other = nullptr;
+        target->TakeIn(goods);
+        target->AppendNativeEntityList(&hosts);
+        if (isKept) change->keep();
+        change = nullptr;
+        target->GetNativeEntityList(live);
+        std::vector<ENTITY*> const all{early, layer, hollow, kept, brought, late},
+            old{early, layer, hollow, kept, late};
+        EXPECT_EQ(entries_of(*live), isKept ? all : old);
+        EXPECT_EQ(brought->dead(), !isKept);
+        EXPECT_FALSE(early->dead() || kept->dead() || late->dead() || layer->dead());
+    }
+}
+
 TEST(KernelDocuments, OutliveTheirExporters) {
     struct Exporter : VORNExportRepresentation {
         Exporter(VORNDocument* document, BODY* body) : VORNExportRepresentation(document), body(body) {}

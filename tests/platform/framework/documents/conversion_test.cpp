@@ -10,9 +10,11 @@
 
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
+#include "platform/framework/documents/conversion.h"
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/document_features.h"
 #include "platform/framework/documents/links.h"
+#include "platform/kernel/runtime/scope.h"
 #include "tests/support/testing.h"
 
 namespace {
@@ -316,6 +318,37 @@ TEST_F(Conversion, OfABatchWaitsOnceMoreWhenItsLastBreaksOffThere) {
     };
     EXPECT_EQ(convert(last), VORN_E_UNEXPECTED);
     EXPECT_EQ(times, 2);
+}
+
+// The bodies of all of them come while the last one runs, perhaps into one document.
+TEST_F(Conversion, OfABatchAreKeptTogetherOrNotAtAll) {
+    static int kept = 0;
+    struct Change : framework_detail::target_change {
+        void keep() override { ++kept; }
+        void hand_on() override {}
+    };
+    kept_value const noDocuments(framework_detail::target_change::begin);
+    framework_detail::target_change::begin = [](VORNDocument*) -> std::unique_ptr<framework_detail::target_change> {
+        return std::make_unique<Change>();
+    };
+    for (bool const isCancelled : {false, true}) {
+        kept = 0;
+        int features = 0;
+        run.steps["DocumentFeature DoImport"] = [&]() -> QEBIResult {
+            if (++features == 2 && isCancelled) throw VORNAbortException();
+            return VORN_S_OK;
+        };
+        VORNConverter first, last;
+        first.SetMultiThreadFlag(true);
+        last.SetMultiThreadFlag(true);
+        last.SetLastInstanceFlag(true);
+        convert(first);
+        if (isCancelled)
+            EXPECT_THROW(convert(last), VORNAbortException);
+        else
+            convert(last);
+        EXPECT_EQ(kept, isCancelled ? 0 : 2);
+    }
 }
 
 // Threads still repair the first one's bodies when the second is cancelled, and both documents are about to go.
