@@ -1,5 +1,5 @@
-// What it costs to convert bodies in which one thing is many: from each source format with its healing, and for each
-// target format with its preparation.
+// What it costs to convert bodies in which one thing is many: from each source format with its healing, face by face as
+// trims, and for each target format with its preparation.
 //
 // `times_cpu` and `times_memory` tell how much more it took than a quarter of the things did: 5 is the limit.
 #include <benchmark/benchmark.h>
@@ -13,6 +13,7 @@
 #include "bench/heap_peak.h"
 #include "bench/irregular_bodies.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/runtime/history.h"
 
 namespace {
@@ -20,11 +21,12 @@ namespace {
 struct Road {
     char const* name;
     VORNOption* const& option;
-    bool heals;
+    bool heals, asTrims = false;
 };
 VORNOption* const none = nullptr;
 Road const roads[] = {
     {"as_it_is", none, false},
+    {"as_trims", none, false, true},
     {"from_ProE", Ko_OptionDoc::HealBodyPostProcessProE, true},
     {"from_Lorn", Ko_OptionDoc::HealBodyPostProcessLorn, true},
     {"from_Pell", Ko_OptionDoc::HealBodyPostProcessPell, true},
@@ -74,6 +76,9 @@ void convert(benchmark::State& state, irregular::family const& family, Road cons
     Ko_OptionDoc::Reset();
     Ko_OptionDoc::TransferSelectionSets->SetValue(true);
     if (road.option) road.option->SetValue(true);
+    if (road.asTrims)
+        Gk_ImportMachine::SetAnswers(vornTolmTranslator().name.c_str(), "Elsewhere",
+                                     {.tplgy = false, .tplgyToTrim = true});
     int const n = static_cast<int>(state.range(0));
     auto const name = [&](int of) { return std::string(family.name) + road.name + std::to_string(of); };
     Cost& least = known[name(n)];
@@ -88,6 +93,7 @@ void convert(benchmark::State& state, irregular::family const& family, Road cons
         state.counters["times_cpu"] = least.cpu / quarter->second.cpu;
         state.counters["times_memory"] = least.memory / quarter->second.memory;
     }
+    Gk_ImportMachine::Reset();
     Ko_OptionDoc::Reset();
     VORNTranslators::Clear();
 }

@@ -173,19 +173,25 @@ TEST_F(TurnedTrimsTest, AFlatRingLiesBetweenItsCircles) {
         }
 }
 
-// A circle on a ball bounds two parts of it, and nobody tells which is meant.
+// A circle on a ball bounds two parts of it, and nobody tells which is meant; but a hole stays one.
 TEST_F(TurnedTrimsTest, APatchOnABallIsItsSmallerPart) {
-    for (bool const isTurned : {false, true}) {
-        SCOPED_TRACE(isTurned ? "turned" : "as told");
+    struct {
+        char const* name;
+        bool isTurned, isHole;
+    } const cases[] = {{"as told", false, false}, {"turned", true, false}, {"a hole", true, true}};
+    for (auto const& [name, isTurned, isHole] : cases) {
+        SCOPED_TRACE(name);
         ScriptedBody source;
         Id const circle = source.geometry.curve(VORN3DCurveCircle, {1, std::sqrt(3), 0, 0, 0, 1, 0, 1, 0, 0});
         Id const edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle, .domain = {0, 2 * pi}});
         Id const ball = source.geometry.surface(VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
         Id const rim = source.coedge(edge);
         if (isTurned) turn(source, rim);
-        source.sheets({source.shell({source.face(ball, {source.loop({rim})})})});
+        Id const loop = source.loop({rim});
+        source[loop].isOuter = !isHole;
+        source.sheets({source.shell({source.face(ball, {loop})})});
         Sheets const sheets(source, true, 1);
-        EXPECT_NEAR(sheets.area, 4 * pi * (2 - std::sqrt(3)), 1e-3);
+        EXPECT_NEAR(sheets.area, 4 * pi * (isHole ? 2 + std::sqrt(3) : 2 - std::sqrt(3)), 1e-3);
         EXPECT_EQ(sheets.flaws, "");
     }
 }

@@ -156,7 +156,8 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         if ((isUntrimmed && giveBorder(face)) || isBounded(face, loops, contours.filled)) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
-            settleSenses(face, isToldAnyWay(id, *source));
+            // A ball that has nothing but holes shows its larger part, so the smaller one is no better guess there.
+            settleSenses(face, contours.borders > 0 && isToldAnyWay(id, *source));
             made = face;
             return;
         }
