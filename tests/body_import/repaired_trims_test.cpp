@@ -419,7 +419,10 @@ TEST_F(RepairedTrimsTest, AFaceNeedsATargetASurfaceAndAClosedBoundary) {
     source[source[face].loops[0]].coedges.resize(1);
     EXPECT_FALSE(sheetOf(source, face));
     source[face].surface = {};
+    VORNEventRecorder const events;
     EXPECT_FALSE(sheetOf(source, face));
+    ASSERT_EQ(events.GetEvents<VORNWarningEvent>().size(), 1u);
+    EXPECT_EQ(events.GetEvents<VORNWarningEvent>()[0].text, "Ignoring face without a surface");
 }
 
 TEST_F(RepairedTrimsTest, AClosedCurveIsCutToItsEdge) {

@@ -146,6 +146,7 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         makeTwoSided(face);
         Ko_TrimImportContext shared = addSurface(face, id, source);
         if (!shared._surface) {
+            VORNWarningEvent::Fire("Ignoring face without a surface");
             face->lose();
             return;
         }
