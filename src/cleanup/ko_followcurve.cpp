@@ -20,10 +20,10 @@ spline const* ko_spline_of(FACE const* face) {
     return found && !found->undefined() ? found : nullptr;
 }
 
-void ko_follow_curve(EDGE* edge, bool newer) {
+void ko_follow_curve(EDGE* edge) {
     for (COEDGE* const side : detail::ring(edge)) error_trap([&] { ko_renew_pcurve(side); });
     if (is_TEDGE(edge))
         api_block([&] { update_edge_tolerance(edge); });
     else
-        Ko_EdgeTag::of(edge)->setTolerance(nullptr, newer);
+        Ko_EdgeTag::of(edge)->setTolerance(nullptr, true);
 }

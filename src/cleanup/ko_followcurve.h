@@ -13,4 +13,4 @@ spline const*   ko_spline_of(FACE const* face);
 
 // An edge whose curve changed its shape gets pcurves to match, and a tolerance where it now leaves its faces or its vertices.
 // What can't be made anew stays as it is. A tolerant edge may have taken the place of this one afterwards.
-void ko_follow_curve(EDGE* edge, bool newer = true);
+void ko_follow_curve(EDGE* edge);

@@ -162,6 +162,11 @@ TEST_F(SurfaceImporterSplineTest, SupportsLoseTheirKinks) {
     };
     EXPECT_EQ(kinks(*imported(net(kinked, clamped(1, 3), bent))), 1);
     EXPECT_EQ(kinks(*imported(net(kinked, clamped(1, 3), bent), nullptr, VORNTolmSurfaceImporter::RepairSupport)), 0);
+    // By no more where the source counts in metres.
+    VORNBSplineNetDef3D const large = net(kinked, clamped(1, 3), bent);
+    auto const smooth = imported(large, nullptr, VORNTolmSurfaceImporter::RepairSupport, 1000.0);
+    QEBposition const corner = Ko_Pt3(evaluate(large, 1.0, 1.0) * 1000.0);
+    EXPECT_LE(smooth->eval_position({1.0, 1.0}).distance_to_point(corner), 0.0011);
     auto const rational = [&](int i, int j) { return VORNWeightPoint3D(bent(i, j).GetCoords(), 1.0 + j); };
     EXPECT_EQ(kinks(*imported(net(kinked, clamped(1, 3), rational), nullptr, VORNTolmSurfaceImporter::RepairSupport)),
               1);

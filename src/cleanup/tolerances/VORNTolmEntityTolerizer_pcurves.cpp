@@ -57,7 +57,7 @@ bool VORNTolmEntityTolerizer::HasPCurveDirectionErrors(COEDGE* coedge, bool onSp
         return !(dot(sample.alongSurface, sample.alongCurve) > QEBresmch * both);
     };
     bool isFound = false;
-    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), 3, true, runsAgainst); });
+    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), true, runsAgainst); });
     return isFound;
 }
 

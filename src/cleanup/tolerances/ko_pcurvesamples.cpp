@@ -5,7 +5,7 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
 
-bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveStandstill,
+bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, bool leaveStandstill,
                          std::function<bool(Ko_PCurveSample const&)> const& isFault) {
     EDGE const* const edge = coedge->edge();
     curve const& along = *detail::curve_of(edge);
@@ -17,6 +17,7 @@ bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveSt
     bool const isOpen = track.param_period() == 0.0;
     QEBinterval const told = track.param_range();
 
+    constexpr int stretches = 3;
     for (int i = 0; i <= stretches; ++i) {
         double const place = double(i) / stretches;
         double t = range.interpolate(place);
@@ -44,7 +45,7 @@ bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveSt
 }
 
 bool ko_pcurve_leaves_edge(COEDGE* coedge, FACE* face, bool leaveStandstill) {
-    return ko_pcurve_has_fault(coedge, face, 3, leaveStandstill, [](Ko_PCurveSample const& sample) {
+    return ko_pcurve_has_fault(coedge, face, leaveStandstill, [](Ko_PCurveSample const& sample) {
         return dot(sample.alongSurface, sample.alongCurve) < 0.0 ||
                sample.onCurve.distance_to_point(sample.onSurface) > QEBresabs;
     });

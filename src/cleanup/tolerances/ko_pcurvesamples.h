@@ -15,12 +15,12 @@ struct Ko_PCurveSample {
     QEBvector   alongSurface;                                  // the pcurve's derivative, carried onto the surface
 };
 
-// Shows a coedge's pcurve at the ends of so many equal stretches of the edge until `isFault` says yes, and returns the answer.
+// Shows a coedge's pcurve at the ends of three equal stretches of the edge until `isFault` says yes, and returns the answer.
 //
 // An end at a pole of the surface is shown a hundredth of the range further in; with `leaveStandstill`, so is one where
 // the curve's derivative vanishes. Points beyond the ends of an open pcurve are left out. Edge and coedge must have
 // their curves, and the face its surface. Kernel errors pass to the caller.
-bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, int stretches, bool leaveStandstill,
+bool ko_pcurve_has_fault(COEDGE* coedge, FACE* face, bool leaveStandstill,
                          std::function<bool(Ko_PCurveSample const&)> const& isFault);
 
 // The pcurve runs against the edge somewhere, or lies farther from it than QEBresabs.

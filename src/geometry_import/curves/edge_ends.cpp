@@ -160,17 +160,6 @@ bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size)
     });
 }
 
-// How large the edge is that stays by a pole, if anything tells so. One without a curve that no other face shares may
-// be the pole itself.
-std::optional<double> sizeBesidePole(COEDGE const* side) {
-    EDGE const* const edge = side->edge();
-    if (QEBinterval const range = rangeOnCurve(edge); detail::curve_of(edge) && isRange(range))
-        return sizeOf(edge, range);
-    if (!side->geometry() || !otherSide(side)) return std::nullopt;
-    pcurve const trace = side->geometry()->equation();
-    return trace.cur() && trace.surf() ? std::optional(sizeOf(trace)) : std::nullopt;
-}
-
 // How far from the pole a side may end and is still meant to end there. Its loop may go on along an edge that stays by
 // the pole: along the pole itself, or round a needle's flat tip, which must not be moved by more than its own size
 // allows.
@@ -186,8 +175,7 @@ double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double
             return isRange(range) && pole.holds(placeOn(other, range, share), beside);
         };
         if (!stays(other->start(), 0.0) || !stays(other->end(), 1.0)) continue;
-        if (isRange(range) && !pole.holds(placeOn(other, range, 0.5), beside)) continue;
-        reach = std::min(reach, roundingOfEnds(std::min(size, sizeBesidePole(next).value_or(size))));
+        reach = std::min(reach, roundingOfEnds(isRange(range) ? std::min(size, sizeOf(other, range)) : size));
     }
     return reach;
 }

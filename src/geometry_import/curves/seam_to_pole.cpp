@@ -71,9 +71,7 @@ public:
         auto const meets = [&](double told, double t) {
             return placeAt(shape_, told).distance_to_point(placeAt(shape_, t)) <= reach_;
         };
-        QEBinterval const range = way.range();
-        return domain.is_finite() && meets(domain.mid_pt(), range.mid_pt()) && meets(domain.low(), range.low()) &&
-               meets(domain.high(), range.high());
+        return domain.is_finite() && meets(domain.mid_pt(), way.range().mid_pt());
     }
 
     // The face is at the left of the side that leads to the seam.

@@ -55,8 +55,7 @@ double widthAlong(bool constantU, VORNBSplineNetDef3D const& net, std::vector<QE
 bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& points, double gap) {
     constexpr double tornShare = 1e-5; // of the width elsewhere
     auto const reach = [&](bool constantU) {
-        return std::max(std::max(net.uDegree(), net.vDegree()) * QEBresabs,
-                        std::min(gap, tornShare * widthAlong(constantU, net, points)));
+        return std::max(QEBresabs, std::min(gap, tornShare * widthAlong(constantU, net, points)));
     };
     int poleInU = 0, poleInV = 0, unread = 0;
     set_poles(points.data(), net.uSize(), net.vSize(), reach(true), poleInU, unread);

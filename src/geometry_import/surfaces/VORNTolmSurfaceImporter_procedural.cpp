@@ -53,10 +53,9 @@ Gk_Span spanThrough(Gk_BiLinMap const& map, Gk_Span const* told) {
     return span;
 }
 
-// Boundless when the domain has no ends, or no length. Far from 0 more of it is lost to rounding.
+// Boundless when the domain has no ends, or no length.
 QEBinterval rangeOf(Gk_Domain const& domain) {
-    double const lost = QEBresmch * std::max(std::abs(domain.low()), std::abs(domain.high()));
-    bool const hasLength = std::isfinite(domain.length()) && domain.length() > std::max(Gk_Def::FuzzReal, lost);
+    bool const hasLength = std::isfinite(domain.length()) && domain.length() > Gk_Def::FuzzReal;
     return {domain.low(), domain.high(),
             domain.isFinite() && hasLength ? QEBinterval::bounded : QEBinterval::boundless};
 }

@@ -117,21 +117,17 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
     QEBinterval const whole = profile.param_range();
     double const slack = std::max(QEBresabs, std::min(ko_small_length(0.002), 0.01 * radius.greatest()));
     auto const ended = [&](double end, bool atLow) {
-        double const gap = radius.distanceAt(end);
-        if (gap == 0.0) return end;
         // Cut where it comes nearest to the axis it may still pass it by, so a B-spline is moved. Edges keep their own.
         double const own = atLow ? whole.low() : whole.high();
         bs3_curve_def* const shape = splineOf(&profile);
-        if (shape && std::fabs(own - end) <= QEBresnor && gap <= slack) {
+        if (shape && std::fabs(own - end) <= QEBresnor && radius.distanceAt(end) <= slack) {
             int const pole = atLow ? 0 : shape->get_cur()->count() - 1;
             bs3_curve_set_ctrlpt(shape, pole, radius.footAt(end), shape->get_cur()->weight(pole));
             return end;
         }
         double const meeting = radius.meetingFrom(end);
         bool const isReached = profile.periodic() || whole >> meeting;
-        if (isReached && std::fabs(meeting - end) <= rounding * range.length() && radius.distanceAt(meeting) < gap)
-            return meeting;
-        return end;
+        return isReached && std::fabs(meeting - end) <= rounding * range.length() ? meeting : end;
     };
     double const low = ended(range.low(), true);
     return {low, ended(range.high(), false)};
