@@ -42,18 +42,19 @@ ENTITY_LIST createdFrom(Id const& source, VORNRepLinker const& links) {
 
 QEBIResult VORNTolmDocFeatureImporter::GetSelectionSet(VORNString const& name, QEBGROUP*& group) const {
     auto const known = setsByName_.find(name.wide());
-    group = known != setsByName_.end() && !known->second->dead() ? known->second : nullptr;
+    group = known != setsByName_.end() && known->second && !known->second->dead() ? known->second : nullptr;
     return group ? VORN_S_OK : VORN_E_FAIL;
 }
 
 void VORNTolmDocFeatureImporter::keepSet(QEBGROUP* set) {
-    selectionSets_.add(set);
     Id id;
     id.SetNativeEntity(VORNTolmEntityUtils::GetIdentifier(set));
     VORNString name;
-    if (!VORNTolmAttributeExporter(nullptr).GetName(id, name).IsSuccess()) return;
-    QEBGROUP*& first = setsByName_[name.wide()];
-    if (!first || first->dead()) first = set;
+    bool const hasName = VORNTolmAttributeExporter(nullptr).GetName(id, name).IsSuccess();
+    // Room for all of it first: a new set that can't be kept is undone, and nobody may know it then.
+    QEBGROUP** const first = hasName ? &setsByName_[name.wide()] : nullptr;
+    selectionSets_.add(set);
+    if (first && (!*first || (*first)->dead())) *first = set;
 }
 
 QEBIResult VORNTolmDocFeatureImporter::ImportSelectionSets(VORNDocumentFeatureExporter*& source,
