@@ -206,7 +206,7 @@ TEST_F(ProceduralSurfacesTest, SweepsEndWithTheirFaceAndElseFarOff) {
         {along, new Gk_Span(span(1, 4, 2, 3)), 1, 4, 2, 3},
         {along, new Gk_Span(span(6e9, 6e9 + 0.5, 2, 3)), 6e9, 6e9 + 0.5, 2, 3}, // a small part in map coordinates
         {round, nullptr, 0, turn, -10000, 10000},
-        {round, new Gk_Span(span(1, 9, 2, 3)), 1, 1 + turn, 2, 3}, // never more than a turn
+        {round, new Gk_Span(span(1, 9, 2, 3)), 1, 1 + turn, 2, 3},  // never more than a turn
         {round, new Gk_Span(span(-1e6, 1e6, 2, 3)), 0, turn, 2, 3}, // nor far off where it is told without limits
     };
     for (auto const& row : cases) {

@@ -120,8 +120,6 @@ CURVE* make_curve(curve const& equation) {
     return new CURVE(equation);
 }
 
-// Everybody reads a curve's or surface's equation unasked, and whoever knows the class casts it: a file must bring one,
-// and one of that kind.
 std::optional<double> CURVE::known_gap(SURFACE const* surface, QEBinterval const& range) const {
     if (m_gaps)
         for (gap_from const& each : *m_gaps)
@@ -137,6 +135,8 @@ void CURVE::note_gap(SURFACE const* surface, QEBinterval const& range, double ga
     m_gaps = std::make_shared<std::vector<gap_from> const>(std::move(gaps));
 }
 
+// Everybody reads a curve's or surface's equation unasked, and whoever knows the class casts it: a file must bring one,
+// and one of that kind.
 void CURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
     entity_class::fix_common(array, scan);
     curve const* const shape = equation();
