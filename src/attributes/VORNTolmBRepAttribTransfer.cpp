@@ -1,6 +1,6 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 
-#include "attributes/ko_attsrf.h"
+#include "attributes/analytic_surface_attrib.h"
 #include "model/ko_bodytag.h"
 #include "model/named_attributes.h"
 #include "model/walks.h"

@@ -5,7 +5,7 @@
 #include "platform/framework/base/marker.h"
 
 #include "foundation/export.h"
-#include "attributes/ko_attmivex.h"
+#include "attributes/geometric_attribs.h"
 
 // For sibling libraries: a flag on an entity, told from others by its marker, with room for one pointer of the caller's.
 //

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/ko_attsrf.h"
+#include "attributes/analytic_surface_attrib.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "platform/framework/geometry/curves.h"
 #include "platform/framework/geometry/surfaces.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/ko_attsrf.h"
+#include "attributes/analytic_surface_attrib.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"

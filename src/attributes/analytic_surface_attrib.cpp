@@ -1,4 +1,4 @@
-#include "attributes/ko_attsrf.h"
+#include "attributes/analytic_surface_attrib.h"
 
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/runtime/blocks.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
-#include "attributes/ko_attsrf.h"
+#include "attributes/analytic_surface_attrib.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/entities/model_file.h"

@@ -1,6 +1,0 @@
-#include "attributes/ko_attprav.h"
-
-#include "platform/kernel/runtime/memory.h"
-
-static mmgr_start const start;
-REGISTER_ENTITY_CLASS(ATTRIB_MIVEX_GEOMETRIC, ATTRIB, "Attrib_Mivex_Geometric");
