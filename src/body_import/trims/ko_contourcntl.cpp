@@ -144,7 +144,10 @@ bool isPoint(Ko_JordonCntl const& trim) { return trim.isPole() || (trim.cur() &&
 
 VERTEX* makeVertex(QEBposition const& place) { return new VERTEX(new APOINT(place)); }
 
-bool closes(Ko_JordonCntl const& trim) { return (trim.start(false) - trim.end(false)).Length() <= QEBresabs; }
+// Its ends are one corner, or no farther apart than a share of its length.
+bool closes(Ko_JordonCntl const& trim, double share = 0.0) {
+    return (trim.start(false) - trim.end(false)).Length() <= std::max(QEBresabs, share * trim.size());
+}
 
 // Where one side follows the other. Over a gap, the end counts that lies nearer to the other's curve: that one may have
 // been cut a little short. Where they overlap, the longer one gives way, or nothing might be left of the shorter.
@@ -233,7 +236,8 @@ LOOP* Ko_ContourCntl::makeLoopOfEdges(FACE* face) const {
 
 LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
     if (_sides.empty() && !_point) return nullptr;
-    if (_sides.size() == 1 && !closes(*_sides[0].trim)) return nullptr; // it stays open
+    double constexpr shareOfGap = 1e-3; // what few digits may leave open of a ring
+    if (_sides.size() == 1 && !closes(*_sides[0].trim, shareOfGap)) return nullptr;
     if (isVertexLoop()) {
         QEBposition const place = _point ? *_point : QEBposition(Ko_Pt3(_sides[0].trim->start(true)));
         LOOP* const point = new LOOP(makePointCoedge(makeVertex(place)));

@@ -130,6 +130,8 @@ void settleTrace(COEDGE* coedge, QEBinterval const& told) {
         coedge->set_geometry(nullptr);
     else if (trace.cur() == before)
         return;
+    else if (own->use_count() > 1)
+        coedge->set_geometry(new PCURVE(std::move(trace))); // the others' stays
     else
         own->set_def(std::move(trace));
 }
@@ -168,6 +170,16 @@ void settleEdges(std::vector<ToldEdge> const& edges, ToldStretches const& told) 
     for (std::vector<ToldEdge> const* const later : {&rings, &inDoubt, &seams})
         for (auto const& [edge, domain] : *later) settleEdge(edge, domain, told);
 }
+
+namespace {
+
+// Such a trace is exact. The one on the other side may be a fit to the same course.
+bool hasStraightTrace(COEDGE const* coedge) {
+    pcurve const trace = coedge->geometry()->equation();
+    return trace.cur() && trace.cur()->get_cur()->degree == 1 && trace.cur()->get_cur()->count() == 2;
+}
+
+} // namespace
 
 bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size) {
     std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
@@ -276,6 +288,7 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     for (auto const& round : coedges)
         for (COEDGE* const coedge : round)
             if (!coedge->edge()->geometry() && coedge->geometry()) lenders.push_back(coedge);
+    std::stable_partition(lenders.begin(), lenders.end(), hasStraightTrace);
     for (COEDGE* const coedge : lenders)
         if (!coedge->edge()->geometry() && !takeCurveFromTrace(coedge, told)) points.push_back(coedge);
     for (COEDGE* const coedge : points) settlePoint(coedge, stretchFor(coedge, told));
