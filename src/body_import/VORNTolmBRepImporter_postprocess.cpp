@@ -8,19 +8,22 @@
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "attributes/VORNTolmLayerImporter.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
-#include "body_import/collapsed_faces.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
+#include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/named_attributes.h"
+#include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/connector/tolm_document.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/conversion.h"
+#include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"
 
@@ -182,6 +185,37 @@ Kind kindOf(ENTITY* entity) {
     if (type == FACE_TYPE) return Sheets;
     if (type == WIRE_TYPE || type == EDGE_TYPE) return Wires;
     return type == VERTEX_TYPE ? Points : Others;
+}
+
+// Few faces need to be measured: most have an outline that spans some area as seen from outside.
+bool isWide(FACE const* face) {
+    QEBposition root, last;
+    QEBvector spanned;
+    double length = 0.0;
+    for (LOOP const* const loop : detail::on_chain(face->loop()))
+        for (COEDGE const* const coedge : detail::on_ring(loop)) {
+            EDGE const* const edge = coedge->edge();
+            if (!edge || !edge->geometry()) continue;
+            last = coedge->start_position();
+            if (length == 0.0) root = last;
+            for (double const share : {0.25, 0.5, 0.75, 1.0}) {
+                double const t = edge->param_range().interpolate(coedge->sense() ? 1.0 - share : share);
+                QEBposition const next = edge->position_at(t);
+                spanned += 0.5 * ((last - root) * (next - root));
+                length += last.distance_to_point(next);
+                last = next;
+            }
+        }
+    return spanned.len() > 0.01 * ko_millimetre() * length;
+}
+
+// Of the bodies that the document didn't have before.
+int countCollapsedFaces(ENTITY_LIST const& entities, int first) {
+    int count = 0;
+    for (int i = first; i < entities.count(); ++i)
+        if (is_BODY(entities[i]))
+            for (FACE* const face : found<FACE>(entities[i])) count += !isWide(face) && detail::has_no_area(face);
+    return count;
 }
 
 } // namespace

@@ -8,7 +8,6 @@
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_import/VORNTolmMTPostProcessWork.h"
-#include "body_import/collapsed_faces.h"
 #include "foundation/product_data.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
@@ -246,7 +245,12 @@ TEST_F(PostProcessTest, AFaceHasCollapsedThoughItsEdgesStandApart) {
     convert_to_spline(edge);
     sg_add_pcurves_to_entity(strip);
     move_curve(edge, {0.001, 0.001, 0.001});
-    EXPECT_EQ(countCollapsedFaces(list_of({body})), 1);
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    VORNHandleOf<VORNTolmBRepImporter> const importer(new VORNTolmBRepImporter(document));
+    ENTITY_LIST goods = list_of({body});
+    document->TakeIn(goods);
+    importer->UpdateConversionSummary();
+    EXPECT_TRUE(summaryOf(*importer).ends_with("Collapsed Faces 1\n"));
 }
 
 TEST_F(PostProcessTest, PointsOfASetAreGroupedUnlessTheyAreToBePolylines) {

@@ -245,4 +245,20 @@ TEST(SettleEdgeTest, TracesComeUnderTheirEdges) {
         }
 }
 
+TEST(SettleEdgeTest, ATraceThatOthersShareStaysTheirs) {
+    FACE* const face = first_face(
+        make_sheet(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), QEBpar_box(QEBinterval(0, 10), QEBinterval(0, 10))));
+    surface const& ground = *face->geometry()->equation();
+    COEDGE *const own = face->loop()->start(), *const other = own->next();
+    QEBpar_pos const start = ground.param(own->start_position()), end = ground.param(own->end_position());
+    QEBposition const poles[] = {{start.u, start.v, 0}, {end.u, end.v, 0}};
+    double const knots[] = {17, 17, 19, 19};
+    PCURVE* const shared = new PCURVE(
+        pcurve(bs2_curve_from_ctrlpts(1, 0, 0, 0, 2, poles, nullptr, QEBresabs, 4, knots, QEBresnor), 0, ground));
+    for (COEDGE* const each : {own, other}) each->set_geometry(shared);
+    settleTrace(own);
+    EXPECT_TRUE(own->geometry()->equation().param_range() == own->param_range());
+    EXPECT_TRUE(other->geometry()->equation().param_range() == QEBinterval(17, 19));
+}
+
 } // namespace

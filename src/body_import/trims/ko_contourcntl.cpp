@@ -31,8 +31,6 @@ namespace {
 
 using Trims = VORNDynamicArray<Ko_JordonCntlHandle>;
 
-constexpr double shareOfGap = 1e-3; // of a trim's length: ends that near may have been meant to meet
-
 // Each once, even if the source repeats itself.
 std::vector<VORNIdentifier> coedgesOf(VORNIdentifier const& loop, VORNBRepExporter& source) {
     std::vector<VORNIdentifier> coedges;
@@ -77,18 +75,6 @@ Trims seededTrims(VORNIdentifier const& loop, VORNBRepExporter& source, Ko_TrimI
     return trims;
 }
 
-// Where the neighbours of a trim end, by either of their curves. A trim alone in its loop has only itself to meet.
-std::vector<VORNPoint3D> cornersFor(Trims const& trims, int i) {
-    std::vector<VORNPoint3D> corners;
-    if (trims.count() < 2) return corners;
-    for (int const neighbour : {(i + trims.count() - 1) % trims.count(), (i + 1) % trims.count()})
-        for (bool const byPCurve : {false, true}) {
-            corners.push_back(trims[neighbour]->start(byPCurve));
-            corners.push_back(trims[neighbour]->end(byPCurve));
-        }
-    return corners;
-}
-
 LoopSide sideOf(Ko_JordonCntl const& trim) {
     LoopSide side{Ko_Pt3(trim.start(false)), Ko_Pt3(trim.end(false)), trim.size(), {}};
     if (trim.pcur()) {
@@ -104,7 +90,7 @@ bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) 
     std::vector<Gap> gaps;
     Trims const trims = seededTrims(loop, *source, _context, gaps);
     source->IsLoopOuter(loop, _isOuter);
-    for (int i = 0; i < trims.count(); ++i) trims[i]->keepBetter(cornersFor(trims, i));
+    for (Ko_JordonCntlHandle const& trim : trims) trim->keepBetter();
     turnTrims(trims, gaps);
     if (_sides.empty()) readPoint(loop, *source);
     return !_sides.empty() || _point;
@@ -117,19 +103,15 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<Gap> const& gaps)
 
     double longest = 0.0;
     for (LoopSide const& side : told) longest = std::max(longest, side.length);
-    int sidesWithLength = 0;
-    for (int i = 0; i < trims.count(); ++i) {
-        trims[i]->findPole(longest);
-        if (told[i].length > QEBresabs && !trims[i]->isPole()) ++sidesWithLength;
-    }
-    bool const isCertain = sidesWithLength > 2;
+    for (Ko_JordonCntlHandle const& trim : trims) trim->findPole(longest);
+    bool const isCertain = trims.count() > 2;
 
     std::vector<Gap> gapsOfSides;
     for (int i = 0; i < trims.count(); ++i) {
         for (Gap const& gap : gaps)
             if (gap.behind == static_cast<std::size_t>(i)) gapsOfSides.push_back({_sides.size(), gap.starts});
         bool const isBackward = isCertain && backward[i];
-        if (backward[i] && !isCertain && !trims[i]->isPole())
+        if (backward[i] && !isCertain)
             trims[i]->reverse(); // not the edge but the curve: its sense would claim that the source was wrong
         Trims pieces = trims[i]->smoothPieces();
         if (isBackward) std::reverse(pieces.begin(), pieces.end()); // the loop's order, not the trim's
@@ -162,12 +144,9 @@ bool isPoint(Ko_JordonCntl const& trim) { return trim.isPole() || (trim.cur() &&
 
 VERTEX* makeVertex(QEBposition const& place) { return new VERTEX(new APOINT(place)); }
 
-// Its ends are one corner. Those that were only meant to be one still need somebody to say so: a long edge may lead
-// round a narrow face.
-bool closes(Ko_JordonCntl const& trim, bool isAlone) {
-    double const gap = (trim.start(false) - trim.end(false)).Length();
-    bool const isMeant = isAlone || (trim.startVertex().IsValid() && trim.startVertex() == trim.endVertex());
-    return gap <= QEBresabs || (isMeant && gap <= shareOfGap * trim.size());
+// Its ends are one corner, or no farther apart than a share of its length.
+bool closes(Ko_JordonCntl const& trim, double share = 0.0) {
+    return (trim.start(false) - trim.end(false)).Length() <= std::max(QEBresabs, share * trim.size());
 }
 
 // Where one side follows the other. Over a gap, the end counts that lies nearer to the other's curve: that one may have
@@ -185,7 +164,7 @@ std::vector<VERTEX*> verticesBehind(std::vector<Ko_ContourCntl::Side> const& sid
     std::size_t const count = sides.size();
     std::vector<VERTEX*> vertices(count);
     VORNHashMap<VORNIdentifier, VERTEX*> known;
-    auto const isLoop = [&](std::size_t i) { return closes(*sides[i].trim, count == 1); };
+    auto const isLoop = [&](std::size_t i) { return closes(*sides[i].trim); };
     std::size_t first = 0;
     while (first + 1 < count && isLoop(first)) ++first;
     for (std::size_t k = 0; k < count; ++k) {
@@ -257,8 +236,8 @@ LOOP* Ko_ContourCntl::makeLoopOfEdges(FACE* face) const {
 
 LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
     if (_sides.empty() && !_point) return nullptr;
-    bool const isOpen = _sides.size() == 1 && _sides[0].trim->isUnbounded() && !closes(*_sides[0].trim, true);
-    if (isOpen) return nullptr;
+    double constexpr shareOfGap = 1e-3; // what few digits may leave open of a ring
+    if (_sides.size() == 1 && !closes(*_sides[0].trim, shareOfGap)) return nullptr;
     if (isVertexLoop()) {
         QEBposition const place = _point ? *_point : QEBposition(Ko_Pt3(_sides[0].trim->start(true)));
         LOOP* const point = new LOOP(makePointCoedge(makeVertex(place)));

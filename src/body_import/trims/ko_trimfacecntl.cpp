@@ -54,7 +54,7 @@ using Contour = std::pair<VORNIdentifier, Ko_ContourCntl>; // with its source lo
 
 struct Contours {
     std::vector<Contour> all;
-    int borders = 0; // loops that the source calls outer ones: it is to be believed if that is one
+    int borders = 0; // loops that the source calls outer ones
     int filled = 0;  // loops that have coedges, or a point: those without are missed by nobody
 };
 
@@ -70,49 +70,39 @@ Contours contoursOf(VORNIdentifier const& face, VORNBRepExporter& source, Ko_Tri
     return contours;
 }
 
-struct FaceLoop {
-    LOOP* loop;
-    bool isOuter; // it is called the face's border, and no other loop is
-};
-
 // Hangs the contours' loops on the face and finishes them there, step by step: no loop can without the others.
-std::vector<FaceLoop> giveLoops(FACE* face, Contours const& contours, VORNBRepExporter& source,
-                                Ko_TrimImportContext& shared) {
+std::vector<LOOP*> giveLoops(FACE* face, Contours const& contours, VORNBRepExporter& source,
+                             Ko_TrimImportContext& shared) {
     Ko_EntityTransfer const transfer(attributesOf(source));
-    std::vector<FaceLoop> loops;
+    std::vector<LOOP*> loops;
     ToldStretches points;
     for (auto const& [id, contour] : contours.all) {
         LOOP* const loop = contour.makeLoop(face, &source);
         if (!loop) continue;
         if (contour.isVertexLoop()) points[loop->start()] = QEBinterval(0.0, 0.0);
-        loops.push_back({loop, contours.borders == 1 && contour.isOuter()});
+        loops.push_back(loop);
         if (!shared._repairs) continue;
         transfer.transferAttributes(loop, id, false);
         Ko_EntityTransfer::report(id, loop, VORNBRepExporter::VORNBRepTypeLoop);
     }
-    auto const hang = [&] {
-        std::vector<LOOP*> parts;
-        for (FaceLoop const& each : loops) parts.push_back(each.loop);
-        detail::set_parts(face, parts);
-    };
-    hang();
+    detail::set_parts(face, loops);
     turnLoopsInMirror(face, shared._importContext->unitMorph);
     settleFaces({face}, points);
     if (shared._repairs) {
         Ko_ContourCntl const contour(&shared);
-        std::erase_if(loops, [&](FaceLoop const& each) { return !contour.postProcess(each.loop); });
-        hang();
+        std::erase_if(loops, [&](LOOP* loop) { return !contour.postProcess(loop); });
+        detail::set_parts(face, loops);
     }
     return loops;
 }
 
 // Whether the face has an end: its surface closes round, or its loops run round it. One that lost loops on the way may
 // be left with nothing but holes.
-bool isBounded(FACE const* face, std::vector<FaceLoop> const& loops, int loopsOfSource) {
+bool isBounded(FACE const* face, std::vector<LOOP*> const& loops, int loopsOfSource) {
     if (detail::is_whole(*detail::surface_of(face))) return true;
-    auto const isRim = [](FaceLoop const& each) {
+    auto const isRim = [](LOOP* loop) {
         int external = 0;
-        return each.isOuter || !api_loop_external(each.loop, external).ok() || external;
+        return !api_loop_external(loop, external).ok() || external;
     };
     bool const isWhole = static_cast<int>(loops.size()) >= loopsOfSource;
     return !loops.empty() && (isWhole || std::any_of(loops.begin(), loops.end(), isRim));
@@ -151,7 +141,7 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
             return;
         }
         Contours const contours = contoursOf(id, *source, shared);
-        std::vector<FaceLoop> const loops = giveLoops(face, contours, *source, shared);
+        std::vector<LOOP*> const loops = giveLoops(face, contours, *source, shared);
         // One that had loops, and lost them on the way, is not meant to be all of its surface.
         bool const isUntrimmed = countParts(*source, SourceParts::loopsOfFace, id) == 0;
         if ((isUntrimmed && giveBorder(face)) || isBounded(face, loops, contours.filled)) {

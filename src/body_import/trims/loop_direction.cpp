@@ -19,9 +19,8 @@ double traceGap(LoopSide const& before, bool beforeTurned, LoopSide const& after
     QEBpar_pos const to = afterTurned ? after.trace->end : after.trace->start;
     double cost = 0.0;
     for (LoopSide const* const side : {&before, &after}) {
-        double const reach = side->start.distance_to_point(side->end);
         double const covered = (side->trace->end - side->trace->start).len();
-        if (reach > costOfTurning * side->length || !(covered > 0.0)) continue; // its ends tell by themselves
+        if (!(covered > 0.0)) continue;
         cost += costOfTraceGap * side->length * std::fmin((to - from).len() / covered, 1.0);
     }
     return cost;

@@ -1,7 +1,6 @@
 #include "body_import/trims/trim.h"
 
 #include <algorithm>
-#include <limits>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -68,18 +67,6 @@ VORNIdentifier vertexOf(VORNIdentifier const& coedge, bool atStart, VORNBRepExpo
 
 QEBposition placeOn(pcurve const& trace, double t) { return trace.surf()->eval_position(trace.eval_position(t)); }
 
-// How far a stretch of a curve in space, or of a trace, misses the ends, whichever way it runs: a source may give it
-// backwards.
-double missedBy(QEBposition const& low, QEBposition const& high, StretchEnds const& ends) {
-    auto const off = [](QEBposition const& place, std::optional<QEBposition> const& end) {
-        return end ? place.distance_to_point(*end) : 0.0;
-    };
-    return std::min(off(low, ends.low) + off(high, ends.high), off(low, ends.high) + off(high, ends.low));
-}
-double missedBy(pcurve const& trace, QEBinterval const& stretch, StretchEnds const& ends) {
-    return missedBy(placeOn(trace, stretch.low()), placeOn(trace, stretch.high()), ends);
-}
-
 // Does the stretch leave out a hair of a trace that closes? Then its range was rounded, and all of the ring is meant.
 bool isNearlyAllOfRing(pcurve const& trace, QEBinterval const& stretch) {
     QEBinterval const whole = trace.param_range();
@@ -89,12 +76,11 @@ bool isNearlyAllOfRing(pcurve const& trace, QEBinterval const& stretch) {
     return whole >> stretch && stretch.length() > 0.999 * whole.length() && 10.0 * gap(whole) < gap(stretch);
 }
 
-// The part of the trace that is meant: the one that the source tells, or all of it if only that ends where it should.
-QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told, StretchEnds const& ends) {
+// The part of the trace that is meant: the one that the source tells, or all of it.
+QEBinterval stretchOf(pcurve const& trace, QEBinterval const& told) {
     QEBinterval const whole = trace.param_range();
-    if (!isRange(told) || !(trace.param_period() > 0.0 || whole >> told)) return whole;
-    if (!ends.low && !ends.high && isNearlyAllOfRing(trace, told)) return whole;
-    return 10.0 * missedBy(trace, whole, ends) < missedBy(trace, told, ends) ? whole : told;
+    bool const isUsable = isRange(told) && (trace.param_period() > 0.0 || whole >> told);
+    return isUsable && !isNearlyAllOfRing(trace, told) ? told : whole;
 }
 
 // The curve of a source edge, running as the coedge does. It is repaired within the coedge's domain alone: what it does
@@ -171,10 +157,9 @@ bool Ko_JordonCntl::seed(VORNIdentifier const& coedge, VORNBRepExporter* exporte
     if (_cur) {
         curve const& shape = *_cur->getDef()->equation();
         auto const course = [&](double share) { return shape.eval_position(range.interpolate(share)); };
-        if (!bringUnder(trace, course, range, told))
-            cutTrace(trace, stretchOf(trace, told, {course(0.0), course(1.0)}), range);
+        if (!bringUnder(trace, course, range, told)) cutTrace(trace, stretchOf(trace, told), range);
     } else {
-        range = stretchOf(trace, told, ends);
+        range = stretchOf(trace, told);
         cutTrace(trace, range, range);
         _domain = Ko_Domain(range);
     }
@@ -245,12 +230,7 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
         ends.off = [&](QEBposition const& place, double) {
             return place.distance_to_point(ground->eval_position(ground->param(place)));
         };
-    Stretch meant = stretchMeant(*made, along.rangeOf(domain), ends);
-    if (!isRange(meant.range) && trace.cur()) { // a line without ends, which only the trace knows
-        ends.low = placeOnTrace(trace, told, 0.0);
-        ends.high = placeOnTrace(trace, told, 1.0);
-        meant = stretchMeant(*made, along.rangeOf(domain), ends);
-    }
+    Stretch const meant = stretchMeant(*made, along.rangeOf(domain), ends);
     if (!isRange(meant.range)) return {};
     if (meant.areExchanged) std::swap(_startVertex, _endVertex);
     if (meant.isTurned) made->negate();
@@ -309,37 +289,12 @@ bool Ko_JordonCntl::doMatch() const {
     return off < bs3_curve_set_fitol(last + 1, feet, std::max(0.01 * way, least));
 }
 
-namespace {
-
-constexpr double reachOfEnds = 1e-3; // of a trim's length: an end that near meets its neighbour
-
-// How far a curve's ends lie from the corners that wait for them. One alone in its loop waits for itself.
-double missed(Ko_JordonCntl const& trim, bool byPCurve, std::vector<VORNPoint3D> const& corners) {
-    VORNPoint3D const start = trim.start(byPCurve), end = trim.end(byPCurve);
-    if (corners.empty()) return (end - start).Length();
-    auto const off = [&](VORNPoint3D const& place) {
-        double nearest = std::numeric_limits<double>::infinity();
-        for (VORNPoint3D const& corner : corners) nearest = std::min(nearest, (corner - place).Length());
-        return nearest;
-    };
-    return off(start) + off(end);
-}
-
-} // namespace
-
-void Ko_JordonCntl::keepBetter(std::vector<VORNPoint3D> const& corners) {
+void Ko_JordonCntl::keepBetter() {
     if (!_cur || !_pcur || doMatch()) return;
     // A curve without length can't stand for a stretch of the boundary, whatever is preferred.
     bool const isPCurveFit = !isDegenerate(true, QEBresabs) && !leavesSurface(*this);
     bool const isCurveFit = !isDegenerate(false, QEBresabs) || isPole();
-    bool pcurveWins = _context->_preferPCurves;
-    if (isPCurveFit != isCurveFit)
-        pcurveWins = isPCurveFit;
-    else {
-        double const byCurve = missed(*this, false, corners), byPCurve = missed(*this, true, corners);
-        double const farther = std::max(byCurve, byPCurve), nearer = std::min(byCurve, byPCurve);
-        if (farther > 10.0 * nearer && farther > reachOfEnds * size()) pcurveWins = byPCurve < byCurve;
-    }
+    bool const pcurveWins = isPCurveFit != isCurveFit ? isPCurveFit : _context->_preferPCurves;
     pcurveWins ? discardCur() : discardPcur();
 }
 
@@ -351,16 +306,12 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::smoothPieces() {
         pieces = _pcur ? corners.splitNonG1() : corners.splitNonG1Crv();
     }
     for (Ko_JordonCntlHandle const& piece : pieces) rebuildCurve(*piece);
-    if (pieces.count() > 1) { // one alone in its loop may begin at another corner now
-        pieces[0]->_startVertex = std::exchange(_startVertex, {});
-        if (_alone) pieces[0]->_startVertex = _endVertex = {};
-    }
     nameCurve(); // of several pieces the last one alone: a name belongs to one edge
     return pieces;
 }
 
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
-    keepBetter({});
+    keepBetter();
     return smoothPieces();
 }
 
@@ -396,7 +347,7 @@ bool Ko_JordonCntl::isPole() const {
 
 void Ko_JordonCntl::findPole(double longestSide) {
     auto const placeAt = [this](double share) { return QEBposition(Ko_Pt3(eval(_domain.locate(share), false))); };
-    _runsAlongPole = _surface && runsAlongPole(*_surface->getDef()->equation(), placeAt, longestSide, !_cur);
+    _runsAlongPole = _surface && runsAlongPole(*_surface->getDef()->equation(), placeAt, longestSide);
 }
 
 double Ko_JordonCntl::size() const {

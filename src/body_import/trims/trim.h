@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/points.h"
 #include "platform/framework/base/reference.h"
@@ -49,8 +47,7 @@ public:
     bool seed(VORNIdentifier const& coedge, VORNBRepExporter* source);         // false: neither curve could be made
     bool doMatch() const;                                      // the two curves agree in place and direction
     VORNDynamicArray<Ko_JordonCntlHandle> repair();            // once: both steps below, for a trim without neighbours
-    // Of two curves that disagree one goes: the one whose ends miss the corners, if only one does, else the less preferred.
-    void keepBetter(std::vector<VORNPoint3D> const& corners);
+    void keepBetter();                                         // of two curves that disagree one goes
     VORNDynamicArray<Ko_JordonCntlHandle> smoothPieces();      // in its place, itself the last; each has its curve in space
 
     VORNPoint3D eval(double t, bool preferPCurve) const;

@@ -32,14 +32,6 @@ double sizeOf(EDGE const* edge, QEBinterval const& range) {
     return size;
 }
 
-double sizeOf(pcurve const& trace) {
-    auto const placeOn = [&](double share) {
-        return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
-    };
-    QEBposition const middle = placeOn(0.5);
-    return middle.distance_to_point(placeOn(0.0)) + middle.distance_to_point(placeOn(1.0));
-}
-
 double roundingOfEnds(double size) { return std::min(0.01 * ko_millimetre(), 0.02 * size); }
 
 double reachOfEnds(double size) { return std::max(cornerShare * size, roundingOfEnds(size)); }
@@ -61,18 +53,6 @@ bool isBetweenOthers(EDGE const* edge) {
     return false;
 }
 
-namespace {
-
-// Whether its neighbours have the vertices at which it begins and ends.
-bool isJoined(COEDGE const* side) {
-    auto const hasEnd = [](COEDGE const* neighbour, VERTEX const* end) {
-        return neighbour->start() == end || neighbour->end() == end;
-    };
-    return hasEnd(side->previous(), side->start()) && hasEnd(side->next(), side->end());
-}
-
-} // namespace
-
 StretchEnds endsOf(EDGE const* edge, curve const& shape) {
     StretchEnds ends{placeOf(edge->start()), placeOf(edge->end())};
     auto const placesOf = [](COEDGE const* side) { return EndPlaces{placeOf(side->start()), placeOf(side->end())}; };
@@ -81,9 +61,8 @@ StretchEnds endsOf(EDGE const* edge, curve const& shape) {
         COEDGE const *const before = side->previous(), *const behind = side->next();
         if (edge->start() == edge->end() || !before || !behind || before == side) continue;
         if (areOnePlace(ends)) ends.mayBeHair |= !leadThereAndBack(shape, {placesOf(before)[0], placesOf(behind)[1]});
-        if (before == behind) continue; // two sides of one loop meet either way
         ++sides;
-        back += !isJoined(side) && leadsBack(placesOf(side), placesOf(before), placesOf(behind));
+        back += leadsBack(placesOf(side), placesOf(before), placesOf(behind));
     }
     ends.mayBeExchanged = back > 0 && back == sides;
     if (edge->sense()) std::swap(ends.low, ends.high);
@@ -133,18 +112,15 @@ auto askCorners(Corner const& own, Ask const& ask) {
     return decltype(ask(own)){};
 }
 
-// How far apart two edges that meet may end. One of some length must not take the other end's vertex for its own.
-double reachBetween(double missed, double size, EDGE const* neighbour) {
-    double const reach = missed + missOf(neighbour);
-    return std::max(size > 0.0 ? std::min(reach, 0.25 * size) : reach, QEBresabs);
-}
+// How far apart two edges that meet may end.
+double reachBetween(double missed, EDGE const* neighbour) { return std::max(missed + missOf(neighbour), QEBresabs); }
 
 // The vertex that a neighbour has at the corner, if it lies no farther from the place than the two edges may miss it.
 VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double size) {
     double const missed = reachOfEnds(size);
     return askCorners(own, [&](Corner const& met) {
         VERTEX* const known = met.vertex();
-        return known && isNear(known, place, reachBetween(missed, size, met.edge)) ? known : nullptr;
+        return known && isNear(known, place, reachBetween(missed, met.edge)) ? known : nullptr;
     });
 }
 
@@ -152,11 +128,11 @@ VERTEX* vertexOfNeighbours(Corner const& own, QEBposition const& place, double s
 bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size) {
     double const missed = reachOfEnds(size);
     return askCorners(own, [&](Corner const& met) {
-        if (VERTEX const* const known = met.vertex()) return isNear(known, place, reachBetween(missed, size, met.edge));
+        if (VERTEX const* const known = met.vertex()) return isNear(known, place, reachBetween(missed, met.edge));
         if (met.edge == own.edge || !detail::curve_of(met.edge)) return false;
         QEBinterval const range = rangeOnCurve(met.edge);
         return range.is_finite() && placeOn(met.edge, range, met.isStart ? 0.0 : 1.0).distance_to_point(place) <=
-                                        reachBetween(missed, size, met.edge);
+                                        reachBetween(missed, met.edge);
     });
 }
 
@@ -164,8 +140,8 @@ bool isMetByNeighbours(Corner const& own, QEBposition const& place, double size)
 // the pole: along the pole itself, or round a needle's flat tip, which must not be moved by more than its own size
 // allows.
 double reachOfPole(COEDGE const* side, detail::singular_line const& pole, double size) {
-    double reach = reachOfEnds(size);
-    double const beside = 2.0 * reach; // few digits may leave only one end of a tip within reach
+    double const beside = reachOfEnds(size);
+    double reach = beside;
     for (COEDGE const* const next : {side->previous(), side->next()}) {
         EDGE const* const other = next ? next->edge() : nullptr;
         if (!other || other == side->edge()) continue;
@@ -220,15 +196,10 @@ int countMet(EDGE* edge, QEBinterval const& range) {
 
 bool endAtNeighbours(EDGE* edge) {
     if (edge->start() || edge->end()) return false;
-    curve const* const shape = detail::curve_of(edge);
-    auto const canEndAt = [&](VERTEX const* vertex) {
-        return vertex && (!shape || (vertex->geometry() &&
-                                     shape->test_point_tol(vertex->geometry()->coords(), 0.01 * ko_millimetre())));
-    };
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner)) {
         COEDGE const *const before = side->previous(), *const behind = side->next();
         if (!before || !behind || before == side || !before->edge() || !behind->edge()) continue;
-        if (!canEndAt(before->end()) || !canEndAt(behind->start())) continue;
+        if (!before->end() || !behind->start()) continue;
         Corner{edge, side->sense() == 0}.give(before->end());
         Corner{edge, side->sense() != 0}.give(behind->start());
         return true;

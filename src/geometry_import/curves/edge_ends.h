@@ -6,7 +6,6 @@
 #include "geometry_import/curves/stretches.h"
 
 class EDGE;
-class pcurve;
 
 // Where does an edge end? Where its vertices say; without them, where its neighbours in the loops end; else where its curve does.
 // A pole that any of these only just misses is meant.
@@ -16,7 +15,7 @@ class pcurve;
 // What the edge's vertices say of its stretch of this curve, in the curve's direction.
 StretchEnds endsOf(EDGE const* edge, curve const& shape);
 
-// An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell, or lie off its curve.
+// An edge without vertices gets those at which its neighbours in a loop end. False: they don't tell.
 bool endAtNeighbours(EDGE* edge);
 
 // To an edge that has none at one end, or at both: a neighbour's, or one at the place.
@@ -37,7 +36,6 @@ bool moveOntoPoles(EDGE* edge, QEBinterval const& range);
 constexpr double cornerShare = 1e-3;                           // of an edge
 QEBposition      placeOn(EDGE const* edge, QEBinterval const& range, double share);
 double           sizeOf(EDGE const* edge, QEBinterval const& range);       // about how long it is
-double           sizeOf(pcurve const& trace);
 
 // By how much few digits move the end of an edge of this size. They round all lengths alike, and so a short edge may miss its
 // corner by more of its own.

@@ -16,17 +16,10 @@
 
 namespace {
 
-// The side before or behind this one. Sources may tell the way along a pole as an edge of its own.
-COEDGE* besides(COEDGE const* side, bool isBehind) {
-    auto const step = [&](COEDGE const* from) { return isBehind ? from->next() : from->previous(); };
-    COEDGE* const found = step(side);
-    return found && found->edge() && isPointAtPole(found) ? step(found) : found;
-}
-
 // The side that leads up to the pole, where the loop turns back along the edge; null: there is none.
 COEDGE const* wayUp(EDGE const* edge) {
     for (COEDGE const* const side : linked(edge->coedge(), &COEDGE::partner))
-        if (COEDGE const* const next = besides(side, true); next && next != side && next->edge() == edge) return side;
+        if (COEDGE const* const next = side->next(); next && next != side && next->edge() == edge) return side;
     return nullptr;
 }
 
@@ -58,9 +51,7 @@ public:
                 double length = sense * (t - start);
                 if (turn_ > 0.0) length -= turn_ * std::floor(length / turn_);
                 Way const way{start, start + sense * length, place};
-                if (length > 0.0 && place.distance_to_point(shape_.eval_position(start)) > reach_ &&
-                    (!nearest || length < nearest->length()))
-                    nearest = way;
+                if (length > 0.0 && (!nearest || length < nearest->length())) nearest = way;
             }
             if (nearest) ways.push_back(*nearest);
         }
@@ -76,7 +67,7 @@ public:
 
     // The face is at the left of the side that leads to the seam.
     bool leadsInto(Way const& way) const {
-        COEDGE const* const before = besides(up_, false);
+        COEDGE const* const before = up_->previous();
         QEBposition const corner = shape_.eval_position(way.from);
         double const t = before->param_range().interpolate(0.98);
         QEBvector const along = corner - before->edge()->position_at(before->sense() ? -t : t);
@@ -87,7 +78,7 @@ public:
 
     // Whether the side that leads to the seam is right: then the face behind it is whole.
     bool isFramed() const {
-        COEDGE const* const other = otherSide(besides(up_, false));
+        COEDGE const* const other = otherSide(up_->previous());
         int counts[5];
         return other && other->loop() && other->loop()->face() != up_->loop()->face() &&
                api_check_face_loops(other->loop()->face(), counts).ok();
@@ -121,14 +112,12 @@ std::optional<QEBinterval> endSeamAtPole(EDGE* edge, QEBinterval const& domain, 
     if (seam.poles().empty()) return {};
 
     // A ball's seam begins at the other pole.
-    COEDGE const* const before = besides(up, false);
+    COEDGE const* const before = up->previous();
     VERTEX* corner = before->edge() == edge ? nullptr : before->end();
     std::vector<Way> ways;
     if (corner) {
         if (!corner->geometry()) return {};
-        double const start = seam.shape().param(corner->geometry()->coords());
-        if (corner->geometry()->coords().distance_to_point(seam.shape().eval_position(start)) > reach) return {};
-        ways = seam.waysFrom(start);
+        ways = seam.waysFrom(seam.shape().param(corner->geometry()->coords()));
     } else if (before->edge() == edge) {
         ways = seam.waysFrom(seam.poles().front().first);
     }

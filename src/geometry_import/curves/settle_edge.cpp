@@ -181,37 +181,12 @@ bool hasStraightTrace(COEDGE const* coedge) {
 
 } // namespace
 
-// How much few digits may keep the way along a pole off it, the edges beside it show. One of them may go on along it.
-bool isPointAtPole(COEDGE const* coedge) {
-    if (coedge->edge()->geometry() || !coedge->geometry()) return false;
-    pcurve const trace = coedge->geometry()->equation();
-    if (!trace.cur() || !trace.surf() || coedge->next() == coedge) return false;
-    double size = 0.0;
-    for (COEDGE const* const beside : {coedge->previous(), coedge->next()}) {
-        if (!beside || !beside->edge()) continue;
-        EDGE const* const edge = beside->edge();
-        if (edge->geometry())
-            size = std::max(size, sizeOf(edge, rangeOnCurve(edge)));
-        else if (beside->geometry())
-            size = std::max(size, sizeOf(beside->geometry()->equation()));
-    }
-    return runsAlongPole(
-        *trace.surf(),
-        [&](double share) {
-            return trace.surf()->eval_position(trace.eval_position(trace.param_range().interpolate(share)));
-        },
-        size, true);
-}
-
-bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size,
-                   bool isTrace) {
-    double const reach = isTrace ? reachOfEnds(size) : roundingOfEnds(size);
+bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size) {
     std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
-    return std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds_all(placeAt, reach); });
+    return std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds_all(placeAt, roundingOfEnds(size)); });
 }
 
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
-    if (isPointAtPole(coedge)) return false;
     pcurve const trace = coedge->geometry()->equation();
     std::unique_ptr<intcurve> made;
     api_block([&] { made = curveInSpace(trace, trace.param_range()); });
@@ -226,19 +201,7 @@ bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
 
 namespace {
 
-// How far a trace over this stretch would end from those before and behind it.
-double gapToNeighbours(COEDGE const* coedge, pcurve const& trace, QEBinterval const& stretch) {
-    auto const gap = [&](COEDGE const* neighbour, bool atItsStart, double t) {
-        if (!neighbour || !neighbour->edge() || !neighbour->geometry()) return 0.0;
-        QEBinterval const range = neighbour->param_range();
-        double const end = atItsStart ? range.low() : range.high();
-        return (neighbour->geometry()->equation().eval_position(end) - trace.eval_position(t)).len();
-    };
-    return gap(coedge->previous(), false, stretch.low()) + gap(coedge->next(), true, stretch.high());
-}
-
-// At a pole the edge is a point, and only the trace runs on. So the edge's range is that of its first trace, which has
-// to lead from the one before to the one behind.
+// At a pole the edge is a point, and only the trace runs on. So the edge's range is that of its first trace.
 void settlePoint(COEDGE* coedge, QEBinterval const& told) {
     EDGE* const edge = coedge->edge();
     std::vector<COEDGE*> sides = detail::ring(edge);
@@ -247,9 +210,7 @@ void settlePoint(COEDGE* coedge, QEBinterval const& told) {
     pcurve trace = coedge->geometry()->equation();
     if (!trace.cur() || !trace.surf()) return;
     QEBinterval const whole = trace.param_range();
-    bool const isUsable = isRange(told) && whole >> told;
-    bool const isTold = isUsable && gapToNeighbours(coedge, trace, told) <= gapToNeighbours(coedge, trace, whole);
-    QEBinterval const stretch = isTold ? told : whole;
+    QEBinterval const stretch = isRange(told) && whole >> told ? told : whole;
     QEBposition const place = trace.surf()->eval_position(trace.eval_position(stretch.mid_pt()));
     giveVertices(edge, place, place, 0.0);
     edge->set_param_range(coedge->sense() ? -stretch : stretch);
@@ -323,7 +284,7 @@ bool areCurvesLaid() {
 void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
     std::vector<std::vector<COEDGE*>> coedges;
     for (FACE const* const face : faces) coedges.push_back(coedgesOf(face));
-    std::vector<COEDGE*> lenders, points; // of points, the neighbours tell how far they run, so they come later
+    std::vector<COEDGE*> lenders, points;
     for (auto const& round : coedges)
         for (COEDGE* const coedge : round)
             if (!coedge->edge()->geometry() && coedge->geometry()) lenders.push_back(coedge);
@@ -338,8 +299,6 @@ void settleFaces(std::vector<FACE*> const& faces, ToldStretches const& told) {
         if (areBare) forgetTracesOnScars(coedges[i]);
         std::vector<COEDGE*> missing = missingSides(coedges[i]);
         std::erase_if(missing, [&](COEDGE const* side) { return told.contains(side); }); // a point
-        giveTraces(faces[i], coedges[i]);
-        if (missing.empty()) continue;
         addSides(missing);
         giveTraces(faces[i], coedges[i]);
     }
@@ -368,9 +327,7 @@ void layOnFaces(EDGE* edge) {
     auto const& present = static_cast<intcurve const&>(*shape);
     if (present.surf1() && present.surf2()) return;
     QEBinterval const range = rangeOnCurve(edge);
-    bool const isWhole = !present.reversed() && range == shape->param_range();
-    std::unique_ptr<bs3_curve_def> const spline =
-        isWhole ? std::unique_ptr<bs3_curve_def>(bs3_curve_copy(present.cur())) : splineAlong(edge);
+    std::unique_ptr<bs3_curve_def> const spline = splineAlong(edge);
     COEDGE* const second = otherSide(first);
     std::unique_ptr<intcurve> const laid = spline ? curveOnFaces(spline.get(), range, first, second) : nullptr;
     if (!laid) return;

@@ -7,6 +7,7 @@
 #include <numbers>
 #include <tuple>
 
+#include "geometry_import/curves/curve_making.h"
 #include "model/walks.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
@@ -624,6 +625,19 @@ TEST_F(HabitsTest, ARingOfOneKindOfCurveClosesThoughItsRangesAreRounded) {
                 }
                 EXPECT_NEAR(area, pi * (900 + top * top + (30 + top) * std::hypot(24, 30 - top)), 1e-3);
             }
+}
+
+TEST_F(HabitsTest, ARingThatFewDigitsKeepOpenBoundsItsFace) {
+    double constexpr pi = std::numbers::pi;
+    ellipse const circle({0, 0, 0}, QEBunit_vector(0, 0, 1), {2, 0, 0}, 1.0);
+    std::unique_ptr<bs3_curve_def> ring(bs3_curve_make_cur(circle, 0, 2 * pi - 1e-4, 1e-7));
+    VERTEX* const vertex = vertex_at({2, 0, 0});
+    EDGE* const edge = new EDGE(vertex, vertex, make_curve(*curveOver(std::move(ring))), 0);
+    std::vector<std::vector<detail::loop_side>> const rim{{{edge, 0}}};
+    ForeignBody source(make_body({make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), rim)}));
+    Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_NEAR(areaOf(target.bodies()[0]), 4 * pi, 1e-3);
 }
 
 // Round the pole of its ball, and beside it; inside the largest ring, or in the rest of the ball.
