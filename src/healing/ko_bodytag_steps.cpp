@@ -45,7 +45,6 @@ bool isMostlyInsideOut(Ko_BodyTag const* view) {
     error_trap([&] {
         all_or_nothing([&] {
             ko_settle_senses(faces);
-            if (view->CheckContainmentOf() == point_inside) api_reverse_body(view->getDef());
             // A cavity's faces may be as wrong as those round it, though they agree.
             for (LUMP* const lump : detail::chain(view->getDef()->lump()))
                 ko_turn_outwards(lump, [](FACE*) { return true; });

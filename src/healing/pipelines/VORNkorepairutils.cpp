@@ -2,7 +2,6 @@
 
 #include "healing/pipelines/VORNkorepairutils.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <string_view>
 
@@ -14,20 +13,15 @@
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
-#include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/tolerance.h"
-#include "platform/kernel/bspline/feet.h"
-#include "platform/kernel/entities/edge.h"
-#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 
@@ -79,21 +73,10 @@ void VORNKoRepairUtils::postProcessHeal(Ko_BodyTag* body) {
 
 namespace {
 
-bool leadsOverPole(EDGE const* arc) {
-    curve const* const shape = detail::curve_of(arc);
-    if (!shape || !is_ellipse(shape) || arc->start() == arc->end()) return false;
-    for (COEDGE const* const side : linked(arc->coedge(), &COEDGE::partner))
-        if (surface const* const ground = detail::surface_of(side))
-            for (detail::singular_line const& pole : detail::singular_lines(*ground))
-                if (detail::param_at_pole(arc, pole)) return true;
-    return false;
-}
-
 // An arc may lead over a pole only because it was told the wrong way round. Nothing turns it back once it is in two
 // parts.
 void splitEdgesAtPoles(Ko_BodyTag* body) {
-    if (std::ranges::any_of(body->getEdges(), [](Ko_EdgeTag* edge) { return leadsOverPole(edge->getDef()); }))
-        ko_settle_body(body);
+    ko_settle_body(body);
     api_split_edges_at_poles(body->getDef());
 }
 

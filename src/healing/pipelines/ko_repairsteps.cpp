@@ -4,7 +4,6 @@
 #include <string>
 
 #include "cleanup/body_cleanup.h"
-#include "cleanup/edge_collapse.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_scars.h"
@@ -105,8 +104,6 @@ std::string faultOf(BODY* body) {
     if (faults && faults->data()) return message_text(faults->data()->get_insane_id());
     for (Ko_EdgeTag* const edge : Ko_BodyTag::of(body)->getEdges()) {
         if (ko_lacks_curve(edge->getDef())) return "an edge has no curve";
-        if (edge->getDef()->geometry() && Ko_EdgeProcessor::isEdgeCurveDegenerate(edge, QEBresabs))
-            return "an edge has no length";
         if (edge->getDef()->tolerance() > mostOff * ko_millimetre()) return "an edge lies far from its faces";
     }
     for (VERTEX const* const vertex : ::found<VERTEX>(body))

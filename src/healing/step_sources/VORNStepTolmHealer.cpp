@@ -21,7 +21,6 @@
 #include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -41,15 +40,13 @@ void forEachAlone(ENTITY_LIST const& entities, std::function<void(Entity*)> cons
 void settleTraces(FACE* face) {
     surface const* const shape = detail::surface_of(face);
     if (!shape) return;
-    if (!is_spline(shape))
-        for (Ko_CoedgeTag* const tag : Ko_FaceTag::of(face)->getCoedges())
-            if (COEDGE* const coedge = tag->getDef(); coedge->geometry() && !is_TCOEDGE(coedge))
-                coedge->set_geometry(nullptr);
-    // Loop by loop, so that the sides of a seam keep apart. Edges that stray too far are laid on the surface one by
-    // one.
-    if (error_trap([&] { all_or_nothing([&] { sg_add_pcurves_to_entity(face); }); }).ok()) return;
-    for (Ko_CoedgeTag* const coedge : Ko_FaceTag::of(face)->getCoedges())
-        if (!coedge->getDef()->geometry()) Ko_FixPCurve::addPCurve(coedge->getDef());
+    for (Ko_CoedgeTag* const tag : Ko_FaceTag::of(face)->getCoedges()) {
+        COEDGE* const coedge = tag->getDef();
+        if (!is_spline(shape) && !is_TCOEDGE(coedge))
+            coedge->set_geometry(nullptr);
+        else if (!coedge->geometry())
+            Ko_FixPCurve::addPCurve(coedge);
+    }
 }
 
 bool mayExplodeWires() {

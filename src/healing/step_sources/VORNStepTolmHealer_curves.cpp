@@ -210,10 +210,9 @@ void split(EDGE* edge, std::span<double const> places, std::vector<EDGE*>& piece
     split(behind, places.subspan(middle + 1), pieces);
 }
 
-// A tolerance can hide a piece. It goes, unless it is a good part of its edge or there are so many that the edge would
-// lose its shape.
-void removeHiddenPieces(std::vector<EDGE*> const& pieces, double wholeLength) {
-    double const least = std::min(1e-4 * ko_millimetre(), 0.01 * wholeLength);
+// A tolerance can hide a piece. It goes, unless there are so many that the edge would lose its shape.
+void removeHiddenPieces(std::vector<EDGE*> const& pieces) {
+    double const least = 1e-4 * ko_millimetre();
     ENTITY_LIST hidden;
     for (EDGE* const piece : pieces)
         if (is_TEDGE(piece) && piece->length() < least) hidden.add(piece);
@@ -230,7 +229,6 @@ void VORNStepTolmHealer::fixCurveG0Errors(EDGE* edge) {
     if (!getG0G1DiscCont(edge, breaks)) return;
     bool const isTorn = getG0Discont(edge, gaps);
     for (double const gap : gaps) breaks.add(gap); // corners come without them
-    double const length = edge->length();
 
     std::vector<EDGE*> pieces;
     split(edge, placesToSplit(edge, breaks), pieces);
@@ -247,7 +245,7 @@ void VORNStepTolmHealer::fixCurveG0Errors(EDGE* edge) {
         TVERTEX* made = nullptr;
         api_replace_vertex_with_tvertex(piece->end(), made);
     }
-    removeHiddenPieces(pieces, length);
+    removeHiddenPieces(pieces);
 }
 
 bool VORNStepTolmHealer::changeGeomIfReqdForDeg1(EDGE* edge) {

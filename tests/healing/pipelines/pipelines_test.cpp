@@ -9,12 +9,15 @@
 #include <vector>
 
 #include "healing/pipelines/VORNkorepairutils.h"
+#include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/cleanup/repair_steps.h"
@@ -226,6 +229,49 @@ TEST_F(PipelinesTest, NameWhatNoRepairCanGiveBack) {
             ASSERT_EQ(warnings.size(), 1u);
             EXPECT_TRUE(warnings[0].text.ends_with(row.fault)) << warnings[0].text;
         }
+}
+
+// Faults that no pipeline leaves on such a body.
+TEST_F(PipelinesTest, AReportNamesWhatIsWrong) {
+    struct Row {
+        char const* fault;
+        void (*make)(BODY*);
+    };
+    for (Row const& row : std::initializer_list<Row>{
+             {"a face looks another way than those beside it", [](BODY* body) { api_reverse_face(first_face(body)); }},
+             {"a vertex lies far from its edges",
+              [](BODY* body) {
+                  TVERTEX* made = nullptr;
+                  api_replace_vertex_with_tvertex(static_cast<EDGE*>(edgesOf(body)[0])->start(), made);
+                  made->set_tolerance(0.2);
+              }},
+         }) {
+        SCOPED_TRACE(row.fault);
+        BODY* const body = make_block({0, 0, 0}, {30, 20, 10});
+        row.make(body);
+        Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+        container->insertSolids(Ko_BodyTag::of(body));
+        VORNEventRecorder const heard;
+        Ko_FaultReport(container).tell();
+        auto const warnings = heard.GetEvents<VORNWarningEvent>();
+        ASSERT_EQ(warnings.size(), 1u);
+        EXPECT_TRUE(warnings[0].text.ends_with(row.fault)) << warnings[0].text;
+    }
+}
+
+// Sheets are open, and so are the pieces of a solid that has lost a face.
+TEST_F(PipelinesTest, OnlyWhatWasSolidIsReportedAsOpen) {
+    for (bool const isSheet : {false, true}) {
+        BODY* const body = row_of_blocks(2, 2, VORNKoRepairUtils::Lumps);
+        BODY* alone = nullptr;
+        api_unhook_face(facesOf(body).back(), alone);
+        alone->lose();
+        if (isSheet) VORNKoRepairUtils::makeDoubleSided(body);
+        askFor(Ko_OptionDoc::HealBodyPostProcessProE);
+        VORNEventRecorder const heard;
+        EXPECT_EQ(heal({body}).count(), 2);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), isSheet ? 0u : 1u);
+    }
 }
 
 TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {

@@ -40,6 +40,21 @@ BODY* nearlyTouching(double gap, double tolerance, Utils::Component component) {
     return joined({body, blockAt({1 + gap, 1, 1})}, component);
 }
 
+// Two blocks with one vertex at the corner where they meet.
+BODY* joinedAtCorner(Utils::Component component) {
+    BODY* const body = nearlyTouching(0, 0, component);
+    VERTEX* common = nullptr;
+    for (ENTITY* const entity : edgesOf(body)) {
+        auto* const edge = static_cast<EDGE*>(entity);
+        for (VERTEX* const end : {edge->start(), edge->end()}) {
+            if (end->geometry()->coords().distance_to_point({1, 1, 1}) > QEBresabs) continue;
+            if (!common) common = end;
+            end == edge->start() ? edge->set_start(common) : edge->set_end(common);
+        }
+    }
+    return body;
+}
+
 TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
     for (Utils::Component const component : {Utils::Shells, Utils::Lumps}) {
         auto const touch = [&](BODY* body) { return Utils::HasOTVAcrossComponents(body, component); };
@@ -48,7 +63,7 @@ TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
         EXPECT_FALSE(touch(nearlyTouching(QEBresabs, 0, component)));
         EXPECT_TRUE(touch(nearlyTouching(0.009, 0.01, component)));
         EXPECT_FALSE(touch(nearlyTouching(0.01, 0.01, component)));
-        EXPECT_FALSE(touch(make_touching_blocks())); // at vertices that both use
+        EXPECT_FALSE(touch(joinedAtCorner(component)));
     }
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), Utils::Lumps));
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), 2));
