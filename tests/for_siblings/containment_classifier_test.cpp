@@ -7,7 +7,7 @@
 
 #include "for_siblings/ko_containmentclassifier.h"
 #include "model/ko_looptag.h"
-#include "platform/kernel/entities/face.h"
+#include "platform/kernel/entities/solid.h"
 
 namespace {
 

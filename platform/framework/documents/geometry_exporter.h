@@ -6,6 +6,8 @@
 #include "platform/framework/documents/representation.h"
 
 #pragma GCC visibility push(default)
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-parameter"   // names tell what a default doesn't read
 
 // Answers for the curves, surfaces and points of a source, by identifier.
 //
@@ -48,55 +50,56 @@ public:
     static constexpr char const* VORNGeometryTypePCurve  = "VORNGeometryTypePCurve";
     static constexpr char const* VORNGeometryTypePoint   = "VORNGeometryTypePoint";
     using VORNExportRepresentation::VORNExportRepresentation;
-    VORNRepType const& GetType() const override;                                              // VornGeometry
+    VORNRepType const& GetType() const override { return VornGeometry; }
 
-    virtual QEBIResult GetCurveType(VORNIdentifier const& id, int& type);
-    virtual QEBIResult GetCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense);
-    virtual QEBIResult GetCurveDomain(VORNIdentifier const& id, double& start, double& end);
-    virtual QEBIResult GetLine(VORNIdentifier const& id, double* point, double* direction);
-    virtual QEBIResult GetCircle(VORNIdentifier const& id, double& radius, double* center, double* major, double* normal);
+    virtual QEBIResult GetCurveType(VORNIdentifier const& id, int& type) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetCurveDomain(VORNIdentifier const& id, double& start, double& end) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetLine(VORNIdentifier const& id, double* point, double* direction) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetCircle(VORNIdentifier const& id, double& radius, double* center, double* major, double* normal) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetEllipse(VORNIdentifier const& id, double& majorRadius, double& minorRadius,
-                                double* center, double* major, double* normal);
+                                double* center, double* major, double* normal) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetBSplineCurve(VORNIdentifier const& id, int& degree, int& poleCount, double*& poles,
-                                     int& knotCount, double*& knots, int*& multiplicities, double*& weights, int& form);
-    virtual QEBIResult ReleaseBSplineCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights);
+                                     int& knotCount, double*& knots, int*& multiplicities, double*& weights, int& form) { return VORN_E_DEFAULT; }
+    virtual QEBIResult ReleaseBSplineCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights) { return VORN_S_OK; }
     virtual QEBIResult GetIntersectionCurve(VORNIdentifier const& id, VORNIdentifier& surface1, VORNIdentifier& surface2,
                                           int& count, double*& points, double**& parameters, double**& tangents,
-                                          bool& firstIsEnd, bool& lastIsEnd);
-    virtual QEBIResult ReleaseIntersectionCurve(int count, double*& points, double**& parameters, double**& tangents);
-    virtual QEBIResult EvaluateCurve(VORNIdentifier const& id, double t, double* point, double* tangent);
+                                          bool& firstIsEnd, bool& lastIsEnd) { return VORN_E_DEFAULT; }
+    virtual QEBIResult ReleaseIntersectionCurve(int count, double*& points, double**& parameters, double**& tangents) { return VORN_S_OK; }
+    virtual QEBIResult EvaluateCurve(VORNIdentifier const& id, double t, double* point, double* tangent) { return VORN_E_DEFAULT; }
 
-    virtual QEBIResult GetPCurveType(VORNIdentifier const& id, int& type);
-    virtual QEBIResult GetPCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense);
+    virtual QEBIResult GetPCurveType(VORNIdentifier const& id, int& type) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetPCurveParameterization(VORNIdentifier const& id, double& scale, double& shift, bool& sameSense) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetBSplinePCurve(VORNIdentifier const& id, int& degree, int& poleCount, double*& poles,
-                                      int& knotCount, double*& knots, int*& multiplicities, double*& weights, int& form);
-    virtual QEBIResult ReleaseBSplinePCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights);
+                                      int& knotCount, double*& knots, int*& multiplicities, double*& weights, int& form) { return VORN_E_DEFAULT; }
+    virtual QEBIResult ReleaseBSplinePCurve(double*& poles, double*& knots, int*& multiplicities, double*& weights) { return VORN_S_OK; }
 
-    virtual QEBIResult GetSurfaceType(VORNIdentifier const& id, int& type);
+    virtual QEBIResult GetSurfaceType(VORNIdentifier const& id, int& type) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetSurfaceParameterization(VORNIdentifier const& id, double& uFrom, double& uScale, double& uShift,
-                                                double& vFrom, double& vScale, double& vShift, bool& sense);
-    virtual QEBIResult EvaluateSurface(VORNIdentifier const& id, double u, double v, double* point, double* normal);
-    virtual QEBIResult GetSurfaceRange(VORNIdentifier const& id, double* uRange, double* vRange);
-    virtual QEBIResult GetPlane(VORNIdentifier const& id, double* root, double* uVector, double* normal);
-    virtual QEBIResult GetSphere(VORNIdentifier const& id, double& radius, double* center, double* uOrigin, double* pole);
-    virtual QEBIResult GetCylinder(VORNIdentifier const& id, double& radius, double* base, double* major, double* axis);
+                                                double& vFrom, double& vScale, double& vShift, bool& sense) { return VORN_E_DEFAULT; }
+    virtual QEBIResult EvaluateSurface(VORNIdentifier const& id, double u, double v, double* point, double* normal) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetSurfaceRange(VORNIdentifier const& id, double* uRange, double* vRange) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetPlane(VORNIdentifier const& id, double* root, double* uVector, double* normal) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetSphere(VORNIdentifier const& id, double& radius, double* center, double* uOrigin, double* pole) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetCylinder(VORNIdentifier const& id, double& radius, double* base, double* major, double* axis) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetCone(VORNIdentifier const& id, double& radius, double& halfAngle, double& sineTerm,
-                             double* base, double* major, double* axis);
+                             double* base, double* major, double* axis) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetTorus(VORNIdentifier const& id, double& majorRadius, double& minorRadius, int& kind,
-                              double* center, double* uOrigin, double* axis);
+                              double* center, double* uOrigin, double* axis) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetBSplineSurface(VORNIdentifier const& id, int& uDegree, int& vDegree, int& uCount, int& vCount,
                                        double*& poles, double*& weights,
                                        int& uKnotCount, double*& uKnots, int*& uMultiplicities,
-                                       int& vKnotCount, double*& vKnots, int*& vMultiplicities, int& uForm, int& vForm);
+                                       int& vKnotCount, double*& vKnots, int*& vMultiplicities, int& uForm, int& vForm) { return VORN_E_DEFAULT; }
     virtual QEBIResult ReleaseBSplineSurface(double*& poles, double*& weights, double*& uKnots, int*& uMultiplicities,
-                                           double*& vKnots, int*& vMultiplicities);
+                                           double*& vKnots, int*& vMultiplicities) { return VORN_S_OK; }
     virtual QEBIResult GetSpunSurface(VORNIdentifier const& id, double* axisPoint, double* axisDirection, double* third,
-                                    VORNIdentifier& profile);
-    virtual QEBIResult GetSweptSurface(VORNIdentifier const& id, double* vector, VORNIdentifier& profile);
-    virtual QEBIResult GetOffsetSurface(VORNIdentifier const& id, double& distance, VORNIdentifier& base);
+                                    VORNIdentifier& profile) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetSweptSurface(VORNIdentifier const& id, double* vector, VORNIdentifier& profile) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetOffsetSurface(VORNIdentifier const& id, double& distance, VORNIdentifier& base) { return VORN_E_DEFAULT; }
     virtual QEBIResult GetBlendSurface(VORNIdentifier const& id, VORNIdentifier& support1, VORNIdentifier& support2,
-                                     VORNIdentifier& spine, double& radius1, double& radius2, bool& flag);
-    virtual QEBIResult GetPoint(VORNIdentifier const& id, double* point);
+                                     VORNIdentifier& spine, double& radius1, double& radius2, bool& flag) { return VORN_E_DEFAULT; }
+    virtual QEBIResult GetPoint(VORNIdentifier const& id, double* point) { return VORN_E_DEFAULT; }
 };
 
+#pragma GCC diagnostic pop
 #pragma GCC visibility pop

@@ -5,40 +5,8 @@
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/geometry/kinds.h"
 
-bool VORNBaseCurve3D::isDefined() const { return true; }
-bool VORNBaseCurve3D::GetParamScale(double&) const { return false; }
-bool VORNBaseCurve3D::GetParamShift(double&) const { return false; }
-bool VORNBaseCurve3D::GetParamMap(Gk_LinMap&) const { return false; }
-double VORNBaseCurve3D::invertNewton(VORNPoint3D const& point, double, VORNCurveDerivatives3D* derivatives) const {
-    return invert(point, derivatives);
-}
-void VORNBaseCurve3D::snapToPoint(VORNPoint3D& point) const { point = eval(invert(point, nullptr), nullptr); }
-void* VORNBaseCurve3D::getSnapper() const { return nullptr; }
-void VORNBaseCurve3D::dump(VORNStreamFormatter&) const {}
-void* VORNBaseCurve3D::GetPersistentIdentifier() const { return nullptr; }
-
-bool VORNBaseCurve2D::isDefined() const { return true; }
-double VORNBaseCurve2D::invertNewton(VORNPoint2D const& point, double, VORNCurveDerivatives2D* derivatives) const {
-    return invert(point, derivatives);
-}
-void VORNBaseCurve2D::snapToPoint(VORNPoint2D& point) const { point = eval(invert(point, nullptr), nullptr); }
-Gk_Domain VORNBaseCurve2D::getDomain() const { return {}; }
-void* VORNBaseCurve2D::getSnapper() const { return nullptr; }
-void VORNBaseCurve2D::dump(VORNStreamFormatter&) const {}
-void* VORNBaseCurve2D::GetPersistentIdentifier() const { return nullptr; }
-
 VORNCurveCallback3D::VORNCurveCallback3D(Gk_Domain const& domain, double tolerance, VORNMorph3D const& morph)
     : m_domain(domain), m_tolerance(tolerance), m_morph(morph) {}
-
-void VORNCurveCallback3D::doCallback(VORNLineDef3D const&) {}
-void VORNCurveCallback3D::doCallback(VORNEllipseDef3D const&) {}
-void VORNCurveCallback3D::doCallback(VORNBSCurveDef3D const&) {}
-
-void VORNCurveCallback3D::doCallback(VORNIntersectionCurveDef3D const& curve) {
-    doCallback(VORNBSCurveDef3D(curve.spline));
-}
-
-void VORNCurveCallback3D::doCallback(VORNSPCurveDef3D const& curve) { doCallback(VORNBSCurveDef3D(curve.spline)); }
 
 void VORNCurveCallback3D::doDefaultCallback(VORNBaseCurve3D const* curve) {
     Gk_Domain domain = m_domain; // of the curve; the base wants it in its own parameter
@@ -46,10 +14,6 @@ void VORNCurveCallback3D::doDefaultCallback(VORNBaseCurve3D const* curve) {
     doCallback(VORNBSCurveDef3D(domain.isFinite() ? curve->bspline(domain, m_tolerance, nullptr)
                                                   : curve->bspline(m_tolerance, nullptr)));
 }
-
-void VORNCurveCallback3D::preProcessMap() {}
-
-void VORNCurveCallback2D::doCallback(VORNBSCurveDef2D const&) {}
 
 void VORNCurveCallback2D::doDefaultCallback(VORNBaseCurve2D const* curve) {
     doCallback(VORNBSCurveDef2D(curve->bspline(curve->getDomain(), VORNResabs, nullptr)));
@@ -170,11 +134,6 @@ void VORNLine3D::traverse(VORNCurveCallback3D* callback) const {
 }
 
 VORNCurveRecorder3D::VORNCurveRecorder3D() : VORNCurveCallback3D({}, VORNResabs, {}) {}
-
-void VORNCurveRecorder3D::doCallback(VORNLineDef3D const& line) { record(line); }
-void VORNCurveRecorder3D::doCallback(VORNEllipseDef3D const& ellipse) { record(ellipse); }
-void VORNCurveRecorder3D::doCallback(VORNBSCurveDef3D const& curve) { record(curve); }
-void VORNCurveRecorder3D::doDefaultCallback(VORNBaseCurve3D const* curve) { record(curve); }
 
 void VORNCurveRecorder2D::doCallback(VORNBSCurveDef2D const& curve) {
     definition = curve;

@@ -16,6 +16,8 @@
 #include "platform/framework/geometry/curve_definitions.h"
 
 #pragma GCC visibility push(default)
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-parameter"   // names tell what a default doesn't read
 
 class VORNCurveCallback3D;
 class VORNCurveCallback2D;
@@ -26,16 +28,16 @@ class VORNCurveCallback2D;
 // exactly the domain asked for, and an empty definition when it cannot; `achieved` may be null and may be left alone.
 class VORNBaseCurve3D : public VORNReferenceCount {
 public:
-    virtual bool isDefined() const;                                                           // true
+    virtual bool isDefined() const { return true; }
     virtual VORNBaseCurve3DHandle clone() const = 0;
     virtual int GetVORNCurveType() const = 0;                                                 // VORNCurveType::Enum
-    virtual bool GetParamScale(double& scale) const;                                          // false
-    virtual bool GetParamShift(double& shift) const;                                          // false
-    virtual bool GetParamMap(Gk_LinMap& map) const;                                           // false
+    virtual bool GetParamScale(double& scale) const { return false; }
+    virtual bool GetParamShift(double& shift) const { return false; }
+    virtual bool GetParamMap(Gk_LinMap& map) const { return false; }
     virtual VORNPoint3D eval(double t, VORNCurveDerivatives3D* derivatives) const = 0;
     virtual double invert(VORNPoint3D const& point, VORNCurveDerivatives3D* derivatives) const = 0;
-    virtual double invertNewton(VORNPoint3D const& point, double guess, VORNCurveDerivatives3D* derivatives) const;
-    virtual void snapToPoint(VORNPoint3D& point) const;
+    virtual double invertNewton(VORNPoint3D const& point, double guess, VORNCurveDerivatives3D* derivatives) const { return invert(point, derivatives); }
+    virtual void snapToPoint(VORNPoint3D& point) const { point = eval(invert(point, nullptr), nullptr); }
     virtual double length(Gk_Domain const& domain) const = 0;
     virtual Gk_Domain principalRange() const = 0;                                             // [0, period] or [0, 0]
     virtual void apply(VORNMorph3D const& morph) = 0;
@@ -44,29 +46,29 @@ public:
     virtual VORNBSplineDef3D bspline(double tolerance, double* achieved) const = 0;           // over getDomain()
     virtual Gk_Domain getDomain() const = 0;
     virtual void traverse(VORNCurveCallback3D* callback) const = 0;
-    virtual void* getSnapper() const;                                                         // null
-    virtual void dump(VORNStreamFormatter& out) const;                                        // writes nothing
-    virtual void* GetPersistentIdentifier() const;                                            // null
+    virtual void* getSnapper() const { return nullptr; }
+    virtual void dump(VORNStreamFormatter& out) const {}
+    virtual void* GetPersistentIdentifier() const { return nullptr; }
 };
 
 class VORNBaseCurve2D : public VORNReferenceCount {
 public:
-    virtual bool isDefined() const;
+    virtual bool isDefined() const { return true; }
     virtual VORNBaseCurve2DHandle clone() const = 0;
     virtual VORNPoint2D eval(double t, VORNCurveDerivatives2D* derivatives) const = 0;
     virtual double invert(VORNPoint2D const& point, VORNCurveDerivatives2D* derivatives) const = 0;
-    virtual double invertNewton(VORNPoint2D const& point, double guess, VORNCurveDerivatives2D* derivatives) const;
-    virtual void snapToPoint(VORNPoint2D& point) const;
+    virtual double invertNewton(VORNPoint2D const& point, double guess, VORNCurveDerivatives2D* derivatives) const { return invert(point, derivatives); }
+    virtual void snapToPoint(VORNPoint2D& point) const { point = eval(invert(point, nullptr), nullptr); }
     virtual double length(Gk_Domain const& domain) const = 0;
     virtual Gk_Domain principalRange() const = 0;
     virtual void apply(VORNMorph2D const& morph) = 0;
     virtual QEBIResult GetBoundingBox(Gk_Domain const& domain, VORNBox2D& box) const = 0;
     virtual VORNBSplineDef2D bspline(Gk_Domain const& domain, double tolerance, double* achieved) const = 0;
-    virtual Gk_Domain getDomain() const;                                                      // the empty domain
+    virtual Gk_Domain getDomain() const { return {}; }
     virtual void traverse(VORNCurveCallback2D* callback) const = 0;
-    virtual void* getSnapper() const;
-    virtual void dump(VORNStreamFormatter& out) const;
-    virtual void* GetPersistentIdentifier() const;
+    virtual void* getSnapper() const { return nullptr; }
+    virtual void dump(VORNStreamFormatter& out) const {}
+    virtual void* GetPersistentIdentifier() const { return nullptr; }
 };
 
 // Receives the definition of a curve: traverse calls the one function that fits, which may use the definition until
@@ -75,13 +77,13 @@ class VORNCurveCallback3D {
 public:
     VORNCurveCallback3D(Gk_Domain const& domain, double tolerance, VORNMorph3D const& morph);
     virtual ~VORNCurveCallback3D() = default;
-    virtual void doCallback(VORNLineDef3D const& line);                                       // nothing
-    virtual void doCallback(VORNEllipseDef3D const& ellipse);                                 // nothing
-    virtual void doCallback(VORNBSCurveDef3D const& curve);                                   // nothing
-    virtual void doCallback(VORNIntersectionCurveDef3D const& curve);                         // its spline, as a B-spline curve
+    virtual void doCallback(VORNLineDef3D const& line) {}
+    virtual void doCallback(VORNEllipseDef3D const& ellipse) {}
+    virtual void doCallback(VORNBSCurveDef3D const& curve) {}
+    virtual void doCallback(VORNIntersectionCurveDef3D const& curve) { doCallback(VORNBSCurveDef3D(curve.spline)); }
     virtual void doDefaultCallback(VORNBaseCurve3D const* curve);                             // curve->bspline(...), likewise
-    virtual void doCallback(VORNSPCurveDef3D const& curve);                                   // its spline, likewise
-    virtual void preProcessMap();                                                             // nothing
+    virtual void doCallback(VORNSPCurveDef3D const& curve) { doCallback(VORNBSCurveDef3D(curve.spline)); }
+    virtual void preProcessMap() {}
     Gk_Domain const& getDomain() const { return m_domain; }
     Gk_LinMap const& getMap() const { return m_map; }
     void setMap(Gk_LinMap const& map) { m_map = map; }
@@ -95,7 +97,7 @@ protected:
 class VORNCurveCallback2D {
 public:
     virtual ~VORNCurveCallback2D() = default;
-    virtual void doCallback(VORNBSCurveDef2D const& curve);                                   // nothing
+    virtual void doCallback(VORNBSCurveDef2D const& curve) {}
     virtual void doDefaultCallback(VORNBaseCurve2D const* curve);                             // curve->bspline(...), likewise
 };
 
@@ -156,10 +158,10 @@ struct VORNCurveRecorder3D : VORNCurveCallback3D {        // keeps the definitio
     std::variant<std::monostate, VORNLineDef3D, VORNEllipseDef3D, VORNBSCurveDef3D, VORNBaseCurve3D const*> definition;
     int calls = 0;
     using VORNCurveCallback3D::doCallback;
-    void doCallback(VORNLineDef3D const& line) override;
-    void doCallback(VORNEllipseDef3D const& ellipse) override;
-    void doCallback(VORNBSCurveDef3D const& curve) override;
-    void doDefaultCallback(VORNBaseCurve3D const* curve) override;
+    void doCallback(VORNLineDef3D const& line) override { record(line); }
+    void doCallback(VORNEllipseDef3D const& ellipse) override { record(ellipse); }
+    void doCallback(VORNBSCurveDef3D const& curve) override { record(curve); }
+    void doDefaultCallback(VORNBaseCurve3D const* curve) override { record(curve); }
 private:
     template <class Definition> void record(Definition const& found) {
         definition = found;
@@ -172,4 +174,5 @@ struct VORNCurveRecorder2D : VORNCurveCallback2D {
     void doCallback(VORNBSCurveDef2D const& curve) override;
 };
 
+#pragma GCC diagnostic pop
 #pragma GCC visibility pop

@@ -16,6 +16,8 @@
 #include "platform/framework/geometry/surface_definitions.h"
 
 #pragma GCC visibility push(default)
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-parameter"   // names tell what a default doesn't read
 
 template <class T> class VORNDynamicArray;    // only named here
 class Gk_SurfaceCallback3;
@@ -28,11 +30,11 @@ public:
     virtual Gk_BaseSurface3Handle clone() const = 0;
     virtual int GetGkSurfaceType3() const = 0;                                                // Gk_SurfaceType3::Enum
     virtual bool IsRightHandedUV() const = 0;
-    virtual bool isDefined() const;                                                           // true
+    virtual bool isDefined() const { return true; }
     virtual bool isAnalytic() const = 0;
     virtual VORNPoint3D eval(VORNPoint2D const& uv, Gk_Flat3* flat) const = 0;
     virtual VORNPoint2D invert(VORNPoint3D const& point, Gk_Flat3* flat) const = 0;
-    virtual VORNPoint2D invertNewton(VORNPoint3D const& point, VORNPoint2D const& guess, Gk_Flat3* flat) const;
+    virtual VORNPoint2D invertNewton(VORNPoint3D const& point, VORNPoint2D const& guess, Gk_Flat3* flat) const { return invert(point, flat); }
     virtual Gk_Domain uPrincipalRange() const = 0;                                            // [0, period] or [0, 0]
     virtual Gk_Domain vPrincipalRange() const = 0;
     virtual VORNBSplineNetDef3D bspline(Gk_Span const& span, Gk_ApproxInfo const* wish, Gk_SurfApproxInfoHandle* made) const = 0;
@@ -41,13 +43,13 @@ public:
     virtual QEBIResult GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const = 0;
     virtual void apply(VORNMorph3D const& morph) = 0;
     virtual void traverse(Gk_SurfaceCallback3* callback) const = 0;
-    virtual void* getSnapper() const;                                                         // null
-    virtual void snapToPoint(VORNPoint3D& point) const;
+    virtual void* getSnapper() const { return nullptr; }
+    virtual void snapToPoint(VORNPoint3D& point) const { point = eval(invert(point, nullptr), nullptr); }
     virtual VORNDynamicArray<Gk_SurfacePole> getPoles() const = 0;
-    virtual void dump(VORNStreamFormatter& out) const;                                        // writes nothing
-    virtual void* GetPersistentIdentifier() const;                                            // null
-    virtual Gk_Span GetSpan() const;                                                          // two empty domains
-    virtual Gk_Span getSpanForAllFaces() const;                                               // GetSpan()
+    virtual void dump(VORNStreamFormatter& out) const {}
+    virtual void* GetPersistentIdentifier() const { return nullptr; }
+    virtual Gk_Span GetSpan() const { return {}; }
+    virtual Gk_Span getSpanForAllFaces() const { return GetSpan(); }
 };
 
 // Receives the definition of a surface: traverse calls the one function that fits, which may use the definition until
@@ -57,15 +59,15 @@ public:
     Gk_BiLinMap map;                            // from the surface's parameters to the definition's
     Gk_Span span;
     virtual ~Gk_SurfaceCallback3() = default;
-    virtual void doCallback(Gk_Plane3Def const& plane, bool rightHanded);                     // nothing, as all of these
-    virtual void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded);
-    virtual void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded);
-    virtual void doCallback(Gk_Cone3Def const& cone, bool rightHanded);
-    virtual void doCallback(Gk_Torus3Def const& torus, bool rightHanded);
-    virtual void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded);
-    virtual void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded);
-    virtual void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded);
-    virtual void doDefaultCallback(Gk_BaseSurface3 const* surface);
+    virtual void doCallback(Gk_Plane3Def const& plane, bool rightHanded) {}
+    virtual void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded) {}
+    virtual void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded) {}
+    virtual void doCallback(Gk_Cone3Def const& cone, bool rightHanded) {}
+    virtual void doCallback(Gk_Torus3Def const& torus, bool rightHanded) {}
+    virtual void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded) {}
+    virtual void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded) {}
+    virtual void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded) {}
+    virtual void doDefaultCallback(Gk_BaseSurface3 const* surface) {}
 };
 
 // A surface: its base seen through a map from the surface's parameters to the base's, and a sense.
@@ -95,15 +97,15 @@ struct Gk_SurfaceRecorder3 : Gk_SurfaceCallback3 {        // keeps the definitio
                Gk_SpunSurface3Def, Gk_SweptSurface3Def, Gk_OffsetSurface3Def, Gk_BaseSurface3 const*> definition;
     bool rightHanded = true;
     int calls = 0;
-    void doCallback(Gk_Plane3Def const& plane, bool rightHanded) override;
-    void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded) override;
-    void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded) override;
-    void doCallback(Gk_Cone3Def const& cone, bool rightHanded) override;
-    void doCallback(Gk_Torus3Def const& torus, bool rightHanded) override;
-    void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded) override;
-    void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded) override;
-    void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded) override;
-    void doDefaultCallback(Gk_BaseSurface3 const* surface) override;
+    void doCallback(Gk_Plane3Def const& plane, bool rightHanded) override { record(plane, rightHanded); }
+    void doCallback(VORNBSplineNetDef3D const& net, bool rightHanded) override { record(net, rightHanded); }
+    void doCallback(Gk_Ellipsoid3Def const& sphere, bool rightHanded) override { record(sphere, rightHanded); }
+    void doCallback(Gk_Cone3Def const& cone, bool rightHanded) override { record(cone, rightHanded); }
+    void doCallback(Gk_Torus3Def const& torus, bool rightHanded) override { record(torus, rightHanded); }
+    void doCallback(Gk_SpunSurface3Def const& spun, bool rightHanded) override { record(spun, rightHanded); }
+    void doCallback(Gk_SweptSurface3Def const& swept, bool rightHanded) override { record(swept, rightHanded); }
+    void doCallback(Gk_OffsetSurface3Def const& offset, bool rightHanded) override { record(offset, rightHanded); }
+    void doDefaultCallback(Gk_BaseSurface3 const* surface) override { record(surface, surface->IsRightHandedUV()); }
 private:
     template <class Definition> void record(Definition const& found, bool rightHandedUV) {
         definition = found;
@@ -112,4 +114,5 @@ private:
     }
 };
 
+#pragma GCC diagnostic pop
 #pragma GCC visibility pop

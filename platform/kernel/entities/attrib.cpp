@@ -25,8 +25,6 @@ ATTRIB::~ATTRIB() {
 
 ENTITY* ATTRIB::owner() const { return m_owner; }
 
-ATTRIB* ATTRIB::next() const { return m_next; }
-
 bool ATTRIB::follows(ATTRIB const* before) const {
     return before && before->m_next == this && before->m_owner == m_owner;
 }

@@ -18,7 +18,7 @@ public:
     ~ATTRIB() override;
     explicit ATTRIB(ENTITY* owner = nullptr);               // joins the END of the owner's chain; null: unowned
     ENTITY* owner() const override;
-    ATTRIB* next() const;                                   // null at the end and when dead
+    ATTRIB* next() const { return m_next; }                 // null at the end and when dead
     void    unhook();                                       // off its owner, alive
     void    lose() override;                                // unhooks first
 

@@ -118,20 +118,6 @@ void QEBCOLLECTION::lose_if_emptied() {
     for (std::size_t i = 0; i < emptied.size(); ++i) emptied[i]->lose();
 }
 
-collection_empty_behavior QEBCOLLECTION::get_collection_empty_behavior() const { return m_empty_behavior; }
-
-void QEBCOLLECTION::set_collection_empty_behavior(collection_empty_behavior behavior) {
-    before_change();
-    m_empty_behavior = behavior;
-}
-
-int QEBCOLLECTION::get_collection_save_behavior() const { return m_save_behavior; }
-
-void QEBCOLLECTION::set_collection_save_behavior(int behavior) {
-    before_change();
-    m_save_behavior = behavior;
-}
-
 void QEBCOLLECTION::lose() {
     if (dead()) return;
     for (ENTITY* member : *m_members) remove_member(member); // a copy of the list would need memory
@@ -157,8 +143,6 @@ void ATTRIB_QEBCOLLECTION::enter() { m_joined = hooked() && m_collection && m_co
 ATTRIB_QEBCOLLECTION::~ATTRIB_QEBCOLLECTION() {
     if (deleted_alive() && m_joined) m_collection->leave(owner(), true);
 }
-
-QEBCOLLECTION* ATTRIB_QEBCOLLECTION::collection() const { return m_collection; }
 
 void ATTRIB_QEBCOLLECTION::left_owner(ENTITY* former) {
     if (!m_joined) return;

@@ -34,10 +34,10 @@ public:
     bool remove_member(ENTITY* entity);                     // false when it was none
     bool owns(ENTITY const* member) const;                  // a plain collection, or one that is saved with its members, owns
                                                             // those that are no part of anything else in the model
-    collection_empty_behavior get_collection_empty_behavior() const;
-    void set_collection_empty_behavior(collection_empty_behavior);
-    int  get_collection_save_behavior() const;
-    void set_collection_save_behavior(int);                 // 1: saved together with any member
+    collection_empty_behavior get_collection_empty_behavior() const { return m_empty_behavior; }
+    void set_collection_empty_behavior(collection_empty_behavior now) { change(m_empty_behavior, now); }
+    int  get_collection_save_behavior() const { return m_save_behavior; }
+    void set_collection_save_behavior(int now) { change(m_save_behavior, now); }  // 1: saved together with any member
     void lose() override;                                   // the members live on
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;       // moves those that it owns
 
@@ -71,7 +71,7 @@ class ATTRIB_QEBCOLLECTION : public entity_class<ATTRIB_QEBCOLLECTION, ATTRIB_CT
 public:
     explicit ATTRIB_QEBCOLLECTION(ENTITY* owner = nullptr, QEBCOLLECTION* collection = nullptr);
     ~ATTRIB_QEBCOLLECTION() override;
-    QEBCOLLECTION* collection() const;                      // null: none, or lost
+    QEBCOLLECTION* collection() const { return m_collection; }  // null: none, or lost
     void move(ENTITY* new_owner) override;                  // the new owner takes over the membership
     void split_owner(ENTITY* piece) override;               // piece, copy or survivor joins the collection
     void copy_owner(ENTITY* copy) override;

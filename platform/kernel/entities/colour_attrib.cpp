@@ -29,10 +29,6 @@ rgb_color::rgb_color(int index) {
     m_blue = colors[index][2];
 }
 
-double rgb_color::red() const { return m_red; }
-double rgb_color::green() const { return m_green; }
-double rgb_color::blue() const { return m_blue; }
-
 void write_fields(rgb_color const& color) {
     write_real(color.red()), write_real(color.green()), write_real(color.blue());
 }
@@ -44,18 +40,9 @@ void read_fields(rgb_color& color) {
 
 ATTRIB_RGB::ATTRIB_RGB(ENTITY* owner, rgb_color const& color) : entity_class(owner), m_color(color) {}
 
-rgb_color const& ATTRIB_RGB::color() const { return m_color; }
-
-void ATTRIB_RGB::set_color(rgb_color const& color) {
-    before_change();
-    m_color = color;
-}
-
 int get_ATTRIB_TSL_TYPE() { return ATTRIB_TSL_TYPE; }
 
 ATTRIB_COL::ATTRIB_COL(ENTITY* owner, int color) : entity_class(owner), m_color(color) {}
-
-int ATTRIB_COL::color() const { return m_color; }
 
 bool rh_get_material_color(RH_MATERIAL* material, double& red, double& green, double& blue) {
     if (!material || !material->m_color) return false;
@@ -66,5 +53,3 @@ bool rh_get_material_color(RH_MATERIAL* material, double& red, double& green, do
 }
 
 ATTRIB_RENDER::ATTRIB_RENDER(ENTITY* owner, RH_MATERIAL* material) : entity_class(owner), m_material(material) {}
-
-RH_MATERIAL* ATTRIB_RENDER::material() const { return m_material; }

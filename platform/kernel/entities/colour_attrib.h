@@ -14,9 +14,9 @@ public:
     rgb_color() = default;                                  // black
     rgb_color(double red, double green, double blue);
     explicit rgb_color(int index);                          // 0 black, 1 red, 2 green, 3 blue, 4 cyan, 5 yellow, 6 magenta, 7 white
-    double red() const;
-    double green() const;
-    double blue() const;
+    double red() const { return m_red; }
+    double green() const { return m_green; }
+    double blue() const { return m_blue; }
     friend bool operator==(rgb_color const&, rgb_color const&) = default;
 private:
     double m_red = 0.0, m_green = 0.0, m_blue = 0.0;
@@ -31,8 +31,8 @@ ENTITY_CLASS(ATTRIB_RGB);
 class ATTRIB_RGB : public entity_class<ATTRIB_RGB, ATTRIB_ST> {
 public:
     explicit ATTRIB_RGB(ENTITY* owner = nullptr, rgb_color const& color = {});
-    rgb_color const& color() const;
-    void set_color(rgb_color const&);
+    rgb_color const& color() const { return m_color; }
+    void set_color(rgb_color const& now) { change(m_color, now); }
     static constexpr auto fields() { return std::tuple(value_field("color", &ATTRIB_RGB::m_color)); }
 private:
     rgb_color m_color;
@@ -47,7 +47,7 @@ ENTITY_CLASS(ATTRIB_COL);
 class ATTRIB_COL : public entity_class<ATTRIB_COL, ATTRIB_TSL> {
 public:
     explicit ATTRIB_COL(ENTITY* owner = nullptr, int color = 0);
-    int color() const;                                      // an index, may be negative
+    int color() const { return m_color; }                   // an index, may be negative
     static constexpr auto fields() { return std::tuple(value_field("color", &ATTRIB_COL::m_color)); }
 private:
     int m_color;
@@ -70,7 +70,7 @@ ENTITY_CLASS(ATTRIB_RENDER);
 class ATTRIB_RENDER : public entity_class<ATTRIB_RENDER, ATTRIB_RH> {
 public:
     explicit ATTRIB_RENDER(ENTITY* owner = nullptr, RH_MATERIAL* material = nullptr);
-    RH_MATERIAL* material() const;
+    RH_MATERIAL* material() const { return m_material; }
     static constexpr auto fields() { return std::tuple(part_field("material", &ATTRIB_RENDER::m_material)); }
 private:
     RH_MATERIAL* m_material;

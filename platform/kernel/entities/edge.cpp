@@ -15,8 +15,6 @@ REGISTER_ENTITY_CLASS(COEDGE, ENTITY, "coedge");
 
 // Vertices.
 
-VERTEX::VERTEX() = default;
-
 VERTEX::VERTEX(APOINT* point) { set_geometry(point); }
 
 void VERTEX::set_geometry(APOINT* point, int) {
@@ -92,8 +90,6 @@ void detail::settle_copied_vertices(std::vector<ENTITY*> const& copies) {
 
 // Edges.
 
-EDGE::EDGE() = default;
-
 EDGE::EDGE(VERTEX* start, VERTEX* end, CURVE* curve, int sense, EDGE_cvty, optional_ref<QEBinterval const> range)
     : m_start(start), m_end(end), m_sense(sense) {
     set_geometry(curve);
@@ -129,11 +125,6 @@ void EDGE::replace_end(VERTEX*& end, VERTEX* now) {
     } else if (!same_place(end, now))
         m_range.reset();
     end = now;
-}
-
-void EDGE::set_coedge(COEDGE* coedge, int) {
-    before_change();
-    m_coedge = coedge;
 }
 
 void EDGE::set_geometry(CURVE* curve, int) {
@@ -271,36 +262,9 @@ void COEDGE::copy_common(ENTITY_LIST& scanned, COEDGE const* from, pointer_map* 
         detail::disguise(m_partner, scanned.lookup(copied_partner(from, scanned)));
 }
 
-COEDGE::COEDGE() = default;
-
 COEDGE::COEDGE(EDGE* edge, int sense, COEDGE* previous, COEDGE* next)
     : m_next(next), m_previous(previous), m_edge(edge), m_sense(sense) {
     if (edge) edge->set_coedge(this);
-}
-
-void COEDGE::set_next(COEDGE* next, int, int) {
-    before_change();
-    m_next = next;
-}
-
-void COEDGE::set_previous(COEDGE* previous, int, int) {
-    before_change();
-    m_previous = previous;
-}
-
-void COEDGE::set_partner(COEDGE* partner, int) {
-    before_change();
-    m_partner = partner;
-}
-
-void COEDGE::set_edge(EDGE* edge, int) {
-    before_change();
-    m_edge = edge;
-}
-
-void COEDGE::set_sense(int sense, int) {
-    before_change();
-    m_sense = sense;
 }
 
 void COEDGE::set_geometry(PCURVE* pcurve, int) {
@@ -309,11 +273,6 @@ void COEDGE::set_geometry(PCURVE* pcurve, int) {
 }
 
 ENTITY* COEDGE::owner() const { return m_owner; }
-
-void COEDGE::set_owner(ENTITY* owner, int) {
-    before_change();
-    m_owner = owner;
-}
 
 LOOP* COEDGE::loop() const { return is_LOOP(m_owner) ? static_cast<LOOP*>(m_owner) : nullptr; }
 

@@ -38,7 +38,7 @@ void        settle_copied_vertices(std::vector<ENTITY*> const& copies);      // 
 ENTITY_CLASS(VERTEX);
 class VERTEX : public entity_class<VERTEX, ENTITY> {
 public:
-    VERTEX();
+    VERTEX() = default;
     explicit VERTEX(APOINT* point);
     APOINT* geometry() const { return m_point; }            void set_geometry(APOINT*, int = TRUE);
     EDGE*   edge(int i = 0) const;                          // i-th edge reference; null past the end
@@ -69,12 +69,12 @@ private:
 ENTITY_CLASS(EDGE);
 class EDGE : public entity_class<EDGE, ENTITY> {
 public:
-    EDGE();
+    EDGE() = default;
     EDGE(VERTEX* start, VERTEX* end, CURVE* curve, int sense, EDGE_cvty = 9,
          optional_ref<QEBinterval const> range = NULL_REF); // also enters the vertices' references
     VERTEX* start() const { return m_start; }               void set_start(VERTEX*, int = TRUE);
     VERTEX* end() const { return m_end; }                   void set_end(VERTEX*, int = TRUE);
-    COEDGE* coedge() const { return m_coedge; }             void set_coedge(COEDGE*, int = TRUE);
+    COEDGE* coedge() const { return m_coedge; }             void set_coedge(COEDGE* now, int = TRUE) { change(m_coedge, now); }
     CURVE*  geometry() const { return m_curve; }            virtual void set_geometry(CURVE*, int = TRUE);
     int     sense() const { return m_sense; }               virtual void set_sense(int, int = TRUE);    // 0 with the curve, 1 against
     bool    closed() const;
@@ -128,15 +128,15 @@ private:
 ENTITY_CLASS(COEDGE);
 class COEDGE : public entity_class<COEDGE, ENTITY> {
 public:
-    COEDGE();
+    COEDGE() = default;
     COEDGE(EDGE* edge, int sense, COEDGE* previous = nullptr, COEDGE* next = nullptr);     // becomes edge->coedge()
-    COEDGE* next() const { return m_next; }                 void set_next(COEDGE*, int = 0, int = TRUE);
-    COEDGE* previous() const { return m_previous; }         void set_previous(COEDGE*, int = 0, int = TRUE);
-    COEDGE* partner() const { return m_partner; }           void set_partner(COEDGE*, int = TRUE);
-    EDGE*   edge() const { return m_edge; }                 virtual void set_edge(EDGE*, int = TRUE);
-    int     sense() const { return m_sense; }               virtual void set_sense(int, int = TRUE);    // 0 with the edge, 1 against
+    COEDGE* next() const { return m_next; }                 void set_next(COEDGE* now, int = 0, int = TRUE) { change(m_next, now); }
+    COEDGE* previous() const { return m_previous; }         void set_previous(COEDGE* now, int = 0, int = TRUE) { change(m_previous, now); }
+    COEDGE* partner() const { return m_partner; }           void set_partner(COEDGE* now, int = TRUE) { change(m_partner, now); }
+    EDGE*   edge() const { return m_edge; }                 virtual void set_edge(EDGE* now, int = TRUE) { change(m_edge, now); }
+    int     sense() const { return m_sense; }               virtual void set_sense(int now, int = TRUE) { change(m_sense, now); }  // 0 with the edge, 1 against
     PCURVE* geometry() const { return m_pcurve; }           virtual void set_geometry(PCURVE*, int = TRUE);
-    ENTITY* owner() const override;                         void set_owner(ENTITY*, int = TRUE);        // a LOOP or a WIRE
+    ENTITY* owner() const override;                         void set_owner(ENTITY* now, int = TRUE) { change(m_owner, now); }  // a LOOP or a WIRE
     LOOP*   loop() const;                                   void set_loop(LOOP*, int = TRUE);           // null in a wire
     WIRE*   wire() const;                                   void set_wire(WIRE*, int = TRUE);           // null in a loop
 

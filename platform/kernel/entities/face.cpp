@@ -21,8 +21,6 @@ void entity_box_container::set_box(ENTITY*, QEBbox const* box) {
 
 // Loops.
 
-LOOP::LOOP() = default;
-
 LOOP::LOOP(COEDGE* start, LOOP* next) : m_start(start) {
     set_next(next);
     COEDGE* coedge = start;
@@ -31,16 +29,6 @@ LOOP::LOOP(COEDGE* start, LOOP* next) : m_start(start) {
     // The ring is still open at its end, so it may go on in front of the start.
     for (coedge = start->previous(); coedge && coedge->owner() != this; coedge = coedge->previous())
         coedge->set_loop(this);
-}
-
-void LOOP::set_start(COEDGE* start, int) {
-    before_change();
-    m_start = start;
-}
-
-void LOOP::set_face(FACE* face, int) {
-    before_change();
-    m_face = face;
 }
 
 void LOOP::set_classification(loop_type classification) {
@@ -53,17 +41,10 @@ ENTITY* LOOP::owner() const { return m_face; }
 
 // Faces.
 
-FACE::FACE() = default;
-
 FACE::FACE(LOOP* first, FACE* next, SURFACE* surface, int sense) : m_loop(first), m_sense(sense) {
     set_geometry(surface); // may raise, so others name this face only afterwards
     set_next(next);
     detail::own_chain(first, this, &LOOP::set_face);
-}
-
-void FACE::set_loop(LOOP* loop, int) {
-    before_change();
-    m_loop = loop;
 }
 
 // The shell's note of its last face follows what is appended, put in or taken out behind this one.
@@ -86,11 +67,6 @@ void FACE::set_next(FACE* next, int) {
 
 FACE* FACE::next_face() const { return next(); }
 
-void FACE::set_shell(SHELL* shell, int) {
-    before_change();
-    m_shell = shell;
-}
-
 void FACE::set_geometry(SURFACE* surface, int) {
     before_change();
     detail::hold(m_surface, surface);
@@ -103,20 +79,6 @@ void FACE::set_sense(int sense, int) {
     m_sense = sense;
     for (LOOP* const loop : detail::on_chain(m_loop))
         loop->set_classification(0); // the material lies on their other side
-}
-
-int FACE::sides() const { return m_sides; }
-
-void FACE::set_sides(int sides, int) {
-    before_change();
-    m_sides = sides;
-}
-
-int FACE::cont() const { return m_containment; }
-
-void FACE::set_cont(int containment, int) {
-    before_change();
-    m_containment = containment;
 }
 
 void FACE::set_bound(QEBbox* box) {

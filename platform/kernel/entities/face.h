@@ -43,10 +43,10 @@ class COEDGE;
 ENTITY_CLASS(LOOP);
 class LOOP : public detail::chain_entity<LOOP> {
 public:
-    LOOP();
+    LOOP() = default;
     explicit LOOP(COEDGE* start, LOOP* next = nullptr);     // becomes owner of the whole ring
-    COEDGE* start() const { return m_start; }               void set_start(COEDGE*, int = TRUE);
-    FACE*   face() const { return m_face; }                 void set_face(FACE*, int = TRUE);
+    COEDGE* start() const { return m_start; }               void set_start(COEDGE* now, int = TRUE) { change(m_start, now); }
+    FACE*   face() const { return m_face; }                 void set_face(FACE* now, int = TRUE) { change(m_face, now); }
     loop_type get_classification();                         // the stored one, else get_loop_type, which is then stored
     void      set_classification(loop_type);                // 0 forgets it
     void      reverse();                                    // reverse_loop
@@ -68,16 +68,16 @@ private:
 ENTITY_CLASS(FACE);
 class FACE : public detail::chain_entity<FACE> {
 public:
-    FACE();
+    FACE() = default;
     FACE(LOOP* first, FACE* next, SURFACE* surface, int sense);
-    LOOP*    loop() const { return m_loop; }                void set_loop(LOOP*, int = TRUE);
+    LOOP*    loop() const { return m_loop; }                void set_loop(LOOP* now, int = TRUE) { change(m_loop, now); }
     void     set_next(FACE*, int = TRUE);
     FACE*    next_face() const;                             // next()
-    SHELL*   shell() const { return m_shell; }              void set_shell(SHELL*, int = TRUE);
+    SHELL*   shell() const { return m_shell; }              void set_shell(SHELL* now, int = TRUE) { change(m_shell, now); }
     SURFACE* geometry() const { return m_surface; }         void set_geometry(SURFACE*, int = TRUE);
     int      sense() const { return m_sense; }              void set_sense(int, int = TRUE);    // 0 with the surface normal, 1 against
-    int      sides() const;                                 void set_sides(int, int = TRUE);    // 0 single-sided, 1 double-sided
-    int      cont() const;                                  void set_cont(int, int = TRUE);     // 0 both sides outside
+    int      sides() const { return m_sides; }              void set_sides(int now, int = TRUE) { change(m_sides, now); }          // 0 single-sided, 1 double-sided
+    int      cont() const { return m_containment; }         void set_cont(int now, int = TRUE) { change(m_containment, now); }  // 0 both sides outside
     void     set_bound(QEBbox* box);                        // takes the heap box over; null: compute at the next request
     entity_box_container& boxes();
     std::optional<sound_face_loops>& sound_loops();         // none: they were never found sound

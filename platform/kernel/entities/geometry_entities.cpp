@@ -80,34 +80,68 @@ void read_fields(pcurve& definition) {
 
 APOINT::APOINT(QEBposition const& position) : m_coords(position) {}
 
-void APOINT::set_coords(QEBposition const& position) {
-    before_change();
-    m_coords = position;
-}
-
 int APOINT::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
     return detail::transform_once(this, transform, done, [&] { set_coords(m_coords * transform); });
 }
 
-// Curves.
+// Curves and surfaces.
 
-CURVE::CURVE(curve const& equation) : m_equation(equation) {}
+template <class Self, class Shape>
+Shape* shape_entity<Self, Shape>::change_equation() {
+    this->before_change();
+    return m_equation.open();
+}
+
+template <class Self, class Shape>
+int shape_entity<Self, Shape>::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
+    return detail::transform_once(this, transform, done, [&] {
+        if (Shape* const shape = change_equation()) *shape *= transform;
+    });
+}
+
+// The class of its entity; -1: the plain one.
+static int class_for(curve const& equation) {
+    switch (equation.type()) {
+    case 1: return STRAIGHT_TYPE;
+    case 2: return ELLIPSE_TYPE;
+    case 11: return INTCURVE_TYPE;
+    }
+    return dynamic_cast<degenerate_curve const*>(&equation) ? DEGENERATE_TYPE : -1;
+}
+
+static int class_for(surface const& equation) {
+    switch (equation.type()) {
+    case 1: return PLANE_TYPE;
+    case 2: return CONE_TYPE;
+    case 3: return SPHERE_TYPE;
+    case 4: return TORUS_TYPE;
+    case 10: return SPLINE_TYPE;
+    }
+    return -1;
+}
+
+// Everybody reads an equation unasked, and whoever knows the class casts it: a file must bring one, and one of that
+// kind.
+template <class Self, class Shape>
+void shape_entity<Self, Shape>::fix_common(ENTITY** array, SCAN_TYPE scan) {
+    entity_class<Self, ENTITY>::fix_common(array, scan);
+    int const kind = this->identity(2);
+    if (!equation() || (kind != -1 && kind != class_for(*equation())))
+        detail::raise_bad_record("a " + std::string(this->type_name()) + " without an equation of its kind");
+}
+
+template class shape_entity<CURVE, curve>;
+template class shape_entity<SURFACE, surface>;
 
 STRAIGHT::STRAIGHT(straight const& equation) : entity_class(equation) {}
 ELLIPSE::ELLIPSE(ellipse const& equation) : entity_class(equation) {}
 INTCURVE::INTCURVE(intcurve const& equation) : entity_class(equation) {}
 DEGENERATE::DEGENERATE(degenerate_curve const& equation) : entity_class(equation) {}
-
-curve* CURVE::change_equation() {
-    before_change();
-    return m_equation.open();
-}
-
-int CURVE::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
-    return detail::transform_once(this, transform, done, [&] {
-        if (curve* const shape = change_equation()) *shape *= transform;
-    });
-}
+PLANE::PLANE(plane const& equation) : entity_class(equation) {}
+CONE::CONE(cone const& equation) : entity_class(equation) {}
+SPHERE::SPHERE(sphere const& equation) : entity_class(equation) {}
+TORUS::TORUS(torus const& equation) : entity_class(equation) {}
+SPLINE::SPLINE(spline const& equation) : entity_class(equation) {}
 
 CURVE* make_curve(curve const& equation) {
     TOLMExceptionCheck("make_curve");
@@ -118,57 +152,6 @@ CURVE* make_curve(curve const& equation) {
     }
     if (auto const* point = dynamic_cast<degenerate_curve const*>(&equation)) return new DEGENERATE(*point);
     return new CURVE(equation);
-}
-
-std::optional<double> CURVE::known_gap(SURFACE const* surface, QEBinterval const& range) const {
-    if (m_gaps)
-        for (gap_from const& each : *m_gaps)
-            if (each.curve == m_equation.version() && each.surface == surface->version() && each.range == range)
-                return each.gap;
-    return std::nullopt;
-}
-
-void CURVE::note_gap(SURFACE const* surface, QEBinterval const& range, double gap) const {
-    std::size_t constexpr most = 8; // edges that were split share their curve
-    std::vector<gap_from> gaps{{m_equation.version(), surface->version(), range, gap}};
-    if (m_gaps) gaps.insert(gaps.end(), m_gaps->begin(), m_gaps->begin() + std::min(m_gaps->size(), most - 1));
-    m_gaps = std::make_shared<std::vector<gap_from> const>(std::move(gaps));
-}
-
-// Everybody reads a curve's or surface's equation unasked, and whoever knows the class casts it: a file must bring one,
-// and one of that kind.
-void CURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
-    entity_class::fix_common(array, scan);
-    curve const* const shape = equation();
-    int const kind = identity(2);
-    if (!shape) detail::raise_bad_record("a " + std::string(type_name()) + " without an equation");
-    if (kind == -1) return;
-    bool const fits = kind == STRAIGHT_TYPE   ? shape->type() == 1
-                      : kind == ELLIPSE_TYPE  ? shape->type() == 2
-                      : kind == INTCURVE_TYPE ? shape->type() == 11
-                                              : kind != DEGENERATE_TYPE || dynamic_cast<degenerate_curve const*>(shape);
-    if (!fits) detail::raise_bad_record("the equation of a " + std::string(type_name()) + " is of another kind");
-}
-
-// Surfaces.
-
-SURFACE::SURFACE(surface const& equation) : m_equation(equation) {}
-
-PLANE::PLANE(plane const& equation) : entity_class(equation) {}
-CONE::CONE(cone const& equation) : entity_class(equation) {}
-SPHERE::SPHERE(sphere const& equation) : entity_class(equation) {}
-TORUS::TORUS(torus const& equation) : entity_class(equation) {}
-SPLINE::SPLINE(spline const& equation) : entity_class(equation) {}
-
-surface* SURFACE::change_equation() {
-    before_change();
-    return m_equation.open();
-}
-
-int SURFACE::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {
-    return detail::transform_once(this, transform, done, [&] {
-        if (surface* const shape = change_equation()) *shape *= transform;
-    });
 }
 
 SURFACE* make_surface(surface const& equation) {
@@ -183,17 +166,18 @@ SURFACE* make_surface(surface const& equation) {
     return new SURFACE(equation);
 }
 
-void SURFACE::fix_common(ENTITY** array, SCAN_TYPE scan) {
-    entity_class::fix_common(array, scan);
-    surface const* const shape = equation();
-    int const kind = identity(2);
-    if (!shape) detail::raise_bad_record("a " + std::string(type_name()) + " without an equation");
-    if (kind == -1) return;
-    static constexpr std::pair<int const*, int> kinds[] = {
-        {&PLANE_TYPE, 1}, {&CONE_TYPE, 2}, {&SPHERE_TYPE, 3}, {&TORUS_TYPE, 4}, {&SPLINE_TYPE, 10}};
-    for (auto const& [known, type] : kinds)
-        if (kind == *known && shape->type() != type)
-            detail::raise_bad_record("the equation of a " + std::string(type_name()) + " is of another kind");
+std::optional<double> CURVE::known_gap(SURFACE const* surface, QEBinterval const& range) const {
+    if (m_gaps)
+        for (gap_from const& each : *m_gaps)
+            if (each.curve == version() && each.surface == surface->version() && each.range == range) return each.gap;
+    return std::nullopt;
+}
+
+void CURVE::note_gap(SURFACE const* surface, QEBinterval const& range, double gap) const {
+    std::size_t constexpr most = 8; // edges that were split share their curve
+    std::vector<gap_from> gaps{{version(), surface->version(), range, gap}};
+    if (m_gaps) gaps.insert(gaps.end(), m_gaps->begin(), m_gaps->begin() + std::min(m_gaps->size(), most - 1));
+    m_gaps = std::make_shared<std::vector<gap_from> const>(std::move(gaps));
 }
 
 int SUR_is_spline(SURFACE const* entity) { return is_SPLINE(entity); }
@@ -243,8 +227,6 @@ void PCURVE::negate() {
         m_index = -m_index;
 }
 
-int PCURVE::index() const { return m_index; }
-
 CURVE* PCURVE::reference() const { return m_index != 0 ? m_reference : nullptr; }
 
 void PCURVE::fix_common(ENTITY** array, SCAN_TYPE scan) {
@@ -276,11 +258,7 @@ TRANSFORM& TRANSFORM::operator*=(QEBtransf const& then) {
     return *this;
 }
 
-QEBtransf const& TRANSFORM::value() const { return m_value; }
-
 WCS::WCS(QEBtransf const& to_model) : m_to_model(to_model) {}
-
-QEBtransf const& WCS::to_model() const { return m_to_model; }
 
 // Its axes say directions: whatever scales the model leaves their length alone.
 int WCS::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {

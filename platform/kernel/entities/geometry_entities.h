@@ -83,13 +83,30 @@ void write_fields(detail::held<curve> const&);      void read_fields(detail::hel
 void write_fields(detail::held<surface> const&);    void read_fields(detail::held<surface>&);
 void write_fields(pcurve const&);                   void read_fields(pcurve&);
 
+// What CURVE and SURFACE have in common.
+template <class Self, class Shape>
+class shape_entity : public entity_class<Self, ENTITY> {
+public:
+    shape_entity() = default;                               // without equation
+    explicit shape_entity(Shape const& equation) : m_equation(equation) {}
+    Shape const*  equation() const { return m_equation.get(); }     // null: none
+    Shape*        change_equation();                        // the same object, opened for change; null: none
+    std::uint64_t version() const { return m_equation.version(); }
+    int  is_use_counted() const override { return 1; }
+    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
+    void fix_common(ENTITY** array, SCAN_TYPE);
+    static constexpr auto fields() { return std::tuple(value_field("equation", &shape_entity::m_equation)); }
+private:
+    detail::held<Shape> m_equation;
+};
+
 ENTITY_CLASS(APOINT);
 class APOINT : public entity_class<APOINT, ENTITY> {
 public:
     APOINT() = default;
     explicit APOINT(QEBposition const& position);
     QEBposition const& coords() const { return m_coords; }
-    void set_coords(QEBposition const& position);           // moves all vertices on it
+    void set_coords(QEBposition const& now) { change(m_coords, now); }  // moves all vertices on it
     int  is_use_counted() const override { return 1; }
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
     static constexpr auto fields() { return std::tuple(value_field("coords", &APOINT::m_coords)); }
@@ -99,25 +116,15 @@ private:
 
 ENTITY_CLASS(SURFACE);
 ENTITY_CLASS(CURVE);
-class CURVE : public entity_class<CURVE, ENTITY> {
+class CURVE : public shape_entity<CURVE, curve> {
 public:
-    CURVE() = default;                                      // without equation
-    explicit CURVE(curve const& equation);
-    curve const* equation() const { return m_equation.get(); }      // null: none
-    curve*       change_equation();                         // the same object, opened for change; null: none
-    int  is_use_counted() const override { return 1; }
-    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
-    void fix_common(ENTITY** array, SCAN_TYPE);
+    using shape_entity::shape_entity;
 
     // How far a stretch lies off a surface takes long to find. What was noted holds until one of both shapes is opened.
     std::optional<double> known_gap(SURFACE const*, QEBinterval const& range) const;
     void                  note_gap (SURFACE const*, QEBinterval const& range, double gap) const;
-
-    static constexpr auto fields() { return std::tuple(value_field("equation", &CURVE::m_equation)); }
 private:
     struct gap_from { std::uint64_t curve, surface; QEBinterval range; double gap; };      // versions of both shapes
-
-    detail::held<curve>                                  m_equation;
     mutable std::shared_ptr<std::vector<gap_from> const> m_gaps;         // of the last few: null for most
 };
 ENTITY_CLASS(STRAIGHT);
@@ -130,20 +137,7 @@ class INTCURVE   : public entity_class<INTCURVE, CURVE>   { public: INTCURVE() =
 class DEGENERATE : public entity_class<DEGENERATE, CURVE> { public: DEGENERATE() = default; explicit DEGENERATE(degenerate_curve const&); };
 CURVE* make_curve(curve const& equation);
 
-class SURFACE : public entity_class<SURFACE, ENTITY> {
-public:
-    SURFACE() = default;
-    explicit SURFACE(surface const& equation);
-    surface const* equation() const { return m_equation.get(); }
-    surface*       change_equation();
-    std::uint64_t  version() const { return m_equation.version(); }
-    int  is_use_counted() const override { return 1; }
-    int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
-    void fix_common(ENTITY** array, SCAN_TYPE);
-    static constexpr auto fields() { return std::tuple(value_field("equation", &SURFACE::m_equation)); }
-private:
-    detail::held<surface> m_equation;
-};
+class SURFACE : public shape_entity<SURFACE, surface> { using shape_entity::shape_entity; };
 ENTITY_CLASS(PLANE);
 ENTITY_CLASS(CONE);                                         // cylinders too
 ENTITY_CLASS(SPHERE);
@@ -155,6 +149,8 @@ class SPHERE : public entity_class<SPHERE, SURFACE> { public: SPHERE() = default
 class TORUS  : public entity_class<TORUS, SURFACE>  { public: TORUS() = default;  explicit TORUS(torus const&); };
 class SPLINE : public entity_class<SPLINE, SURFACE> { public: SPLINE() = default; explicit SPLINE(spline const&); };
 SURFACE* make_surface(surface const& equation);
+extern template class shape_entity<CURVE, curve>;
+extern template class shape_entity<SURFACE, surface>;
 int SUR_is_spline(SURFACE const*);                          // 0 for null
 
 // The trace of a coedge in the (u, v) plane of its face's surface: a 2-D curve of its own, or one that a CURVE carries for
@@ -169,7 +165,7 @@ public:
     void   set_def(pcurve definition);
     void   set_def(CURVE* curve, int index, int = 0, optional_ref<QEBpar_vec const> offset = NULL_REF);
     void   negate();
-    int    index() const;                                   // 0: a curve of its own; 1, 2: the CURVE's on that side; negative: reversed
+    int    index() const { return m_index; }                // 0: a curve of its own; 1, 2: the CURVE's on that side; negative: reversed
     CURVE* reference() const;                               // null when index() is 0
     int  is_use_counted() const override { return 1; }
     int  apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
@@ -192,7 +188,7 @@ public:
     TRANSFORM() = default;                                  // identity
     explicit TRANSFORM(QEBtransf const&);
     TRANSFORM& operator*=(QEBtransf const& then);           // the old placement first
-    QEBtransf const& value() const;
+    QEBtransf const& value() const { return m_value; }
     static constexpr auto fields() { return std::tuple(value_field("value", &TRANSFORM::m_value)); }
 private:
     QEBtransf m_value;
@@ -202,7 +198,7 @@ class WCS : public entity_class<WCS, ENTITY> {
 public:
     WCS() = default;
     explicit WCS(QEBtransf const& to_model);
-    QEBtransf const& to_model() const;
+    QEBtransf const& to_model() const { return m_to_model; }
     int apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;
     static constexpr auto fields() { return std::tuple(value_field("to_model", &WCS::m_to_model)); }
 private:

@@ -14,8 +14,6 @@ REGISTER_ENTITY_CLASS(BODY, ENTITY, "body");
 
 // Wires.
 
-WIRE::WIRE() = default;
-
 // Neighbours in a wire may name each other by either link.
 WIRE::WIRE(COEDGE* first, WIRE* next) : m_coedge(first) {
     set_next(next);
@@ -30,39 +28,14 @@ WIRE::WIRE(COEDGE* first, WIRE* next) : m_coedge(first) {
     }
 }
 
-COEDGE* WIRE::coedge() const { return m_coedge; }
-
-void WIRE::set_coedge(COEDGE* coedge, int) {
-    before_change();
-    m_coedge = coedge;
-}
-
-SHELL* WIRE::shell() const { return m_shell; }
-
-void WIRE::set_shell(SHELL* shell, int) {
-    before_change();
-    m_shell = shell;
-}
-
-BODY* WIRE::body() const { return m_body; }
-
-void WIRE::set_body(BODY* body, int) {
-    before_change();
-    m_body = body;
-}
-
 ENTITY* WIRE::owner() const { return m_shell ? static_cast<ENTITY*>(m_shell) : m_body; }
 
 // Shells.
-
-SHELL::SHELL() = default;
 
 SHELL::SHELL(FACE* first, SHELL* next) : m_face(first) {
     set_next(next);
     detail::own_chain(first, this, &FACE::set_shell);
 }
-
-FACE* SHELL::face() const { return m_face; }
 
 // The note of the last face stands when one face was taken off or put on in front; else the chain is another one.
 void SHELL::set_face(FACE* face, int) {
@@ -73,29 +46,11 @@ void SHELL::set_face(FACE* face, int) {
     m_face = face;
 }
 
-FACE* SHELL::face_list() const { return m_face; }
-
-FACE* SHELL::first_face() const { return m_face; }
-
 FACE* SHELL::last_face() const {
     FACE* const known = m_known_last && m_known_last->shell() == this ? m_known_last : m_face;
     FACE* last = known;
     for (FACE* const face : detail::on_chain(known)) last = face; // ends where wrong links made a circle, too
     return last;
-}
-
-WIRE* SHELL::wire() const { return m_wire; }
-
-void SHELL::set_wire(WIRE* wire, int) {
-    before_change();
-    m_wire = wire;
-}
-
-LUMP* SHELL::lump() const { return m_lump; }
-
-void SHELL::set_lump(LUMP* lump, int) {
-    before_change();
-    m_lump = lump;
 }
 
 ENTITY* SHELL::owner() const { return m_lump; }
@@ -129,32 +84,14 @@ bool SHELL::is_closed() const {
 
 // Lumps.
 
-LUMP::LUMP() = default;
-
 LUMP::LUMP(SHELL* first, LUMP* next) : m_shell(first) {
     set_next(next);
     detail::own_chain(first, this, &SHELL::set_lump);
 }
 
-SHELL* LUMP::shell() const { return m_shell; }
-
-void LUMP::set_shell(SHELL* shell, int) {
-    before_change();
-    m_shell = shell;
-}
-
-BODY* LUMP::body() const { return m_body; }
-
-void LUMP::set_body(BODY* body, int) {
-    before_change();
-    m_body = body;
-}
-
 ENTITY* LUMP::owner() const { return m_body; }
 
 // Bodies.
-
-BODY::BODY() = default;
 
 BODY::BODY(LUMP* first) : m_lump(first) { detail::own_chain(first, this, &LUMP::set_body); }
 
@@ -163,27 +100,6 @@ BODY::BODY(WIRE* first) : m_wire(first) {
         wire->set_shell(nullptr);
         wire->set_body(this);
     }
-}
-
-LUMP* BODY::lump() const { return m_lump; }
-
-void BODY::set_lump(LUMP* lump, int) {
-    before_change();
-    m_lump = lump;
-}
-
-WIRE* BODY::wire() const { return m_wire; }
-
-void BODY::set_wire(WIRE* wire, int) {
-    before_change();
-    m_wire = wire;
-}
-
-TRANSFORM* BODY::transform() const { return m_transform; }
-
-void BODY::set_transform(TRANSFORM* transform, int) {
-    before_change();
-    m_transform = transform;
 }
 
 int BODY::apply_transform(QEBtransf const& transform, ENTITY_LIST& done, int, int) {

@@ -19,11 +19,11 @@ class BODY;
 ENTITY_CLASS(WIRE);
 class WIRE : public detail::chain_entity<WIRE> {
 public:
-    WIRE();
+    WIRE() = default;
     explicit WIRE(COEDGE* first, WIRE* next = nullptr);
-    COEDGE* coedge() const;                                 void set_coedge(COEDGE*, int = TRUE);
-    SHELL*  shell() const;                                  void set_shell(SHELL*, int = TRUE);         // null: hangs on the body
-    BODY*   body() const;                                   void set_body(BODY*, int = TRUE);           // null: hangs on a shell
+    COEDGE* coedge() const { return m_coedge; }             void set_coedge(COEDGE* now, int = TRUE) { change(m_coedge, now); }
+    SHELL*  shell() const { return m_shell; }               void set_shell(SHELL* now, int = TRUE) { change(m_shell, now); }     // null: hangs on the body
+    BODY*   body() const { return m_body; }                 void set_body(BODY* now, int = TRUE) { change(m_body, now); }        // null: hangs on a shell
     ENTITY* owner() const override;                         // the one that is set
     void    lose() override;
 
@@ -42,14 +42,14 @@ private:
 ENTITY_CLASS(SHELL);
 class SHELL : public detail::chain_entity<SHELL> {
 public:
-    SHELL();
+    SHELL() = default;
     explicit SHELL(FACE* first, SHELL* next = nullptr);
-    FACE*  face() const;                                    void set_face(FACE*, int = TRUE);
-    FACE*  face_list() const;                               // the same
-    FACE*  first_face() const;                              // the same
+    FACE*  face() const { return m_face; }                  void set_face(FACE*, int = TRUE);
+    FACE*  face_list() const { return m_face; }             // the same
+    FACE*  first_face() const { return m_face; }            // the same
     FACE*  last_face() const;                               // noted, not searched: a new face goes behind it
-    WIRE*  wire() const;                                    void set_wire(WIRE*, int = TRUE);
-    LUMP*  lump() const;                                    void set_lump(LUMP*, int = TRUE);
+    WIRE*  wire() const { return m_wire; }                  void set_wire(WIRE* now, int = TRUE) { change(m_wire, now); }
+    LUMP*  lump() const { return m_lump; }                  void set_lump(LUMP* now, int = TRUE) { change(m_lump, now); }
     bool   is_closed() const;                               // faces without a free border; false for wires alone
     ENTITY* owner() const override;
     void    lose() override;
@@ -73,10 +73,10 @@ private:
 ENTITY_CLASS(LUMP);
 class LUMP : public detail::chain_entity<LUMP> {
 public:
-    LUMP();
+    LUMP() = default;
     explicit LUMP(SHELL* first, LUMP* next = nullptr);
-    SHELL* shell() const;                                   void set_shell(SHELL*, int = TRUE);
-    BODY*  body() const;                                    void set_body(BODY*, int = TRUE);
+    SHELL* shell() const { return m_shell; }                void set_shell(SHELL* now, int = TRUE) { change(m_shell, now); }
+    BODY*  body() const { return m_body; }                  void set_body(BODY* now, int = TRUE) { change(m_body, now); }
     ENTITY* owner() const override;
     void    lose() override;
 
@@ -93,12 +93,12 @@ private:
 ENTITY_CLASS(BODY);
 class BODY : public entity_class<BODY, ENTITY> {
 public:
-    BODY();
+    BODY() = default;
     explicit BODY(LUMP* first);
     explicit BODY(WIRE* first);                             // takes a loose wire as its own
-    LUMP*      lump() const;                                void set_lump(LUMP*, int = TRUE);
-    WIRE*      wire() const;                                void set_wire(WIRE*, int = TRUE);
-    TRANSFORM* transform() const;                           void set_transform(TRANSFORM*, int = TRUE); // null: none
+    LUMP*      lump() const { return m_lump; }              void set_lump(LUMP* now, int = TRUE) { change(m_lump, now); }
+    WIRE*      wire() const { return m_wire; }              void set_wire(WIRE* now, int = TRUE) { change(m_wire, now); }
+    TRANSFORM* transform() const { return m_transform; }    void set_transform(TRANSFORM* now, int = TRUE) { change(m_transform, now); }   // null: none
     void       lose() override;
     int        apply_transform(QEBtransf const&, ENTITY_LIST& done, int, int) override;     // composes into the transform
 

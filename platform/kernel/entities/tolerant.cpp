@@ -47,8 +47,6 @@ void tolerant_entity<Self, Parent>::scale_tolerance(double factor) {
 template class tolerant_entity<TVERTEX, VERTEX>;
 template class tolerant_entity<TEDGE, EDGE>;
 
-TVERTEX::TVERTEX() = default;
-
 TVERTEX::TVERTEX(APOINT* point, double tolerance) : tolerant_entity(point) { m_tolerance = tolerance; }
 
 // Coedges.
@@ -76,8 +74,6 @@ CURVE* TCOEDGE::get_3D_curve() {
     set_3D_curve(make_curve(*shape));
     return m_3D_curve;
 }
-
-CURVE* TCOEDGE::made_3D_curve() const { return m_3D_curve; }
 
 void TCOEDGE::set_3D_curve(CURVE* curve) {
     before_change();

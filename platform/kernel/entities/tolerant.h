@@ -43,7 +43,7 @@ private:
 ENTITY_CLASS(TVERTEX);
 class TVERTEX : public tolerant_entity<TVERTEX, VERTEX> {
 public:
-    TVERTEX();
+    TVERTEX() = default;
     explicit TVERTEX(APOINT* point, double tolerance = 0.0);
 };
 
@@ -64,7 +64,7 @@ public:
     void        set_param_range(QEBinterval const&);        // an empty one: not set any more
     void        set_edge(EDGE*, int = TRUE) override;       // forgets range and 3-D curve
     CURVE*      get_3D_curve();                             // runs with the COEDGE, made at the first request; null: none
-    CURVE*      made_3D_curve() const;                      // null: not made yet, and still the same as the edge's
+    CURVE*      made_3D_curve() const { return m_3D_curve; }    // null: not made yet, and still the same as the edge's
     void        set_3D_curve(CURVE*);                       // null: made anew at the next request
     void        set_sense(int, int = TRUE) override;
     QEBposition start_position() const override;            // ends of the 3-D curve, which may lie off the vertices

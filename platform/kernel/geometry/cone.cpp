@@ -50,8 +50,6 @@ QEBposition cone::apex() const {
     return base.centre - f.cosine * f.radius / f.sine * f.axis;
 }
 
-int cone::type() const { return 2; }
-
 void cone::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int) const {
     frame const f(*this);
     QEBvector const spoke = f.spoke(uv.v), turned = f.turned(uv.v);
@@ -143,8 +141,6 @@ bool cone::operator==(surface const& other) const {
            detail::same_number(sine, c.sine) && detail::same_number(cosine, c.cosine) &&
            detail::same_number(frame(*this).per_u, frame(c).per_u);
 }
-
-surface* cone::clone() const { return new cone(*this); }
 
 QEBpar_box cone::whole_range() const {
     QEBinterval const v(0.0, detail::full_turn);

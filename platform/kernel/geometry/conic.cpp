@@ -20,8 +20,6 @@ straight::straight() = default;
 straight::straight(QEBposition const& root_, QEBunit_vector const& direction_, double scale_)
     : root(root_), direction(direction_), scale(scale_) {}
 
-int straight::type() const { return 1; }
-
 void straight::evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs, int n, int) const {
     p.set(root + t * scale * direction);
     if (!derivs) return;
@@ -50,8 +48,6 @@ curve& straight::operator*=(QEBtransf const& t) {
     return *this;
 }
 
-curve* straight::clone() const { return new straight(*this); }
-
 double straight::nearest(QEBposition const& p, optional_ref<double const>) const {
     return scale == 0.0 ? 0.0 : dot(p - root, direction) / scale;
 }
@@ -69,8 +65,6 @@ void ellipse::axes(QEBvector& at_0, QEBvector& at_quarter) const {
     at_0 = detail::without_part_along(major, normal);
     at_quarter = ratio * (normal * at_0);
 }
-
-int ellipse::type() const { return 2; }
 
 void ellipse::evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs, int n, int) const {
     QEBvector a, b;
@@ -127,7 +121,6 @@ curve& ellipse::operator*=(QEBtransf const& t) {
     return *this;
 }
 
-curve* ellipse::clone() const { return new ellipse(*this); }
 QEBinterval ellipse::whole_range() const { return {0.0, detail::full_turn}; }
 double ellipse::whole_period() const { return detail::full_turn; }
 
@@ -151,7 +144,6 @@ double ellipse::arc(double low, double high) const {
 
 degenerate_curve::degenerate_curve(QEBposition const& p) : point(p) {}
 
-int degenerate_curve::type() const { return 0; }
 void degenerate_curve::evaluate(double, optional_ref<QEBposition> p, QEBvector** derivs, int n, int) const {
     p.set(point);
     if (derivs) clear_derivatives(derivs, 0, n);
@@ -168,7 +160,6 @@ curve& degenerate_curve::operator*=(QEBtransf const& t) {
     point = point * t;
     return *this;
 }
-curve* degenerate_curve::clone() const { return new degenerate_curve(*this); }
 QEBinterval degenerate_curve::whole_range() const { return {0.0, 1.0}; }
 double degenerate_curve::nearest(QEBposition const&, optional_ref<double const> guess) const {
     return guess ? *guess : param_range().low();

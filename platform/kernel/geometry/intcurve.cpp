@@ -122,30 +122,21 @@ std::shared_ptr<bs2_curve_def> int_cur::trace(int side) {
     return *fitted;
 }
 
-exact_int_cur::exact_int_cur(bs3_curve_def* shape, double fitol) : int_cur(shape, fitol) {}
-int exact_int_cur::id() { return 1; }
-int exact_int_cur::type() const { return id(); }
-int_cur* exact_int_cur::copy() const { return new exact_int_cur(*this); }
+exact_int_cur::exact_int_cur(bs3_curve_def* shape, double fitol) : definition_kind(shape, fitol) {}
 
 par_int_cur::par_int_cur(bs3_curve_def* shape, double fitol, surface const& on, bs2_curve_def* line, int,
                          optional_ref<discontinuity_info const>)
-    : int_cur(shape, fitol) {
+    : definition_kind(shape, fitol) {
     support(1, on, line);
 }
-int par_int_cur::id() { return 2; }
-int par_int_cur::type() const { return id(); }
-int_cur* par_int_cur::copy() const { return new par_int_cur(*this); }
 
 int_int_cur::int_int_cur(bs3_curve_def* shape, double fitol, surface const& s1, surface const& s2, bs2_curve_def* p1,
                          bs2_curve_def* p2)
-    : int_cur(shape, fitol) {
+    : definition_kind(shape, fitol) {
     std::unique_ptr<bs2_curve_def> second(p2);
     support(1, s1, p1);
     support(2, s2, second.release());
 }
-int int_int_cur::id() { return 3; }
-int int_int_cur::type() const { return id(); }
-int_cur* int_int_cur::copy() const { return new int_int_cur(*this); }
 
 intcurve::intcurve() = default;
 intcurve::intcurve(int_cur* definition, int reversed) : m_reversed(reversed != 0), m_def(definition) {}
@@ -192,7 +183,6 @@ int intcurve::support(int side) const {
 double intcurve::along(double t) const { return m_reversed ? -t : t; }
 QEBinterval intcurve::along(QEBinterval const& range) const { return m_reversed ? -range : range; }
 
-int intcurve::type() const { return 11; }
 bool intcurve::undefined() const { return !cur() || !cur()->get_cur(); }
 bool intcurve::reversed() const { return m_reversed; }
 
@@ -308,5 +298,3 @@ curve& intcurve::operator*=(QEBtransf const& t) {
 }
 
 void intcurve::unshare() { m_def.unshare(); }
-
-curve* intcurve::clone() const { return new intcurve(*this); }

@@ -15,6 +15,7 @@
 #include "platform/kernel/bspline/definitions.h"
 #include "platform/kernel/geometry/curve.h"
 #include "platform/kernel/geometry/surface.h"
+#include "platform/kernel/geometry/kind.h"
 
 #pragma GCC visibility push(default)
 
@@ -46,42 +47,26 @@ private:
     bool                           m_breaks_known = false;
     std::recursive_mutex           m_lazy;
 };
-class exact_int_cur : public int_cur {                 // no support
+class exact_int_cur : public detail::definition_kind<exact_int_cur, int_cur, 1> {   // no support
 public:
     exact_int_cur(bs3_curve_def*, double fitol);
-    static int id();
-
-    int type() const override;
-    int_cur* copy() const override;
 };
-class par_int_cur : public int_cur {                   // one surface and a 2-D curve on it
+class par_int_cur : public detail::definition_kind<par_int_cur, int_cur, 2> {   // one surface and a 2-D curve on it
 public:
+    using definition_kind::definition_kind;            // without support yet: for load_curve
     par_int_cur(bs3_curve_def*, double fitol, surface const&, bs2_curve_def*, int = 1,
                 optional_ref<discontinuity_info const> = NULL_REF);
-    static int id();
-
-    int type() const override;
-    int_cur* copy() const override;
-private:
-    friend curve* load_curve(field_source&);
-    par_int_cur(bs3_curve_def* shape, double fitol) : int_cur(shape, fitol) {}
 };
-class int_int_cur : public int_cur {                   // two surfaces
+class int_int_cur : public detail::definition_kind<int_int_cur, int_cur, 3> {   // two surfaces
 public:
+    using definition_kind::definition_kind;            // without support yet: for load_curve
     int_int_cur(bs3_curve_def*, double fitol, surface const&, surface const&,
                 bs2_curve_def* = nullptr, bs2_curve_def* = nullptr);
-    static int id();
-
-    int type() const override;
-    int_cur* copy() const override;
-private:
-    friend curve* load_curve(field_source&);
-    int_int_cur(bs3_curve_def* shape, double fitol) : int_cur(shape, fitol) {}
 };
 
 // A free-form curve: a counted definition, a sense, and limits. The B-spline IS the curve, whatever the supports say.
 // A reversed one at t is its B-spline at -t; the 2-D curves run with the B-spline.
-class intcurve : public curve {
+class intcurve : public detail::shape_kind<intcurve, curve, 11> {
 public:
     intcurve();                                        // empty: undefined()
     explicit intcurve(int_cur*, int reversed = 0);     // takes the maker's use
@@ -100,7 +85,6 @@ public:
     bs2_curve_def* pcur2(int = 0) const;
     int    support(int side) const;                    // 1 or 2: non-zero when that surface or 2-D curve is there
 
-    int type() const override;
     void evaluate(double t, optional_ref<QEBposition> p, QEBvector** derivs = nullptr,
                   int n = 0, int side = 2) const override;
     QEBbox bound(QEBinterval const& over, optional_ref<QEBtransf const> t = NULL_REF) const override;
@@ -116,7 +100,6 @@ public:
     void unshare() override;
     void store(field_sink&) const override;
 protected:
-    curve* clone() const override;
     QEBinterval whole_range() const override;
     double whole_period() const override;
     double nearest(QEBposition const&, optional_ref<double const> guess) const override;

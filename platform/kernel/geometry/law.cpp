@@ -29,35 +29,19 @@ unary_data_law::unary_data_law(law_data* data) : m_data(m_data.another(data)) {}
 law_data* unary_data_law::data() const { return m_data.get(); }
 
 constant_law::constant_law(double value) : m_value(value) {}
-int constant_law::id() {
-    static int const number = new_law_id();
-    return number;
-}
 double constant_law::value() const { return m_value; }
 law* constant_law::deriv(int) const { return new constant_law(0.0); }
 void constant_law::evaluate(double const*, double* y) const { *y = m_value; }
-int constant_law::type() const { return id(); }
 char const* constant_law::class_name() { return "constant_law"; }
-int constant_law::return_dim() const { return 1; }
-int constant_law::take_dim() const { return 0; }
-bool constant_law::isa(int type) const { return type == id() || law::isa(type); }
 bool constant_law::constant() const { return true; }
 
 vector_law::vector_law(QEBvector const& value) : m_value(value) {}
-int vector_law::id() {
-    static int const number = new_law_id();
-    return number;
-}
 QEBvector const& vector_law::value() const { return m_value; }
 law* vector_law::deriv(int) const { return new vector_law(QEBvector()); }
 void vector_law::evaluate(double const*, double* y) const {
     for (int i = 0; i < 3; ++i) y[i] = m_value[i];
 }
-int vector_law::type() const { return id(); }
 char const* vector_law::class_name() { return "vector_law"; }
-int vector_law::return_dim() const { return 3; }
-int vector_law::take_dim() const { return 0; }
-bool vector_law::isa(int type) const { return type == id() || law::isa(type); }
 bool vector_law::constant() const { return true; }
 
 surface_law_data::surface_law_data(surface const& on, QEBinterval const& u, QEBinterval const& v)
@@ -69,19 +53,11 @@ QEBinterval const& surface_law_data::v_range() const { return m_v; }
 
 surface_law::surface_law(surface_law_data* data) : surface_law(data, 0, 0) {}
 surface_law::surface_law(surface_law_data* data, int u_order, int v_order)
-    : unary_data_law(data), m_u_order(u_order), m_v_order(v_order) {}
-int surface_law::id() {
-    static int const number = new_law_id();
-    return number;
-}
+    : law_kind(data), m_u_order(u_order), m_v_order(v_order) {}
 surface const* surface_law::on() const {
     return data() && m_u_order + m_v_order == 0 ? &static_cast<surface_law_data*>(data())->on() : nullptr;
 }
-int surface_law::type() const { return id(); }
 char const* surface_law::class_name() { return "surface_law"; }
-int surface_law::return_dim() const { return 3; }
-int surface_law::take_dim() const { return 2; }
-bool surface_law::isa(int type) const { return type == id() || law::isa(type); }
 
 // Surfaces know two orders of derivatives.
 law* surface_law::deriv(int which) const {

@@ -43,36 +43,41 @@ public:
 private:
     detail::use_of<law_data> m_data;
 };
-class constant_law : public law {
+// What each kind of law says of itself alone.
+template <class Self, class Parent, int returned, int taken>
+class law_kind : public Parent {
+public:
+    using Parent::Parent;
+    static int id()
+    {
+        static int const number = new_law_id();
+        return number;
+    }
+    int  type() const override        { return id(); }
+    int  return_dim() const override  { return returned; }
+    int  take_dim() const override    { return taken; }
+    bool isa(int type) const override { return type == id() || law::isa(type); }
+};
+class constant_law : public law_kind<constant_law, law, 1, 0> {
 public:
     explicit constant_law(double);
-    static int id();
     double value() const;
 
     law* deriv(int which) const override;
     void evaluate(double const* x, double* y) const override;
-    int type() const override;
     char const* class_name() override;
-    int return_dim() const override;
-    int take_dim() const override;
-    bool isa(int type) const override;
     bool constant() const override;
 private:
     double m_value;
 };
-class vector_law : public law {
+class vector_law : public law_kind<vector_law, law, 3, 0> {
 public:
     explicit vector_law(QEBvector const&);             // a unit vector too
-    static int id();
     QEBvector const& value() const;
 
     law* deriv(int which) const override;
     void evaluate(double const* x, double* y) const override;
-    int type() const override;
     char const* class_name() override;
-    int return_dim() const override;
-    int take_dim() const override;
-    bool isa(int type) const override;
     bool constant() const override;
 private:
     QEBvector m_value;
@@ -88,19 +93,14 @@ private:
     std::unique_ptr<surface> m_surface;
     QEBinterval m_u, m_v;
 };
-class surface_law : public unary_data_law {            // (u, v) -> point; deriv gives partial derivatives
+class surface_law : public law_kind<surface_law, unary_data_law, 3, 2> {   // (u, v) -> point; deriv gives partial derivatives
 public:
     explicit surface_law(surface_law_data*);
-    static int id();
     surface const* on() const;                         // whose points it gives; null for a derivative
 
     law* deriv(int which) const override;
     void evaluate(double const* x, double* y) const override;
-    int type() const override;
     char const* class_name() override;
-    int return_dim() const override;
-    int take_dim() const override;
-    bool isa(int type) const override;
 private:
     surface_law(surface_law_data*, int u_order, int v_order);
     int m_u_order = 0, m_v_order = 0;

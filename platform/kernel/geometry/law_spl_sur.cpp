@@ -23,7 +23,7 @@ QEBvector value_of(law const& of, QEBpar_pos const& uv) {
 } // namespace
 
 law_spl_sur::law_spl_sur(law* followed, QEBinterval const& u, QEBinterval const& v, double tol, int, void*)
-    : spl_sur(nullptr, tol),
+    : definition_kind(nullptr, tol),
       m_law(law_use::another(followed)), m_first{law_use(wanted(followed).deriv(0)), law_use(followed->deriv(1))},
       m_u(u), m_v(v) {}
 law_spl_sur::law_spl_sur(law_spl_sur const& like, QEBpar_box const& over)
@@ -36,10 +36,6 @@ spl_sur* law_spl_sur::over(surface const& s) {
     detail::use_of const points(new surface_law(data.get()));
     return new law_spl_sur(points.get(), range.u_range(), range.v_range(), QEBresfit);
 }
-
-int law_spl_sur::id() { return 9; }
-int law_spl_sur::type() const { return id(); }
-spl_sur* law_spl_sur::copy() const { return new law_spl_sur(*this); }
 
 void law_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     p = (QEBposition() + value_of(*m_law, uv)) * m_placed;

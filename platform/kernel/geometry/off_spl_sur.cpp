@@ -42,9 +42,6 @@ off_spl_sur::off_spl_sur(optional_ref<surface const> base, double distance, opti
 
 surface const* off_spl_sur::base() const { return m_base.get(); }
 double off_spl_sur::distance() const { return m_distance; }
-int off_spl_sur::id() { return 5; }
-int off_spl_sur::type() const { return id(); }
-spl_sur* off_spl_sur::copy() const { return new off_spl_sur(*this); }
 bool off_spl_sur::starts_reversed() const { return m_base && m_base->left_handed(); }
 
 // A point's distances to parallel surfaces differ by the offset: it has one foot on both.

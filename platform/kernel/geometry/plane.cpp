@@ -17,8 +17,6 @@ struct plane::frame {
 plane::plane() = default;
 plane::plane(QEBposition const& root_, QEBunit_vector const& normal_) : root(root_), normal(normal_) {}
 
-int plane::type() const { return 1; }
-
 void plane::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int) const {
     frame const f(*this);
     p = root + (uv.u * f.u + uv.v * f.v);
@@ -81,8 +79,6 @@ bool plane::operator==(surface const& other) const {
     return detail::same_point(root, p.root) && detail::same_direction(normal, p.normal) &&
            detail::same_direction(frame(*this).u, frame(p).u) && left_handed() == p.left_handed();
 }
-
-surface* plane::clone() const { return new plane(*this); }
 
 QEBpar_pos plane::nearest(QEBposition const& p, optional_ref<QEBpar_pos const>) const {
     frame const f(*this);

@@ -21,16 +21,13 @@
 // The definitions that follow a formula. Values and first derivatives come from it; the B-spline of each is one fit
 // over its range (boundless directions cut at 10000 from the origin), made when it is first asked for.
 
-class off_spl_sur : public spl_sur {                   // base + distance * normal of the base
+class off_spl_sur : public detail::definition_kind<off_spl_sur, spl_sur, 5> {   // base + distance * normal of the base
 public:
     off_spl_sur(optional_ref<surface const> base, double distance,
                 optional_ref<QEBpar_box const> range = NULL_REF, int = 0, int = 0, int = 0, int = 0);
     surface const* base() const;                       // the definition's; null when there is none
     double distance() const;
-    static int id();
 
-    int type() const override;
-    spl_sur* copy() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
     QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
     QEBpar_vec periods() const override;
@@ -46,14 +43,11 @@ private:
     std::shared_ptr<surface const> m_base;             // has the parameters of this one, also after a mirror
     double m_distance;
 };
-class rot_spl_sur : public spl_sur {                   // u along the profile, v the angle
+class rot_spl_sur : public detail::definition_kind<rot_spl_sur, spl_sur, 6> {   // u along the profile, v the angle
 public:
     rot_spl_sur(curve const& profile, QEBposition const& root, QEBunit_vector const& axis,
                 optional_ref<QEBinterval const> u = NULL_REF, optional_ref<QEBinterval const> v = NULL_REF);
-    static int id();
 
-    int type() const override;
-    spl_sur* copy() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
     QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
     QEBpar_vec periods() const override;
@@ -72,16 +66,14 @@ private:
     QEBunit_vector m_axis;
     detail::limits m_angle;
 };
-class sum_spl_sur : public spl_sur {                   // profile(u) + path(v) - path(v.low)
+class sum_spl_sur : public detail::definition_kind<sum_spl_sur, spl_sur, 7> {   // profile(u) + path(v) - path(v.low)
 public:
     sum_spl_sur(curve const& profile, curve const& path, QEBinterval const& u, QEBinterval const& v);
+    sum_spl_sur(sum_spl_sur const&);
     int path_kind() const;                             // the path's curve type: 1 = straight
     curve const* profile(double v) const;              // the definition's; moved to this v
     QEBvector sweep_vector() const;                    // the way per unit of v
-    static int id();
 
-    int type() const override;
-    spl_sur* copy() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
     QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
     QEBpar_vec periods() const override;
@@ -92,7 +84,6 @@ public:
     curve* u_line(double v) const override;
     curve* v_line(double u) const override;
 protected:
-    sum_spl_sur(sum_spl_sur const&);
     sum_spl_sur(curve const& profile, curve const& path);      // with the limits that they have
     void add_discontinuities() override;
     spl_sur* part(QEBpar_box const&) const override;
@@ -105,7 +96,7 @@ private:
     mutable std::map<double, std::unique_ptr<curve>> m_moved;      // what `profile` handed out
     mutable std::mutex m_handing_out;
 };
-class sweep_spl_sur : public sum_spl_sur {             // the same with laws
+class sweep_spl_sur : public detail::definition_kind<sweep_spl_sur, sum_spl_sur, 8> {   // the same with laws
 public:
     sweep_spl_sur(curve const& profile, curve const& path, law* rail, law* twist, law* scale,
                   QEBinterval const& u, QEBinterval const& v, int = 0, law* = nullptr, law* = nullptr,
@@ -115,10 +106,7 @@ public:
     bool       plain() const { return m_plain; }       // neither twisted nor scaled: a sum
     static int helix(spline const&, optional_ref<QEBposition> root, optional_ref<QEBunit_vector> axis,
                      optional_ref<double> radius, optional_ref<double> pitch, optional_ref<int> right_handed);
-    static int id();
 
-    int type() const override;
-    spl_sur* copy() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
     void transform(QEBtransf const&) override;
     void store(field_sink&) const override;
@@ -136,14 +124,11 @@ private:
     bool      m_plain;
     QEBtransf m_frame;                                 // from where the laws were given to where the surface is now
 };
-class law_spl_sur : public spl_sur {                   // follows a law (u, v) -> point; never rational
+class law_spl_sur : public detail::definition_kind<law_spl_sur, spl_sur, 9> {   // follows a law (u, v) -> point; never rational
 public:
     law_spl_sur(law*, QEBinterval const& u, QEBinterval const& v, double tol, int = 0, void* = nullptr);
-    static int id();
     static spl_sur* over(surface const&);              // the points and parameters of a surface of any kind
 
-    int type() const override;
-    spl_sur* copy() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
     QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
     QEBpar_vec periods() const override;

@@ -9,6 +9,7 @@
 #include "platform/kernel/geometry/curve.h"
 #include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/surface.h"
+#include "platform/kernel/geometry/kind.h"
 
 #pragma GCC visibility push(default)
 
@@ -18,7 +19,7 @@
 
 // S(u, v) = root + u * U + v * V; U = `u_vector` without its part along the normal, V = normal x U (negated when
 // `v_reversed` is 1). Boundless, and the normal is the normal.
-class plane : public surface {
+class plane : public detail::shape_kind<plane, surface, 1> {
 public:
     QEBposition    root;
     QEBunit_vector normal;
@@ -27,7 +28,6 @@ public:
     plane();
     plane(QEBposition const& root, QEBunit_vector const& normal);
 
-    int type() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
               QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
@@ -42,7 +42,6 @@ public:
     QEBunit_vector unit_normal(QEBpar_pos const&) const override;
     int left_handed() const override;
 protected:
-    surface* clone() const override;
     QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
 private:
     struct frame;
@@ -51,7 +50,7 @@ private:
 // of the base's major axis, h = `u_scale` * u along the slope (negated when `u_reversed` is 1) and s = `sine` (negated
 // when `cosine` is below 0). It ends at its apex. The normal points away from the axis, and towards it when `cosine` is
 // below 0.
-class cone : public surface {                          // cylinders included
+class cone : public detail::shape_kind<cone, surface, 2> {                          // cylinders included
 public:
     ellipse base;                                      // its normal is the axis
     double  sine = 0.0;
@@ -65,7 +64,6 @@ public:
     int cylinder() const;                              // 1 when |sine| is below QEBresnor
     QEBposition apex() const;                          // of a cylinder: infinitely far off, in every coordinate
 
-    int type() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
               QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
@@ -81,7 +79,6 @@ public:
     int left_handed() const override;
     bool singular_at_u(double u) const override;
 protected:
-    surface* clone() const override;
     QEBpar_box whole_range() const override;
     QEBpar_vec whole_periods() const override;
     QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
@@ -90,7 +87,7 @@ private:
 };
 // S(u, v) = centre + |radius| * (cos u * (cos v * A + sin v * (P x A)) + sin u * P): u the latitude, v the longitude.
 // The normal points outwards, and inwards when the radius is below 0.
-class sphere : public surface {
+class sphere : public detail::shape_kind<sphere, surface, 3> {
 public:
     QEBposition    centre;
     double         radius = 1.0;                       // below 0: hollow
@@ -99,7 +96,6 @@ public:
     sphere();
     sphere(QEBposition const& centre, double radius);
 
-    int type() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
               QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
@@ -115,7 +111,6 @@ public:
     int left_handed() const override;
     bool singular_at_u(double u) const override;
 protected:
-    surface* clone() const override;
     QEBpar_box whole_range() const override;
     QEBpar_vec whole_periods() const override;
     QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;
@@ -125,7 +120,7 @@ private:
 // S(u, v) = centre + (R + |r| * cos v) * (cos u * D + sin u * (N x D)) + |r| * sin v * N: u round the axis, v round the
 // tube. The normal points out of the tube, and into it when r is below 0. When the tube reaches the axis, v ends there:
 // 0 < R <= |r| gives the outer part (an apple), R < 0 the inner one (a lemon).
-class torus : public surface {
+class torus : public detail::shape_kind<torus, surface, 4> {
 public:
     QEBposition    centre;
     QEBunit_vector normal;
@@ -138,7 +133,6 @@ public:
           QEBunit_vector const& origin);
     double apex_dist() const;                          // sqrt(minor^2 - major^2), 0 when not positive
 
-    int type() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
               QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
@@ -154,7 +148,6 @@ public:
     int left_handed() const override;
     bool singular_at_v(double v) const override;
 protected:
-    surface* clone() const override;
     QEBpar_box whole_range() const override;
     QEBpar_vec whole_periods() const override;
     QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;

@@ -29,10 +29,6 @@ rot_spl_sur::rot_spl_sur(curve const& profile, QEBposition const& root, QEBunit_
     if (v) m_angle.put(*v, whole_turn(), detail::full_turn);
 }
 
-int rot_spl_sur::id() { return 6; }
-int rot_spl_sur::type() const { return id(); }
-spl_sur* rot_spl_sur::copy() const { return new rot_spl_sur(*this); }
-
 void rot_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     QEBposition on_profile;
     QEBvector along, bend;

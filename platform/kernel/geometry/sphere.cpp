@@ -22,8 +22,6 @@ struct sphere::frame {
 sphere::sphere() = default;
 sphere::sphere(QEBposition const& centre_, double radius_) : centre(centre_), radius(radius_) {}
 
-int sphere::type() const { return 3; }
-
 void sphere::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int) const {
     frame const f(*this);
     double const cu = std::cos(uv.u), su = std::sin(uv.u);
@@ -106,8 +104,6 @@ bool sphere::operator==(surface const& other) const {
     return detail::same_point(centre, s.centre) && detail::same_length(radius, s.radius) &&
            detail::same_direction(mine.start, its.start) && detail::same_direction(mine.pole, its.pole);
 }
-
-surface* sphere::clone() const { return new sphere(*this); }
 
 QEBpar_box sphere::whole_range() const {
     double const quarter = 0.25 * detail::full_turn;

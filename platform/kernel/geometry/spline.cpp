@@ -139,8 +139,6 @@ surface* spline::subset(QEBpar_box const& wanted) const {
     return piece.release();
 }
 
-int spline::type() const { return 10; }
-
 void spline::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     live().eval(uv, p, d1, d2, quadrant);
 }
@@ -311,7 +309,6 @@ bool spline::operator==(surface const& other) const {
 
 void spline::unshare() { m_def.unshare(); }
 
-surface* spline::clone() const { return new spline(*this); }
 QEBpar_box spline::whole_range() const { return m_def ? m_def->range() : QEBpar_box(); }
 QEBpar_vec spline::whole_periods() const { return m_def ? m_def->periods() : QEBpar_vec(); }
 

@@ -18,6 +18,7 @@
 #include "platform/kernel/bspline/definitions.h"
 #include "platform/kernel/geometry/curve.h"
 #include "platform/kernel/geometry/surface.h"
+#include "platform/kernel/geometry/kind.h"
 
 #pragma GCC visibility push(default)
 
@@ -75,13 +76,10 @@ private:
     std::unique_ptr<last_move>    m_last_move;
     friend class spline;
 };
-class exact_spl_sur : public spl_sur {                 // the B-spline is the shape
+class exact_spl_sur : public detail::definition_kind<exact_spl_sur, spl_sur, 1> {   // the B-spline is the shape
 public:
     explicit exact_spl_sur(bs3_surf_def*, double fitol = 0.0);
-    static int id();
 
-    int type() const override;
-    spl_sur* copy() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const override;
     QEBpar_box range(optional_ref<QEBbox const> within = NULL_REF) const override;
     QEBpar_vec periods() const override;
@@ -91,36 +89,16 @@ public:
 protected:
     void add_discontinuities() override;
 };
-class skin_spl_sur : public exact_spl_sur {            // shape made elsewhere and kept as a B-spline;
-public:                                                // these three differ from the exact kind by id and fit only
-    skin_spl_sur(bs3_surf_def*, double fitol);
-    static int id();
-
-    int type() const override;
-    spl_sur* copy() const override;
-};
-class rb_blend_spl_sur : public exact_spl_sur {
-public:
-    rb_blend_spl_sur(bs3_surf_def*, double fitol);
-    static int id();
-
-    int type() const override;
-    spl_sur* copy() const override;
-};
-class VBL_SURF : public exact_spl_sur {
-public:
-    VBL_SURF(bs3_surf_def*, double fitol);
-    static int id();
-
-    int type() const override;
-    spl_sur* copy() const override;
-};
+// Shapes made elsewhere and kept as B-splines: they differ from the exact kind by id and fit only.
+class skin_spl_sur     : public detail::definition_kind<skin_spl_sur, exact_spl_sur, 2>     { using definition_kind::definition_kind; };
+class rb_blend_spl_sur : public detail::definition_kind<rb_blend_spl_sur, exact_spl_sur, 3> { using definition_kind::definition_kind; };
+class VBL_SURF         : public detail::definition_kind<VBL_SURF, exact_spl_sur, 4>         { using definition_kind::definition_kind; };
 
 // A free-form surface: a counted definition, a sense, and limits. Its normal is Su x Sv, negated when it is reversed.
 //
 //     spline face_surface(net);                       // takes a B-spline over; copies share it
 //     bs3_surf_def* shape = face_surface.sur();       // the spline's own, made at the first call when there is none
-class spline : public surface {
+class spline : public detail::shape_kind<spline, surface, 10> {
 public:
     spline();                                          // no definition
     explicit spline(spl_sur*);                         // takes the maker's use
@@ -137,7 +115,6 @@ public:
     void reparam_v(double low, double high);
     surface* subset(QEBpar_box const&) const override;
 
-    int type() const override;
     void eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1 = nullptr,
               QEBvector* d2 = nullptr, int quadrant = 0) const override;
     curve* u_param_line(double v) const override;
@@ -163,7 +140,6 @@ public:
     void unshare() override;
     void store(field_sink&) const override;
 protected:
-    surface* clone() const override;
     QEBpar_box whole_range() const override;
     QEBpar_vec whole_periods() const override;
     QEBpar_pos nearest(QEBposition const&, optional_ref<QEBpar_pos const> guess) const override;

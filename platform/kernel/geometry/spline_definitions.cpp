@@ -268,10 +268,7 @@ void spl_sur::second_by_differences(QEBpar_pos const& uv, QEBvector* d2, int qua
     d2[2] = (high[1] - low[1]) * (1.0 / v.length());
 }
 
-exact_spl_sur::exact_spl_sur(bs3_surf_def* shape, double fitol) : spl_sur(shape, fitol) {}
-int exact_spl_sur::id() { return 1; }
-int exact_spl_sur::type() const { return id(); }
-spl_sur* exact_spl_sur::copy() const { return new exact_spl_sur(*this); }
+exact_spl_sur::exact_spl_sur(bs3_surf_def* shape, double fitol) : definition_kind(shape, fitol) {}
 bool exact_spl_sur::exact() const { return true; }
 
 void exact_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
@@ -288,18 +285,3 @@ void exact_spl_sur::add_discontinuities() {
     for (auto const& [u, order] : bs3_surface_discontinuities_u(present())) u_disc.add(u, order);
     for (auto const& [v, order] : bs3_surface_discontinuities_v(present())) v_disc.add(v, order);
 }
-
-skin_spl_sur::skin_spl_sur(bs3_surf_def* shape, double fitol) : exact_spl_sur(shape, fitol) {}
-int skin_spl_sur::id() { return 2; }
-int skin_spl_sur::type() const { return id(); }
-spl_sur* skin_spl_sur::copy() const { return new skin_spl_sur(*this); }
-
-rb_blend_spl_sur::rb_blend_spl_sur(bs3_surf_def* shape, double fitol) : exact_spl_sur(shape, fitol) {}
-int rb_blend_spl_sur::id() { return 3; }
-int rb_blend_spl_sur::type() const { return id(); }
-spl_sur* rb_blend_spl_sur::copy() const { return new rb_blend_spl_sur(*this); }
-
-VBL_SURF::VBL_SURF(bs3_surf_def* shape, double fitol) : exact_spl_sur(shape, fitol) {}
-int VBL_SURF::id() { return 4; }
-int VBL_SURF::type() const { return id(); }
-spl_sur* VBL_SURF::copy() const { return new VBL_SURF(*this); }

@@ -1,7 +1,9 @@
 #include "platform/kernel/geometry/store.h"
 
 #include <cmath>
+#include <functional>
 #include <memory>
+#include <tuple>
 #include <vector>
 
 #include "platform/kernel/bspline/nets.h"
@@ -41,6 +43,8 @@ private:
 };
 thread_local int nesting::s_depth = 0;
 
+void put(field_sink& sink, int value) { sink.put(value); }
+void put(field_sink& sink, double value) { sink.put(value); }
 void put(field_sink& sink, QEBvector const& v) {
     for (int i = 0; i < 3; ++i) sink.put(v[i]);
 }
@@ -212,6 +216,45 @@ std::unique_ptr<bs3_surf_def> net(field_source& source) {
 
 void put(field_sink& sink, surface const* s) { s ? s->store(sink) : sink.put(none); }
 
+void read(field_source& source, int& value) { value = source.get_int(); }
+void read(field_source& source, double& value) { value = number(source); }
+void read(field_source& source, QEBvector& value) { value = vector(source); }
+void read(field_source& source, QEBposition& value) { value = position(source); }
+void read(field_source& source, QEBunit_vector& value) { value = direction(source); }
+
+// The fields of the analytic shapes, for both ways.
+auto fields(straight& s) { return std::tie(s.root, s.direction, s.scale); }
+auto fields(ellipse& s) { return std::tie(s.centre, s.normal, s.major, s.ratio, s.offset); }
+auto fields(degenerate_curve& s) { return std::tie(s.point); }
+auto fields(plane& s) { return std::tie(s.root, s.normal, s.u_vector, s.v_reversed); }
+auto fields(cone& s) {
+    ellipse& base = s.base;
+    return std::tie(base.centre, base.normal, base.major, base.ratio, s.sine, s.cosine, s.u_scale, s.u_reversed);
+}
+auto fields(sphere& s) { return std::tie(s.centre, s.radius, s.origin, s.pole); }
+auto fields(torus& s) { return std::tie(s.centre, s.normal, s.major_radius, s.minor_radius, s.origin); }
+
+template <class Shape, class... Limits>
+void put_shape(field_sink& sink, Shape const& shape, Limits const&... limits) {
+    sink.put(shape.type());
+    std::apply([&](auto const&... field) { (put(sink, field), ...); }, fields(const_cast<Shape&>(shape)));
+    (limits.store(sink), ...);
+}
+
+template <class Shape>
+std::unique_ptr<Shape> read_shape(field_source& source) {
+    auto shape = std::make_unique<Shape>();
+    std::apply([&](auto&... field) { (read(source, field), ...); }, fields(*shape));
+    return shape;
+}
+
+template <class Surface, class Axis>
+std::unique_ptr<surface> read_surface(field_source& source, Axis axis) {
+    auto shape = read_shape<Surface>(source);
+    if (std::invoke(axis, *shape).is_zero(0.0)) bad_data(); // without one, points have no parameters there
+    return shape;
+}
+
 // Laws: constant ones, and null. A definition over any other law is stored as what it makes.
 bool storable(law const* l) { return !l || l->isa(constant_law::id()) || l->isa(vector_law::id()); }
 void put(field_sink& sink, law const* l) {
@@ -231,29 +274,9 @@ detail::use_of<law> constant(field_source& source) {
 
 // ---- curves
 
-void straight::store(field_sink& sink) const {
-    sink.put(type());
-    put(sink, root);
-    put(sink, direction);
-    sink.put(scale);
-    m_limits.store(sink);
-}
-
-void ellipse::store(field_sink& sink) const {
-    sink.put(type());
-    put(sink, centre);
-    put(sink, normal);
-    put(sink, major);
-    sink.put(ratio);
-    sink.put(offset);
-    m_limits.store(sink);
-}
-
-void degenerate_curve::store(field_sink& sink) const {
-    sink.put(type());
-    put(sink, point);
-    m_limits.store(sink);
-}
+void straight::store(field_sink& sink) const { put_shape(sink, *this, m_limits); }
+void ellipse::store(field_sink& sink) const { put_shape(sink, *this, m_limits); }
+void degenerate_curve::store(field_sink& sink) const { put_shape(sink, *this, m_limits); }
 
 void intcurve::store(field_sink& sink) const {
     sink.put(type());
@@ -274,21 +297,9 @@ curve* load_curve(field_source& source) {
     nesting const level;
     std::unique_ptr<curve> result;
     switch (source.get_int()) {
-    case 0: result = std::make_unique<degenerate_curve>(position(source)); break;
-    case 1: {
-        QEBposition const root = position(source);
-        QEBunit_vector const along = ::direction(source);
-        result = std::make_unique<straight>(root, along, number(source));
-        break;
-    }
-    case 2: {
-        QEBposition const centre = position(source);
-        QEBunit_vector const normal = ::direction(source);
-        QEBvector const major = vector(source);
-        double const ratio = number(source);
-        result = std::make_unique<ellipse>(centre, normal, major, ratio, number(source));
-        break;
-    }
+    case 0: result = read_shape<degenerate_curve>(source); break;
+    case 1: result = read_shape<straight>(source); break;
+    case 2: result = read_shape<ellipse>(source); break;
     case 11: {
         auto loaded = std::make_unique<intcurve>();
         int const kind = source.get_int();
@@ -327,55 +338,15 @@ curve* load_curve(field_source& source) {
 
 // ---- surfaces
 
-void plane::store(field_sink& sink) const {
-    sink.put(type());
-    put(sink, root);
-    put(sink, normal);
-    put(sink, u_vector);
-    sink.put(v_reversed);
-    store_limits(sink);
-}
-
-void cone::store(field_sink& sink) const {
-    sink.put(type());
-    put(sink, base.centre);
-    put(sink, base.normal);
-    put(sink, base.major);
-    sink.put(base.ratio);
-    sink.put(sine);
-    sink.put(cosine);
-    sink.put(u_scale);
-    sink.put(u_reversed);
-    store_limits(sink);
-}
-
-void sphere::store(field_sink& sink) const {
-    sink.put(type());
-    put(sink, centre);
-    sink.put(radius);
-    put(sink, origin);
-    put(sink, pole);
-    store_limits(sink);
-}
-
-void torus::store(field_sink& sink) const {
-    sink.put(type());
-    put(sink, centre);
-    put(sink, normal);
-    sink.put(major_radius);
-    sink.put(minor_radius);
-    put(sink, origin);
-    store_limits(sink);
-}
+void plane::store(field_sink& sink) const { put_shape(sink, *this, m_limits_u, m_limits_v); }
+void cone::store(field_sink& sink) const { put_shape(sink, *this, m_limits_u, m_limits_v); }
+void sphere::store(field_sink& sink) const { put_shape(sink, *this, m_limits_u, m_limits_v); }
+void torus::store(field_sink& sink) const { put_shape(sink, *this, m_limits_u, m_limits_v); }
 
 void spline::store(field_sink& sink) const {
     sink.put(type());
     m_def ? m_def->store(sink) : sink.put(none);
     sink.put(m_reversed ? 1 : 0);
-    store_limits(sink);
-}
-
-void surface::store_limits(field_sink& sink) const {
     m_limits_u.store(sink);
     m_limits_v.store(sink);
 }
@@ -511,47 +482,10 @@ surface* load_surface(field_source& source) {
     std::unique_ptr<surface> result;
     switch (source.get_int()) {
     case none: return nullptr;
-    case 1: {
-        auto loaded = std::make_unique<plane>();
-        loaded->root = position(source);
-        loaded->normal = axis(source);
-        loaded->u_vector = vector(source);
-        loaded->v_reversed = source.get_int();
-        result = std::move(loaded);
-        break;
-    }
-    case 2: {
-        auto loaded = std::make_unique<cone>();
-        loaded->base.centre = position(source);
-        loaded->base.normal = axis(source);
-        loaded->base.major = vector(source);
-        loaded->base.ratio = number(source);
-        loaded->sine = number(source);
-        loaded->cosine = number(source);
-        loaded->u_scale = number(source);
-        loaded->u_reversed = source.get_int();
-        result = std::move(loaded);
-        break;
-    }
-    case 3: {
-        auto loaded = std::make_unique<sphere>();
-        loaded->centre = position(source);
-        loaded->radius = number(source);
-        loaded->origin = direction(source);
-        loaded->pole = axis(source);
-        result = std::move(loaded);
-        break;
-    }
-    case 4: {
-        auto loaded = std::make_unique<torus>();
-        loaded->centre = position(source);
-        loaded->normal = axis(source);
-        loaded->major_radius = number(source);
-        loaded->minor_radius = number(source);
-        loaded->origin = direction(source);
-        result = std::move(loaded);
-        break;
-    }
+    case 1: result = read_surface<plane>(source, &plane::normal); break;
+    case 2: result = read_surface<cone>(source, [](cone const& s) { return s.base.normal; }); break;
+    case 3: result = read_surface<sphere>(source, &sphere::pole); break;
+    case 4: result = read_surface<torus>(source, &torus::normal); break;
     case 10: {
         auto loaded = std::make_unique<spline>();
         loaded->m_def = detail::use_of<spl_sur>(load_definition(source));

@@ -26,7 +26,8 @@ sum_spl_sur::sum_spl_sur(curve const& profile, curve const& path, QEBinterval co
     : m_profile(limited(profile, u)), m_path(limited(path, v)) {}
 sum_spl_sur::sum_spl_sur(curve const& profile, curve const& path)
     : m_profile(profile.copy_curve()), m_path(path.copy_curve()) {}
-sum_spl_sur::sum_spl_sur(sum_spl_sur const& other) : spl_sur(other), m_profile(other.m_profile), m_path(other.m_path) {}
+sum_spl_sur::sum_spl_sur(sum_spl_sur const& other)
+    : definition_kind(other), m_profile(other.m_profile), m_path(other.m_path) {}
 
 curve const& sum_spl_sur::path() const { return *m_path; }
 curve const& sum_spl_sur::profile_at_start() const { return *m_profile; }
@@ -40,10 +41,6 @@ curve const* sum_spl_sur::profile(double v) const {
 }
 
 QEBvector sum_spl_sur::sweep_vector() const { return m_path->eval_deriv(m_path->param_range().low()); }
-
-int sum_spl_sur::id() { return 7; }
-int sum_spl_sur::type() const { return id(); }
-spl_sur* sum_spl_sur::copy() const { return new sum_spl_sur(*this); }
 
 void sum_spl_sur::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int quadrant) const {
     int const orders = d2 ? 2 : d1 ? 1 : 0;

@@ -91,7 +91,6 @@ protected:
     bool has_line_at_u(double u) const;                // inside the range and more than a point
     bool has_line_at_v(double v) const;
     bool same_kind(surface const&) const;
-    void store_limits(field_sink&) const;
     friend surface* load_surface(field_source&);
     detail::limits m_limits_u, m_limits_v;
 };

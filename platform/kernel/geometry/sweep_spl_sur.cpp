@@ -34,11 +34,11 @@ sweep_spl_sur::sweep_spl_sur(curve const& profile, curve const& path, law* rail_
                              QEBinterval const& u, QEBinterval const& v, int, law*, law*,
                              optional_ref<QEBunit_vector const>, int, optional_ref<QEBunit_vector const>,
                              optional_ref<QEBunit_vector const>)
-    : sum_spl_sur(profile, path, u, v), m_laws{law_use::another(rail_law), law_use::another(twist_law),
-                                               law_use::another(scale_law)},
+    : definition_kind(profile, path, u, v), m_laws{law_use::another(rail_law), law_use::another(twist_law),
+                                                   law_use::another(scale_law)},
       m_plain(is_plain()) {}
 sweep_spl_sur::sweep_spl_sur(lines const& of, sweep_spl_sur const& like)
-    : sum_spl_sur(*of.profile, *of.path), m_laws{like.m_laws[rail], like.m_laws[twist], like.m_laws[scale]},
+    : definition_kind(*of.profile, *of.path), m_laws{like.m_laws[rail], like.m_laws[twist], like.m_laws[scale]},
       m_plain(like.m_plain), m_frame(like.m_frame) {}
 
 law const* sweep_spl_sur::sweep_law(int i) const { return i < rail || i > scale ? nullptr : m_laws[i].get(); }
@@ -71,10 +71,6 @@ int sweep_spl_sur::helix(spline const& s, optional_ref<QEBposition> root, option
     right_handed.set((turn > 0.0) != sweep->m_frame.mirrors());
     return 1;
 }
-
-int sweep_spl_sur::id() { return 8; }
-int sweep_spl_sur::type() const { return id(); }
-spl_sur* sweep_spl_sur::copy() const { return new sweep_spl_sur(*this); }
 
 QEBposition sweep_spl_sur::point(QEBpar_pos const& uv) const {
     double const low = path().param_range().low();

@@ -33,8 +33,6 @@ torus::torus(QEBposition const& centre_, QEBunit_vector const& normal_, double m
 
 double torus::apex_dist() const { return tolm_sqrt(minor_radius * minor_radius - major_radius * major_radius); }
 
-int torus::type() const { return 4; }
-
 void torus::eval(QEBpar_pos const& uv, QEBposition& p, QEBvector* d1, QEBvector* d2, int) const {
     frame const f(*this);
     double const ring = f.ring(uv.v), cv = f.minor * std::cos(uv.v), sv = f.minor * std::sin(uv.v);
@@ -121,8 +119,6 @@ bool torus::operator==(surface const& other) const {
            detail::same_length(major_radius, t.major_radius) && detail::same_length(minor_radius, t.minor_radius) &&
            detail::same_direction(frame(*this).start, frame(t).start);
 }
-
-surface* torus::clone() const { return new torus(*this); }
 
 QEBpar_box torus::whole_range() const {
     QEBinterval const turn(0.0, detail::full_turn);

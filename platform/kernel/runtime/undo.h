@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <type_traits>
 #include <typeinfo>
 #include <vector>
 
@@ -56,6 +57,7 @@ protected:
     undoable& operator=(undoable const&) { return *this; }
 
     void before_change();                          // first statement of whatever changes the entity
+    template<class Field> void change(Field& field, std::type_identity_t<Field> const& now) { before_change(); field = now; }
     void mark_dead();                              // last statement of lose()
     void record_step(std::function<void()> take_back);     // run, newest first, when the block fails
 
