@@ -125,7 +125,7 @@ QEBIResult Ko_DocumentTag::PostProcess() {
     ClearBodies(false);
     solids_ = cocoon->extractSolids();
 
-    if (assemblies_.count() > 0) { // healed whatever the options say
+    if (assemblies_.count() > 0) { // whether they are healed, each pipeline decides
         cocoon->setBodyVector(Ko_AssemblyTag::bodiesOf(assemblies_));
         if (api_block(heal).ok()) ko_replace_placed(assemblies_, piecesIn(*cocoon));
     }

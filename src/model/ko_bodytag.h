@@ -72,7 +72,7 @@ public:
     VORNDynamicArray<Ko_BodyTag*> unstitchNonManifold();       // pieces of a copy; this body when it can't be cut apart
     void makeSingleSided();                                    // faces of closed shells; not the walls between two cells
     void removeScribes(bool wholeBody);                        // edges that end inside a face; false: cleans only such faces
-    void splitPeriodics();                                     // closed edges too; pcurves then agree with their edges
+    void splitPeriodics();                                     // closed edges too; only with the option SplitPeriodicPreProcess
     void replaceInexactSurf();                                 // approximated spline surfaces become exact ones
     void replaceRationalSurf();                                // rational spline surfaces lose their weights
     void attachAnalyticSurfaceAsAttribOnFaces();               // keeps a copy of each, for the time after `bspline`

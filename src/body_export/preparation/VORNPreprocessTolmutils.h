@@ -20,7 +20,9 @@ public:
     VORNPreprocessTolmUtils() = delete;
 
     // The document's solids give way to those that are fit for export. Null: nothing.
-    static void preProcessBodies(Ko_DocumentTag* document);
+    static void preProcessBodies(Ko_DocumentTag* document);   // for the target that the options name
+
+    // For sibling libraries: the same for one target.
     static void preProcessBodiesLorn(Ko_DocumentTag* document);
     static void preProcessBodiesPell(Ko_DocumentTag* document);
     static void PreProcessBodiesStep(Ko_DocumentTag* document);

@@ -276,15 +276,6 @@ void VORNKoRepairUtils::postProcessRepairInventor(Ko_CocoonTag* container) {
 
 // JT
 
-void VORNKoRepairUtils::fixOTVRelatedToShell(Ko_CocoonTag* container) {
-    Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) {
-        ENTITY_LIST bodies, newBodies;
-        if (visit.body()) bodies.add(visit.body()->getEntity());
-        ko_separate_shells(bodies, newBodies);
-        visit.join(listOf<Ko_BodyTag>(newBodies));
-    });
-}
-
 void VORNKoRepairUtils::postProcessRepairJT(Ko_CocoonTag* container) {
     if (!container) return;
     fixOTVRelatedToShell(container);

@@ -5,6 +5,7 @@
 
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
+#include "healing/pipelines/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 #include "model/named_attributes.h"
 #include "model/walks.h"
@@ -190,4 +191,13 @@ bool VORNKoRepairUtils::SeparateShellsAndLumps(Ko_BodyTag*& body) {
         });
     });
     return separated.ok();
+}
+
+void VORNKoRepairUtils::fixOTVRelatedToShell(Ko_CocoonTag* container) {
+    Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) {
+        ENTITY_LIST bodies, newBodies;
+        if (visit.body()) bodies.add(visit.body()->getEntity());
+        ko_separate_shells(bodies, newBodies);
+        visit.join(listOf<Ko_BodyTag>(newBodies));
+    });
 }
