@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "cleanup/ko_followcurve.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
@@ -24,63 +25,29 @@
 
 // An edge's own curve
 
-namespace {
-
-intcurve const* intcurveOf(EDGE const* edge) {
-    curve const* const shape = edge ? detail::curve_of(edge) : nullptr;
-    return is_intcurve(shape) ? static_cast<intcurve const*>(shape) : nullptr;
-}
-
-} // namespace
-
 void ko_set_plain_curve(EDGE* edge, bs3_curve_def* shape, double fitol) {
     intcurve plain(shape, fitol);
-    if (intcurveOf(edge)->reversed()) plain.negate();
+    if (ko_spline_of(edge)->reversed()) plain.negate();
     QEBinterval const range = edge->param_range();
     edge->set_geometry(make_curve(plain));
     edge->set_param_range(range); // the kernel forgets it with the curve, and pcurves go by it
 }
 
 bool ko_make_curve_plain(EDGE* edge, double fitol) {
-    intcurve const* const shape = intcurveOf(edge);
-    if (!shape || !shape->cur() || (!shape->surf1() && !shape->surf2())) return false;
+    intcurve const* const shape = ko_spline_of(edge);
+    if (!shape || (!shape->surf1() && !shape->surf2())) return false;
     ko_set_plain_curve(edge, bs3_curve_copy(shape->cur()), fitol);
     return true;
 }
 
 void subsetCurve(EDGE* edge) {
-    intcurve const* const shape = intcurveOf(edge);
-    if (!shape || !shape->cur()) return;
+    intcurve const* const shape = ko_spline_of(edge);
+    if (!shape) return;
     QEBinterval const range = detail::curve_range(edge);
     bs3_curve_def* const part = bs3_curve_subset(shape->cur(), shape->reversed() ? -range : range, QEBresabs);
     if (!part) return;
     bs3_curve_determine_form(part);
     ko_set_plain_curve(edge, part, QEBresabs);
-}
-
-namespace {
-
-// A single vertex closes the edge, but its spline stops a hair's breadth short of its own start.
-void closeGap(EDGE* edge) {
-    intcurve const* const shape = intcurveOf(edge);
-    if (!shape || !shape->cur() || shape->closed() || !edge->start() || edge->start() != edge->end()) return;
-    double const gap_heuristic = 0.00013 * ko_millimetre();
-    auto closed = std::make_unique<bs3_curve_def>(*shape->cur()->get_cur());
-    bs_curve_data const& row = *closed->get_cur();
-    int const last = row.count() - 1;
-    if (row.point(0).distance_to_point(row.point(last)) >= gap_heuristic) return;
-    bs3_curve_set_ctrlpt(closed.get(), last, row.point(0), row.weight(last));
-    bs3_curve_set_closed(closed.get());
-    static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
-}
-
-} // namespace
-
-void fixCurves(EDGE* edge) {
-    if (!edge) return;
-    closeGap(edge);
-    intcurve const* const shape = intcurveOf(edge);
-    if (shape && VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) subsetCurve(edge);
 }
 
 // Pcurves
@@ -127,10 +94,8 @@ namespace {
 
 // It keeps its pcurve: the kernel can't make one there.
 bool liesOnBadOffset(COEDGE const* coedge) {
-    surface const* const ground = detail::surface_of(coedge);
-    return is_spline(ground) && !static_cast<spline const*>(ground)->undefined() &&
-           static_cast<spline const*>(ground)->def().type() == off_spl_sur::id() &&
-           isOffsetSurfaceIllegalIrregular(ground);
+    spline const* const ground = ko_spline_of(coedge->loop()->face());
+    return ground && ground->def().type() == off_spl_sur::id() && isOffsetSurfaceIllegalIrregular(ground);
 }
 
 } // namespace
