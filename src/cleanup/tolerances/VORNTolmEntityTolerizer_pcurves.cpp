@@ -68,15 +68,8 @@ bool VORNTolmEntityTolerizer::HasStrayPcurve(COEDGE* coedge) {
 }
 
 void VORNTolmEntityTolerizer::RenewStrayPcurves(EDGE* edge) {
-    for (COEDGE* const side : detail::ring(edge)) {
-        if (!HasStrayPcurve(side)) continue;
-        // One that runs backwards is mostly not alone, and a new one goes on from where its neighbours lead.
-        ENTITY_LIST backwards;
-        if (HasPCurveDirectionErrors(side, true, false))
-            for (COEDGE* const other : detail::ring(side->loop()))
-                if (HasPCurveDirectionErrors(other, true, false)) backwards.add(other);
-        backwards.count() > 1 ? ko_renew_pcurves(backwards) : regenPcurve(side, false);
-    }
+    for (COEDGE* const side : detail::ring(edge))
+        if (HasStrayPcurve(side)) regenPcurve(side, false);
 }
 
 void VORNTolmEntityTolerizer::RegeneratePcurve(COEDGE* coedge, bool makeCurvePlain) {

@@ -84,23 +84,11 @@ int endsOn(curve const* branch, EDGE const* edge) {
     return holds(edge->start()) + holds(edge->end());
 }
 
-bool runsAlong(EDGE const* edge, curve const& branch, curve const& other) {
-    QEBinterval const whole = branch.param_range();
-    double const first = branch.closed() ? whole.low() : branch.param(edge->start()->geometry()->coords());
-    double const last = branch.closed() ? whole.high() : branch.param(edge->end()->geometry()->coords());
-    return std::ranges::all_of(std::initializer_list<double>{0.2, 0.5, 0.7}, [&](double share) {
-        return other.test_point_tol(branch.eval_position(std::lerp(first, last, share)), QEBresfit);
-    });
-}
-
 // The branches on which both vertices lie: several where they cross there, as those of two equal pipes do.
 Curves branchesThrough(EDGE const* edge, surf_surf_int const* branches) {
     Curves through;
     for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
-        if (endsOn(branch->cur, edge) == 2 && std::ranges::none_of(through, [&](auto const& known) {
-                return runsAlong(edge, *branch->cur, *known); // found twice, as where surfaces touch
-            }))
-            through.emplace_back(branch->cur->copy_curve());
+        if (endsOn(branch->cur, edge) == 2) through.emplace_back(branch->cur->copy_curve());
     return through;
 }
 
@@ -120,19 +108,6 @@ bool touchNear(QEBposition const& p, std::vector<FACE*> const& faces) {
     return (normal(faces[0]) * normal(faces[1])).len() < 0.01;
 }
 
-// Where both faces lie in one plane, the edge runs straight. Whatever it was, together they stay as they are.
-Curves straightWay(std::vector<FACE*> const& faces, QEBposition const& from, QEBposition const& to) {
-    Curves only;
-    bool const isInBoth = std::ranges::all_of(faces, [&](FACE* face) {
-        surface const& ground = *detail::surface_of(face);
-        double const reach = 0.01 * ko_millimetre();
-        return is_plane(&ground) && ground.test_point_tol(from, reach) && ground.test_point_tol(to, reach);
-    });
-    if (isInBoth && touchNear(from, faces) && from.distance_to_point(to) > QEBresabs)
-        only.push_back(std::make_unique<straight>(from, normalise(to - from)));
-    return only;
-}
-
 Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
     detail::search_limit const patience(3000); // surfaces that meet take some hundred searches
     QEBbox reach = reachOf(edge, faces);
@@ -146,16 +121,15 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
     };
     if (haveEndPoints(edge)) {
         QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
-        auto const lines = [&](double largestLean) {
+        auto const lines = [&] {
             return detail::common_lines(*detail::surface_of(faces[0]), *detail::surface_of(faces[1]), start, end,
-                                        0.01 * ko_millimetre(), largestLean);
+                                        0.01 * ko_millimetre());
         };
-        if (Curves found = lines(0.1); !found.empty() || faces[0] == faces[1]) return found;
-        if (Curves found = straightWay(faces, start, end); !found.empty()) return found;
+        if (faces[0] == faces[1]) return lines();
         if (!touchNear(start, faces))
             if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
         // Surfaces that are a little off may meet beside the vertices.
-        if (Curves found = lines(1); !found.empty()) return found;
+        if (Curves found = lines(); !found.empty()) return found;
     }
     Branches all = branches(nullptr, 6);
     for (int i = 0; i < 2 && all && all->next && haveEndPoints(edge) && areCutShort(edge, all.get()); ++i) {
@@ -234,8 +208,18 @@ private:
                 if (open_.contains(other) && open_.at(other).size() > 1 &&
                     std::ranges::find(waiting, other) == waiting.end())
                     waiting.push_back(other);
+        std::size_t choices = 1;
+        for (EDGE* const each : waiting)
+            if ((choices *= open_.at(each).size()) > 64) return false;
         Ways right;
-        for (Ways const& choice : choicesFor(waiting)) {
+        for (std::size_t i = 0; i < choices; ++i) {
+            Ways choice;
+            std::size_t left = i;
+            for (EDGE* const each : waiting) {
+                Ways const& ways = open_.at(each);
+                choice.push_back(ways[left % ways.size()]);
+                left /= ways.size();
+            }
             auto const isKnown = [&](Way const& way) {
                 return way.along == choice[0].along && way.sense == choice[0].sense;
             };
@@ -245,23 +229,6 @@ private:
         lay(edge, right[0]);
         open_[edge] = right;
         return true;
-    }
-
-    // None: there are too many.
-    std::vector<Ways> choicesFor(std::vector<EDGE*> const& edges) const {
-        std::size_t constexpr most = 64;
-        std::vector<Ways> choices(1);
-        for (EDGE* const each : edges) {
-            std::vector<Ways> longer;
-            for (Ways const& choice : choices)
-                for (Way const& way : open_.at(each)) {
-                    longer.push_back(choice);
-                    longer.back().push_back(way);
-                }
-            if (longer.size() > most) return {};
-            choices = std::move(longer);
-        }
-        return choices;
     }
 
     static bool areBound(std::vector<FACE*> const& faces, std::vector<EDGE*> const& edges, Ways const& choice) {
