@@ -75,11 +75,8 @@ using Curves = std::vector<std::unique_ptr<curve>>;
 // How many of its vertices lie on the branch. A closed edge needs a closed one.
 int endsOn(curve const* branch, EDGE const* edge) {
     if (edge->start() == edge->end() && !branch->closed()) return 0;
-    // Vertices may lie a little beside the curve that is missing.
-    double const apart = edge->start()->geometry()->coords().distance_to_point(edge->end()->geometry()->coords());
-    double const reach = std::max(QEBresfit, std::min(0.02 * ko_millimetre(), 0.01 * apart));
     auto const holds = [&](VERTEX const* end) {
-        return branch->test_point_tol(end->geometry()->coords(), reach) ? 1 : 0;
+        return branch->test_point_tol(end->geometry()->coords(), QEBresfit) ? 1 : 0;
     };
     return holds(edge->start()) + holds(edge->end());
 }
@@ -182,7 +179,7 @@ public:
         for (ENTITY* const each : ENTITY_LIST(edges_)) {
             auto* const edge = static_cast<EDGE*>(each);
             if (!isAtCrossing(edge)) {
-                takeLikelyWay(edge);
+                takeShorterWay(edge);
                 continue;
             }
             edge->set_geometry(nullptr); // nobody can tell
@@ -242,16 +239,10 @@ private:
         return areAll;
     }
 
-    // Not back along its neighbours, then the shorter one. If that is wrong, it shows once faces and loops are settled.
-    void takeLikelyWay(EDGE* edge) const {
-        Ways const& ways = open_.at(edge);
-        auto const drawback = [&](Way const& way) {
-            lay(edge, way);
-            return std::pair(ko_folds_back(edge), edge->length(true));
-        };
-        if (ways.size() == 1) return;
-        auto const there = drawback(ways[0]), back = drawback(ways[1]);
-        if (there <= back) lay(edge, ways[0]);
+    // If that is wrong, it shows once faces and loops are settled.
+    void takeShorterWay(EDGE* edge) const {
+        auto const length = [&](Way const& way) { return lay(edge, way), edge->length(true); };
+        lay(edge, *std::ranges::min_element(open_.at(edge), {}, length));
     }
 
     ENTITY_LIST edges_;
