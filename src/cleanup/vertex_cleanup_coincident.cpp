@@ -22,6 +22,10 @@ void Ko_VertexUtil::remEntityDuplVerticesByReplaceVert(ENTITY* shellOrBody) {
         foldTogether(cluster, [&](VERTEX* removed, VERTEX* kept) { replaceVertex(removed, kept, nullptr); });
     settleRecords(shellOrBody);
     if (!clusters.empty()) joinWires(shellOrBody);
+    for (std::vector<VERTEX*> const& cluster : clusters) { // one that went may have been more tolerant
+        VERTEX* const kept = cluster.back();
+        if (detail::exceeds(detail::vertex_gap(kept), kept->tolerance())) UpdateTolerance(kept);
+    }
 }
 
 void Ko_VertexUtil::replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge) const {
