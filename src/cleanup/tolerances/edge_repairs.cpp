@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
