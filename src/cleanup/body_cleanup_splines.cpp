@@ -14,8 +14,6 @@
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/modelling/conversion.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {

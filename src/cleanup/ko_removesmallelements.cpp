@@ -142,6 +142,16 @@ bool lacksExtent(FACE* face) {
     return isNothing(box.u_range(), shape->param_range_u()) || isNothing(box.v_range(), shape->param_range_v());
 }
 
+// Its vertices are one, or stand in one place, but its curve doesn't come back there. What a short one had between them
+// was rounded away.
+bool isRoundedAway(EDGE const* edge) {
+    if (!detail::shape_of(edge) || edge->start_position().distance_to_point(edge->end_position()) > QEBresabs ||
+        !detail::is_shorter(edge, ko_small_length(0.01)))
+        return false;
+    QEBposition const start = edge->position_at(edge->start_param()), end = edge->position_at(edge->end_param());
+    return start.distance_to_point(end) > 0.5 * edge->length();
+}
+
 // As long as faces without an area may be wide at an end.
 double widestEnd() { return 4.0 * QEBresabs; }
 
@@ -152,7 +162,9 @@ bool endsFaceWithoutArea(EDGE const* edge) {
            });
 }
 
-bool isPoint(EDGE const* edge) { return detail::has_no_extent(edge) || endsFaceWithoutArea(edge); }
+bool isPoint(EDGE const* edge) {
+    return detail::has_no_extent(edge) || isRoundedAway(edge) || endsFaceWithoutArea(edge);
+}
 
 } // namespace
 

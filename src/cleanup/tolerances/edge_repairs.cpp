@@ -4,10 +4,8 @@
 #include <vector>
 
 #include "cleanup/spline_repairs.h"
-#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
-#include "foundation/units.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"

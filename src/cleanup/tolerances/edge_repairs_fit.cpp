@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <initializer_list>
-#include <memory>
 #include <vector>
 
-#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
@@ -16,7 +14,6 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
