@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "cleanup/body_cleanup.h"
+#include "cleanup/spline_repairs.h"
 #include "foundation/kernel_check.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
@@ -37,11 +38,6 @@ int get_coedge_uv_box(COEDGE* coedge, QEBpar_box& box, double margin) {
 
 namespace {
 
-spline const* splineOf(FACE const* face) {
-    surface const* const ground = face ? detail::surface_of(face) : nullptr;
-    return is_spline(ground) ? static_cast<spline const*>(ground) : nullptr;
-}
-
 // What the pcurves of all loops cover.
 QEBpar_box boxOf(FACE const* face) {
     QEBpar_box whole;
@@ -56,25 +52,13 @@ QEBpar_box boxOf(FACE const* face) {
 
 // A new surface of the face's own, as other faces may lie on the old one, and pcurves on it.
 void extendTo(FACE* face, QEBpar_box const& box) {
-    spline wider(*splineOf(face));
+    spline wider(*ko_spline_of(face));
     extension_info u, v;
     error_trap([&] { extend_surface(wider, box, 1, u, v); });
     detail::mark_closures(wider, [&]() -> spline& { return wider; });
     face->set_geometry(make_surface(wider));
     sg_rm_pcurves_from_entity(face);
     sg_add_pcurves_to_entity(face);
-}
-
-// Where the trace says, it mostly is. A search over the whole surface is for the others.
-double distanceFrom(surface const& ground, COEDGE const* coedge, double t, double allowed) {
-    QEBposition const point = coedge->edge()->position_at(t);
-    if (coedge->geometry()) {
-        QEBpar_pos const at = coedge->geometry()->equation().eval_position(coedge->sense() ? -t : t);
-        if (ground.param_range() >> at && ground.eval_position(at).distance_to_point(point) <= allowed) return 0.0;
-    }
-    QEBposition foot;
-    ground.point_perp(point, foot);
-    return foot.distance_to_point(point);
 }
 
 // The first distance at which an edge of the first loop leaves the surface. 0: they all lie on it.
@@ -88,8 +72,10 @@ double deviationOf(FACE const* face) {
         if (!range.is_finite() || range.length() <= QEBresabs) continue;
         double const allowed = edge->tolerance() < fit ? 2.0 * fit : edge->tolerance();
         for (double const fraction : {0.005, 0.205, 0.405, 0.605, 0.805, 0.995}) {
-            double const distance =
-                distanceFrom(*detail::surface_of(face), coedge, range.interpolate(fraction), allowed);
+            QEBposition const point = edge->position_at(range.interpolate(fraction));
+            QEBposition foot;
+            detail::surface_of(face)->point_perp(point, foot);
+            double const distance = foot.distance_to_point(point);
             if (distance > allowed) return distance;
         }
     }
@@ -119,7 +105,7 @@ void extendToEdges(FACE* face) {
 // The extension counts only if the surface goes on smoothly. The pcurves stay: their parameters still mean the same
 // points.
 void extendSmoothly(FACE* face, QEBpar_box const& box) {
-    spline wider(*splineOf(face));
+    spline wider(*ko_spline_of(face));
     extension_info u, v;
     outcome const result = error_trap([&] { extend_surface(wider, box, 1, u, v); });
     if (!result.ok() || !wider.sur()) return;
@@ -135,13 +121,13 @@ void Ko_PostProcessUtil::extendSplineSurf(bool stepByStep) {
     if (!body_) return;
     for (Ko_FaceTag* const tag : body_->getFaces()) {
         FACE* const face = tag->getDef();
-        if (!splineOf(face)) continue;
+        if (!ko_spline_of(face)) continue;
         ko_contain([&] { stepByStep ? extendToEdges(face) : all_or_nothing([&] { extendTo(face, boxOf(face)); }); });
     }
 }
 
 void Ko_PostProcessUtil::extendSplineSurf(FACE* face) {
-    spline const* const ground = splineOf(face);
+    spline const* const ground = ko_spline_of(face);
     if (!ground) return;
     QEBpar_box const wanted = boxOf(face), range = ground->param_range();
     auto const isLonger = [](QEBinterval const& a, QEBinterval const& b) {
@@ -152,7 +138,7 @@ void Ko_PostProcessUtil::extendSplineSurf(FACE* face) {
 }
 
 void Ko_PostProcessUtil::extendSplineSurf(FACE* face, COEDGE* coedge, double t) {
-    spline const* const ground = splineOf(face);
+    spline const* const ground = ko_spline_of(face);
     if (!ground || !coedge || !coedge->geometry()) return;
     QEBpar_pos const at = coedge->geometry()->equation().eval_position(t);
     QEBpar_box const range = ground->param_range();

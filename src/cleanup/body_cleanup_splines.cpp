@@ -1,9 +1,9 @@
-// Splines with coincident control points or singular parametrisation.
+// Splines with coincident control points.
 
 #include <memory>
 
 #include "cleanup/body_cleanup.h"
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
@@ -14,8 +14,6 @@
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/modelling/conversion.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
@@ -39,10 +37,10 @@ bool spreadControlPoints(EDGE* edge) {
 }
 
 void spreadControlPoints(FACE* face) {
-    surface const* const ground = detail::surface_of(face);
-    if (!is_spline(ground)) return;
+    spline const* const ground = ko_spline_of(face);
+    if (!ground) return;
     if (!startsWith(ko_check_surface(*ground, {check_coincident_ctrlpts}), check_coincident_ctrlpts)) return;
-    std::unique_ptr<bs3_surf_def> spread(bs3_surface_copy(static_cast<spline const*>(ground)->sur()));
+    std::unique_ptr<bs3_surf_def> spread(bs3_surface_copy(ground->sur()));
     check_fix applied;
     bs3_surface_fix_degeneracy(spread.get(), {}, applied);
     if (applied.changed) static_cast<spline*>(face->geometry()->change_equation())->set_sur(spread.release());
@@ -67,21 +65,4 @@ bool Ko_PostProcessUtil::fixSurfCntrlPntCoincidence() {
     for (Ko_FaceTag* const face : body_->getFaces())
         ko_contain([&] { api_block([&] { spreadControlPoints(face->getDef()); }); });
     return true;
-}
-
-void Ko_PostProcessUtil::resurfaceWithOldPCurves() {
-    if (!body_) return;
-    option_header const* const newPCurves = find_option("new_pcurve");
-    for (Ko_FaceTag* const tag : body_->getFaces()) {
-        FACE* face = tag->getDef();
-        surface const* const ground = detail::surface_of(face);
-        if (!is_spline(ground)) continue;
-        // A surface that crosses itself does so at any pace.
-        bool const isSingular =
-            startsWith(ko_check_surface(*ground, {check_self_intersecting, check_singular}), check_singular);
-        if (!isSingular || !newPCurves) continue;
-        pushed_option const otherWay("new_pcurve", newPCurves->as_int() ? 0 : 1);
-        if (!api_spline_resurface(face, face, resurface_options()).ok()) continue;
-        for (Ko_EdgeTag* const edge : tag->getEdges()) edge->setTolerance(nullptr, true); // the fit may lie beside it
-    }
 }

@@ -73,15 +73,6 @@ bool runOn(Junction const& here) {
                             std::fabs(dropped.bend.len() - bend) <= Gk_Def::FuzzReal * bend));
 }
 
-// Each side of the one edge goes on as a side of the other.
-bool haveTheSameFaces(Junction const& here) {
-    std::vector<COEDGE*> const sides = detail::ring(here.kept);
-    return sides.size() == detail::ring(here.dropped).size() && std::ranges::all_of(sides, [&](COEDGE const* side) {
-               COEDGE const* const other = side->end() == here.vertex ? side->next() : side->previous();
-               return other && other->edge() == here.dropped && other->loop() == side->loop();
-           });
-}
-
 std::unique_ptr<curve> endlessCurveOf(EDGE const* edge) {
     std::unique_ptr<curve> whole(detail::shape_of(edge)->copy_curve());
     whole->unlimit();
@@ -113,7 +104,7 @@ std::optional<Junction> redundantJunction(VERTEX* vertex) {
     bool const isHeadToTail = here.kept->end() == vertex && here.dropped->start() == vertex;
     if (!isHeadToTail || !start || !far || start == vertex || far == vertex || start == far) return {};
     if (!start->geometry() || !far->geometry() || is_TEDGE(here.kept) != is_TEDGE(here.dropped)) return {};
-    if (!runOn(here) || isMarked(here.kept) || isMarked(here.dropped) || !haveTheSameFaces(here)) return {};
+    if (!runOn(here) || isMarked(here.kept) || isMarked(here.dropped)) return {};
     for (EDGE* const model : {here.kept, here.dropped}) // a short one says little about where a long one runs
         if (canFollow(model, here)) {
             here.model = model;

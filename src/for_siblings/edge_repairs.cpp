@@ -1,12 +1,18 @@
-// Coedges split at given parameters, and the faults of a face for a display.
+// Coedges split at given parameters, tiny gaps closed, and the faults of a face for a display.
 
 #include "cleanup/tolerances/edge_repairs.h"
 
+#include <memory>
 #include <string>
 
+#include "cleanup/spline_repairs.h"
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "foundation/units.h"
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/checking.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
@@ -44,4 +50,29 @@ void show_face_error_internal(FACE* face, RenderingObject* display) {
         if (is_TEDGE(edge)) show_text("TEDGE", edge->middle_position(), textColour, display);
     }
     for (ENTITY* const coedge : coedges) show_pcurve_errors(static_cast<COEDGE*>(coedge), display, pcurveColour);
+}
+
+namespace {
+
+// A single vertex closes the edge, but its spline stops a hair's breadth short of its own start.
+void closeGap(EDGE* edge) {
+    intcurve const* const shape = ko_spline_of(edge);
+    if (!shape || shape->closed() || !edge->start() || edge->start() != edge->end()) return;
+    double const gap_heuristic = 0.00013 * ko_millimetre();
+    auto closed = std::make_unique<bs3_curve_def>(*shape->cur()->get_cur());
+    bs_curve_data const& row = *closed->get_cur();
+    int const last = row.count() - 1;
+    if (row.point(0).distance_to_point(row.point(last)) >= gap_heuristic) return;
+    bs3_curve_set_ctrlpt(closed.get(), last, row.point(0), row.weight(last));
+    bs3_curve_set_closed(closed.get());
+    static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
+}
+
+} // namespace
+
+void fixCurves(EDGE* edge) {
+    if (!edge) return;
+    closeGap(edge);
+    intcurve const* const shape = ko_spline_of(edge);
+    if (shape && VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) subsetCurve(edge);
 }

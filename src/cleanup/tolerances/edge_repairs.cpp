@@ -3,10 +3,9 @@
 #include <memory>
 #include <vector>
 
-#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "cleanup/spline_repairs.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
-#include "foundation/units.h"
 #include "platform/connector/option_doc.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/edge.h"
@@ -24,63 +23,29 @@
 
 // An edge's own curve
 
-namespace {
-
-intcurve const* intcurveOf(EDGE const* edge) {
-    curve const* const shape = edge ? detail::curve_of(edge) : nullptr;
-    return is_intcurve(shape) ? static_cast<intcurve const*>(shape) : nullptr;
-}
-
-} // namespace
-
 void ko_set_plain_curve(EDGE* edge, bs3_curve_def* shape, double fitol) {
     intcurve plain(shape, fitol);
-    if (intcurveOf(edge)->reversed()) plain.negate();
+    if (ko_spline_of(edge)->reversed()) plain.negate();
     QEBinterval const range = edge->param_range();
     edge->set_geometry(make_curve(plain));
     edge->set_param_range(range); // the kernel forgets it with the curve, and pcurves go by it
 }
 
 bool ko_make_curve_plain(EDGE* edge, double fitol) {
-    intcurve const* const shape = intcurveOf(edge);
-    if (!shape || !shape->cur() || (!shape->surf1() && !shape->surf2())) return false;
+    intcurve const* const shape = ko_spline_of(edge);
+    if (!shape || (!shape->surf1() && !shape->surf2())) return false;
     ko_set_plain_curve(edge, bs3_curve_copy(shape->cur()), fitol);
     return true;
 }
 
 void subsetCurve(EDGE* edge) {
-    intcurve const* const shape = intcurveOf(edge);
-    if (!shape || !shape->cur()) return;
+    intcurve const* const shape = ko_spline_of(edge);
+    if (!shape) return;
     QEBinterval const range = detail::curve_range(edge);
     bs3_curve_def* const part = bs3_curve_subset(shape->cur(), shape->reversed() ? -range : range, QEBresabs);
     if (!part) return;
     bs3_curve_determine_form(part);
     ko_set_plain_curve(edge, part, QEBresabs);
-}
-
-namespace {
-
-// A single vertex closes the edge, but its spline stops a hair's breadth short of its own start.
-void closeGap(EDGE* edge) {
-    intcurve const* const shape = intcurveOf(edge);
-    if (!shape || !shape->cur() || shape->closed() || !edge->start() || edge->start() != edge->end()) return;
-    double const gap_heuristic = 0.00013 * ko_millimetre();
-    auto closed = std::make_unique<bs3_curve_def>(*shape->cur()->get_cur());
-    bs_curve_data const& row = *closed->get_cur();
-    int const last = row.count() - 1;
-    if (row.point(0).distance_to_point(row.point(last)) >= gap_heuristic) return;
-    bs3_curve_set_ctrlpt(closed.get(), last, row.point(0), row.weight(last));
-    bs3_curve_set_closed(closed.get());
-    static_cast<intcurve*>(edge->geometry()->change_equation())->set_cur(closed.release(), shape->fitol());
-}
-
-} // namespace
-
-void fixCurves(EDGE* edge) {
-    if (!edge) return;
-    closeGap(edge);
-    intcurve const* const shape = intcurveOf(edge);
-    if (shape && VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) subsetCurve(edge);
 }
 
 // Pcurves
@@ -95,22 +60,10 @@ void forgetPcurve(COEDGE* coedge) {
         if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
 }
 
-// Sources call surfaces open that close, and then both sides of a seam would get one trace.
-void markClosures(COEDGE* coedge) {
-    surface const* const ground = detail::surface_of(coedge);
-    if (!ground) return;
-    FACE* const face = coedge->loop()->face();
-    detail::mark_closures(*ground, [&]() -> spline& {
-        detail::touch(face);
-        return static_cast<spline&>(*face->geometry()->change_equation());
-    });
-}
-
 } // namespace
 
 void ko_renew_pcurve(COEDGE* coedge) {
     all_or_nothing([&] { // a coedge that can have no new one keeps the old
-        markClosures(coedge);
         forgetPcurve(coedge);
         sg_add_pcurve_to_coedge(coedge);
     });
@@ -127,10 +80,8 @@ namespace {
 
 // It keeps its pcurve: the kernel can't make one there.
 bool liesOnBadOffset(COEDGE const* coedge) {
-    surface const* const ground = detail::surface_of(coedge);
-    return is_spline(ground) && !static_cast<spline const*>(ground)->undefined() &&
-           static_cast<spline const*>(ground)->def().type() == off_spl_sur::id() &&
-           isOffsetSurfaceIllegalIrregular(ground);
+    spline const* const ground = ko_spline_of(coedge->loop()->face());
+    return ground && ground->def().type() == off_spl_sur::id() && isOffsetSurfaceIllegalIrregular(ground);
 }
 
 } // namespace
@@ -140,7 +91,6 @@ void ko_renew_pcurves(ENTITY_LIST const& coedges) {
     for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
     for (ENTITY* const loop : loops)
         api_block([&] {
-            markClosures(static_cast<LOOP*>(loop)->start());
             for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
                 if (coedges.lookup(coedge) >= 0 && !liesOnBadOffset(coedge)) forgetPcurve(coedge);
             sg_add_pcurves_to_entity(loop);
