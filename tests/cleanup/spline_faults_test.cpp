@@ -7,6 +7,8 @@
 #include "cleanup/body_cleanup.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/definitions.h"
+#include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/links.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
@@ -124,6 +126,21 @@ TEST(SplineFaults, CurvesMayBeClosedBeforeTheirSurfaces) {
         EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
     }
     EXPECT_GT(count, 0);
+}
+
+// Its ends are rounded apart, and yet it has to close for the edge that runs on across them.
+TEST(SplineFaults, ACurveStaysClosedForAnEdgeAcrossItsSeam) {
+    QEBposition const poles[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 2e-5, 0}};
+    double const knots[] = {0, 0, 0, 1, 2, 3, 3, 3};
+    intcurve shape(bs3_curve_from_ctrlpts(2, 0, 0, 0, 5, poles, nullptr, 0, 8, knots, 0), 0.0);
+    shape.cur()->get_cur()->form = bs_periodic;
+    BODY* const body = make_cube();
+    auto* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+    edge->set_geometry(make_curve(shape));
+    edge->set_param_range(QEBinterval(2, 4));
+    QEBposition const before = edge->position_at(3.5);
+    curveForms.on(body);
+    EXPECT_LT(edge->position_at(3.5).distance_to_point(before), 1e-3);
 }
 
 } // namespace

@@ -324,6 +324,18 @@ TEST_F(Vertices, CoincidentOnesBecomeTheLast) {
         }
 }
 
+TEST_F(Vertices, TheOneThatIsKeptReachesAsFarAsThoseThatWent) {
+    BODY* const body = trianglesFrom({{1e-3, 0, 0}, {0, 0, 0}});
+    VERTEX* const tip = static_cast<EDGE*>(edgesOf(body)[0])->start();
+    for (EDGE* const edge : detail::edges_at(tip)) edge->set_param_range(edge->param_range());
+    tip->set_geometry(new APOINT({0, 0, 0}));
+    TVERTEX* wide = nullptr;
+    ASSERT_TRUE(api_replace_vertex_with_tvertex(tip, wide).ok());
+    coincident.run(body);
+    EXPECT_EQ(countOf(body, get_vertices), 5);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 TEST_F(Vertices, AWireHasThemToo) {
     for (Step const* const step : {&coincident, &tolerant}) {
         BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {8, 3, 0}, {8, -3, 0}}, {{0, 1}, {1, 2}, {1, 3}});
