@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "cleanup/body_cleanup.h"
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "foundation/kernel_check.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"

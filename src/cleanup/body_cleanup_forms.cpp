@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "cleanup/body_cleanup.h"
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_facetag.h"

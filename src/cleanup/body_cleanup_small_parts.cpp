@@ -26,14 +26,6 @@ bool hasBody(Ko_BodyTag const* body, int line) {
     return body;
 }
 
-// Even a curve that is a point may stand for a way that is missing.
-bool hasEndsWithin(EDGE const* edge, double tolerance) {
-    for (VERTEX const* const end : {edge->start(), edge->end()})
-        if (!end || !end->geometry()) return false;
-    double const apart = edge->start_position().distance_to_point(edge->end_position());
-    return apart <= std::max(tolerance, Gk_Def::FuzzPos);
-}
-
 // It has two ends and never leaves them. A curve that crosses itself there does.
 bool staysAtItsEnds(EDGE const* edge, double tolerance) {
     if (edge->start() == edge->end()) return false;
@@ -65,7 +57,7 @@ void Ko_PostProcessUtil::removeSmallEdges(double length, bool testEveryEdge) {
     }
     auto const isSmall = [&](Ko_EdgeTag* tag) {
         EDGE const* const edge = tag->getDef();
-        return detail::shape_of(edge) && hasEndsWithin(edge, length) &&
+        return detail::shape_of(edge) &&
                (Ko_EdgeProcessor::isEdgeCurveDegenerate(tag, length) || staysAtItsEnds(edge, length));
     };
     auto const reach = [&](VERTEX const*) { return std::max(length, Gk_Def::FuzzPos); };

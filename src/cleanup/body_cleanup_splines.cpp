@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "cleanup/body_cleanup.h"
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
 #include "foundation/surface_check.h"
@@ -14,8 +14,6 @@
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/space_curves.h"
-#include "platform/kernel/modelling/conversion.h"
-#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "cleanup/body_cleanup.h"
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/vertex_cleanup.h"

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "foundation/units.h"
 #include "platform/kernel/bspline/space_curves.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "body_export/preparation/ko_surfaceexchange.h"
-#include "cleanup/ko_followcurve.h"
 #include "cleanup/ko_removesmallelements.h"
+#include "cleanup/spline_repairs.h"
 #include "foundation/options.h"
 #include "geometry_import/surfaces/exact_spline.h"
 #include "model/ko_bodytag.h"

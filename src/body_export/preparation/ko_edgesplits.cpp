@@ -1,6 +1,6 @@
 #include "body_export/preparation/ko_edgesplits.h"
 
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "foundation/options.h"
 #include "geometry_import/curves/curve_making.h"
 #include "model/ko_edgetag.h"

@@ -117,21 +117,6 @@ void checkEdges(ENTITY_LIST const& edges, ENTITY_LIST& replaced, ENTITY_LIST& re
     }
 }
 
-// Most bodies' edges do, which spares their vertices the search for the edges that meet there.
-bool meetTheirVertices(ENTITY_LIST const& edges) {
-    for (ENTITY* const entity : edges) {
-        auto const* const edge = static_cast<EDGE*>(entity);
-        auto const meets = [&](VERTEX const* vertex, double end) {
-            return !vertex || !vertex->geometry() ||
-                   edge->position_at(end).distance_to_point(vertex->geometry()->coords()) <= QEBresabs;
-        };
-        if (edge->dead() || is_TEDGE(edge)) return false; // whose sides have ends of their own
-        if (!detail::shape_of(edge)) continue;
-        if (!meets(edge->start(), edge->start_param()) || !meets(edge->end(), edge->end_param())) return false;
-    }
-    return true;
-}
-
 } // namespace
 
 void VORNTolmEntityTolerizer::TolerizeEntity(ENTITY* entity) {
@@ -154,7 +139,7 @@ outcome VORNTolmEntityTolerizer::api_tolerize_entity(ENTITY* entity, int repair,
         for (ENTITY* const edge : edges) sort_coedges(static_cast<EDGE*>(edge));
         checkEdges(edges, old, now);
         ENTITY* const present = RemapEntities(entity, old, now);
-        if (!is_BODY(entity) || !meetTheirVertices(edges)) check_outcome(api_get_vertices(present, vertices));
+        check_outcome(api_get_vertices(present, vertices));
         ENTITY* worst = nullptr;
         check_vertex_error(vertices, old, worst, NULL_REF, QEBresabs, 0, now, 0, NULL_REF, NULL_REF, nullptr);
         if (optionValue(Ko_OptionDoc::SplitEdgesAtPoles)) api_split_edges_at_poles(present);

@@ -46,7 +46,8 @@ public:
     static bool CheckAndFixTtiError(TEDGE* edge);
     static int  RegeneratePcurveBasedOnProjectability(TEDGE* edge);                // 1: the coedges are sound now
 
-    // Pcurves that run against their edge, or beside it.
+    // Renews pcurves that run against their edge, or beside it. First the edges themselves are put right, as ko_fit_edges says,
+    // and those without a curve get one: coedges turn, vertices move, curves are replaced.
     static void FixPcurveDirectionErrors(ENTITY* entity);
     static bool HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly);  // of others: false
     static bool HasStrayPcurve(COEDGE* coedge);                // beside its edge, farther than its fit allows

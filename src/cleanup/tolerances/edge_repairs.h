@@ -18,8 +18,9 @@ struct bs3_curve_def;
 // They work in place, and do nothing where the curve, face or surface that they need is missing. Kernel errors can
 // pass to the caller.
 
-// Coedges run the way their loops do, edges from vertex to vertex, and those that lost their curve but not their traces get it
-// back from these.
+// Turns coedges the way their loops run, moves vertices to where their edges meet, and lays edges from vertex to vertex: a curve
+// that lies elsewhere gives way to the one along which its faces meet. What is a point between two planes collapses, and sides
+// without a trace get one.
 void ko_fit_edges(ENTITY* entity);
 
 // The curve along which its two faces meet becomes an edge's curve, and its coedges get pcurves. Edges that miss theirs

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "cleanup/edge_collapse.h"
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/units.h"

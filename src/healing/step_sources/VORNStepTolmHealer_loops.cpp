@@ -7,12 +7,12 @@
 #include <numeric>
 
 #include "cleanup/edge_collapse.h"
-#include "cleanup/ko_followcurve.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "cleanup/loops/VORNTolmLoopRepair.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_settlesenses.h"
+#include "cleanup/spline_repairs.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/kernel_check.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"

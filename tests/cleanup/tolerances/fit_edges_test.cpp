@@ -4,12 +4,14 @@
 
 #include "cleanup/tolerances/edge_repairs.h"
 #include "model/walks.h"
+#include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/modelling/queries.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/everywhere.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
@@ -71,6 +73,18 @@ TEST(FitEdgesTest, AnEdgeFromAVertexToItselfTakesNoOpenCurve) {
         make_closed_line(upright, 1e-3)->set_geometry(nullptr);
         EXPECT_FALSE(AddCurveToEdge(upright));
     }
+}
+
+// As where edges and faces came in different units.
+TEST(FitEdgesTest, EdgesThatLieElsewhereCostNoLongSearch) {
+    BODY* const body = ofSplines(make_frustum({0, 0, 0}, {0, 0, 5}, 3, 2));
+    QEBvector const away(150, 250, 400);
+    for (EDGE* const edge : found<EDGE>(body)) move_curve(edge, away);
+    for (VERTEX* const vertex : found<VERTEX>(body))
+        vertex->geometry()->set_coords(vertex->geometry()->coords() + away);
+    detail::search_limit const seen(1000);
+    ko_fit_edges(body);
+    EXPECT_GT(seen.left(), 900);
 }
 
 } // namespace

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <initializer_list>
-#include <memory>
 #include <vector>
 
-#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
@@ -16,7 +14,6 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -106,8 +103,22 @@ void moveVertices(EDGE const* edge) {
     settle(edge->end(), edge->end_param());
 }
 
+// Else no line along which its faces meet leads from one vertex to the other, and a search would take long to say so.
+bool standsOnItsFaces(EDGE const* edge) {
+    for (COEDGE const* const side : detail::on_ring(edge))
+        for (VERTEX const* const end : {edge->start(), edge->end()}) {
+            surface const* const ground = detail::surface_of(side);
+            if (!ground || !end || !end->geometry()) continue;
+            QEBposition foot;
+            ground->point_perp(end->geometry()->coords(), foot);
+            if (foot.distance_to_point(end->geometry()->coords()) > 1.0 * ko_millimetre()) return false;
+        }
+    return true;
+}
+
 // By the one along which its faces meet. If that is no better, the old one stays.
 void replaceCurve(EDGE* edge) {
+    if (!standsOnItsFaces(edge)) return;
     ko_keep_if([&] {
         edge->set_geometry(nullptr);
         AddCurveToEdge(edge);

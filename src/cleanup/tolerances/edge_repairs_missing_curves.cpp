@@ -1,8 +1,6 @@
 // Edges that come without a curve get the one along which their two faces meet.
 
 #include <algorithm>
-#include <cmath>
-#include <initializer_list>
 #include <memory>
 #include <unordered_map>
 #include <utility>
@@ -20,8 +18,6 @@
 #include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
-#include "platform/kernel/geometry/conic.h"
-#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"

@@ -1,4 +1,4 @@
-#include "cleanup/ko_followcurve.h"
+#include "cleanup/spline_repairs.h"
 
 #include "cleanup/tolerances/edge_repairs.h"
 #include "model/ko_edgetag.h"
