@@ -197,9 +197,15 @@ bool mergeAll(std::vector<VERTEX*> const& heap, Ko_VertexUtil& util) {
                vertices.lookup(edge->end()) >= 0 && (edge->length() <= reach || isCrossing(edge, 3.0 * reach));
     };
     std::vector<EDGE*> between;
+    bool hasOthers = false; // else a body would shrink to nothing
     for (VERTEX* const vertex : heap)
-        for (EDGE* const edge : detail::edges_at(vertex))
-            if (edge->start() == vertex && isBetween(edge)) between.push_back(edge);
+        for (EDGE* const edge : detail::edges_at(vertex)) {
+            if (!isBetween(edge))
+                hasOthers = true;
+            else if (edge->start() == vertex)
+                between.push_back(edge);
+        }
+    if (!hasOthers) return false;
     auto const add = [&](VERTEX* left) { return vertices.add(left), left; };
     bool const hasCollapsed = detail::collapse_small(between, {isBetween, [](VERTEX const*) { return HUGE_VAL; }, add});
     // What is left keeps faces apart. Merged across these edges, the vertices would pinch them.

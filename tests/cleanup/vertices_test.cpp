@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "cleanup/vertex_cleanup.h"
+#include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
@@ -392,6 +393,14 @@ TEST_F(Vertices, AWireWithinToleranceGoes) {
     tolerant.run(body);
     EXPECT_EQ(structureOf(body), "lump\n shell\nwire 0(0,1)\n");
     EXPECT_EQ(flawsOf(body), "");
+}
+
+TEST_F(Vertices, ABodyWithinItsToleranceStays) {
+    double const size = 0.01;
+    BODY* const body = make_polyhedron({{0, 0, 0}, {size, 0, 0}, {0, size, 0}, {0, 0, size}},
+                                       {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}});
+    for (VERTEX* const vertex : found<VERTEX>(body)) widen(vertex, 2 * size);
+    expectUnchangedBy({&tolerant, 1}, body);
 }
 
 TEST_F(Vertices, RecordOneEdgeOfEachGroup) {
