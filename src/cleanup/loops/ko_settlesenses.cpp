@@ -263,6 +263,12 @@ private:
         }
     };
 
+    static bool runsLeft(LOOP* loop) {
+        double area = 0.0;
+        error_trap([&] { area = ps_polygon(loop).signed_area(); });
+        return area > 0.0;
+    }
+
     OtherWay otherWayOf(EDGE* edge, COEDGE* side) {
         OtherWay other{edge, side};
         for (COEDGE const* const each : detail::ring(edge)) {
@@ -274,16 +280,18 @@ private:
                 other.readings.emplace_back(face, face->reading);
         }
         other.measure(1);
+        std::vector<std::pair<LOOP*, bool>> beside;
+        for (COEDGE const* const each : detail::ring(edge))
+            if (isPlane(each->loop()->face())) beside.emplace_back(each->loop(), runsLeft(each->loop()));
         ko_keep_if([&] {
             other.take();
             for (auto& [face, reading] : other.readings)
                 if (!isPlane(face->face) || isForPlanes(edge))
                     reading = read(face->face, face->loops);
-                else // a rim is a loop of its own, which runs the other way now
-                    for (std::size_t i = 0; i < face->loops.size(); ++i)
-                        if (COEDGE const* const rim = face->loops[i]->start();
-                            rim && rim->edge() == edge && rim->next() == rim)
-                            reading.isOdd[i] = !reading.isOdd[i];
+                else // round the other way, the arc may turn its loop: so it does with a rim
+                    for (auto const& [loop, wasLeft] : beside)
+                        if (loop->face() == face->face && runsLeft(loop) != wasLeft)
+                            reading.isOdd[questionOf(loop) - face->loop(0)].flip();
             other.measure(-1);
             return false; // only a trial
         });
