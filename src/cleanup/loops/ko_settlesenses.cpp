@@ -14,6 +14,7 @@
 
 #include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
+#include "cleanup/loops/ko_questions.h"
 #include "cleanup/loops/ko_scars.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "foundation/trial.h"
@@ -26,56 +27,6 @@
 #include "platform/kernel/runtime/blocks.h"
 
 using Flags = std::vector<bool>;
-
-// Questions
-
-namespace {
-
-// They are answered by yes or no. Known is of which the answers are the same, and of which opposite: these form a
-// group.
-class Questions {
-public:
-    std::size_t add() {
-        leader_.push_back(leader_.size());
-        differs_.push_back(false);
-        return leader_.size() - 1;
-    }
-    std::size_t count() const { return leader_.size(); }
-
-    struct Place {
-        std::size_t group; // its first question
-        bool differs;      // from the answer to that
-    };
-    Place find(std::size_t question) {
-        bool differs = false;
-        while (leader_[question] != question) {
-            std::size_t const next = leader_[question];
-            differs_[question] = differs_[question] != differs_[next];
-            leader_[question] = leader_[next];
-            differs = differs != differs_[question];
-            question = leader_[question];
-        }
-        return {question, differs};
-    }
-
-    // False: the opposite is known already, and stays.
-    bool tie(std::size_t a, std::size_t b, bool differ) {
-        Place first = find(a), second = find(b);
-        if (first.group == second.group) return (first.differs != second.differs) == differ;
-        if (first.group > second.group) std::swap(first, second);
-        leader_[second.group] = first.group;
-        differs_[second.group] = (first.differs != second.differs) != differ;
-        return true;
-    }
-
-private:
-    std::vector<std::size_t> leader_;
-    Flags differs_;
-};
-
-} // namespace
-
-// All of them
 
 namespace {
 
@@ -263,6 +214,12 @@ private:
         }
     };
 
+    static bool runsLeft(LOOP* loop) {
+        double area = 0.0;
+        error_trap([&] { area = ps_polygon(loop).signed_area(); });
+        return area > 0.0;
+    }
+
     OtherWay otherWayOf(EDGE* edge, COEDGE* side) {
         OtherWay other{edge, side};
         for (COEDGE const* const each : detail::ring(edge)) {
@@ -274,16 +231,18 @@ private:
                 other.readings.emplace_back(face, face->reading);
         }
         other.measure(1);
+        std::vector<std::pair<LOOP*, bool>> beside;
+        for (COEDGE const* const each : detail::ring(edge))
+            if (isPlane(each->loop()->face())) beside.emplace_back(each->loop(), runsLeft(each->loop()));
         ko_keep_if([&] {
             other.take();
             for (auto& [face, reading] : other.readings)
                 if (!isPlane(face->face) || isForPlanes(edge))
                     reading = read(face->face, face->loops);
-                else // a rim is a loop of its own, which runs the other way now
-                    for (std::size_t i = 0; i < face->loops.size(); ++i)
-                        if (COEDGE const* const rim = face->loops[i]->start();
-                            rim && rim->edge() == edge && rim->next() == rim)
-                            reading.isOdd[i] = !reading.isOdd[i];
+                else // round the other way, the arc may turn its loop: so it does with a rim
+                    for (auto const& [loop, wasLeft] : beside)
+                        if (loop->face() == face->face && runsLeft(loop) != wasLeft)
+                            reading.isOdd[questionOf(loop) - face->loop(0)].flip();
             other.measure(-1);
             return false; // only a trial
         });
@@ -550,7 +509,7 @@ private:
         return seam;
     }
 
-    Questions questions_;
+    Ko_Questions questions_;
     std::size_t const truth_ = questions_.add(); // the answer is no
     std::vector<Face> faces_;
     std::unordered_map<LOOP const*, std::size_t> questionOf_;

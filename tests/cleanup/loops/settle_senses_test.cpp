@@ -267,6 +267,38 @@ TEST(SettleSenses, AConeWithASteppedRimStays) {
     EXPECT_NEAR(areaOf(body), std::numbers::pi * std::numbers::sqrt2 * (100 + 64) / 2, 1e-3);
 }
 
+// Round the wrong arc, the end of a cut rod runs the other way as well. That speaks against the arc, although the wall
+// looks the wrong way, too.
+TEST(SettleSenses, AnArcThatTurnsTheLoopOfAPlaneIsTurnedBack) {
+    VERTEX* const corners[] = {vertex_at({3, -4, 0}), vertex_at({3, 4, 0}), vertex_at({3, -4, 2}),
+                               vertex_at({3, 4, 2})};
+    QEBunit_vector const up(0, 0, 1);
+    auto const arc = [&](int from, double height) {
+        return new EDGE(corners[from], corners[from + 1],
+                        make_curve(ellipse({0, 0, height}, up, QEBvector(3, -4, 0), 1.0)), 0);
+    };
+    EDGE *const low = arc(0, 0), *const high = arc(2, 2);
+    EDGE *const lowChord = line_between(corners[1], corners[0]), *const highChord =
+                                                                     line_between(corners[3], corners[2]);
+    EDGE *const there = line_between(corners[0], corners[2]), *const back = line_between(corners[1], corners[3]);
+    cone const round(ellipse({0, 0, 0}, up, QEBvector(5, 0, 0), 1.0), 0.0, 1.0);
+    FACE* const wall = make_face(round, {{{low, 0}, {back, 0}, {high, 1}, {there, 1}}});
+    BODY* const body = make_body({
+        wall,
+        make_face(plane({0, 0, 0}, -up), {{{lowChord, 1}, {low, 1}}}),
+        make_face(plane({0, 0, 2}, up), {{{high, 0}, {highChord, 0}}}),
+        make_face(plane({3, 0, 0}, QEBunit_vector(-1, 0, 0)), {{{lowChord, 0}, {there, 0}, {highChord, 1}, {back, 1}}}),
+    });
+    settle_ends({low, high, lowChord, highChord, there, back});
+    double const volume = volumeOf(body);
+    ASSERT_EQ(flawsOf(body), "");
+    ko_turn_round(low);
+    turn(wall);
+    settle(body);
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(volumeOf(body), volume, 1e-6);
+}
+
 FACE* withoutSeam(FACE* face) {
     for (COEDGE* const coedge : detail::ring(face->loop()))
         if (coedge->partner()->loop() == coedge->loop()) {
