@@ -7,6 +7,7 @@
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "model/walks.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -161,6 +162,18 @@ TEST(EdgeCurvesTest, ALoopThatTheEdgeDoesNotRunGoes) {
         EXPECT_EQ(detail::curve_of(edge)->param_range(), range);
         EXPECT_NEAR(edge->middle_position().distance_to_point(middle), 0.0, 1e-12);
     }
+}
+
+// Sources call surfaces open that close. Both sides of the seam would get one trace, and the face no area.
+TEST(TracesTest, AreRenewedOnBothSidesOfASeamThatIsCalledOpen) {
+    BODY* const body = ofSplines(make_sphere({1, 2, 3}, 2));
+    double const area = areaOf(body), volume = volumeOf(body);
+    auto& ground = static_cast<spline&>(*first_face(body)->geometry()->change_equation());
+    bs3_surf_def* const open = bs3_surface_copy(ground.sur());
+    open->get_sur()->form_u = open->get_sur()->form_v = bs_open;
+    ground.set_sur(open);
+    ko_renew_pcurves(found(api_get_coedges, body));
+    expectWhole(body, area, volume);
 }
 
 } // namespace
