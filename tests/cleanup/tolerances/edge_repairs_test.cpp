@@ -78,6 +78,16 @@ TEST(EdgeCurvesTest, ComeBackWhereAllRimsMissThem) {
     }
 }
 
+// The shorter way would lead back along the straight edges, and the drop would lose its round end.
+TEST(EdgeCurvesTest, ComeBackTheLongWayRoundADrop) {
+    BODY* const body = make_plate({{0, 0}, {3.6661, 8.4, 1.5275}, {-3.6661, 8.4}}, 3);
+    double const area = areaOf(body), volume = volumeOf(body);
+    for (EDGE* const edge : found<EDGE>(body))
+        if (is_ellipse(detail::curve_of(edge))) edge->set_geometry(nullptr);
+    ko_add_curves(edgesOf(body));
+    expectWhole(body, area, volume);
+}
+
 // Two equal pipes meet along two ellipses, and all their four edges run between the two points where these cross.
 TEST(EdgeCurvesTest, ComeBackOnTheRightOneOfCrossingBranches) {
     auto const crossing = std::ranges::find(random_kinds(), std::string_view("crossing"), &random_kind::name);
