@@ -60,10 +60,22 @@ void forgetPcurve(COEDGE* coedge) {
         if (is_TVERTEX(vertex)) static_cast<TVERTEX*>(vertex)->set_update(1);
 }
 
+// Sources call surfaces open that close, and then both sides of a seam would get one trace.
+void markClosures(COEDGE* coedge) {
+    surface const* const ground = detail::surface_of(coedge);
+    if (!ground) return;
+    FACE* const face = coedge->loop()->face();
+    detail::mark_closures(*ground, [&]() -> spline& {
+        detail::touch(face);
+        return static_cast<spline&>(*face->geometry()->change_equation());
+    });
+}
+
 } // namespace
 
 void ko_renew_pcurve(COEDGE* coedge) {
     all_or_nothing([&] { // a coedge that can have no new one keeps the old
+        markClosures(coedge);
         forgetPcurve(coedge);
         sg_add_pcurve_to_coedge(coedge);
     });
@@ -91,6 +103,7 @@ void ko_renew_pcurves(ENTITY_LIST const& coedges) {
     for (ENTITY* const coedge : coedges) loops.add(static_cast<COEDGE*>(coedge)->loop());
     for (ENTITY* const loop : loops)
         api_block([&] {
+            markClosures(static_cast<LOOP*>(loop)->start());
             for (COEDGE* const coedge : detail::ring(static_cast<LOOP*>(loop)))
                 if (coedges.lookup(coedge) >= 0 && !liesOnBadOffset(coedge)) forgetPcurve(coedge);
             sg_add_pcurves_to_entity(loop);

@@ -175,7 +175,7 @@ public:
         for (ENTITY* const each : ENTITY_LIST(edges_)) {
             auto* const edge = static_cast<EDGE*>(each);
             if (!isAtCrossing(edge)) {
-                takeShorterWay(edge);
+                takeLikelyWay(edge);
                 continue;
             }
             edge->set_geometry(nullptr); // nobody can tell
@@ -235,10 +235,13 @@ private:
         return areAll;
     }
 
-    // If that is wrong, it shows once faces and loops are settled.
-    void takeShorterWay(EDGE* edge) const {
-        auto const length = [&](Way const& way) { return lay(edge, way), edge->length(true); };
-        lay(edge, *std::ranges::min_element(open_.at(edge), {}, length));
+    // Not back along its neighbours, then the shorter one. If that is wrong, it shows once faces and loops are settled.
+    void takeLikelyWay(EDGE* edge) const {
+        auto const drawback = [&](Way const& way) {
+            lay(edge, way);
+            return std::pair(ko_folds_back(edge), edge->length(true));
+        };
+        lay(edge, *std::ranges::min_element(open_.at(edge), {}, drawback));
     }
 
     ENTITY_LIST edges_;

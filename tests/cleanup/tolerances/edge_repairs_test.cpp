@@ -7,6 +7,7 @@
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "model/walks.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/bspline/records.h"
 #include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -75,6 +76,16 @@ TEST(EdgeCurvesTest, ComeBackWhereAllRimsMissThem) {
         ko_settle_senses(found(api_get_faces, body));
         expectWhole(body, part.area, part.volume);
     }
+}
+
+// The shorter way would lead back along the straight edges, and the drop would lose its round end.
+TEST(EdgeCurvesTest, ComeBackTheLongWayRoundADrop) {
+    BODY* const body = make_plate({{0, 0}, {3.6661, 8.4, 1.5275}, {-3.6661, 8.4}}, 3);
+    double const area = areaOf(body), volume = volumeOf(body);
+    for (EDGE* const edge : found<EDGE>(body))
+        if (is_ellipse(detail::curve_of(edge))) edge->set_geometry(nullptr);
+    ko_add_curves(edgesOf(body));
+    expectWhole(body, area, volume);
 }
 
 // Two equal pipes meet along two ellipses, and all their four edges run between the two points where these cross.
@@ -161,6 +172,18 @@ TEST(EdgeCurvesTest, ALoopThatTheEdgeDoesNotRunGoes) {
         EXPECT_EQ(detail::curve_of(edge)->param_range(), range);
         EXPECT_NEAR(edge->middle_position().distance_to_point(middle), 0.0, 1e-12);
     }
+}
+
+// Sources call surfaces open that close. Both sides of the seam would get one trace, and the face no area.
+TEST(TracesTest, AreRenewedOnBothSidesOfASeamThatIsCalledOpen) {
+    BODY* const body = ofSplines(make_sphere({1, 2, 3}, 2));
+    double const area = areaOf(body), volume = volumeOf(body);
+    auto& ground = static_cast<spline&>(*first_face(body)->geometry()->change_equation());
+    bs3_surf_def* const open = bs3_surface_copy(ground.sur());
+    open->get_sur()->form_u = open->get_sur()->form_v = bs_open;
+    ground.set_sur(open);
+    ko_renew_pcurves(found(api_get_coedges, body));
+    expectWhole(body, area, volume);
 }
 
 } // namespace
