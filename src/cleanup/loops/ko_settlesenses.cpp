@@ -80,7 +80,6 @@ public:
             }
         }
         ko_renew_traces(turned);
-        readPlanesAgain(turned);
     }
 
     void settle(bool areToldAnyWay) {
@@ -120,16 +119,6 @@ private:
         Ko_FaceReading reading(loops.size());
         error_trap([&] { reading = Ko_FaceReading(face, loops); });
         return reading;
-    }
-
-    // Once for all their arcs that have turned.
-    void readPlanesAgain(ENTITY_LIST const& edges) {
-        std::unordered_set<Face*> planes;
-        for (ENTITY* const edge : edges)
-            for (COEDGE const* const side : detail::on_ring(static_cast<EDGE*>(edge)))
-                if (side->next() != side && isPlane(side->loop()->face()))
-                    planes.insert(&faces_[owners_[questionOf(side->loop())]]);
-        for (Face* const each : planes) each->reading = read(each->face, each->loops);
     }
 
     // Planes say nothing of arcs, unless there is nobody else to ask: on a ball or a ring any loop is as good.

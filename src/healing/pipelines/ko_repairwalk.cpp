@@ -1,6 +1,10 @@
 #include "healing/pipelines/ko_repairwalk.h"
 
+#include <algorithm>
+
 #include "foundation/kernel_check.h"
+#include "healing/pipelines/VORNkorepairutils.h"
+#include "healing/pipelines/ko_repairsteps.h"
 #include "model/entity_name.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
@@ -8,6 +12,15 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
+
+namespace {
+
+bool hasParts(Ko_BodyTag const* body) {
+    BODY const* const def = body ? body->getDef() : nullptr;
+    return def && (def->wire() || !VORNKoRepairUtils::isEmpty(const_cast<BODY*>(def)));
+}
+
+} // namespace
 
 Ko_RepairWalk::Ko_RepairWalk(Ko_CocoonTag* container)
     : container_(container), waiting_(container->extractSolids()), atStart_(waiting_.count()) {}
@@ -43,7 +56,10 @@ void Ko_RepairWalk::takeTurn(Repair const& repair) {
             api_block([&] {
                 all_or_nothing([&] {
                     if (body_) detail::need_measures(body_->getDef());
+                    bool const hadParts = hasParts(body_);
                     repair(*this);
+                    if (hadParts && !removed_ && !hasParts(body_) && std::ranges::count(now_, body_))
+                        ko_drop(*this, "has nothing left");
                 });
                 isRepaired = true;
             });

@@ -259,6 +259,15 @@ TEST_F(PipelinesTest, AReportNamesWhatIsWrong) {
     }
 }
 
+TEST_F(PipelinesTest, ABodyWithoutExtentGoesWithAWord) {
+    askFor(Ko_OptionDoc::HealBodyPostProcessStep);
+    VORNEventRecorder const heard;
+    EXPECT_EQ(heal({make_block({0, 0, 0}, {1e-7, 1e-7, 1e-7})}).count(), 0);
+    auto const warnings = heard.GetEvents<VORNWarningEvent>();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].text.find("has nothing left"), std::string::npos) << warnings[0].text;
+}
+
 // Sheets are open, and so are the pieces of a solid that has lost a face.
 TEST_F(PipelinesTest, OnlyWhatWasSolidIsReportedAsOpen) {
     for (bool const isSheet : {false, true}) {
