@@ -186,7 +186,36 @@ bool runsAlongPole(surface const& ground, std::function<QEBposition(double share
     return std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds_all(placeAt, roundingOfEnds(size)); });
 }
 
+namespace {
+
+double sizeOf(pcurve const& trace) {
+    auto const placeOn = [&](double share) { return placeOnTrace(trace, {}, share); };
+    return placeOn(0.5).distance_to_point(placeOn(0.0)) + placeOn(0.5).distance_to_point(placeOn(1.0));
+}
+
+// Whether a side without a curve is the way along a pole, and so a point in space. How much few digits may keep its
+// trace off the pole, the edges beside it show. One of them may go on along it.
+bool isPointAtPole(COEDGE const* coedge) {
+    pcurve const trace = coedge->geometry()->equation();
+    if (!trace.cur() || !trace.surf() || coedge->next() == coedge) return false;
+    double size = 0.0;
+    for (COEDGE const* const beside : {coedge->previous(), coedge->next()}) {
+        if (!beside || !beside->edge()) continue;
+        if (beside->edge()->geometry())
+            size = std::max(size, sizeOf(beside->edge(), rangeOnCurve(beside->edge())));
+        else if (beside->geometry())
+            size = std::max(size, sizeOf(beside->geometry()->equation()));
+    }
+    std::vector<detail::singular_line> const poles = detail::singular_lines(*trace.surf());
+    return std::ranges::any_of(poles, [&](auto const& pole) {
+        return pole.holds_all([&](double share) { return placeOnTrace(trace, {}, share); }, reachOfEnds(size));
+    });
+}
+
+} // namespace
+
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told) {
+    if (isPointAtPole(coedge)) return false;
     pcurve const trace = coedge->geometry()->equation();
     std::unique_ptr<intcurve> made;
     api_block([&] { made = curveInSpace(trace, trace.param_range()); });

@@ -5,8 +5,11 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <utility>
+#include <vector>
 
 #include "platform/kernel/geometry/quadric.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
@@ -18,6 +21,7 @@
 namespace {
 
 using Id = VORNIdentifier;
+using Ids = std::vector<Id>;
 constexpr double pi = std::numbers::pi;
 
 struct Shape {
@@ -129,6 +133,47 @@ TEST_F(RoundEndsTest, AreWholeThoughTheirVerticesMissThem) {
                                                         << habit.name << ", " << healing.name << ", unit " << unit);
                         arrives(shape, habit, healing, unit, inHalves);
                     }
+}
+
+// Tells the way along each point as an edge of its own, which has no curve but a trace with three decimals.
+void tellPoints(ForeignBody& source) {
+    GeometryReader reader(source.geometry);
+    auto const endOf = [&](Id const& coedge, int end) {
+        double const t = source[coedge].domain[end];
+        return reader.pcurve(source[coedge].pcurve)(source[coedge].pcurveSense ? t : -t);
+    };
+    for (Id const& loop : source.loops) {
+        Ids const ring = std::exchange(source[loop].coedges, {});
+        for (std::size_t i = 0; i < ring.size(); ++i) {
+            source[loop].coedges.push_back(ring[i]);
+            VORNPolygonWeight2D poles{{endOf(ring[i], 1), 1.0}, {endOf(ring[(i + 1) % ring.size()], 0), 1.0}};
+            if (ring.size() == 1 || (poles[1].GetCoords() - poles[0].GetCoords()).Length() < 0.01) continue;
+            for (auto& pole : poles) {
+                VORNPoint2D const uv = pole.GetCoords();
+                pole = {VORNPoint2D(std::round(uv[0] * 1e3) / 1e3, std::round(uv[1] * 1e3) / 1e3), 1.0};
+            }
+            ScriptedEntity const& before = source[source[ring[i]].edge];
+            Id const corner = source[ring[i]].sameSense ? before.end : before.start;
+            Id const edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, {.start = corner, .end = corner});
+            Id const along = source.coedge(edge);
+            source[along].pcurve = source.geometry.pcurve(VORNBSplineDef2D({1, {{0, 2}, {1, 2}}}, poles, false));
+            source[loop].coedges.push_back(along);
+        }
+    }
+}
+
+TEST_F(RoundEndsTest, MayHaveAnEdgeAlongTheirPoint) {
+    for (Shape const& shape : shapes())
+        for (bool const isSpline : {false, true}) {
+            SCOPED_TRACE(testing::Message() << shape.name << (isSpline ? " of splines" : ""));
+            BODY* const body = shape.make();
+            if (isSpline) convert_to_spline(body);
+            ForeignBody source(withPCurves(body));
+            tellPoints(source);
+            Imported const target(source, {{"Healing", false}});
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies()[0]), shape.size.area, 1e-3 * shape.size.area);
+        }
 }
 
 } // namespace
