@@ -311,7 +311,8 @@ void Ko_JordonCntl::keepBetter(Ko_JordonCntl const& before, Ko_JordonCntl const&
     bool pcurveWins = isPCurveFit != isCurveFit ? isPCurveFit : _context->_preferPCurves;
     if (isPCurveFit == isCurveFit) {
         double const byCurve = missed(*this, false, before, behind), byPCurve = missed(*this, true, before, behind);
-        if (std::max(byCurve, byPCurve) > 10.0 * std::min(byCurve, byPCurve) + QEBresabs)
+        double constexpr reachOfEnds = 1e-3; // of a trim's length: an end that near meets its neighbour
+        if (std::max(byCurve, byPCurve) > 10.0 * std::min(byCurve, byPCurve) + reachOfEnds * size())
             pcurveWins = byPCurve < byCurve;
     }
     pcurveWins ? discardCur() : discardPcur();
