@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <span>
 #include <string>
 
 #include "model/ko_bodytag.h"
@@ -108,6 +109,30 @@ TEST_F(TurnedTrimsTest, TrimsOfEveryKindOfSurfaceRunRoundTheirFace) {
                         EXPECT_NEAR(sheets.area, area, 1e-4 * area);
                         EXPECT_EQ(sheets.flaws, "");
                     }
+}
+
+// One of a side's two curves lies elsewhere, even the preferred one: the neighbours' ends say which.
+TEST_F(TurnedTrimsTest, TheCurveThatMeetsItsNeighboursStays) {
+    auto const sheetsOf = [](auto const& damage) {
+        ForeignBody source(withPCurves(make_block({0, 0, 0}, {3, 4, 5})));
+        damage(source);
+        return Sheets(source, true, 1.0);
+    };
+    Sheets const cases[] = {
+        sheetsOf([](ForeignBody& source) { // a little beside it
+            for (double& each : std::span(source.geometry.geometry(source[source.edges[0]].curve).numbers).first(3))
+                each += 0.05;
+        }),
+        sheetsOf([](ForeignBody& source) { source[source.edges[0]].curve = source[source.edges[1]].curve; }),
+        sheetsOf([](ForeignBody& source) {
+            for (Id const& face : source.faces) source[face].preference = VORNBRepExporter::PCurvesFirst;
+            source[source.coedges[0]].pcurve = source[source.coedges[1]].pcurve;
+        }),
+    };
+    for (Sheets const& sheets : cases) {
+        EXPECT_NEAR(sheets.area, 94, 1e-4);
+        EXPECT_EQ(sheets.flaws, "");
+    }
 }
 
 // Nothing but the other ring says on which side of a ring its face lies.

@@ -90,7 +90,8 @@ bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) 
     std::vector<Gap> gaps;
     Trims const trims = seededTrims(loop, *source, _context, gaps);
     source->IsLoopOuter(loop, _isOuter);
-    for (Ko_JordonCntlHandle const& trim : trims) trim->keepBetter();
+    int const count = trims.count();
+    for (int i = 0; i < count; ++i) trims[i]->keepBetter(*trims[(i + count - 1) % count], *trims[(i + 1) % count]);
     turnTrims(trims, gaps);
     if (_sides.empty()) readPoint(loop, *source);
     return !_sides.empty() || _point;

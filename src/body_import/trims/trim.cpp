@@ -289,12 +289,32 @@ bool Ko_JordonCntl::doMatch() const {
     return off < bs3_curve_set_fitol(last + 1, feet, std::max(0.01 * way, least));
 }
 
-void Ko_JordonCntl::keepBetter() {
+namespace {
+
+// How far a curve's ends lie from the neighbours' nearest ones, whichever way the three run.
+double missed(Ko_JordonCntl const& trim, bool byPCurve, Ko_JordonCntl const& before, Ko_JordonCntl const& behind) {
+    auto const off = [](VORNPoint3D const& end, Ko_JordonCntl const& other) {
+        return std::min({(end - other.start(false)).Length(), (end - other.end(false)).Length(),
+                         (end - other.start(true)).Length(), (end - other.end(true)).Length()});
+    };
+    VORNPoint3D const start = trim.start(byPCurve), end = trim.end(byPCurve);
+    return std::min(off(start, before) + off(end, behind), off(end, before) + off(start, behind));
+}
+
+} // namespace
+
+void Ko_JordonCntl::keepBetter(Ko_JordonCntl const& before, Ko_JordonCntl const& behind) {
     if (!_cur || !_pcur || doMatch()) return;
     // A curve without length can't stand for a stretch of the boundary, whatever is preferred.
     bool const isPCurveFit = !isDegenerate(true, QEBresabs) && !leavesSurface(*this);
     bool const isCurveFit = !isDegenerate(false, QEBresabs) || isPole();
-    bool const pcurveWins = isPCurveFit != isCurveFit ? isPCurveFit : _context->_preferPCurves;
+    bool pcurveWins = isPCurveFit != isCurveFit ? isPCurveFit : _context->_preferPCurves;
+    if (isPCurveFit == isCurveFit) {
+        double const byCurve = missed(*this, false, before, behind), byPCurve = missed(*this, true, before, behind);
+        double constexpr reachOfEnds = 1e-3; // of a trim's length: an end that near meets its neighbour
+        if (std::max(byCurve, byPCurve) > 10.0 * std::min(byCurve, byPCurve) + reachOfEnds * size())
+            pcurveWins = byPCurve < byCurve;
+    }
     pcurveWins ? discardCur() : discardPcur();
 }
 
@@ -311,7 +331,7 @@ VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::smoothPieces() {
 }
 
 VORNDynamicArray<Ko_JordonCntlHandle> Ko_JordonCntl::repair() {
-    keepBetter();
+    keepBetter(*this, *this);
     return smoothPieces();
 }
 

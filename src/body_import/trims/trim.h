@@ -47,7 +47,8 @@ public:
     bool seed(VORNIdentifier const& coedge, VORNBRepExporter* source);         // false: neither curve could be made
     bool doMatch() const;                                      // the two curves agree in place and direction
     VORNDynamicArray<Ko_JordonCntlHandle> repair();            // once: both steps below, for a trim without neighbours
-    void keepBetter();                                         // of two curves that disagree one goes
+    // Of two curves that disagree one goes: the one that alone misses the neighbours in the loop, else the less preferred.
+    void keepBetter(Ko_JordonCntl const& before, Ko_JordonCntl const& behind);
     VORNDynamicArray<Ko_JordonCntlHandle> smoothPieces();      // in its place, itself the last; each has its curve in space
 
     VORNPoint3D eval(double t, bool preferPCurve) const;
