@@ -31,6 +31,12 @@ bool isPole(surface const& ground, QEBposition const& place) {
                                [&](auto const& pole) { return pole.holds(place, leastGap()); });
 }
 
+// Not a ring, which only a surface that closes has room for.
+bool isPoint(surface const& ground, QEBposition const& from, QEBposition const& to) {
+    if (from.distance_to_point(to) > leastGap()) return false;
+    return (!ground.closed_u() && !ground.closed_v()) || isPole(ground, from);
+}
+
 bool isLineOn(surface const& ground, QEBposition const& from, QEBposition const& to) {
     double const length = from.distance_to_point(to);
     auto const isNear = [&](double share) {
@@ -49,7 +55,7 @@ MissingSide missingSide(surface const& ground, QEBposition const& from, QEBposit
         return {std::move(line), {}, QEBinterval(0.0, from.distance_to_point(to))};
     }
     TraceEnds const told = endsOfTrace();
-    if (!told) return {nullptr, {}, {}, from.distance_to_point(to) <= leastGap()};
+    if (!told) return {nullptr, {}, {}, isPoint(ground, from, to)};
     std::array<QEBpar_pos, 2> ends = *told;
     // At a pole the side arrives as it runs elsewhere.
     for (detail::singular_line const& pole : detail::singular_lines(ground))
@@ -67,10 +73,40 @@ MissingSide missingSide(surface const& ground, QEBposition const& from, QEBposit
 
 void warnOfMissingSide() { VORNWarningEvent::Fire("The border of a face lacks an edge without curves"); }
 
+namespace {
+
+double cosine(QEBpar_vec const& a, QEBpar_vec const& b) {
+    double const lengths = a.len() * b.len();
+    return lengths > 0.0 ? dot(a, b) / lengths : 0.0;
+}
+
+} // namespace
+
 WayRound::WayRound(surface const& ground, QEBpar_pos const& start)
     : periods_(detail::periods_of(ground)), first_(start), last_(start) {}
 
-void WayRound::go(QEBpar_pos const& place) { last_ = place + detail::whole_periods(last_ - place, periods_); }
+void WayRound::go(QEBpar_pos const& place) {
+    QEBpar_pos const next = place + detail::whole_periods(last_ - place, periods_);
+    arrives_ = next - last_;
+    if (!std::exchange(hasLeft_, true)) leaves_ = arrives_;
+    last_ = next;
+}
+
+void WayRound::jump(QEBpar_pos const& place) {
+    last_ = place;
+    arrives_ = {};
+    hasLeft_ = true;
+}
+
+// Where neighbours in one line would be run over backwards, the side goes on round the surface.
+std::array<QEBpar_pos, 2> WayRound::ends() const {
+    QEBpar_vec const back = first_ - last_;
+    if (cosine(back, arrives_) > -0.999 || cosine(back, leaves_) > -0.999) return {last_, first_};
+    bool const isAlongU = std::abs(back.du) > std::abs(back.dv);
+    QEBpar_vec const turn = isAlongU ? QEBpar_vec{std::copysign(periods_.du, -back.du), 0.0}
+                                     : QEBpar_vec{0.0, std::copysign(periods_.dv, -back.dv)};
+    return {last_, first_ + turn};
+}
 
 // In topology
 
@@ -89,7 +125,7 @@ QEBpar_pos behindPole(detail::singular_line const& pole, QEBpar_pos const& befor
     if (!(period > 0.0)) return start;
     double const way = pole.of_u == pole.high ? materialSide : -materialSide;
     double ahead = std::remainder(way * (pole.free_of(start) - pole.free_of(before)), period);
-    if (ahead < 0.0) ahead += period;
+    if (ahead < 1e-4 * period) ahead += period; // both sides of a seam, but for rounding
     pole.free_of(start) = pole.free_of(before) + way * ahead;
     return start;
 }
@@ -125,6 +161,21 @@ std::array<QEBpar_pos, 2> endsBetweenOthers(COEDGE const* side, surface const& g
     return way.ends();
 }
 
+// The whole turn that a side makes which ends where it starts. Everything else that bounds the face lies on one side of
+// it.
+std::array<QEBpar_pos, 2> turnOf(COEDGE const* side, surface const& ground) {
+    QEBpar_pos const start = ground.param(side->start()->geometry()->coords());
+    QEBpar_vec const periods = detail::periods_of(ground);
+    LOOP const* const own = side->loop();
+    LOOP const* const other = own->face()->loop() != own ? own->face()->loop() : own->next();
+    if ((periods.du > 0.0) == (periods.dv > 0.0) || !other) return {start, start};
+    VERTEX const* const corner = other->start()->edge() ? other->start()->start() : nullptr;
+    if (!corner || !corner->geometry()) return {start, start};
+    QEBpar_vec const inwards = ground.param(corner->geometry()->coords()) - start;
+    double const way = (periods.du > 0.0 ? inwards.dv : -inwards.du) * detail::material_side(own->face());
+    return {start, start + QEBpar_vec{std::copysign(periods.du, way), std::copysign(periods.dv, way)}};
+}
+
 // A hole in a skin that is closed all round has a wall, and so its rim another side. What has none is a point.
 bool isPointInSkin(COEDGE const* side) {
     if (side->next() != side || side->start() != side->end()) return false;
@@ -147,7 +198,7 @@ bool addSide(COEDGE* side) {
     if (from.distance_to_point(to) <= leastGap() && isPole(*ground, from)) return true; // a point
     if (!side->start() || !side->end()) return false;
     MissingSide const found = missingSide(*ground, from, to, [&]() -> TraceEnds {
-        auto const [first, last] = endsBetweenOthers(side, *ground);
+        auto const [first, last] = side->next() == side ? turnOf(side, *ground) : endsBetweenOthers(side, *ground);
         QEBpar_pos const middle{0.5 * (first.u + last.u), 0.5 * (first.v + last.v)};
         QEBpar_vec const home = detail::home_of(middle, *ground) - middle; // not every surface goes on beyond its range
         return {{first + home, last + home}};

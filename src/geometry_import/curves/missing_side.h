@@ -33,13 +33,15 @@ class WayRound {
 public:
     WayRound(surface const& ground, QEBpar_pos const& start);
     void       go(QEBpar_pos const& place);                    // on along a side; any copy will do, if it is near
-    void       jump(QEBpar_pos const& place) { last_ = place; }          // this copy, where nothing shows the way
+    void       jump(QEBpar_pos const& place);                  // this copy, where nothing shows the way
     QEBpar_pos last() const { return last_; }
-    std::array<QEBpar_pos, 2> ends() const { return {last_, first_}; }   // of the missing side
+    std::array<QEBpar_pos, 2> ends() const;                    // of the missing side
 
 private:
     QEBpar_vec periods_;
     QEBpar_pos first_, last_;
+    QEBpar_vec leaves_, arrives_;                              // a little way at both ends
+    bool       hasLeft_ = false;
 };
 
 // Edges of a face without curve and trace, which no other face shares; and their curves, once all others have theirs.
