@@ -176,4 +176,18 @@ TEST_F(RoundEndsTest, MayHaveAnEdgeAlongTheirPoint) {
         }
 }
 
+// A face told alone, whose seam has no curve: the rest of its border says where it runs.
+TEST_F(RoundEndsTest, MayLackTheirSeam) {
+    BODY* const body = make_turned({{0, 0}, {8, 0}, {0, 12}});
+    ForeignBody source(body);
+    for (Id const& loop : source.loops)
+        if (Ids const& ring = source[loop].coedges; ring.size() > 1) source[source[ring[1]].edge].curve = {};
+    for (Id const& edge : source.edges) source[edge].start = source[edge].end = {};
+    source.tellAsTrims();
+    Imported const target(source, {{"Healing", false}});
+    double area = 0;
+    for (BODY* const sheet : target.bodies()) area += areaOf(sheet);
+    EXPECT_NEAR(area, areaOf(body), 1e-3 * areaOf(body));
+}
+
 } // namespace
