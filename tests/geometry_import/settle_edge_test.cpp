@@ -39,6 +39,15 @@ std::unique_ptr<curve> drop() { // over [0, 3], with a corner where it closes
     return curveOver(std::move(shape));
 }
 
+double const crossing = std::sqrt(7.5 / 46); // before and behind its middle
+std::unique_ptr<curve> bow() {               // over [0, 1], crossing itself
+    QEBposition const poles[] = {{0, 0, 0}, {9, 9, 0}, {-5, 9, 0}, {4, 0, 0}};
+    double const knots[] = {0, 0, 0, 0, 1, 1, 1, 1};
+    std::unique_ptr<bs3_curve_def> shape(
+        bs3_curve_from_ctrlpts(3, 0, 0, 0, 4, poles, nullptr, QEBresabs, 8, knots, QEBresnor));
+    return curveOver(std::move(shape));
+}
+
 constexpr double nearlyRound = 2 * pi - 1e-4;
 std::unique_ptr<curve> openRing() { // which few digits keep from closing
     return curveOver(std::unique_ptr<bs3_curve_def>(bs3_curve_make_cur(*circle(), 0, nearlyRound, 1e-7)));
@@ -75,6 +84,8 @@ TEST(StretchesTest, TheDomainCountsWhereItEndsAtThePoints) {
         {"a line between points alone", line, unknown, {{3, 8}}, 3, 8},
         {"over a corner", drop, {2.5, 3.5}, {{2.5, 0.5}}, 2.5, 3.5},
         {"over a corner, by points alone", drop, unknown, {{2.5, 0.5}}, 2.5, 3.5},
+        {"up to where it crosses itself", bow, {0.3, 0.9038}, {{0.3, 0.5 + crossing}}, 0.3, 0.5 + crossing},
+        {"from there on", bow, {0.0962, 0.7}, {{0.5 - crossing, 0.7}}, 0.5 - crossing, 0.7},
         {"nothing but the curve", drop, unknown, {}, 0, 3},
         {"a ring with both points at its end", openRing, {0, nearlyRound}, {{6.283, nearlyRound}}, 0, nearlyRound},
     };

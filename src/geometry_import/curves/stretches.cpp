@@ -65,10 +65,14 @@ public:
         return shape_.eval_position(isBeyond ? t - turn_ * turnsBefore(t) : t);
     }
     double off(QEBposition const& point, double t) const { return point.distance_to_point(at(t)); }
-    // The place nearest to the point, in the turn that comes nearest to the guess.
+    // The place nearest to the point, in the turn that comes nearest to the guess. A search that starts from the guess
+    // may stop short, so it has to beat one from everywhere.
     double placeOf(QEBposition const& point, std::optional<double> guess) const {
-        double const place = shape_.param(point);
-        return guess && turn_ > 0.0 ? place + turn_ * std::round((*guess - place) / turn_) : place;
+        double const best = shape_.param(point);
+        if (!guess) return best;
+        double const near = shape_.param(point, hasCorner() ? *guess - turn_ * turnsBefore(*guess) : *guess);
+        double const place = off(point, near) <= off(point, best) ? near : best;
+        return turn_ > 0.0 ? place + turn_ * std::round((*guess - place) / turn_) : place;
     }
     // No more than a hair, where the curve is there.
     QEBinterval hairAt(double t) const {
@@ -178,7 +182,7 @@ Readings readingsOf(Track const& track, QEBinterval const& domain, StretchEnds c
     }
     Readings readings;
     for (auto const& each : told)
-        if (each.missed <= std::max(missedShare * apart, clearly * least))
+        if (each.missed <= std::max(missedShare * apart, clearly * least) && each.missed < 0.1 * apart)
             readings.push_back(read(each.domain, each.isTurned));
     return readings.empty() ? eitherWay : readings; // it counts from elsewhere
 }
@@ -213,7 +217,8 @@ Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds 
     Stretch meant = readings.front();
     if (readings.size() == 1 || !ends.off || !isRange(meant.range)) return meant;
 
-    double constexpr share = 0.3; // in the middle both ways along the same arc meet
+    // Two arcs differ most in the middle, but there both ways along the same one meet.
+    double const share = ends.low && ends.high && !areOnePlace(ends) ? 0.5 : 0.3;
     auto const off = [&](Stretch const& reading) {
         return ends.off(track.at(reading.range.interpolate(share)), reading.isTurned ? 1.0 - share : share);
     };
@@ -290,7 +295,10 @@ public:
         for (int i = 0; i < count; ++i) {
             QEBpar_pos const uv = trace.eval_position(stretch.interpolate(shares[i]));
             double const off = ground.eval_position(uv).distance_to_point(points_[i]);
-            if (!(off <= reach_)) return false;
+            if (off <= reach_) continue;
+            // An edge may lie beside its surface. Then no trace comes nearer than the surface does.
+            double const gap = ground.eval_position(ground.param(points_[i], uv)).distance_to_point(points_[i]);
+            if (!(off <= gap + reach_)) return false;
         }
         return true;
     }
