@@ -8,9 +8,9 @@
 #include <new>
 #include <vector>
 
-#include "geometry_import/ko_surfutl.h"
 #include "geometry_import/source_numbers.h"
 #include "geometry_import/source_splines.h"
+#include "geometry_import/surface_comparison.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/parameters.h"
 #include "platform/framework/base/points.h"

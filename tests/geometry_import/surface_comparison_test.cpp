@@ -4,7 +4,7 @@
 #include <limits>
 #include <memory>
 
-#include "geometry_import/ko_surfutl.h"
+#include "geometry_import/surface_comparison.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
 #include "platform/kernel/geometry/quadric.h"

@@ -7,8 +7,7 @@
 #include "foundation/export.h"
 
 #include "body_import/topology/VORNTolmBRepCreator.h"
-#include "body_import/wires/VORNTolmWEdgePair.h"
-#include "body_import/wires/VORNTolmWVertexPair.h"
+#include "body_import/wires/VORNTolmWirePairs.h"
 
 class Gk_ObsWraper;
 class WIRE;

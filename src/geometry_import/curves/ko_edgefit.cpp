@@ -9,7 +9,7 @@
 #include "geometry_import/curves/create_intcurve.h"
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/ko_bscurves.h"
-#include "geometry_import/ko_surfutl.h"
+#include "geometry_import/surface_comparison.h"
 #include "model/ko_edgetag.h"
 #include "model/walks.h"
 #include "platform/connector/option_doc.h"

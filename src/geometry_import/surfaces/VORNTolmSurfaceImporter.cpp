@@ -5,8 +5,8 @@
 
 #include "foundation/conversions.h"
 #include "foundation/options.h"
-#include "geometry_import/ko_surfutl.h"
 #include "geometry_import/source_numbers.h"
+#include "geometry_import/surface_comparison.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/framework/documents/geometry_exporter.h"

@@ -1,4 +1,4 @@
-#include "geometry_import/ko_surfutl.h"
+#include "geometry_import/surface_comparison.h"
 
 #include <cmath>
 #include <utility>

@@ -18,3 +18,12 @@ public:
     static void TakeEdgeAlone(EDGE* edge);                     // in place of it, when every edge is to be a wire of its own
 };
 using VORNTolmWVertexCatalogue = VORNTolmCatalogueOf<VORNTolmWVertexPair>;
+
+// A source edge of a wire and its kernel edge, with one coedge that runs along it.
+class VORNTolmWEdgePair : public VORNTolmPairOf<EDGE> {
+public:
+    using VORNTolmPairOf::VORNTolmPairOf;
+    void initSecond() const;                                   // vertices and aliases
+    void fixEntity() const;                                    // curve and coedge
+};
+using VORNTolmWEdgeCatalogue = VORNTolmCatalogueOf<VORNTolmWEdgePair>;
