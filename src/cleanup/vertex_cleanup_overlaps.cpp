@@ -1,16 +1,14 @@
 // Free edges of a loop that run back on each other.
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
-#include <utility>
 #include <vector>
 
 #include "cleanup/vertex_cleanup.h"
 #include "foundation/vertex_order.h"
 #include "model/walks.h"
 #include "platform/kernel/bspline/conversion.h"
-#include "platform/kernel/bspline/records.h"
-#include "platform/kernel/bspline/sampling.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -42,6 +40,14 @@ bool onOneLine(straight const& first, straight const& second) {
            ((first.root - second.root) * first.direction).len() < QEBresabs;
 }
 
+std::vector<QEBposition> polesOf(bs3_curve_def const* shape) {
+    int count = 0;
+    QEBposition* found = nullptr;
+    bs3_curve_control_points(shape, count, found);
+    tolm_array_ptr<QEBposition> const poles(found);
+    return {found, found + count};
+}
+
 bool ko_same_intcurves(bs3_curve_def const* first, double firstTolerance, bs3_curve_def const* second,
                        double secondTolerance) {
     double const tolerance = firstTolerance + secondTolerance;
@@ -55,11 +61,10 @@ bool ko_same_intcurves(bs3_curve_def const* first, double firstTolerance, bs3_cu
     if (match == Match::opposite) bs3_curve_reverse(b.get());
     bs3_curve_reparam(ranges[0].low(), ranges[0].high(), b.get());
     bs3_curve_compat(a.get(), b.get());
-    bs_curve_data const &row = *a->get_cur(), &other = *b->get_cur();
-    if (row.count() == 0 || row.count() != other.count()) return false;
-    for (int i = 0; i < row.count(); ++i)
-        if (!areClose(row.point(i), other.point(i), tolerance)) return false;
-    return true;
+    std::vector<QEBposition> const poles = polesOf(a.get()), others = polesOf(b.get());
+    return !poles.empty() && std::ranges::equal(poles, others, [&](QEBposition const& pole, QEBposition const& other) {
+        return areClose(pole, other, tolerance);
+    });
 }
 
 std::unique_ptr<bs3_curve_def> stretchOf(EDGE const* edge) {
@@ -91,23 +96,90 @@ bool meet(VERTEX* a, VERTEX* b) {
                          get_tol(a, nullptr) + get_tol(b, nullptr);
 }
 
-// Free edges on one curve, along which the loop leads there and back.
-bool runBack(EDGE const* first, EDGE const* second) {
-    COEDGE const *const there = first->coedge(), *const back = second->coedge();
-    return !back->partner() && is_TEDGE(first) == is_TEDGE(second) && meet(there->start(), back->end()) &&
-           meet(there->end(), back->start()) && followOneCurve(first, second);
+bool runBack(COEDGE const* there, COEDGE const* back) {
+    return meet(there->start(), back->end()) && meet(there->end(), back->start());
 }
 
-// Two edges that run back on each other have their middles in one place, so one is found from the other. Empty: an end has
-// no place.
-QEBbox middleOf(EDGE const* edge) {
-    VERTEX *const start = edge->start(), *const end = edge->end();
-    if (!start || !end || !start->geometry() || !end->geometry()) return {};
+// Two edges that run back on each other have their middles in one place, so one is found from the other.
+struct Middle {
+    QEBposition point;
+    double reach;
+};
+
+Middle middleOf(COEDGE const* side) {
+    VERTEX *const start = side->start(), *const end = side->end();
     QEBposition const from = start->geometry()->coords();
-    QEBposition const middle = from + 0.5 * (end->geometry()->coords() - from);
-    if (!std::isfinite(middle.x + middle.y + middle.z)) return {};
-    return enlarge_box(QEBbox(middle), 0.5 * (get_tol(start, nullptr) + get_tol(end, nullptr)));
+    return {from + 0.5 * (end->geometry()->coords() - from), 0.5 * (get_tol(start, nullptr) + get_tol(end, nullptr))};
 }
+
+bool hasMiddle(COEDGE const* side) {
+    for (VERTEX const* const end : {side->start(), side->end()})
+        if (!end || !end->geometry()) return false;
+    QEBposition const point = middleOf(side).point;
+    return std::isfinite(point.x + point.y + point.z);
+}
+
+// The edges of a loop in order, and where each free one lies.
+class LoopEdges {
+public:
+    explicit LoopEdges(LOOP* loop) {
+        for (EDGE* const edge : found<EDGE>(loop)) {
+            if (!edge->coedge()->partner() && hasMiddle(edge->coedge())) free_.push_back(count());
+            edges_.push_back({edge, edge->coedge()->partner() != nullptr, is_TEDGE(edge) != 0});
+        }
+        std::vector<QEBbox> boxes;
+        for (int const i : free_) {
+            Middle const middle = middleOf(sideAt(i));
+            boxes.push_back(enlarge_box(QEBbox(middle.point), middle.reach));
+        }
+        places_ = detail::box_tree(std::move(boxes));
+    }
+
+    int count() const { return static_cast<int>(edges_.size()); }
+    bool hasFreeOnes() const { return !free_.empty(); }
+    COEDGE* sideAt(int i) const { return edges_[i].edge->coedge(); }
+    void take(int i) { edges_[i].isTaken = true; }
+    bool isTaken(int i) const { return edges_[i].isTaken; }
+
+    // The first edge behind the i-th that can't be held against it because one of them has a neighbour.
+    int firstSharedBehind(int i) {
+        int& next = nextShared_[edges_[i].isTolerant];
+        next = std::max(next, i + 1);
+        while (next < count() && !(edges_[next].isShared && isOfKind(i, next))) ++next;
+        if (!edges_[i].isShared) return next;
+        int any = i + 1;
+        while (any < count() && !isOfKind(i, any)) ++any;
+        return any;
+    }
+
+    // The first edge behind the i-th, and before `limit`, that runs back on it; else `limit`.
+    int twinOf(int i, int limit) const {
+        if (edges_[i].isShared || !hasMiddle(sideAt(i))) return limit;
+        Middle const middle = middleOf(sideAt(i));
+        places_.visit([&](QEBbox const& box) { return enlarge_box(box, middle.reach) >> middle.point; },
+                      [&](std::size_t at) {
+                          int const other = free_[at];
+                          if (other <= i || other >= limit || !isOfKind(i, other)) return;
+                          if (followOneCurve(edges_[i].edge, edges_[other].edge) && runBack(sideAt(i), sideAt(other)))
+                              limit = other;
+                      });
+        return limit;
+    }
+
+private:
+    struct Entry {
+        EDGE* edge;
+        bool isShared, isTolerant, isTaken = false;
+    };
+    bool isOfKind(int i, int other) const {
+        return !edges_[other].isTaken && edges_[i].isTolerant == edges_[other].isTolerant;
+    }
+
+    std::vector<Entry> edges_;
+    std::vector<int> free_;
+    detail::box_tree places_{{}};
+    int nextShared_[2] = {0, 0}; // of plain edges and of tolerant ones; it only moves on
+};
 
 // The side's edge goes, and the side joins its twin's.
 void sew(COEDGE* side, COEDGE* twin) {
@@ -127,36 +199,20 @@ void sew(COEDGE* side, COEDGE* twin) {
 } // namespace
 
 void Ko_VertexUtil::FixOverlappingEdges(LOOP* loop) {
-    ENTITY_LIST const all = found(api_get_edges, loop);
-    if (all.count() <= 2) return;
-    // An edge with a neighbour tells of a loop that has been sewn: there the search ends.
-    bool isSewn = false;
-    std::vector<EDGE*> edges;
-    std::vector<QEBbox> middles;
-    for (ENTITY* const each : all) {
-        auto* const edge = static_cast<EDGE*>(each);
-        if ((isSewn = edge->coedge()->partner())) break;
-        edges.push_back(edge);
-        middles.push_back(middleOf(edge));
-    }
-    detail::box_tree const places(std::move(middles));
-    for (std::size_t i = 0; i < edges.size(); ++i) {
-        COEDGE* const side = edges[i]->coedge();
-        if (side->partner()) continue; // by now
-        QEBbox const middle = middleOf(edges[i]);
-        std::size_t twin = edges.size();
-        places.visit([&](QEBbox const& box) { return detail::overlap(box, middle); },
-                     [&](std::size_t other) {
-                         if (other > i && other < twin && runBack(edges[i], edges[other])) twin = other;
-                     });
-        if (twin == edges.size()) {
-            if (isSewn) return;
-            continue;
-        }
-        EDGE* const kept = edges[twin];
-        sew(side, kept->coedge());
+    if (std::ranges::all_of(detail::ring(loop), &COEDGE::partner)) return;
+    LoopEdges edges(loop);
+    if (edges.count() <= 2 || !edges.hasFreeOnes()) return;
+    for (int i = 0; i < edges.count(); ++i) {
+        if (edges.isTaken(i)) continue;
+        // An edge with a neighbour tells of a loop that has been sewn: there the search ends.
+        int const limit = edges.firstSharedBehind(i), twin = edges.twinOf(i, limit);
+        if (twin == edges.count()) continue;
+        if (twin == limit) return;
+        COEDGE* const kept = edges.sideAt(twin);
+        sew(edges.sideAt(i), kept);
+        edges.take(twin);
         UpdateTolerance(kept->start());
         UpdateTolerance(kept->end());
-        if (is_TEDGE(kept)) update_tolerance(kept);
+        if (is_TEDGE(kept->edge())) update_tolerance(kept->edge());
     }
 }

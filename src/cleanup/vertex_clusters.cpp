@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <unordered_map>
 #include <utility>
 
@@ -12,7 +13,6 @@
 #include "platform/kernel/entities/attrib.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/solid.h"
-#include "platform/kernel/modelling/box_tree.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/disjoint_sets.h"
 #include "platform/kernel/modelling/links.h"
@@ -26,11 +26,10 @@ bool areClose(VERTEX const* a, VERTEX const* b) {
     return a->geometry()->coords().distance_to_point(b->geometry()->coords()) < QEBresabs - QEBresmch;
 }
 
-// Empty: it has no place.
-QEBbox placeOf(VERTEX const* vertex) {
-    if (!vertex->geometry()) return {};
-    QEBposition const point = vertex->geometry()->coords();
-    return std::isfinite(point.x + point.y + point.z) ? QEBbox(point) : QEBbox();
+// How far along a line that no part is built by. Vertices that are close are no farther apart there, and few others are
+// that near each other.
+double placeOf(VERTEX const* vertex) {
+    return vertex->geometry() ? dot(vertex->geometry()->coords() - QEBposition(), {0.618034, 0.531662, 0.447214}) : NAN;
 }
 
 } // namespace
@@ -48,28 +47,37 @@ std::vector<ENTITY*> partsToMerge(BODY* body) {
 }
 
 std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const& vertices) {
-    std::vector<QEBbox> places;
-    for (VERTEX const* const vertex : vertices) places.push_back(placeOf(vertex));
-    detail::box_tree const tree(std::move(places));
-    std::vector<std::vector<VERTEX*>> clusters;
-    std::vector<bool> isTaken(vertices.size());
-    for (std::size_t last = vertices.size(); last-- > 0;) {
-        if (isTaken[last] || tree[last].is_empty()) continue;
-        std::vector<std::size_t> near;
-        tree.visit([&](QEBbox const& box) { return box >> tree[last]; },
-                   [&](std::size_t other) {
-                       if (other <= last && !isTaken[other] && areClose(vertices[other], vertices[last]))
-                           near.push_back(other);
-                   });
-        if (near.size() < 2) continue;
-        std::ranges::sort(near);
-        std::vector<VERTEX*>& cluster = clusters.emplace_back();
-        for (std::size_t const i : near) {
-            cluster.push_back(vertices[i]);
-            isTaken[i] = true;
+    std::vector<std::pair<double, int>> places;
+    places.reserve(vertices.size());
+    for (int i = 0; i < static_cast<int>(vertices.size()); ++i)
+        if (double const place = placeOf(vertices[i]); std::isfinite(place)) places.emplace_back(place, i);
+    std::ranges::sort(places);
+
+    std::map<int, std::vector<VERTEX*>> clusters; // by the one that is kept
+    for (auto first = places.begin(), end = first; first != places.end(); first = end) {
+        auto const parts = [](auto const& a, auto const& b) { return b.first - a.first > QEBresabs; };
+        end = std::adjacent_find(first, places.end(), parts);
+        if (end != places.end()) ++end;
+        if (end - first == 1) continue;
+        std::vector<int> kept, near;
+        for (auto at = first; at != end; ++at) near.push_back(at->second);
+        std::ranges::sort(near, std::greater<>());
+        for (int const i : near) {
+            auto const keeper = std::find_if(kept.rbegin(), kept.rend(),
+                                             [&](int other) { return areClose(vertices[i], vertices[other]); });
+            if (keeper == kept.rend())
+                kept.push_back(i);
+            else
+                clusters[*keeper].push_back(vertices[i]);
         }
     }
-    return clusters;
+    std::vector<std::vector<VERTEX*>> found;
+    for (auto& [keeper, cluster] : clusters) {
+        std::reverse(cluster.begin(), cluster.end());
+        cluster.push_back(vertices[keeper]);
+        found.push_back(std::move(cluster));
+    }
+    return found;
 }
 
 void settleRecords(ENTITY* below) {

@@ -10,6 +10,7 @@
 #include "cleanup/ko_removesmallelements.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
+#include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "foundation/trial.h"
@@ -68,7 +69,7 @@ void renewPcurves(ENTITY_LIST const& coedges) {
 bool pcurveFollowsEdge(COEDGE* coedge) {
     if (!coedge->geometry()->equation().cur()) return false;
     if (!detail::surface_of(coedge) || !detail::curve_of(coedge->edge())) return true;
-    return !VORNTolmEntityTolerizer::HasStrayPcurve(coedge);
+    return !ko_pcurve_leaves_edge(coedge, coedge->loop()->face(), true);
 }
 
 bool leavesEdge(COEDGE* coedge) { return !pcurveFollowsEdge(coedge); }

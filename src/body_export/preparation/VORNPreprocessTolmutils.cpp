@@ -94,7 +94,13 @@ void takeOldAttributes(Ko_BodyTag* body) {
 
 Bodies manifoldPiecesOf(Ko_BodyTag* body) { return Ko_BodyProcessor::getManifoldBodies(Bodies(1, body)); }
 
+Bodies piecesWithoutCells(Ko_BodyTag* body) {
+    removeCells(body);
+    return manifoldPiecesOf(body);
+}
+
 Bodies withoutScars(Ko_BodyTag* body) {
+    removeCells(body);
     Utils::removeScarEdges(body);
     return manifoldPiecesOf(body);
 }
@@ -119,6 +125,7 @@ Bodies convertedForVda(Ko_BodyTag* body) {
 }
 
 Bodies splinesOf(Ko_BodyTag* body) {
+    removeCells(body);
     double const sliver = 0.001 * ko_millimetre();
     Ko_PostProcessUtil(body).removeSliverFaces(sliver, false);
     if (optionValue(Ko_OptionDoc::NeedAnalyticWhileSplining) ||
@@ -143,6 +150,7 @@ Bodies sheetsOf(Ko_BodyTag* body) {
 }
 
 Bodies manifoldPiecesOrSheetsOf(Ko_BodyTag* body) {
+    removeCells(body);
     if (body->isNonManifold() == Ko_BodyTag::Manifold) return Bodies(1, body);
     Bodies bodies;
     for (Ko_BodyTag* const piece : body->unstitchNonManifold()) {
@@ -169,7 +177,7 @@ struct Target {
     {&Ko_OptionDoc::PreprocessBodyPreProcessVda, convertedForVda, Utils::PreProcessBodyVda},
     {&Ko_OptionDoc::PreprocessBodyPreProcessIges, manifoldPiecesOf, Utils::PreProcessBodyIges},
     {&Ko_OptionDoc::PreprocessBodyPreProcessGeneric, manifoldPiecesOrSheetsOf, Utils::PreProcessBodyGeneric},
-    {&Ko_OptionDoc::PreprocessBodyPreProcessIdeas, manifoldPiecesOf, Utils::PreProcessBodyIdeas},
+    {&Ko_OptionDoc::PreprocessBodyPreProcessIdeas, piecesWithoutCells, Utils::PreProcessBodyIdeas},
     {&Ko_OptionDoc::PreprocessBodyPreProcessCompare, nullptr, Utils::PreProcessBodyDefault},
     {nullptr, manifoldPiecesOf, Utils::PreProcessBodyDefault}};
 
@@ -179,7 +187,6 @@ void prepareSolid(Bodies& solid, Preparation prepare) {
     replaceSolid(solid, [prepare](Ko_BodyTag* body) {
         detail::need_measures(body->getEntity());
         ko_attempt([&] { Ko_RemoveSmallElements(body).removeWhatHasNoExtent(); }); // while lines still show as such
-        removeCells(body);
         return prepare(body);
     });
 }
@@ -245,7 +252,7 @@ void Utils::preProcessBodiesPell(Ko_DocumentTag* document) { prepareSolids(docum
 void Utils::PreProcessBodiesStep(Ko_DocumentTag* document) { prepareSolids(document, splitPiecesOf); }
 void Utils::preProcessBodiesVda(Ko_DocumentTag* document) { prepareSolids(document, convertedForVda); }
 void Utils::preProcessBodiesGeneric(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOrSheetsOf); }
-void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) { prepareSolids(document, manifoldPiecesOf); }
+void Utils::preProcessBodiesIdeas(Ko_DocumentTag* document) { prepareSolids(document, piecesWithoutCells); }
 void Utils::preProcessBodiesIges(Ko_DocumentTag* document) {
     prepareSolids(document, [](Ko_BodyTag* body) {
         takeOldAttributes(body);

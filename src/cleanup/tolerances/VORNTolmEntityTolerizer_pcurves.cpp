@@ -5,6 +5,7 @@
 
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
+#include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
@@ -45,44 +46,18 @@ bool VORNTolmEntityTolerizer::IsEdgeCurveNotProjectable(COEDGE* coedge, bool) {
     return isFound;
 }
 
-namespace {
-
-// At the ends of three equal stretches of the edge. At a pole of the surface, or where the curve stands still, a
-// hundredth of the range further in; not beyond the ends of an open trace.
-bool runsAgainstItsEdge(COEDGE const* coedge) {
-    EDGE const* const edge = coedge->edge();
-    curve const& along = *detail::curve_of(edge);
-    surface const& ground = *detail::surface_of(coedge);
-    pcurve const track = coedge->geometry()->equation();
-    double const way = edge->sense() == coedge->sense() ? 1.0 : -1.0; // of the coedge along the curve
-    QEBinterval const range = way > 0.0 ? detail::curve_range(edge) : -detail::curve_range(edge);
-    for (double const place : {0.0, 1.0 / 3, 2.0 / 3, 1.0}) {
-        double t = range.interpolate(place);
-        QEBpar_pos const uv = track.eval_position(t);
-        if (ground.singular_at_u(uv.u) || ground.singular_at_v(uv.v) || along.eval_deriv(way * t).len() < QEBresmch)
-            t = range.interpolate(std::clamp(place, 0.01, 0.99));
-        if (track.param_period() == 0.0 && !(track.param_range() >> t)) continue;
-        QEBpar_vec const step = track.eval_deriv(t);
-        QEBposition point;
-        QEBvector partial[2];
-        ground.eval(detail::home_of(track.eval_position(t), ground), point, partial); // it may go on behind a seam
-        QEBvector const onSurface = step.du * partial[0] + step.dv * partial[1],
-                        onCurve = way * along.eval_deriv(way * t);
-        // The share, not the product itself, which shrinks with the edge.
-        if (!(dot(onSurface, onCurve) > QEBresmch * onSurface.len() * onCurve.len())) return true;
-    }
-    return false;
-}
-
-} // namespace
-
 bool VORNTolmEntityTolerizer::HasPCurveDirectionErrors(COEDGE* coedge, bool onSplinesOnly, bool ownCurvesOnly) {
     if (!coedge || !coedge->loop() || !coedge->geometry() || !detail::curve_of(coedge->edge())) return false;
     surface const* const ground = detail::surface_of(coedge);
     if (!ground || (onSplinesOnly && !is_spline(ground))) return false;
     if ((ownCurvesOnly && coedge->geometry()->index() != 0) || !coedge->geometry()->equation().cur()) return false;
+    // The share, not the product itself, which shrinks with the edge.
+    auto const runsAgainst = [](Ko_PCurveSample const& sample) {
+        double const both = sample.alongSurface.len() * sample.alongCurve.len();
+        return !(dot(sample.alongSurface, sample.alongCurve) > QEBresmch * both);
+    };
     bool isFound = false;
-    error_trap([&] { isFound = runsAgainstItsEdge(coedge); });
+    error_trap([&] { isFound = ko_pcurve_has_fault(coedge, coedge->loop()->face(), true, runsAgainst); });
     return isFound;
 }
 

@@ -39,8 +39,11 @@ public:
     static bool isEdgeNonMani(EDGE* edge);                     // more than two coedges
     static bool hasPCurveErrors(COEDGE* coedge, FACE* face);   // the pcurve leaves the edge or runs against it
 
-    // Loops
+    // Loops. `counts` are the five numbers that the kernel's loop check gives.
     static void ko_repair_face_loops(BODY* body);
+    static bool removeFaceIfNeeded(FACE* face, int* counts);   // true: leave this face as it is. Removes nothing
+    static bool needsSplineFaceSplit(FACE* face, int* counts); // true: it did, and is split
+    static bool checkAndRemoveWireLoops(FACE* face);           // two edges, out and back. False: none, or all loops are such
     static void checkAndFixNullEdgeAtApexProb(FACE* face);     // of a cone
     static void changeEdgeCrvToExactIntCurves(ENTITY_LIST const& edges);           // plain ones, with new pcurves and tolerances
 
@@ -48,13 +51,10 @@ public:
     static void splitG1DiscFaces(Ko_BodyTag* body, bool skipExact);                // at their creases
     static void updateFaceDisContInfo(FACE* face);             // surfaces under its edges look for their creases again
 
-    // For sibling libraries: healing takes none of these. `counts` are the five numbers that the kernel's loop check gives.
+    // For sibling libraries: healing takes none of these.
     static void setEdgeParams(EDGE* edge);                     // the kernel finds its range again
     static bool changeGeomIfReqdForDeg1(EDGE* edge);           // two straight spans become one. True: it had such a curve
     static void regenPCurve(COEDGE* coedge);
-    static bool removeFaceIfNeeded(FACE* face, int* counts);   // true: leave this face as it is. Removes nothing
-    static bool needsSplineFaceSplit(FACE* face, int* counts); // true: it did, and is split
-    static bool checkAndRemoveWireLoops(FACE* face);           // two edges, out and back. False: none, or all loops are such
     static void negateFaceGeom(FACE* face);                    // turns the surface, not the face's sense
     static void subsetFaces(VORNDynamicArray<FACE*> const& faces);                 // surfaces are cut down to their faces
     static bool isSurfValid(surface const& shape);             // kernel errors pass to the caller

@@ -8,8 +8,8 @@
 
 #include "cleanup/edge_collapse.h"
 #include "cleanup/spline_repairs.h"
-#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
+#include "cleanup/tolerances/ko_pcurvesamples.h"
 #include "foundation/units.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_edgetag.h"
@@ -272,7 +272,10 @@ bool VORNStepTolmHealer::changeGeomIfReqdForDeg1(EDGE* edge) {
 // Pcurves
 
 bool VORNStepTolmHealer::hasPCurveErrors(COEDGE* coedge, FACE* face) {
-    return coedge && detail::surface_of(face) && VORNTolmEntityTolerizer::HasStrayPcurve(coedge);
+    if (!coedge || !coedge->geometry() || !detail::curve_of(coedge->edge()) || !detail::surface_of(face)) return false;
+    bool isFound = false;
+    error_trap([&] { isFound = ko_pcurve_leaves_edge(coedge, face, false); });
+    return isFound;
 }
 
 void VORNStepTolmHealer::regenPCurve(COEDGE* coedge) {

@@ -30,6 +30,17 @@
 
 namespace {
 
+// What the kernel's loop check says of a face.
+struct LoopCheck {
+    // How many loops of each kind there are: round a piece of the surface, round a hole, and round the surface itself,
+    // in v and in u.
+    enum { peripheries, holes, ringsInV, ringsInU, others, kinds };
+    int counts[kinds] = {};
+    bool isSound;
+
+    explicit LoopCheck(FACE* face) : isSound(api_check_face_loops(face, counts).ok()) {}
+};
+
 double areaOf(FACE* face) {
     double achieved = 0.0;
     return ent_area_prop(face, 0.001, achieved).area();
@@ -46,15 +57,44 @@ bool isVanishing(FACE* face, double area) {
     return std::abs(sum) >= 1e-3 * size;
 }
 
+// Where the pieces would have loops that still fail the check, the face stays whole.
+void splitIfNeeded(FACE* face, LoopCheck& check) {
+    FACE const* const behind = face->next();
+    error_trap([&] {
+        all_or_nothing([&] {
+            if (!VORNStepTolmHealer::needsSplineFaceSplit(face, check.counts)) return;
+            for (FACE* piece = face; piece && piece != behind; piece = piece->next())
+                if (!LoopCheck(piece).isSound) detail::fail();
+        });
+    });
+}
+
+// True: it had no area, and has gone.
+bool goesByArea(FACE* face) {
+    return isVanishing(face, areaOf(face)) && api_block([&] { ko_remove_face(face); }).ok();
+}
+
+// False: there is nothing more to be done.
+bool repairCurved(FACE* face, LoopCheck& check) {
+    if (check.isSound) {
+        bool const mayVanish = is_conical_face(face) && check.counts[LoopCheck::peripheries] != 1 &&
+                               check.counts[LoopCheck::ringsInV] != 2;
+        return !(mayVanish && goesByArea(face));
+    }
+    if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
+    splitIfNeeded(face, check);
+    return true;
+}
+
 // True: they were sound before.
 bool repairLoops(FACE* face) {
     if (!detail::surface_of(face)) return true;
-    int counts[5] = {}; // of loops round a piece of the surface, round a hole, round the surface in v and in u; others
-    bool const isSound = api_check_face_loops(face, counts).ok(), isConical = is_conical_face(face);
-    bool const mayVanish = is_planar_face(face) || (isSound && isConical && counts[0] != 1 && counts[2] != 2);
-    if (mayVanish && isVanishing(face, areaOf(face)) && api_block([&] { ko_remove_face(face); }).ok()) return isSound;
-    if (isConical && !is_cylindrical_face(face)) VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
-    return isSound;
+    LoopCheck check(face);
+    if (is_planar_face(face))
+        goesByArea(face);
+    else if (repairCurved(face, check) && is_conical_face(face) && !is_cylindrical_face(face))
+        VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
+    return check.isSound;
 }
 
 // Each alone. True: all were sound before.
@@ -79,6 +119,31 @@ void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
     if (!repairLoopsOf(faces) && found(api_get_faces, body).count() > 1)
         ko_attempt([&] { VORNTolmBodyLoopRepair(body).FixLoops(); });
 }
+
+bool VORNStepTolmHealer::removeFaceIfNeeded(FACE* face, int* counts) {
+    surface const* const shape = face ? detail::surface_of(face) : nullptr;
+    if (!shape || counts[LoopCheck::peripheries] != 0) return false;
+    bool const hasRingInV = counts[LoopCheck::ringsInV] == 1, hasRingInU = counts[LoopCheck::ringsInU] == 1;
+    return is_cylinder(shape) ? hasRingInV : is_torus(shape) && (hasRingInV || hasRingInU);
+}
+
+bool VORNStepTolmHealer::needsSplineFaceSplit(FACE* face, int* counts) {
+    surface const* const shape = face ? detail::surface_of(face) : nullptr;
+    if (!shape || !is_spline(shape)) return false;
+    bool const goesRound = counts[LoopCheck::ringsInV] >= 1 || counts[LoopCheck::ringsInU] >= 1;
+    if (!goesRound || std::accumulate(counts, counts + LoopCheck::kinds, 0) == 1) return false;
+    Ko_FaceTag::of(face)->processForPeriodicity(false);
+    return true;
+}
+
+void VORNStepTolmHealer::negateFaceGeom(FACE* face) {
+    if (!face || !detail::surface_of(face)) return;
+    if (face->geometry()->use_count() > 1) face->set_geometry(make_surface(*detail::surface_of(face)));
+    face->geometry()->change_equation()->negate();
+    detail::touch(face);
+}
+
+bool VORNStepTolmHealer::checkAndRemoveWireLoops(FACE* face) { return face && ko_remove_scars(face); }
 
 // Apices of cones
 

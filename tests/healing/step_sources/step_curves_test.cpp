@@ -296,9 +296,9 @@ TEST(StepPCurvesTest, AreWrongWhenTheyLeaveTheirEdgeOrRunAgainstIt) {
                 EXPECT_GT(wrongOnesOf(body), 0);
                 for (COEDGE* const coedge : detail::ring(edge)) VORNStepTolmHealer::regenPCurve(coedge);
                 EXPECT_EQ(wrongOnesOf(body), 0);
-                move_curve(edge, {0, 0, 2 * QEBresfit});
+                move_curve(edge, {0, 0, 10 * QEBresabs});
                 EXPECT_GT(wrongOnesOf(body), 0);
-                move_curve(edge, {0, 0, -2 * QEBresfit});
+                move_curve(edge, {0, 0, -10 * QEBresabs});
             }
             EXPECT_EQ(flawsOf(body), "");
         },
