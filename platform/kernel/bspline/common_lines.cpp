@@ -15,10 +15,11 @@ namespace {
 class line_search {
 public:
     line_search(surface const& s1, surface const& s2, QEBposition const& start, QEBposition const& end,
-                double tolerance)
-        : m_s1(s1), m_s2(s2), m_start(start), m_end(end), m_tolerance(tolerance) {}
+                double tolerance, double largest_lean)
+        : m_s1(s1), m_s2(s2), m_start(start), m_end(end), m_tolerance(tolerance), m_largest_lean(largest_lean) {}
 
     std::vector<std::unique_ptr<curve>> lines() {
+        if (is_plane(&m_s1) && is_plane(&m_s2)) return {}; // on one plane faces may meet anywhere
         if (!m_is_ring) try_line(std::make_unique<straight>(m_start, normalise(m_end - m_start)));
         for (surface const* const s : {&m_s1, &m_s2})
             for (QEBposition const& through : {m_start, m_end}) {
@@ -80,11 +81,13 @@ private:
     double miss_between(curve const& line, double from, double to) const {
         int constexpr steps = 8;
         double most = 0;
-        for (int i = 1; i < steps; ++i) {
+        for (int i = 1; i < steps; ++i) { // an end may lie at a pole, which has any normal
             QEBposition const p = line.eval_position(std::lerp(from, to, double(i) / steps));
             QEBposition foot1, foot2;
-            m_s1.point_perp(p, foot1);
-            m_s2.point_perp(p, foot2);
+            QEBunit_vector normal1, normal2;
+            m_s1.point_perp(p, foot1, normal1);
+            m_s2.point_perp(p, foot2, normal2);
+            if ((normal1 * normal2).len() > m_largest_lean + QEBresnor) return HUGE_VAL;
             most = std::max({most, p.distance_to_point(foot1), p.distance_to_point(foot2)});
             if (most > m_tolerance) return most;
         }
@@ -101,15 +104,15 @@ private:
     surface const &m_s1, &m_s2;
     QEBposition const m_start, m_end;
     bool const m_is_ring = m_start.distance_to_point(m_end) == 0.0; // else a short edge would become one
-    double const m_tolerance;
+    double const m_tolerance, m_largest_lean;
     std::vector<found> m_found;
 };
 
 } // namespace
 
 std::vector<std::unique_ptr<curve>> common_lines(surface const& s1, surface const& s2, QEBposition const& start,
-                                                 QEBposition const& end, double tolerance) {
-    return line_search(s1, s2, start, end, tolerance).lines();
+                                                 QEBposition const& end, double tolerance, double largest_lean) {
+    return line_search(s1, s2, start, end, tolerance, largest_lean).lines();
 }
 
 } // namespace detail

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <memory>
 #include <vector>
 
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/trial.h"
 #include "foundation/units.h"
@@ -14,6 +16,7 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -32,13 +35,21 @@ bool isAt(VERTEX const* vertex, COEDGE const* neighbour) {
     return neighbour->edge() && (vertex == neighbour->edge()->start() || vertex == neighbour->edge()->end());
 }
 
-// From the edge before it to the one behind it.
+bool runsAlongPartner(COEDGE const* coedge) {
+    COEDGE const* const partner = coedge->partner();
+    return partner && partner != coedge && partner->partner() == coedge && partner->sense() == coedge->sense();
+}
+
+// From the edge before it to the one behind it. One of two arcs round a hole may run to the same end as the other:
+// there the far side of the edge tells which of both is wrong.
 void turnIntoLoop(COEDGE* coedge) {
     COEDGE const *const before = coedge->previous(), *const behind = coedge->next();
     if (!before || !behind || !coedge->edge()) return;
     bool const fits = isAt(coedge->start(), before) && isAt(coedge->end(), behind);
     bool const fitsTurned = isAt(coedge->end(), before) && isAt(coedge->start(), behind);
-    if (fitsTurned && !fits) coedge->set_sense(!coedge->sense());
+    bool const runsToSameEnd = coedge->end() == before->end() && coedge->start() == behind->start() &&
+                               coedge->start() != coedge->end() && runsAlongPartner(coedge);
+    if (fitsTurned && (!fits || runsToSameEnd)) coedge->set_sense(!coedge->sense());
 }
 
 bool missesItsVertices(EDGE const* edge) {
@@ -51,6 +62,13 @@ bool missesItsVertices(EDGE const* edge) {
     return !(off <= std::max({edge->start()->tolerance(), edge->end()->tolerance(), farFrom(edge)}));
 }
 
+// A trace of another edge would lead elsewhere.
+void takeCurveFromTraces(EDGE* edge) {
+    for (COEDGE* const side : detail::ring(edge))
+        if (!edge->geometry() && side->geometry() && detail::surface_of(side))
+            ko_keep_if([&] { return takeCurveFromTrace(side) && !missesItsVertices(edge); });
+}
+
 // Two planes meet along a line, on which no way leads from a vertex back to it.
 bool isPointBetweenPlanes(EDGE const* edge) {
     std::vector<COEDGE*> const sides = detail::ring(edge);
@@ -60,19 +78,28 @@ bool isPointBetweenPlanes(EDGE const* edge) {
     return (one->unit_normal({0, 0}) * other->unit_normal({0, 0})).len() > 0.01;
 }
 
+// Where the side's trace leads near the place, that is the face.
+bool liesBeside(COEDGE const* side, double share, QEBposition const& place, double reach) {
+    surface const* const ground = detail::surface_of(side);
+    if (!ground || is_TCOEDGE(side)) return false;
+    pcurve const trace = side->geometry() ? side->geometry()->equation() : pcurve();
+    if (trace.cur()) {
+        double const t = detail::coedge_range(side).interpolate(side->sense() ? 1.0 - share : share);
+        if (ground->eval_position(trace.eval_position(t)).distance_to_point(place) <= reach) return false;
+    }
+    QEBposition foot;
+    ground->point_perp(place, foot);
+    return foot.distance_to_point(place) > reach;
+}
+
 // Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
 bool isFarOff(EDGE const* edge) {
     if (detail::shape_of(edge) && detail::fit_of(edge).gap <= QEBresabs) return false;
-    double const reach = farFrom(edge);
     for (double const share : {0.3, 0.6}) {
         QEBposition const place = edge->position_at(edge->param_range().interpolate(share));
-        for (COEDGE const* const side : detail::on_ring(edge)) {
-            surface const* const ground = detail::surface_of(side);
-            if (!ground || is_TCOEDGE(side)) continue;
-            QEBposition foot;
-            ground->point_perp(place, foot);
-            if (foot.distance_to_point(place) > reach) return true;
-        }
+        for (COEDGE const* const side :
+             detail::on_ring(edge)) // what is far depends on the edge, but most lie right on their faces
+            if (liesBeside(side, share, place, QEBresabs) && liesBeside(side, share, place, farFrom(edge))) return true;
     }
     return false;
 }
@@ -103,27 +130,44 @@ void moveVertices(EDGE const* edge) {
     settle(edge->end(), edge->end_param());
 }
 
+// A surface that crosses itself, as that of a pipe elbow bent more tightly than the pipe is wide, may lack a part along
+// which its edges run. There another curve would only tear the neighbour.
+bool areBound(std::vector<FACE*> const& faces) { return std::ranges::all_of(faces, ko_is_bound); }
+
 // Else no line along which its faces meet leads from one vertex to the other, and a search would take long to say so.
 bool standsOnItsFaces(EDGE const* edge) {
-    for (COEDGE const* const side : detail::on_ring(edge))
-        for (VERTEX const* const end : {edge->start(), edge->end()}) {
-            surface const* const ground = detail::surface_of(side);
-            if (!ground || !end || !end->geometry()) continue;
-            QEBposition foot;
-            ground->point_perp(end->geometry()->coords(), foot);
-            if (foot.distance_to_point(end->geometry()->coords()) > 1.0 * ko_millimetre()) return false;
-        }
-    return true;
+    double const reach = 1.0 * ko_millimetre();
+    auto const mayStandOn = [&](surface const& ground, VERTEX const* vertex) {
+        if (!vertex || !vertex->geometry()) return true;
+        QEBposition const& place = vertex->geometry()->coords();
+        QEBposition foot;
+        ground.point_perp(place, foot);
+        return foot.distance_to_point(place) <= reach;
+    };
+    return std::ranges::all_of(detail::ring(edge), [&](COEDGE const* side) {
+        surface const* const ground = detail::surface_of(side);
+        return !ground || (mayStandOn(*ground, edge->start()) && mayStandOn(*ground, edge->end()));
+    });
 }
 
-// By the one along which its faces meet. If that is no better, the old one stays.
+// By that of a trace, or the one along which its faces meet. If that is no better, the old one stays.
 void replaceCurve(EDGE* edge) {
-    if (!standsOnItsFaces(edge)) return;
-    ko_keep_if([&] {
-        edge->set_geometry(nullptr);
+    std::vector<FACE*> bound;
+    for (COEDGE const* const side : detail::ring(edge))
+        if (detail::surface_of(side) && ko_is_bound(side->loop()->face())) bound.push_back(side->loop()->face());
+    auto const tryWith = [&](auto const& make) {
+        return ko_keep_if([&] {
+            edge->set_geometry(nullptr);
+            make();
+            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge) && areBound(bound);
+        });
+    };
+    auto const fromBothFaces = [&] {
         AddCurveToEdge(edge);
-        return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge);
-    });
+        // Its neighbours may still lack their curves, without which nobody can tell the sides of a seam.
+        for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
+    };
+    if (!tryWith([&] { takeCurveFromTraces(edge); }) && standsOnItsFaces(edge)) tryWith(fromBothFaces);
 }
 
 } // namespace
@@ -137,7 +181,10 @@ void ko_fit_edges(ENTITY* entity) {
         error_trap([&] {
             if (edge->dead()) return; // with a face that was bound by a point
             bool const fits = edge->geometry() && !missesItsVertices(edge);
-            if (edge->geometry() && !fits) settleEdge(edge, detail::curve_range(edge));
+            if (ko_lacks_curve(edge))
+                takeCurveFromTraces(edge);
+            else if (edge->geometry() && !fits)
+                settleEdge(edge, detail::curve_range(edge));
             if (!edge->geometry() && isPointBetweenPlanes(edge)) detail::collapse(edge);
             if (edge->dead() || !edge->geometry()) return;
             if ((!fits && missesItsVertices(edge)) || isFarOff(edge)) replaceCurve(edge);

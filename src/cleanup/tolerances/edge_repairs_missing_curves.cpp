@@ -1,6 +1,8 @@
 // Edges that come without a curve get the one along which their two faces meet.
 
 #include <algorithm>
+#include <cmath>
+#include <initializer_list>
 #include <memory>
 #include <unordered_map>
 #include <utility>
@@ -18,6 +20,8 @@
 #include "platform/kernel/bspline/search_limit.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
+#include "platform/kernel/geometry/conic.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -71,17 +75,32 @@ using Curves = std::vector<std::unique_ptr<curve>>;
 // How many of its vertices lie on the branch. A closed edge needs a closed one.
 int endsOn(curve const* branch, EDGE const* edge) {
     if (edge->start() == edge->end() && !branch->closed()) return 0;
+    // Vertices may lie a little beside the curve that is missing.
+    double const apart = edge->start()->geometry()->coords().distance_to_point(edge->end()->geometry()->coords());
+    double const reach = std::max(QEBresfit, std::min(0.02 * ko_millimetre(), 0.01 * apart));
     auto const holds = [&](VERTEX const* end) {
-        return branch->test_point_tol(end->geometry()->coords(), QEBresfit) ? 1 : 0;
+        return branch->test_point_tol(end->geometry()->coords(), reach) ? 1 : 0;
     };
     return holds(edge->start()) + holds(edge->end());
+}
+
+bool runsAlong(EDGE const* edge, curve const& branch, curve const& other) {
+    QEBinterval const whole = branch.param_range();
+    double const first = branch.closed() ? whole.low() : branch.param(edge->start()->geometry()->coords());
+    double const last = branch.closed() ? whole.high() : branch.param(edge->end()->geometry()->coords());
+    return std::ranges::all_of(std::initializer_list<double>{0.2, 0.5, 0.7}, [&](double share) {
+        return other.test_point_tol(branch.eval_position(std::lerp(first, last, share)), QEBresfit);
+    });
 }
 
 // The branches on which both vertices lie: several where they cross there, as those of two equal pipes do.
 Curves branchesThrough(EDGE const* edge, surf_surf_int const* branches) {
     Curves through;
     for (surf_surf_int const* branch = branches; branch && branch->cur; branch = branch->next)
-        if (endsOn(branch->cur, edge) == 2) through.emplace_back(branch->cur->copy_curve());
+        if (endsOn(branch->cur, edge) == 2 && std::ranges::none_of(through, [&](auto const& known) {
+                return runsAlong(edge, *branch->cur, *known); // found twice, as where surfaces touch
+            }))
+            through.emplace_back(branch->cur->copy_curve());
     return through;
 }
 
@@ -101,6 +120,19 @@ bool touchNear(QEBposition const& p, std::vector<FACE*> const& faces) {
     return (normal(faces[0]) * normal(faces[1])).len() < 0.01;
 }
 
+// Where both faces lie in one plane, the edge runs straight. Whatever it was, together they stay as they are.
+Curves straightWay(std::vector<FACE*> const& faces, QEBposition const& from, QEBposition const& to) {
+    Curves only;
+    bool const isInBoth = std::ranges::all_of(faces, [&](FACE* face) {
+        surface const& ground = *detail::surface_of(face);
+        double const reach = 0.01 * ko_millimetre();
+        return is_plane(&ground) && ground.test_point_tol(from, reach) && ground.test_point_tol(to, reach);
+    });
+    if (isInBoth && touchNear(from, faces) && from.distance_to_point(to) > QEBresabs)
+        only.push_back(std::make_unique<straight>(from, normalise(to - from)));
+    return only;
+}
+
 Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
     detail::search_limit const patience(3000); // surfaces that meet take some hundred searches
     QEBbox reach = reachOf(edge, faces);
@@ -114,15 +146,16 @@ Curves branchesFor(EDGE const* edge, std::vector<FACE*> const& faces) {
     };
     if (haveEndPoints(edge)) {
         QEBposition const start = edge->start()->geometry()->coords(), end = edge->end()->geometry()->coords();
-        auto const lines = [&] {
+        auto const lines = [&](double largestLean) {
             return detail::common_lines(*detail::surface_of(faces[0]), *detail::surface_of(faces[1]), start, end,
-                                        0.01 * ko_millimetre());
+                                        0.01 * ko_millimetre(), largestLean);
         };
-        if (faces[0] == faces[1]) return lines();
+        if (Curves found = lines(0.1); !found.empty() || faces[0] == faces[1]) return found;
+        if (Curves found = straightWay(faces, start, end); !found.empty()) return found;
         if (!touchNear(start, faces))
             if (Curves found = branchesThrough(edge, branches(&start, 0).get()); !found.empty()) return found;
         // Surfaces that are a little off may meet beside the vertices.
-        if (Curves found = lines(); !found.empty()) return found;
+        if (Curves found = lines(1); !found.empty()) return found;
     }
     Branches all = branches(nullptr, 6);
     for (int i = 0; i < 2 && all && all->next && haveEndPoints(edge) && areCutShort(edge, all.get()); ++i) {
@@ -201,18 +234,8 @@ private:
                 if (open_.contains(other) && open_.at(other).size() > 1 &&
                     std::ranges::find(waiting, other) == waiting.end())
                     waiting.push_back(other);
-        std::size_t choices = 1;
-        for (EDGE* const each : waiting)
-            if ((choices *= open_.at(each).size()) > 64) return false;
         Ways right;
-        for (std::size_t i = 0; i < choices; ++i) {
-            Ways choice;
-            std::size_t left = i;
-            for (EDGE* const each : waiting) {
-                Ways const& ways = open_.at(each);
-                choice.push_back(ways[left % ways.size()]);
-                left /= ways.size();
-            }
+        for (Ways const& choice : choicesFor(waiting)) {
             auto const isKnown = [&](Way const& way) {
                 return way.along == choice[0].along && way.sense == choice[0].sense;
             };
@@ -222,6 +245,23 @@ private:
         lay(edge, right[0]);
         open_[edge] = right;
         return true;
+    }
+
+    // None: there are too many.
+    std::vector<Ways> choicesFor(std::vector<EDGE*> const& edges) const {
+        std::size_t constexpr most = 64;
+        std::vector<Ways> choices(1);
+        for (EDGE* const each : edges) {
+            std::vector<Ways> longer;
+            for (Ways const& choice : choices)
+                for (Way const& way : open_.at(each)) {
+                    longer.push_back(choice);
+                    longer.back().push_back(way);
+                }
+            if (longer.size() > most) return {};
+            choices = std::move(longer);
+        }
+        return choices;
     }
 
     static bool areBound(std::vector<FACE*> const& faces, std::vector<EDGE*> const& edges, Ways const& choice) {
@@ -237,11 +277,14 @@ private:
 
     // Not back along its neighbours, then the shorter one. If that is wrong, it shows once faces and loops are settled.
     void takeLikelyWay(EDGE* edge) const {
+        Ways const& ways = open_.at(edge);
         auto const drawback = [&](Way const& way) {
             lay(edge, way);
             return std::pair(ko_folds_back(edge), edge->length(true));
         };
-        lay(edge, *std::ranges::min_element(open_.at(edge), {}, drawback));
+        if (ways.size() == 1) return;
+        auto const there = drawback(ways[0]), back = drawback(ways[1]);
+        if (there <= back) lay(edge, ways[0]);
     }
 
     ENTITY_LIST edges_;
