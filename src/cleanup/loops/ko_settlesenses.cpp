@@ -146,7 +146,10 @@ private:
     // Of the edge itself, whatever its faces say.
     static int faultsOf(EDGE const* edge) {
         int faults = 0;
-        if (ko_has_two_ways(edge)) error_trap([&] { faults = areShownTwice(edge->coedge()) ? 2 : ko_runs_back(edge); });
+        if (ko_has_two_ways(edge))
+            error_trap([&] {
+                faults = areShownTwice(edge->coedge()) || crossBeyond(edge->coedge()) ? 2 : ko_runs_back(edge);
+            });
         return faults;
     }
 
@@ -161,6 +164,21 @@ private:
         for (COEDGE const* const each : {side, other})
             shown += ent_area_prop(each->loop()->face(), 0.001, achieved).area();
         return shown > 1.01 * 4.0 * std::numbers::pi * radius * radius;
+    }
+
+    // Nor does a plane say which part of a ball it cuts off. But where the rest of the arc's circle lies in both faces,
+    // they cross there: it was meant to be their border.
+    static bool crossBeyond(COEDGE const* side) {
+        COEDGE const* other = side ? ko_other_side(side) : nullptr;
+        if (!other || other->sense() == side->sense() || side->start() == side->end()) return false;
+        if (is_plane(detail::surface_of(side))) std::swap(side, other);
+        curve const* const shape = detail::shape_of(side->edge());
+        if (!is_sphere(detail::surface_of(side)) || !is_plane(detail::surface_of(other)) || !is_ellipse(shape))
+            return false;
+        QEBposition const centre = static_cast<ellipse const*>(shape)->centre;
+        QEBposition const rest = centre + (centre - side->edge()->middle_position());
+        return point_in_face(rest, side->loop()->face()) == point_inside &&
+               point_in_face(rest, other->loop()->face()) == point_inside;
     }
 
     // Two faces in one plane lie on either side of an arc between them.
