@@ -6,7 +6,10 @@
 #include "model/ko_coedgetag.h"
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
+#include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/collapse.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
@@ -45,6 +48,16 @@ bool meetAtNothingBut(VERTEX* vertex, EDGE* edge, FACE* first, FACE* second) {
            (edges.count() == 0 || (edges.count() == 1 && edges[0] == edge));
 }
 
+bool isPoint(bs3_curve_def const* shape) {
+    int count = 0;
+    QEBposition* found = nullptr;
+    bs3_curve_control_points(shape, count, found);
+    tolm_array_ptr<QEBposition> const poles(found);
+    return std::all_of(found, found + count, [&](QEBposition const& pole) {
+        return Gk_Func::equal(0.0, pole.distance_to_point(found[0]), Gk_Def::FuzzPos);
+    });
+}
+
 } // namespace
 
 VERTEX* Ko_EdgeProcessor::removeEdge(Ko_EdgeTag* edge, bool renewTolerances) {
@@ -62,9 +75,15 @@ bool Ko_EdgeProcessor::removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges,
                                                    renewTolerances ? renewTolerancesAt : nullptr});
 }
 
-bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* edge, double tolerance) {
+bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* tag, double tolerance) {
+    if (!tag) return false;
+    EDGE const* const edge = tag->getDef();
+    curve const* const shape = detail::shape_of(edge);
+    if (is_intcurve(shape))
+        if (bs3_curve_def const* const spline = static_cast<intcurve const*>(shape)->cur(); spline && isPoint(spline))
+            return true;
     bool isShort = false;
-    if (edge) error_trap([&] { isShort = detail::is_shorter(edge->getDef(), tolerance + QEBresmch); });
+    error_trap([&] { isShort = detail::is_shorter(edge, tolerance + QEBresmch); });
     return isShort;
 }
 

@@ -26,9 +26,12 @@ namespace {
 
 void extendSplineSurfaces(Ko_BodyTag* body) { Ko_PostProcessUtil(body).extendSplineSurf(true); }
 
-void tolerize(Ko_BodyTag* body) {
+void tolerize(Ko_BodyTag* body, bool isMended) {
     VORNTolmEntityTolerizer tolerizer(body);
-    body->isWireBody() ? tolerizer.TolerizeWires() : tolerizer.TolerizeMendedBody();
+    if (body->isWireBody())
+        tolerizer.TolerizeWires();
+    else
+        isMended ? tolerizer.TolerizeMendedBody() : tolerizer.TolerizeBody();
 }
 
 // By now vertices say how far off they may lie, so that those at the ends of a point are known to be one.
@@ -42,19 +45,25 @@ void Ko_BodyTag::doStandardRepair() {
     auto const step = [this](bool isWanted, auto const& work) {
         if (isWanted) all_or_nothing([&] { std::invoke(work, this); });
     };
+    bool isMended = true; // until a step that is asked for changes its surfaces or edges
+    auto const stepIf = [&](bool isWanted, auto const& work) {
+        isMended = isMended && !isWanted;
+        step(isWanted, work);
+    };
     // A step that fails leaves the body as it found it, and keeps those behind it from a body that they don't expect.
     // The order: curves, traces, senses, what is judged by these (slivers), surfaces, tolerances for what still misses,
     // and what is a point or a line.
     error_trap([&] {
         step(!isWireBody(), ko_settle_body);
-        step(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
-        step(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
-             &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
-        step(resurfacing == 2, extendSplineSurfaces);
-        step(optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::XTolm_TrimFace)), &Ko_BodyTag::TrimFaces);
-        step(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
-        step(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
-        step(true, tolerize);
+        stepIf(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
+        stepIf(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
+               &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);
+        stepIf(resurfacing == 2, extendSplineSurfaces);
+        stepIf(optionValue(VORNInternalOptionManager::GetOption(VORNOptionName::XTolm_TrimFace)),
+               &Ko_BodyTag::TrimFaces);
+        stepIf(optionValue(Ko_OptionDoc::PropEdgeReqd), &Ko_BodyTag::SplitPeriodicSplineFaces);
+        stepIf(resurfacing > 0, &Ko_BodyTag::RepairBadSurfaces);
+        step(true, [&](Ko_BodyTag* body) { tolerize(body, isMended); });
         step(true, removeWhatHasNoExtent);
         step(true, &Ko_BodyTag::CorrectPlanarFaceSense);
     });

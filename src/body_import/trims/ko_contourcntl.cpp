@@ -238,7 +238,7 @@ LOOP* Ko_ContourCntl::makeLoopOfEdges(FACE* face) const {
 LOOP* Ko_ContourCntl::makeLoop(FACE* face, VORNBRepExporter* source) const {
     if (_sides.empty() && !_point) return nullptr;
     double constexpr shareOfGap = 1e-3; // what few digits may leave open of a ring
-    if (_sides.size() == 1 && !closes(*_sides[0].trim, shareOfGap)) return nullptr;
+    if (_sides.size() == 1 && _sides[0].trim->isUnbounded() && !closes(*_sides[0].trim, shareOfGap)) return nullptr;
     if (isVertexLoop()) {
         QEBposition const place = _point ? *_point : QEBposition(Ko_Pt3(_sides[0].trim->start(true)));
         LOOP* const point = new LOOP(makePointCoedge(makeVertex(place)));

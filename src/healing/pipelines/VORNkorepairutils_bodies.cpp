@@ -91,17 +91,22 @@ private:
     struct Place {
         QEBposition point;
         double reach;
-        ENTITY* part; // the first that uses it
+        ENTITY* part; // null: more than one
     };
 
     void add(VERTEX* vertex, ENTITY* part) {
-        if (!vertex->geometry() || vertices_.add(vertex) < static_cast<int>(places_.size())) return;
-        places_.push_back({vertex->geometry()->coords(), std::max(QEBresabs, vertex->tolerance()), part});
+        if (!vertex->geometry()) return;
+        int const place = vertices_.add(vertex);
+        if (place < static_cast<int>(places_.size()))
+            places_[place].part = nullptr;
+        else
+            places_.push_back({vertex->geometry()->coords(), std::max(QEBresabs, vertex->tolerance()), part});
     }
 
     // Strictly within the other's reach, rounding aside. Its own reach counts when it is the other's turn.
     static bool meets(Place const& one, Place const& other) {
-        return one.part != other.part && one.point.distance_to_point(other.point) < other.reach - QEBresmch;
+        return &one != &other && (one.part != other.part || !one.part) &&
+               one.point.distance_to_point(other.point) < other.reach - QEBresmch;
     }
 
     ENTITY_LIST vertices_;

@@ -640,6 +640,22 @@ TEST_F(HabitsTest, ARingThatFewDigitsKeepOpenBoundsItsFace) {
     EXPECT_NEAR(areaOf(target.bodies()[0]), 4 * pi, 1e-3);
 }
 
+TEST_F(HabitsTest, ARingMayStandAsFarOpenAsItsOptionSays) {
+    double constexpr pi = std::numbers::pi;
+    ellipse const circle({0, 0, 0}, QEBunit_vector(0, 0, 1), {2, 0, 0}, 1.0);
+    VORNOption gap("TrimCurveGapTolerance", 0.1);
+    Ko_OptionDoc::TrimCurveGapTolerance = &gap;
+    std::unique_ptr<bs3_curve_def> ring(bs3_curve_make_cur(circle, 0, 2 * pi - 0.02, 1e-7));
+    VERTEX* const vertex = vertex_at({2, 0, 0});
+    EDGE* const edge = new EDGE(vertex, vertex, make_curve(*curveOver(std::move(ring))), 0);
+    std::vector<std::vector<detail::loop_side>> const rim{{{edge, 0}}};
+    ForeignBody source(make_body({make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), rim)}));
+    source.tellAsTrims();
+    Imported const target(source, {{"Healing", false}});
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_NEAR(areaOf(target.bodies()[0]), 4 * pi, 1e-3);
+}
+
 // Round the pole of its ball, and beside it; inside the largest ring, or in the rest of the ball.
 TEST_F(HabitsTest, ALoneFaceOfABallKeepsItsIsland) {
     double constexpr pi = std::numbers::pi, radius = 20;

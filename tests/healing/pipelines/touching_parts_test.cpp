@@ -63,6 +63,7 @@ TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
         EXPECT_FALSE(touch(nearlyTouching(QEBresabs, 0, component)));
         EXPECT_TRUE(touch(nearlyTouching(0.009, 0.01, component)));
         EXPECT_FALSE(touch(nearlyTouching(0.01, 0.01, component)));
+        EXPECT_FALSE(touch(make_touching_blocks())); // at vertices that both use
         EXPECT_FALSE(touch(joinedAtCorner(component)));
     }
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), Utils::Lumps));
