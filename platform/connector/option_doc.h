@@ -17,7 +17,7 @@ class Ko_OptionDoc {
 public:
     // Switches, off at load
     static inline VORNOption
-        *AcceptBadData,                             // faces without a surface stay, and in the IGES repair those without width
+        *AcceptBadData,                             // a surface that can't be made is no error, and the IGES repair keeps faces without width
         *AcceptPCurvesForAnalytics,                 // planes and their kin keep the source's parameter curves, too
         *AllSheetsInSingleBody,                     // the trimmed faces of an import make one body, not one each
         *AllowNonManiVertex,                        // coincident vertices merge even if solids then touch in a point
@@ -39,7 +39,7 @@ public:
         *EnableDebugPrintfs,                        // diagnostic lines, for the developer
         *EnableSurfaceSimplification,               // before ConicAsNUBS: B-splines that are planes or their kin become these
         *ExportSplineOnly,                          // surfaces answer as B-splines, whatever they are
-        *ExtendIfPCrvOutsideSrf,                    // surfaces grow to their parameter curves
+        *ExtendIfPCrvOutsideSrf,                    // for siblings: surfaces grow to their parameter curves
         *FixBadSurfaceClosure,                      // B-spline surfaces whose seam nearly closes are closed
         *FixCntrlPtCoincidence,                     // control points that coincide are spread
         *FixCrvSelfIntxn,                           // curves lose loops in which they run back through themselves

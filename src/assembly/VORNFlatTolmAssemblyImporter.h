@@ -40,9 +40,9 @@ public:
     VORNRepType const& GetType() const override;
 
     // What the framework calls, in this order
+    QEBIResult SetRequiredOptions(VORNOptions const& options) override;
     QEBIResult ProcessUserOptions() override;
     QEBIResult SetExporterOptions(VORNExportRepresentation* exporter) override;
-    QEBIResult SetRequiredOptions(VORNOptions const& options) override;
     QEBIResult DoImport(VORNExportRepresentation* exporter) override;              // 2: the assembly has no components
     QEBIResult DoPostProcess() override;                                           // heals what the import added, when asked to
 

@@ -35,9 +35,9 @@ public:
     ~VORNTolmBRepImporter() override;                          // restores kernel options, deletes a cancelled import
 
     // What the framework calls, in this order.
+    QEBIResult SetRequiredOptions(VORNOptions const& options) override;
     QEBIResult ProcessUserOptions() override;
     QEBIResult SetExporterOptions(VORNExportRepresentation* source) override;
-    QEBIResult SetRequiredOptions(VORNOptions const& options) override;
     QEBIResult DoImport(VORNExportRepresentation* source) override;            // 2: there was nothing to translate
     QEBIResult DoPostProcess() override;
 

@@ -118,7 +118,7 @@ public:
     QEBCOLLECTION* GetCollectionAt(int i) const;               // null outside the count
     VORNDynamicArray<QEBCOLLECTION*>& GetCollections() { return collections_; }
 
-    // The end of an import; each always answers 0, whatever it met.
+    // The end of an import; each answers 0, whatever it met, but PostProcess fails when the repair leaves nothing.
     QEBIResult PostProcess();                                  // checks, heals, then MakeAcornBodies, as the options say
     QEBIResult Validate();                                     // checks every solid and reports how many passed
     QEBIResult MakeAcornBodies();                              // bodies that are one point become free vertices

@@ -50,7 +50,7 @@ struct VORNOptionName {
     static constexpr char const* Healing = "Healing";
     // Noted for others, as "HealBodyPostProcess|Ostrel". No repair here asks for it.
     static constexpr char const* HealBodyPostProcess = "HealBodyPostProcess";
-    // Faces without a surface stay, and from IGES those without width.
+    // Faces from IGES stay even if they have no width.
     static constexpr char const* AcceptBadData = "AcceptBadData";
     // Vertices that are one are moved together, rather than become tolerant.
     static constexpr char const* ChangeVertexGeom = "ChangeVertexGeom";
@@ -58,7 +58,7 @@ struct VORNOptionName {
     static constexpr char const* CheckAndFixG1ThreeDCrv = "CheckAndFixG1ThreeDCrv";
     // 1: B-spline surfaces that the kernel faults are made anew. 2: short ones are widened first.
     static constexpr char const* DoSplineResurface = "DoSplineResurface";
-    // Surfaces grow to their parameter curves.
+    // Noted for others: surfaces grow to their parameter curves. No conversion here makes them.
     static constexpr char const* ExtendSurfIfPCrvOutsideSrf = "ExtendSurfIfPCrvOutsideSrf";
     // Smoothly joined edges become one, in the repair for Pell.
     static constexpr char const* MergeC1Edges = "MergeC1Edges";
