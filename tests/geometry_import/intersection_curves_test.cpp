@@ -327,8 +327,8 @@ TEST_F(IntersectionCurvesTest, ATraceOfTheSourceStaysUnlessItLags) {
         QEBposition const poles[] = {
             {0.25, low + row.shift, 0}, {0.25, row.middle + row.shift, 0}, {0.25, high + row.shift, 0}};
         double const knots[] = {low, low, 1.25, high, high};
-        PCURVE* const told = new PCURVE(
-            pcurve(bs2_curve_from_ctrlpts(1, 0, 0, 0, 3, poles, nullptr, 0, 5, knots, 0), 0, *detail::surface_of(side)));
+        PCURVE* const told = new PCURVE(pcurve(bs2_curve_from_ctrlpts(1, 0, 0, 0, 3, poles, nullptr, 0, 5, knots, 0), 0,
+                                               *detail::surface_of(side)));
         side->set_geometry(told);
         VORNTolmCurveImporter importer(&source, {}, Ko_EdgeTag::of(edge), {}, false);
         ASSERT_EQ(importer.CreateIntersectionCurve(), VORN_S_OK);
@@ -514,8 +514,8 @@ TEST_F(IntersectionCurvesTest, SurfacesThatTouchAlongTheCurveAreNotIntersected) 
     EXPECT_NEAR(at[3][0], 1.0, 1e-9);
 }
 
-// A floor and a pipe below it, which turn away from each other by a tenth for each unit. The start has to touch, the others
-// only nearly.
+// A floor and a pipe below it, which turn away from each other by a tenth for each unit. The start has to touch, the
+// others only nearly.
 TEST_F(IntersectionCurvesTest, SurfacesMayPartALittleBehindTheStart) {
     plane const floor({0, 0, 0}, QEBunit_vector(0, 0, 1));
     cone const pipe({0, 0, -10}, QEBunit_vector(0, 1, 0), {10, 0, 0}, 1.0, 0.0, 1.0, 1.0);
@@ -523,7 +523,7 @@ TEST_F(IntersectionCurvesTest, SurfacesMayPartALittleBehindTheStart) {
         double start, middle, end, option;
         bool areTouching;
     } const cases[] = {
-        {0, 0.5, 0.9, 0, true}, {0, 1.5, 0, 0, false},       {0, 0.5, 1.5, 0, false},
+        {0, 0.5, 0.9, 0, true}, {0, 1.5, 0, 0, false},      {0, 0.5, 1.5, 0, false},
         {0.5, 0, 0, 0, false},  {1.5, 1.5, 1.5, 0.2, true}, {15, 15, 15, 0.9, false}, // no option makes that a touch
     };
     for (auto const& row : cases) {
