@@ -355,8 +355,9 @@ TEST_F(TrimsTest, ParameterCurvesComeApartToo) {
                 EXPECT_EQ(std::vector<double>(found.begin(), found.end()), wanted);
                 // Knot by knot, any is one at which the curve could turn.
                 int const knots = int(row.knots.size()) - 2 * (row.degree + 1);
-                if (row.degree > 1 && knots == row.degree)
+                if (row.degree > 1 && knots == row.degree) {
                     EXPECT_EQ(Ko_JordonDiscontinuity(trim, 0.866).pcrvDiscontinuitiesOld().count(), 1);
+                }
                 auto const pieces = trim->repair();
                 EXPECT_EQ(pieces.count(), splits ? int(wanted.size()) + 1 : 1);
                 expectChain(pieces);
