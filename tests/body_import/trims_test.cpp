@@ -12,6 +12,7 @@
 #include "model/ko_curvetag.h"
 #include "model/ko_pcurvetag.h"
 #include "model/ko_surfacetag.h"
+#include "platform/framework/base/errors.h"
 #include "platform/framework/documents/import_machine.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -283,7 +284,9 @@ TEST_F(TrimsTest, CurvesComeApartWhereTheyTurnSharply) {
         trim->setAlone(row.isAlone);
         trim->setOwner(true);
         VORNPoint3D const end = trim->end(false);
+        Gk_ErrMgr::ClearReports();
         auto const pieces = Ko_JordonDiscontinuity(trim, 0.866).splitNonG1();
+        EXPECT_TRUE(Gk_ErrMgr::GetReports().empty());
         EXPECT_EQ(domainsOf(pieces), row.domains);
         EXPECT_EQ(pieces[pieces.count() - 1], trim);
         EXPECT_EQ(trim->pcur() != nullptr, pieces.count() == 1);
@@ -295,11 +298,14 @@ TEST_F(TrimsTest, CurvesComeApartWhereTheyTurnSharply) {
 }
 
 TEST_F(TrimsTest, ParameterCurvesComeApartToo) {
+    std::vector<QEBposition> const square{{0.5, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 0, 0}, {0.5, 0, 0}};
     struct {
         char const* name;
         int degree;
         std::vector<QEBposition> poles;
         std::vector<double> knots, breaks;
+        bool isPeriodic = false;
+        double from = 0, to = 0; // the trim's part; 0: all of it
     } const cases[] = {
         {"corners", 1, turning({90, 10, -90}), {0, 0, 1, 2, 3, 4, 4}, {1, 3}},
         {"smooth", 2, {{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {3, 1, 0}}, {0, 0, 0, 1, 2, 2, 2}, {}},
@@ -309,6 +315,19 @@ TEST_F(TrimsTest, ParameterCurvesComeApartToo) {
          {0, 0, 0, 1, 1, 2, 2, 2},
          {1}},
         {"speed jumps", 2, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {5, 0, 0}, {6, 1, 0}}, {0, 0, 0, 1, 1, 2, 2, 2}, {1}},
+        {"speed jumps at a corner",
+         2,
+         {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 5, 0}, {1, 6, 0}},
+         {0, 0, 0, 1, 1, 2, 2, 2},
+         {1}},
+        {"two curves in one",
+         2,
+         {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}},
+         {0, 0, 0, 1, 1, 1, 2, 2, 2},
+         {1}},
+        {"ring", 1, square, {0, 0, 1, 2, 3, 4, 5, 5}, {1, 2, 3, 4}, true},
+        {"ring from elsewhere", 1, square, {0, 0, 1, 2, 3, 4, 5, 5}, {3, 4, 6, 7}, true, 2.5, 7.5},
+        {"part of a ring, across its seam", 1, square, {0, 0, 1, 2, 3, 4, 5, 5}, {6, 7}, true, 4.5, 7.5},
     };
     face_._preferPCurves = true;
     for (auto const& row : cases)
@@ -316,13 +335,16 @@ TEST_F(TrimsTest, ParameterCurvesComeApartToo) {
             for (bool const splits : {false, true}) {
                 SCOPED_TRACE(row.name + std::string(reversed ? ", reversed" : "") + (splits ? ", split" : ""));
                 Ko_OptionDoc::SplitAtG1Disc->SetValue(splits);
-                pcurve shape(bs2_curve_from_ctrlpts(row.degree, 0, 0, 0, int(row.poles.size()), row.poles.data(),
-                                                    nullptr, 0, int(row.knots.size()), row.knots.data(), 0),
+                pcurve shape(bs2_curve_from_ctrlpts(row.degree, 0, row.isPeriodic, row.isPeriodic,
+                                                    int(row.poles.size()), row.poles.data(), nullptr, 0,
+                                                    int(row.knots.size()), row.knots.data(), 0),
                              0, *face_._surface->getDef()->equation());
                 if (reversed) shape.negate();
                 Ko_JordonCntlHandle const trim(new Ko_JordonCntl(&face_));
                 trim->setPcur(Ko_PCurveTag::of(new PCURVE(shape)));
-                trim->setDomain(Ko_Domain(shape.param_range()));
+                QEBinterval const part(row.from, row.to);
+                trim->setDomain(Ko_Domain(part.length() > 0 ? (reversed ? -part : part) : shape.param_range()));
+                VORNPoint3D const start = trim->start(true), end = trim->end(true);
 
                 std::vector<double> wanted = row.breaks;
                 if (reversed) {
@@ -331,9 +353,19 @@ TEST_F(TrimsTest, ParameterCurvesComeApartToo) {
                 }
                 auto const found = Ko_JordonDiscontinuity(trim, 0.866).pcrvDiscontinuities();
                 EXPECT_EQ(std::vector<double>(found.begin(), found.end()), wanted);
+                // Knot by knot, any is one at which the curve could turn.
+                int const knots = int(row.knots.size()) - 2 * (row.degree + 1);
+                if (row.degree > 1 && knots == row.degree) {
+                    EXPECT_EQ(Ko_JordonDiscontinuity(trim, 0.866).pcrvDiscontinuitiesOld().count(), 1);
+                }
                 auto const pieces = trim->repair();
                 EXPECT_EQ(pieces.count(), splits ? int(wanted.size()) + 1 : 1);
                 expectChain(pieces);
+                for (int i = 0; pieces.count() > 1 && i < pieces.count(); ++i)
+                    EXPECT_TRUE(pieces[i]->pcur()->getDef()->equation().param_range() ==
+                                QEBinterval(Ko_Domain(pieces[i]->getDomain())));
+                EXPECT_TRUE(pieces[0]->start(true).IsWithinTolerance(start, 1e-6));
+                EXPECT_TRUE(trim->end(true).IsWithinTolerance(end, 1e-6));
             }
 }
 

@@ -1,6 +1,7 @@
 // Faces given by trims of which some, or all, run the wrong way.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <span>
@@ -217,6 +218,50 @@ TEST_F(TurnedTrimsTest, APatchOnABallIsItsSmallerPart) {
         source.sheets({source.shell({source.face(ball, {loop})})});
         Sheets const sheets(source, true, 1);
         EXPECT_NEAR(sheets.area, 4 * pi * (isHole ? 2 + std::sqrt(3) : 2 - std::sqrt(3)), 1e-3);
+        EXPECT_EQ(sheets.flaws, "");
+    }
+}
+
+// Beside the other one, on the same edge, each side is told.
+TEST_F(TurnedTrimsTest, TwoPatchesThatShareTheirRimAreAWholeBall) {
+    ScriptedBody source;
+    Id const circle = source.geometry.curve(VORN3DCurveCircle, {1, std::sqrt(3), 0, 0, 0, 1, 0, 1, 0, 0});
+    Id const edge = source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle, .domain = {0, 2 * pi}});
+    Id const ball = source.geometry.surface(VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    Id const cap = source.face(ball, {source.loop({source.coedge(edge)})});
+    source.sheets({source.shell({cap, source.face(ball, {source.loop({source.coedge(edge, false)})})})});
+    Sheets const sheets(source, true, 1);
+    EXPECT_NEAR(sheets.area, 16 * pi, 1e-3);
+    EXPECT_EQ(sheets.flaws, "");
+}
+
+// Its traces run round it, and so it is no guess.
+TEST_F(TurnedTrimsTest, APatchThatIsToldInParametersMayBeTheLargerPart) {
+    struct {
+        char const* name;
+        VORNSurfaceType type;
+        std::vector<double> numbers;
+        double low, high; // of u; v goes from 0 to 5
+        double area;
+    } const cases[] = {
+        {"ball", VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, -1.2, 1.2, 40 * std::sin(1.2)},
+        {"ring", VORNSurfaceTorus, {5, 2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, 0, 5, 10 * (25 + 2 * std::sin(5))},
+    };
+    for (auto const& row : cases) {
+        SCOPED_TRACE(row.name);
+        ScriptedBody source;
+        VORNPoint2D corners[] = {{row.low, 0}, {row.high, 0}, {row.high, 5}, {row.low, 5}};
+        if (row.type == VORNSurfaceSphere) std::ranges::reverse(corners); // du x dv points inwards there
+        ScriptedBody::Ids sides;
+        for (int i = 0; i < 4; ++i) {
+            sides.push_back(source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, {.domain = {0, 1}})));
+            source[sides.back()].pcurve = source.geometry.pcurve(
+                VORNBSplineDef2D({1, {{0, 2}, {1, 2}}}, {{corners[i], 1.0}, {corners[(i + 1) % 4], 1.0}}, false));
+        }
+        Id const ground = source.geometry.surface(row.type, row.numbers);
+        source.sheets({source.shell({source.face(ground, {source.loop(sides)})})});
+        Sheets const sheets(source, true, 1);
+        EXPECT_NEAR(sheets.area, row.area, 1e-4 * row.area);
         EXPECT_EQ(sheets.flaws, "");
     }
 }

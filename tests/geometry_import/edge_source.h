@@ -64,6 +64,7 @@ public:
         return isPrecise = static_cast<Point*>(vertex.GetNativeEntity())->precise, VORN_S_OK;
     }
     QEBIResult GetBoundingBox(Id const&, double* low, double* high) override {
+        if (box.isEmpty()) return VORN_E_FAIL;
         VORNGetDoublesFromVORNPoint3D(box.low(), low);
         VORNGetDoublesFromVORNPoint3D(box.high(), high);
         return VORN_S_OK;

@@ -15,6 +15,7 @@
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/geometry/quadric.h"
@@ -178,6 +179,7 @@ TEST_F(IntersectionCurvesTest, WhereNoCurveComesOutTheEdgeStaysWithoutOneAndTheA
         std::function<void(EdgeSource&)> prepare;
         surface const& second;
         char const* printed;
+        double levelArc = 0; // of the pipe's circle; 0: half of where it crosses the other pipe
     } const cases[] = {
         {"one surface twice", [](EdgeSource&) {}, upright, "Surfaces for intersection are same\n"},
         {"two curves each time",
@@ -190,6 +192,13 @@ TEST_F(IntersectionCurvesTest, WhereNoCurveComesOutTheEdgeStaysWithoutOneAndTheA
         {"a curve off its faces", [&](EdgeSource&) { plan.answer("api_get_edges_needing_tolerization", {1}); }, lying,
          "intersection curve successful : Intersecting Surfaces\nTolerizing an intersection curve\n"},
         {"no point", [](EdgeSource& source) { source.geometry.failNext("EvaluateCurve", VORN_E_FAIL, 2); }, lying, ""},
+        {"the other arc alone in the box that the source tells",
+         [](EdgeSource& source) {
+             source.box = VORNBox3D();
+             source.box.ExtendTo(source.start.at);
+             source.box.ExtendTo(source.end.at);
+         },
+         level, "intersection curve not successful  : Intersecting Surfaces\n", 1.5 * pi},
         {"a vertex nowhere",
          [](EdgeSource& source) {
              source.start.at = {nan, 0, 0};
@@ -198,7 +207,8 @@ TEST_F(IntersectionCurvesTest, WhereNoCurveComesOutTheEdgeStaysWithoutOneAndTheA
     };
     for (auto const& c : cases) {
         SCOPED_TRACE(c.name);
-        EdgeSource source(pipeCrossing, 0.0, pi);
+        bool const isLevel = c.levelArc > 0;
+        EdgeSource source(isLevel ? pipeOnLevel : pipeCrossing, isLevel ? 0.3 : 0.0, isLevel ? 0.3 + c.levelArc : pi);
         source.precise = false;
         EDGE* const edge = edgeBetween(upright, c.second, source.start.at, source.end.at);
         c.prepare(source);
@@ -237,6 +247,103 @@ TEST_F(IntersectionCurvesTest, APreciseEdgeWithoutLengthKeepsWhatItHadOnItsFaces
     }
 }
 
+// How far it may lie beside a source's points depends on its size. At the ends its vertices are.
+TEST_F(IntersectionCurvesTest, ACurveThatMissesTheSourcesPointsIsRefused) {
+    struct {
+        char const* name;
+        double size, at, off; // at the start 0, at the end 1
+        bool isKept;
+    } const cases[] = {
+        {"start", 1, 0, 1e-4, false},
+        {"end", 1, 1, 1e-4, false},
+        {"middle by a hair", 1, 0.5, 5e-4, true},
+        {"middle", 1, 0.5, 5e-3, false},
+        {"middle of a small one", 0.01, 0.5, 2e-4, false},
+        {"middle of a tiny one by less than a point", 1e-4, 0.5, 6e-7, true},
+    };
+    for (auto const& row : cases) {
+        SCOPED_TRACE(row.name);
+        VORNMorph3D const morph(row.size);
+        EdgeSource source(
+            [&](double t) {
+                double const beside = std::abs(t / pi - row.at) < 0.01 ? row.off : 0.0;
+                return moved(pipeCrossing(t), morph) + VORNPoint3D(beside, 0, 0);
+            },
+            0.0, pi);
+        source.precise = false;
+        auto const surface1 = inTarget(upright, morph), surface2 = inTarget(lying, morph);
+        EDGE* const edge = edgeBetween(*surface1, *surface2, source.start.at, source.end.at);
+        VORNTolmCurveImporter importer(&source, {}, Ko_EdgeTag::of(edge), {}, false);
+        EXPECT_EQ(importer.CreateIntersectionCurve().IsSuccess(), row.isKept);
+    }
+}
+
+TEST_F(IntersectionCurvesTest, AListedCurveHelpsWhereItCanAndElseDoesNoHarm) {
+    for (bool const isOfOtherSide : {false, true}) {
+        EdgeSource source(pipeCrossing, 0.0, pi);
+        VORNScriptedGeometry& listed = source.geometry.geometry(source.curve);
+        listed.parts = {source.curve, source.curve};
+        listed.firstIsEnd = listed.lastIsEnd = true;
+        for (int i = 0; i <= 8; ++i) {
+            VORNPoint3D const at = pipeCrossing(isOfOtherSide ? -i * pi / 8 : i * pi / 8);
+            listed.chart.push_back({at[0], at[1], at[2], double(i), 0, 0, -1});
+        }
+        if (!isOfOtherSide) { // the source measures the edge by its ends
+            source.box = VORNBox3D();
+            source.box.ExtendTo(source.start.at);
+            source.box.ExtendTo(source.end.at);
+        }
+        EDGE* const edge = edgeBetween(upright, lying, source.start.at, source.end.at);
+        VORNTolmCurveImporter importer(&source, {}, Ko_EdgeTag::of(edge), {}, false);
+        ASSERT_EQ(importer.CreateIntersectionCurve(), VORN_S_OK) << isOfOtherSide;
+        EXPECT_GT(edge->middle_position().y, 0.99);
+    }
+}
+
+TEST_F(IntersectionCurvesTest, AnEdgeIsMeasuredWhereTheSourceHasNoBox) {
+    for (bool const sense : {true, false}) {
+        EdgeSource source(pipeCrossing, 0.0, pi, sense);
+        source.box = VORNBox3D();
+        EDGE* const edge = edgeBetween(upright, lying, source.start.at, source.end.at);
+        VORNTolmCurveImporter importer(&source, {}, Ko_EdgeTag::of(edge), {}, false);
+        ASSERT_EQ(importer.CreateIntersectionCurve(), VORN_S_OK) << sense;
+        EXPECT_GT(edge->middle_position().y, 0.99);
+    }
+}
+
+// A source's own trace may lag behind the new curve, and lie in any turn: that is where its neighbours go on.
+TEST_F(IntersectionCurvesTest, ATraceOfTheSourceStaysUnlessItLags) {
+    double const turn = 2 * pi, low = 0.5, high = 2.0;
+    struct {
+        char const* name;
+        double middle, shift;
+        bool stays;
+    } const cases[] = {{"lagging", 1.2498, 0, false}, {"lagging, a turn on", 1.2498, turn, true}};
+    for (auto const& row : cases) {
+        SCOPED_TRACE(row.name);
+        EdgeSource source(pipeOnLevel, low, high);
+        EDGE* const edge = edgeBetween(turnedPipe(), level, source.start.at, source.end.at);
+        COEDGE* const side = edge->coedge()->sense() == 0 ? edge->coedge() : edge->coedge()->partner();
+        QEBposition const poles[] = {
+            {0.25, low + row.shift, 0}, {0.25, row.middle + row.shift, 0}, {0.25, high + row.shift, 0}};
+        double const knots[] = {low, low, 1.25, high, high};
+        PCURVE* const told = new PCURVE(pcurve(bs2_curve_from_ctrlpts(1, 0, 0, 0, 3, poles, nullptr, 0, 5, knots, 0), 0,
+                                               *detail::surface_of(side)));
+        side->set_geometry(told);
+        VORNTolmCurveImporter importer(&source, {}, Ko_EdgeTag::of(edge), {}, false);
+        ASSERT_EQ(importer.CreateIntersectionCurve(), VORN_S_OK);
+        ASSERT_TRUE(side->geometry());
+        pcurve const now = side->geometry()->equation();
+        EXPECT_NEAR(now.eval_position(now.param_range().low()).v, low + row.shift, 1e-6);
+        EXPECT_NEAR(now.eval_position(now.param_range().mid_pt()).v, (row.stays ? row.middle : 1.25) + row.shift, 5e-5);
+
+        // It may fit the source's B-spline, when the new curve is refused.
+        plan.answer("api_get_edges_needing_tolerization", {1});
+        EXPECT_EQ(importer.CreateIntersectionCurve(), VORN_E_FAIL);
+        EXPECT_TRUE(side->geometry());
+    }
+}
+
 TEST_F(IntersectionCurvesTest, AnImpreciseEdgeNeedsParameterCurvesAsLongAsItself) {
     Ko_OptionDoc::EnableDebugPrintfs->SetValue(true);
     for (auto const create :
@@ -261,6 +368,15 @@ TEST_F(IntersectionCurvesTest, AnImpreciseEdgeNeedsParameterCurvesAsLongAsItself
                 EXPECT_EQ(plan.printed().ends_with("Coedge Range Not Contained in PCurve Range For ParIntCurves\n"),
                           !keeps);
             }
+}
+
+TEST_F(IntersectionCurvesTest, APreciseEdgeOfNoMoreThanAPointIsNotLookedFor) {
+    for (double const length : {4e-6, 6e-6}) {
+        EdgeSource source(pipeCrossing, 1.0, 1.0 + length);
+        EDGE* const edge = edgeBetween(upright, lying, source.start.at, source.end.at);
+        VORNTolmCurveImporter(&source, {}, Ko_EdgeTag::of(edge), {}, false).CreateIntersectionCurve();
+        EXPECT_EQ(plan.calls("api_curve_surf_surf_int") > 0, length > 5e-6);
+    }
 }
 
 TEST_F(IntersectionCurvesTest, ASecondAttemptLeavesTheTangentsAtTheEndsOut) {
@@ -398,6 +514,34 @@ TEST_F(IntersectionCurvesTest, SurfacesThatTouchAlongTheCurveAreNotIntersected) 
     EXPECT_NEAR(at[3][0], 1.0, 1e-9);
 }
 
+// A floor and a pipe below it, which turn away from each other by a tenth for each unit. The start has to touch, the
+// others only nearly.
+TEST_F(IntersectionCurvesTest, SurfacesMayPartALittleBehindTheStart) {
+    plane const floor({0, 0, 0}, QEBunit_vector(0, 0, 1));
+    cone const pipe({0, 0, -10}, QEBunit_vector(0, 1, 0), {10, 0, 0}, 1.0, 0.0, 1.0, 1.0);
+    struct {
+        double start, middle, end, option;
+        bool areTouching;
+    } const cases[] = {
+        {0, 0.5, 0.9, 0, true}, {0, 1.5, 0, 0, false},      {0, 0.5, 1.5, 0, false},
+        {0.5, 0, 0, 0, false},  {1.5, 1.5, 1.5, 0.2, true}, {15, 15, 15, 0.9, false}, // no option makes that a touch
+    };
+    for (auto const& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        EdgeSource source(
+            [&](double t) {
+                return VORNPoint3D(t < 0.5 ? row.start : t > 1.5 ? row.end : row.middle, 0, 0);
+            },
+            0.0, 2.0);
+        VORNTolmCurveImporter const importer(&source, {}, nullptr, {}, false);
+        pushed_option const near("res_near_tangent", row.option);
+        double const range[] = {0.0, 2.0};
+        double at[6][3];
+        EXPECT_EQ(importer.CheckNearTangency(&floor, &pipe, range, at[0], at[1], at[2], at[3], at[4], at[5]),
+                  row.areTouching);
+    }
+}
+
 TEST_F(IntersectionCurvesTest, AParameterCurveMayFallShortByNoMoreThanAPoint) {
     plane const floor({0, 0, 0}, QEBunit_vector(0, 0, 1));
     for (int const sense : {0, 1})
@@ -410,6 +554,12 @@ TEST_F(IntersectionCurvesTest, AParameterCurveMayFallShortByNoMoreThanAPoint) {
             QEBinterval const shortened = sense ? QEBinterval(-1.0 + 1e-7, 1.0) : QEBinterval(-1.0, 1.0 - 1e-7);
             coedge->set_geometry(detail::straight_pcurve(floor, {0, 0}, {1, 0}, shortened));
             EXPECT_EQ(importer.IsCoedgeRangeContainedInPCurveRange(coedge), speed == 1.0) << sense;
+
+            QEBposition const ring[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}};
+            double const knots[] = {0, 0, 0.1, 0.2, 0.3, 0.3};
+            coedge->set_geometry(
+                new PCURVE(pcurve(bs2_curve_from_ctrlpts(1, 0, 1, 1, 4, ring, nullptr, 0, 6, knots, 0), 0, floor)));
+            EXPECT_TRUE(importer.IsCoedgeRangeContainedInPCurveRange(coedge)); // it goes on round
         }
 }
 

@@ -29,6 +29,7 @@ public:
     bool  makeOriented();                                      // always true
 
     bool  isOuter() const { return _isOuter; }                 // also when the source doesn't tell
+    bool  isTraced() const { return _isTraced; }               // it tells all of the contour in the surface's parameters, too
 
     // A smooth piece of a trim on its way to becoming an edge, as the loop runs.
     struct Side {
@@ -58,4 +59,5 @@ private:
     std::vector<Side>          _sides;                         // in the loop's order
     std::optional<QEBposition> _point;                         // of a loop without sides
     bool                       _isOuter   = true;
+    bool                       _isTraced  = false;
 };

@@ -126,6 +126,14 @@ void settleSenses(FACE* face, bool isToldAnyWay) {
     error_trap([&] { all_or_nothing([&] { ko_settle_senses(alone, isToldAnyWay); }); });
 }
 
+// Whether the face lies inside the loop or outside, in the parameters of its surface. Another kind of loop runs round
+// that.
+enum LoopType : loop_type { Border = 1, Hole = 2 };
+bool isOfType(LoopType wanted, LOOP* loop) {
+    loop_type type = 0;
+    return api_loop_type(loop, type).ok() && type == wanted;
+}
+
 } // namespace
 
 bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
@@ -148,7 +156,11 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
             // A ball that has nothing but holes shows its larger part, so the smaller one is no better guess there.
+            // Nor is it where the parameters of the surface tell of the larger one, and the contour runs round that.
+            bool const isTold = loops.size() == 1 && contours.all.size() == 1 && contours.all[0].second.isTraced() &&
+                                isOfType(Border, loops[0]);
             settleSenses(face, contours.borders > 0 && isToldAnyWay(id, *source));
+            if (isTold && isOfType(Hole, loops[0])) reverse_loop(loops[0]);
             made = face;
             return;
         }

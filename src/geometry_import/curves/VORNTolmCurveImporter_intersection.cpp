@@ -94,7 +94,7 @@ struct VORNTolmCurveImporter::CurveSearch {
         double const middle = made->param(at(mid));
         bool const isIt = made->eval_position(range.low()).distance_to_point(at(start)) <= QEBresabs &&
                           made->eval_position(range.high()).distance_to_point(at(end)) <= QEBresabs &&
-                          made->eval_position(middle).distance_to_point(at(mid)) <= near && range >> middle &&
+                          made->eval_position(middle).distance_to_point(at(mid)) <= near &&
                           dot(made->eval_deriv(middle), QEBvector(midTangent[0], midTangent[1], midTangent[2])) > 0.0;
         return isIt ? std::move(made) : nullptr;
     }
@@ -259,7 +259,7 @@ bool VORNTolmCurveImporter::CheckNearTangency(surface const* surface1, surface c
         QEBvector const normal1 = surface1->unit_normal(at), normal2 = surface2->unit_normal(at);
         double const cosine = std::abs(dot(normal1, normal2)), sine = (normal1 * normal2).len();
         if (cosine > 0.7 && sine < touch) return Touching;
-        return cosine < 0.7 || sine > 0.1 ? Crossing : Between;
+        return sine > 0.1 ? Crossing : Between;
     };
     // A source's curve may stray a little from where the surfaces touch, but not at its start.
     return meeting(startPoint) == Touching && meeting(midPoint) != Crossing && meeting(endPoint) != Crossing;
@@ -320,7 +320,7 @@ QEBIResult VORNTolmCurveImporter::CreateCurveUsingSSIChart(surface const* surfac
         return VORN_E_FAIL;
     }
     fitToFaces();
-    return keepIf(staysOnFaces() && staysOnParameterCurves());
+    return keepIf(staysOnFaces());
 }
 
 QEBIResult VORNTolmCurveImporter::CreateIntersectionCurveFromEdgeData() {
