@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "cleanup/body_cleanup.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
@@ -58,6 +60,8 @@ protected:
 std::pair<char const*, char const*> const silentSteps[] = {{"api_split_edges_at_poles", "poles"},
                                                            {"trim_body_faces", "trim"},
                                                            {"api_split_edge_at_disc", "corners"},
+                                                           {"api_clean_entity", "merges"},
+                                                           {"api_minimize_entities", "minimizes"},
                                                            {"api_separate_body", "pieces"},
                                                            {"api_reset_boxes", "boxes"}};
 
@@ -81,6 +85,18 @@ std::string stepsHeard(VORNEventRecorder const& heard) {
     return steps;
 }
 
+std::string stepsOf(std::function<void()> const& healing) {
+    kernel_test_plan plan;
+    for (auto const& [function, step] : silentSteps)
+        plan.act(
+            function, [step] { VORNWarningEvent::Fire("%s", step); }, 0);
+    VORNEventRecorder const heard;
+    healing();
+    return stepsHeard(heard);
+}
+
+Pipeline const& pipelineOf(std::string const& format) { return *std::ranges::find(pipelines, format, &Pipeline::name); }
+
 TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
     struct Row {
         VORNOption* option; // with those of all rows below it
@@ -92,7 +108,8 @@ TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
              {Ko_OptionDoc::HealBodyPostProcessLorn, "trim edges standard vertices pieces 1. trim edges standard "
                                                      "vertices pieces 2. trim edges standard vertices pieces 3. "},
              {Ko_OptionDoc::HealBodyPostProcessPell,
-              "edges standard vertices boxes 1. edges standard vertices boxes 2. edges standard vertices boxes 3. "},
+              "minimizes edges standard vertices boxes minimizes 1. minimizes edges standard vertices boxes minimizes "
+              "2. minimizes edges standard vertices boxes minimizes 3. minimizes "},
              {Ko_OptionDoc::HealBodyPostProcessUg,
               "edges standard slivers 1. edges standard slivers 2. corners edges standard slivers 3. "},
              {Ko_OptionDoc::HealBodyPostProcessVda,
@@ -116,13 +133,33 @@ TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
             if (isBelow) pipeline.option->SetValue(true);
         }
         std::vector<BODY*> const bodies{make_cube(), make_patch(), make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})};
-        kernel_test_plan plan;
-        for (auto const& [function, step] : silentSteps)
-            plan.act(
-                function, [step] { VORNWarningEvent::Fire("%s", step); }, 0);
-        VORNEventRecorder const heard;
-        heal(bodies);
-        EXPECT_EQ(stepsHeard(heard), row.steps);
+        EXPECT_EQ(stepsOf([&] { heal(bodies); }), row.steps);
+    }
+}
+
+TEST_F(PipelinesTest, LeaveOutWhatHasNothingToDo) {
+    auto* const empty = +[] { return new BODY; };
+    struct Row {
+        char const* format;
+        VORNOption* option;
+        bool value;
+        char const* steps;
+        BODY* (*make)() = make_cube;
+    };
+    for (Row const& row : std::initializer_list<Row>{
+             {"Lorn", Ko_OptionDoc::UseSurfaceLimits, true, "edges standard vertices pieces 1. "},
+             {"Pell", Ko_OptionDoc::MergeC1Edges, true,
+              "merges minimizes edges standard vertices boxes minimizes 1. minimizes "},
+             {"Vda", Ko_OptionDoc::RepairGeometry, false, "standard 1. "},
+             {"Ps", Ko_OptionDoc::HealBody, false, "1. "},
+             {"Iges", Ko_OptionDoc::HealBody, false, "1. "},
+             {"Pell", Ko_OptionDoc::HealBody, true, "minimizes edges standard minimizes 1. minimizes ", empty},
+             {"JT", Ko_OptionDoc::HealBody, true, "standard ", empty},
+         }) {
+        SCOPED_TRACE(testing::Message() << row.format << ", " << row.steps);
+        askFor(pipelineOf(row.format).option);
+        row.option->SetValue(row.value);
+        EXPECT_EQ(stepsOf([&] { heal({row.make()}); }), row.steps);
     }
 }
 
@@ -443,6 +480,94 @@ TEST_F(PipelinesTest, MendGeometryThatStrays) {
             damage(body);
             EXPECT_NE(flawsOf(body), "");
             expectSound(heal({body}), part.area, part.volume, 1e-3);
+        }
+}
+
+// Their own repairs, for what their formats bring. Each has nothing left to do afterwards.
+TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
+    using Cleanup = Ko_PostProcessUtil;
+    auto const tube = [] { return ofSplines(make_frustum({0, 0, 0}, {0, 0, 9}, 4, 4)); };
+    auto const with = [&](auto const& fault) {
+        return [=] {
+            BODY* const body = tube();
+            fault(body);
+            return body;
+        };
+    };
+    auto const small = [] {
+        BODY* const body = make_block({0, 0, 0}, {30, 20, 10});
+        EDGE* const edge = make_short_start(straightEdge(body), 0.03);
+        for (VERTEX* const end : {edge->start(), edge->end()}) {
+            TVERTEX* made = nullptr;
+            api_replace_vertex_with_tvertex(end, made);
+            made->set_tolerance(0.08);
+        }
+        return body;
+    };
+    auto const open = [] {
+        BODY *const body = make_cube(), *alone = nullptr;
+        api_unhook_face(first_face(body), alone);
+        alone->lose();
+        return body;
+    };
+    auto const torn = [] {
+        BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}}, {{0, 1}, {1, 2}});
+        make_doubled_start(static_cast<EDGE*>(edgesOf(body)[1]), {4e-7, 0, 0});
+        return body;
+    };
+    struct Row {
+        char const* name;
+        std::initializer_list<char const*> formats;
+        std::function<BODY*()> make;
+        std::function<void(Ko_BodyTag*)> step;
+    };
+    auto const cleanup = [](auto const& work) { return [=](Ko_BodyTag* body) { std::invoke(work, Cleanup(body)); }; };
+    for (Row const& row : std::initializer_list<Row>{
+             {"forms of curves",
+              {"Ug", "Vda", "Iges"},
+              with([](BODY* body) { markCurves(body, bs_open); }),
+              cleanup(&Cleanup::fixCurveForms)},
+             {"forms of surfaces",
+              {"Vda", "Iges"},
+              with([](BODY* body) { markSurfaces(body, bs_open); }),
+              cleanup(&Cleanup::fixSurfaceForms)},
+             {"curves that almost close",
+              {"Lorn"},
+              with([](BODY* body) { openCurves(body, 9e-4); }),
+              cleanup(&Cleanup::MakeCurvesClosed)},
+             {"double control points of curves",
+              {"Ps", "Iges"},
+              with(doubleCurvePoles),
+              cleanup(&Cleanup::fixCurveCntrlPntCoincidence)},
+             {"double control points of surfaces",
+              {"Ps", "Iges"},
+              with(doubleSurfacePoles),
+              cleanup(&Cleanup::fixSurfCntrlPntCoincidence)},
+             {"small edge within its vertices",
+              {"Lorn", "Ug", "Vda", "Ps", "Step", "Iges"},
+              small,
+              [](Ko_BodyTag* body) { Cleanup(body).removeSmallTolerantEdges(true); }},
+             {"one-sided sheet",
+              {"ProE", "Pell", "Ideas"},
+              open,
+              [](Ko_BodyTag* body) { VORNKoRepairUtils::makeDoubleSided(body->getDef()); }},
+             {"wire whose ends lie on each other",
+              {"Ug", "Vda"},
+              torn,
+              [](Ko_BodyTag* body) { body->remDuplVerticesByReplaceVert(); }},
+         })
+        for (char const* const format : row.formats) {
+            SCOPED_TRACE(testing::Message() << format << ", " << row.name);
+            askFor(pipelineOf(format).option);
+            BODY* const broken = row.make();
+            std::string const before = text_of(broken);
+            row.step(Ko_BodyTag::of(broken));
+            EXPECT_NE(text_of(broken), before);
+            VORNDynamicArray<Ko_BodyTag*> const healed = heal({row.make()});
+            ASSERT_EQ(healed.count(), 1);
+            std::string const mended = text_of(healed[0]->getDef());
+            row.step(healed[0]);
+            EXPECT_EQ(text_of(healed[0]->getDef()), mended);
         }
 }
 
