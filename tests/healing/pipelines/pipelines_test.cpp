@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "cleanup/body_cleanup.h"
+#include "cleanup/loops/ko_waysround.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
@@ -569,6 +570,53 @@ TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
             row.step(healed[0]);
             EXPECT_EQ(text_of(healed[0]->getDef()), mended);
         }
+}
+
+// Its arcs come first.
+BODY* eighthOfABall(double radius) {
+    VERTEX *const middle = vertex_at({0, 0, 0}), *const ends[] = {vertex_at({radius, 0, 0}), vertex_at({0, radius, 0}),
+                                                                  vertex_at({0, 0, radius})};
+    QEBvector const axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    EDGE *arcs[3], *spokes[3];
+    for (int i = 0; i < 3; ++i) {
+        ellipse const circle({0, 0, 0}, normalise(axes[(i + 2) % 3]), radius * axes[i], 1.0);
+        arcs[i] = new EDGE(ends[i], ends[(i + 1) % 3], make_curve(circle), 0);
+        spokes[i] = line_between(middle, ends[i]);
+    }
+    std::vector<FACE*> faces{make_face(sphere({0, 0, 0}, radius), {{{arcs[0], 0}, {arcs[1], 0}, {arcs[2], 0}}})};
+    for (int i = 0; i < 3; ++i)
+        faces.push_back(make_face(plane({0, 0, 0}, -normalise(axes[(i + 2) % 3])),
+                                  {{{spokes[(i + 1) % 3], 0}, {arcs[i], 1}, {spokes[i], 1}}}));
+    settle_ends({arcs[0], arcs[1], arcs[2], spokes[0], spokes[1], spokes[2]});
+    return make_body(faces);
+}
+
+// An arc that was told the long way round leads over a pole: cut there, it could never turn back. And a surface is cut
+// down to its face, which ends at its vertices as long as the rim between them has no curve.
+TEST_F(PipelinesTest, SettleTheirEdgesBeforeTheyCut) {
+    struct {
+        char const* name;
+        BODY* (*make)();
+        void (*damage)(EDGE*);
+        std::initializer_list<char const*> formats;
+    } const rows[] = {
+        {"the long way round", [] { return eighthOfABall(5); }, ko_turn_round, {"ProE", "Ps"}},
+        {"without its curve",
+         [] {
+             return ofSplines(make_frustum({0, 0, 0}, {0, 0, 9}, 4, 4));
+         },
+         [](EDGE* edge) { edge->set_geometry(nullptr); },
+         {"Lorn"}},
+    };
+    for (auto const& [name, make, damage, formats] : rows)
+        for (char const* const format : formats)
+            for (int i = 0; i < 3; ++i) {
+                SCOPED_TRACE(testing::Message() << format << ", edge " << i << " " << name);
+                askFor(pipelineOf(format).option);
+                BODY* const body = make();
+                damage(static_cast<EDGE*>(edgesOf(body)[i]));
+                expectSound(heal({body}), areaOf(make()), volumeOf(make()), 1e-4);
+            }
 }
 
 // Each face in turn looks another way than those beside it, or its loops run with theirs.
