@@ -282,6 +282,35 @@ TEST(SmallElements, SliversGoWhereTheirNeighboursCanTakeTheirPlace) {
     }
 }
 
+// Between two edges that run together. What is a hair beside a long edge is the width of a short one's own face.
+TEST(SmallElements, TwoSidedSliversAreThinForTheirLength) {
+    struct {
+        double length, width;
+        bool goes;
+        std::vector<int> free = {}; // sides without a neighbour
+    } const cases[] = {{9, 1e-3, true},      {0.5, 1e-3, false},   {0.5, 4e-4, true},       {9, 3e-3, false},
+                       {9, 1e-3, true, {0}}, {9, 1e-3, true, {1}}, {9, 1e-3, false, {0, 1}}};
+    for (auto const& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.width << " beside " << each.length << ", " << each.free.size());
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+        FACE* const sliver = make_strip(make_short_start(straightEdge(body), each.length));
+        COEDGE* const side = sliver->loop()->start();
+        QEBposition const from = side->start_position(), to = side->end_position();
+        QEBunit_vector const along = normalise(to - from), up = normalise(along * QEBvector(1, 2, 3));
+        QEBposition const points[] = {from, from + 0.5 * (to - from) - each.width * normalise(up * along), to};
+        detail::exchange_surface(sliver, plane(from, up));
+        side->edge()->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+        side->edge()->set_sense(side->sense());
+        std::vector<COEDGE*> const sides = detail::ring(sliver->loop());
+        for (int const i : each.free) {
+            BODY* alone = nullptr;
+            check_outcome(api_unhook_face(sides[i]->partner()->loop()->face(), alone));
+        }
+        slivers.run(body);
+        EXPECT_EQ(sliver->dead(), each.goes);
+    }
+}
+
 TEST(SmallElements, TheLongerSideOfASliverGoes) {
     for (double const slope : {0.1, -0.1}) {
         BODY* const body = plateWithStrips(1, tiny, slope);
@@ -290,6 +319,54 @@ TEST(SmallElements, TheLongerSideOfASliverGoes) {
             if (is_TEDGE(edge) && edge->length() > 1.0) {
                 EXPECT_NEAR(edge->length(), 3 + slope * 5 + std::min(0.0, slope * tiny), 1e-7);
             }
+    }
+}
+
+// Round a single edge. Its neighbours close over a small one; without any there is nothing to close.
+TEST(SmallElements, FacesRoundOneEdgeGoWhereNothingIsTornOpen) {
+    auto const thereAndBack = [] {
+        QEBposition const points[] = {{2, 5, 0}, {8, 5, 0}, {2, 5, 0}};
+        double const knots[] = {0, 0, 1, 2, 2};
+        VERTEX* const end = vertex_at(points[0]);
+        return new EDGE(
+            end, end,
+            make_curve(
+                intcurve(bs3_curve_from_ctrlpts(1, 0, 0, 0, 3, points, nullptr, QEBresabs, 5, knots, QEBresnor), 0.0)),
+            0, 9, QEBinterval(0, 2));
+    };
+    auto const sheet = [&](bool isShared) {
+        plane const ground({0, 0, 0}, {0, 0, 1});
+        EDGE *const slit = thereAndBack(), *const other = isShared ? slit : thereAndBack();
+        FACE* const square = make_squares(ground, {{0, 0, 10}});
+        detail::set_parts(square, {square->loop(), detail::make_loop({{slit, 1}})});
+        return make_body({square, make_face(ground, {{{other, 0}}})});
+    };
+    struct {
+        char const* name;
+        BODY* body;
+        int gone;
+    } const cases[] = {
+        {"tip of a cone", make_frustum({0, 0, 0}, {0, 0, 4}, 2, 4e-6), 1},
+        {"end of a frustum", make_frustum({0, 0, 0}, {0, 0, 4}, 2, 1e-4), 0},
+        {"alone",
+         make_body({make_face(plane({0, 0, 0}, {0, 0, 1}), {{{make_circle({0, 0, 0}, {0, 0, 1}, {4e-6, 0, 0}), 0}}})}),
+         0},
+        {"tip of a pyramid, round three edges",
+         make_polyhedron({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, {4e-6, 0, 4}, {0, 4e-6, 4}},
+                         {{0, 2, 1}, {3, 4, 5}, {0, 1, 4, 3}, {1, 2, 5, 4}, {2, 0, 3, 5}}),
+         0},
+        {"lid of a slit", sheet(true), 0},
+        {"over a slit of another face", sheet(false), 1},
+    };
+    for (auto const& [name, body, gone] : cases) {
+        SCOPED_TRACE(name);
+        std::size_t const faces = facesOf(body).size();
+        std::size_t const flaws = flawsOf(body).size();
+        bool const isClosed = Ko_BodyTag::of(body)->isClosedSolid();
+        ko_remove_tiny_faces(Ko_BodyTag::of(body));
+        EXPECT_EQ(faces - facesOf(body).size(), gone);
+        EXPECT_LE(flawsOf(body).size(), flaws); // the slits have some
+        EXPECT_EQ(Ko_BodyTag::of(body)->isClosedSolid(), isClosed);
     }
 }
 
