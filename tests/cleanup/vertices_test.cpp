@@ -435,27 +435,91 @@ TEST_F(Vertices, ThousandsMeetInOnePlace) {
 std::vector<QEBposition> const slitSquare{{0, 0, 0},  {5, 0, 0},   {5, 5, 0}, {5, 0, 0},
                                           {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
 
-void bend(EDGE* edge) {
+void bend(EDGE* edge, double depth = 2) {
     QEBposition const from = edge->start_position(), to = edge->end_position();
-    QEBposition const points[] = {from, {4, 2, 0}, to};
+    QEBposition const points[] = {from, {4, depth, 0}, to};
     edge->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
 }
 
+// On a circle that bulges by as much as it is wide.
+void round(EDGE* edge) {
+    QEBposition const from = edge->start_position(), to = edge->end_position(), middle = from + 0.5 * (to - from);
+    edge->set_geometry(make_curve(ellipse(middle, {0, 0, from.y < to.y ? -1.0 : 1.0}, from - middle, 1.0)));
+}
+
+// Banks that part between their ends are the rim of an opening.
 TEST_F(Vertices, TheBanksOfASlitBecomeOneEdge) {
-    for (bool const isBent : {false, true}) {
-        BODY* const body = outlineOf(slitSquare);
+    struct {
+        char const* name;
+        void (*shape)(EDGE* there, EDGE* back);
+        bool isSewn;
+        double apart = 0; // at the mouth
+    } const cases[] = {
+        {"straight", [](EDGE*, EDGE*) {}, true},
+        {"bent", [](EDGE* there, EDGE* back) { bend(there), bend(back); }, true},
+        {"one of them bent", [](EDGE* there, EDGE*) { bend(there); }, false},
+        {"the other one bent", [](EDGE*, EDGE* back) { bend(back); }, false},
+        {"bent less than the other", [](EDGE* there, EDGE* back) { bend(there), bend(back, 1); }, false},
+        {"round", [](EDGE* there, EDGE* back) { round(there), round(back); }, false},
+        {"a wedge apart", [](EDGE*, EDGE*) {}, false, 5e-5},
+    };
+    for (auto const& [name, shape, isSewn, apart] : cases) {
+        SCOPED_TRACE(name);
+        std::vector<QEBposition> points = slitSquare;
+        points[3].x += apart;
+        BODY* const body = outlineOf(points);
         ENTITY_LIST const edges = edgesOf(body);
-        if (isBent)
-            for (int const bank : {1, 2}) bend(static_cast<EDGE*>(edges[bank]));
+        shape(static_cast<EDGE*>(edges[1]), static_cast<EDGE*>(edges[2]));
+        double const area = areaOf(body);
         tolerant.run(body);
-        EXPECT_EQ(countOf(body, get_edges), 6);
-        EXPECT_EQ(countOf(body, get_vertices), 6);
-        EXPECT_NEAR(areaOf(body), 100, 1e-6);
-        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_EQ(countOf(body, get_edges), isSewn ? 6 : 7);
+        EXPECT_EQ(countOf(body, get_vertices), apart > 0 ? 7 : 6);
+        EXPECT_NEAR(areaOf(body), isSewn ? 100 : area, 1e-6);
+        if (isSewn) {
+            EXPECT_EQ(flawsOf(body), "");
+        }
         std::string const after = text_of(body);
         tolerant.run(body);
         EXPECT_EQ(text_of(body), after);
     }
+}
+
+// Hosts ask for a set, and find what is left of its members.
+TEST_F(Vertices, WhatIsKeptJoinsTheGroupsOfWhatGoes) {
+    struct {
+        char const* name;
+        Step const& step;
+        BODY* (*make)();
+        std::vector<ENTITY*> (*parts)(BODY*); // one of which goes
+    } const cases[] = {
+        {"halves of an edge", redundant, make_cube,
+         [](BODY* body) -> std::vector<ENTITY*> {
+             EDGE* const edge = straightEdge(body);
+             return {edge, make_cut(edge)};
+         }},
+        {"banks of a slit", tolerant, [] { return outlineOf(slitSquare); },
+         [](BODY* body) -> std::vector<ENTITY*> {
+             return {edgesOf(body)[1], edgesOf(body)[2]};
+         }},
+        {"wires", coincident,
+         [] {
+             return separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, 4e-7, 0}, {8, 3, 0}}});
+         },
+         [](BODY* body) -> std::vector<ENTITY*> {
+             SHELL* const first = body->lump()->shell();
+             return {first->wire(), first->next()->wire()};
+         }},
+    };
+    for (auto const& each : cases)
+        for (int const member : {0, 1}) {
+            SCOPED_TRACE(testing::Message() << each.name << ", " << member);
+            BODY* const body = each.make();
+            std::vector<ENTITY*> const parts = each.parts(body);
+            QEBGROUP* const set = decorate({parts[member]}, {.selection_set = "set"})[0];
+            each.step.run(body);
+            EXPECT_NE(parts[0]->dead(), parts[1]->dead());
+            EXPECT_GE(set->members().lookup(parts[parts[0]->dead()]), 0);
+        }
 }
 
 TEST_F(Vertices, ALoopWithANeighbourIsNotSewn) {
