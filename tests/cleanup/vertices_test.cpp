@@ -361,12 +361,12 @@ TEST_F(Vertices, PolesAndWiresKeepTheirVertices) {
 
 // One edge over a pole has no trace on the ball.
 TEST_F(Vertices, HalvesOfACircleThatMeetAtAPoleStayTwo) {
-    EDGE* const rim = make_circle({0, 0, 0}, {0, 1, 0}, {3, 0, 0});
+    EDGE* const rim = make_circle({0, 0, 0}, {0, 1, 0}, {0, 0, 3});
     BODY* const body = make_body(
         {make_face(sphere({0, 0, 0}, 3), {{{rim, 0}}}), make_face(plane({0, 0, 0}, {0, -1, 0}), {{{rim, 1}}})});
     settle_ends({rim});
     api_split_edges_at_poles(body);
-    make_cut(static_cast<EDGE*>(edgesOf(body)[0]));
+    for (ENTITY* const half : edgesOf(body)) make_cut(static_cast<EDGE*>(half));
     EXPECT_EQ(countOf(body, get_edges), 4);
     redundant.run(body);
     EXPECT_EQ(countOf(body, get_edges), 2);
