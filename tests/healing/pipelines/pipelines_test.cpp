@@ -331,6 +331,14 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
     auto const apart = [] { return row_of_blocks(2, 2, VORNKoRepairUtils::Lumps); };
     auto const inThree = [] { return row_of_blocks(3, 2, VORNKoRepairUtils::Shells); };
     auto const touchingShells = [] { return row_of_blocks(3, 1, VORNKoRepairUtils::Shells); };
+    auto const blockWithWire = [] {
+        BODY *const body = make_cube(), *const other = wire();
+        LUMP* const whisker = other->lump();
+        detail::detach(whisker);
+        other->lose();
+        detail::append(body, whisker);
+        return body;
+    };
     auto const touchingLumps = [] { return row_of_blocks(2, 1, VORNKoRepairUtils::Lumps); };
     for (Row const& row : std::initializer_list<Row>{
              {Ko_OptionDoc::HealBodyPostProcessProE, {apart, make_cube}, "1 + 2, reported 2 3"},
@@ -359,6 +367,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               1},
              {Ko_OptionDoc::HealBodyPostProcessIdeas, {faultyWire, nothing, wire, make_cube}, "+ + + 3 4, reported"},
              {Ko_OptionDoc::HealBodyPostProcessInventor, {wire, make_cube, point}, "2, reported", 2},
+             {Ko_OptionDoc::HealBodyPostProcessInventor, {blockWithWire, wire}, "1, reported", 1},
              {Ko_OptionDoc::HealBodyPostProcessJT, {touchingShells, nothing, make_cube}, "1 0 3 + +, reported"},
          }) {
         SCOPED_TRACE(row.result);
