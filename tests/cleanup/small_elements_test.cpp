@@ -403,6 +403,22 @@ TEST(SmallElements, TwoShortEdgesInARowGoAnywhere) {
     }
 }
 
+// The kernel keeps short edges at the end of a sliver, which would close with them. Where two are in a row, it does.
+TEST(SmallElements, ASliverClosesAtAnEndThatIsCut) {
+    for (bool const isCut : {false, true}) {
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+        std::vector<EDGE*> end;
+        for (COEDGE const* const side : detail::ring(make_sliver(rectangle(body), tiny)->loop()))
+            if (side->edge()->length() < 1 && end.empty()) end.push_back(side->edge());
+        if (isCut) end.push_back(make_cut(end[0]));
+        int const before = edgesOf(body).count();
+        smallEdges.run(body);
+        for (EDGE const* const edge : end) EXPECT_EQ(edge->dead(), isCut);
+        EXPECT_EQ(edgesOf(body).count(), isCut ? before - 2 : before);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
 TEST(SmallElements, AWireOfShortEdgesIsNotLost) {
     BODY* const body = make_wire({{0, 0, 0}, {5e-6, 0, 0}, {5e-6, 3e-6, 0}}, {{0, 1}, {1, 2}});
     expectUnchangedBy(std::array{smallEdges, smallEdgesOneByOne}, body);
