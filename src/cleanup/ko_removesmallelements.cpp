@@ -106,10 +106,8 @@ void closeBetweenNeighbours(FACE* strip, double width) {
 
 // What is left between two edges that run together, a thousand times as long as they are apart.
 void closeTwoSidedSliver(FACE* face, double tolerance) {
-    if (face->dead() || !detail::is_strip(face, tolerance)) return;
-    std::vector<COEDGE*> const sides = detail::ring(face->loop());
-    double const extent = std::min(lengthOf(sides[0]), lengthOf(sides[1]));
-    closeBetweenNeighbours(face, std::min(tolerance, extent / 1000.0));
+    if (!face->dead() && detail::is_strip(face, tolerance))
+        closeBetweenNeighbours(face, lengthOf(face->loop()->start()) / 1000.0);
 }
 
 // How far apart the two sides of a face without area may run: each may miss a vertex to its own side.

@@ -9,6 +9,7 @@
 #include "cleanup/scribe_edges.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
+#include "model/ko_facetag.h"
 #include "model/walks.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
@@ -147,6 +148,228 @@ TEST(SmallElements, TheNeighbourTakesTheThreeOtherSidesOfASliver) {
     EXPECT_EQ(std::count_if(sides.begin(), sides.end(), [](COEDGE* each) { return is_TEDGE(each->edge()); }), 3);
 }
 
+// Told by its corners, from the start of one of its long sides on.
+FACE* quadrangle(std::vector<QEBposition> const& corners, double bulge, int bent) {
+    std::vector<VERTEX*> vertices;
+    for (QEBposition const& corner : corners) vertices.push_back(vertex_at(corner));
+    std::vector<detail::loop_side> sides;
+    for (int i = 0; i < 4; ++i) {
+        EDGE* const edge = line_between(vertices[i], vertices[(i + 1) % 4]);
+        QEBposition const from = corners[i], to = corners[(i + 1) % 4];
+        QEBposition const points[] = {from, from + 0.5 * (to - from) - QEBvector(0, bulge, 0), to};
+        if (i == bent)
+            edge->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+        sides.push_back({edge, 0});
+    }
+    return make_face(plane({0, 0, 0}, {0, 0, 1}), {sides});
+}
+
+// Whatever else is thin was meant, and its neighbour must not take its place.
+TEST(SmallElements, OnlyStraightStripsAreSlivers) {
+    double constexpr tolerance = 1e-4;
+    struct {
+        char const* name;
+        double length, width, slant = 0, narrowing = 0; // across; how far the upper side is moved along, and shorter
+        int bent = -1;
+        bool isSliver = false, hasHole = false;
+    } const cases[] = {
+        {.name = "strip", .length = 5, .width = 0.5e-4, .isSliver = true},
+        {.name = "strip with one longer side",
+         .length = 5,
+         .width = 0.5e-4,
+         .slant = 1e-3,
+         .narrowing = 2e-3,
+         .isSliver = true},
+        {.name = "strip with a bent end", .length = 5, .width = 0.5e-4, .bent = 1, .isSliver = true},
+        {.name = "strip with a hole", .length = 5, .width = 0.5e-4, .hasHole = true},
+        {.name = "long end ahead", .length = 5, .width = 0.5e-4, .narrowing = 3e-3},
+        {.name = "long end behind", .length = 5, .width = 0.5e-4, .slant = 3e-3, .narrowing = 3e-3},
+        {.name = "one side too short", .length = 0.05593, .width = 0.5e-4, .slant = 0.25e-4, .narrowing = 0.5e-4},
+        {.name = "short strip", .length = 0.04, .width = 0.5e-4},
+        {.name = "strip that ends in a long edge", .length = 5, .width = 0.5e-4, .slant = 3e-3, .narrowing = 6e-3},
+        {.name = "wide strip", .length = 1.5, .width = 3e-4},
+        {.name = "bent below", .length = 5, .width = 0.5e-4, .bent = 0},
+        {.name = "bent above", .length = 5, .width = 0.5e-4, .bent = 2},
+        {.name = "long strip", .length = 30, .width = 0.5e-4},
+    };
+    for (auto const& each : cases)
+        for (int first = 0; first < 4; ++first) { // whichever side its loop starts with
+            SCOPED_TRACE(testing::Message() << each.name << ", " << first);
+            std::vector<QEBposition> corners{{0, 0, 0},
+                                             {each.length, 0, 0},
+                                             {each.length + each.slant - each.narrowing, each.width, 0},
+                                             {each.slant, each.width, 0}};
+            std::ranges::rotate(corners, corners.begin() + first);
+            int const bent = each.bent < 0 ? -1 : (each.bent + 4 - first) % 4;
+            FACE* const face = quadrangle(corners, 1e-5, bent);
+            if (each.hasHole)
+                detail::set_parts(
+                    face,
+                    {face->loop(), detail::make_loop({{make_circle({2, 0.25e-4, 0}, {0, 0, -1}, {1e-5, 0, 0}), 0}})});
+            Ko_RemoveSmallElements const elements(Ko_BodyTag::of(make_body({face})));
+            EXPECT_EQ(elements.is4SidedSliver(Ko_FaceTag::of(face), tolerance), each.isSliver);
+        }
+}
+
+// A plate one side of which is cut into strips. Its upper side rises or falls with them.
+BODY* plateWithStrips(int count, double width = tiny, double slope = 0.0, bool hasFin = false) {
+    std::vector<std::pair<double, double>> outline{{0, 0}, {10, 0}};
+    for (int i = 0; i <= count; ++i) outline.emplace_back(10, 5 + i * width);
+    outline.insert(outline.end(), {{10, 10}, {0, 10}});
+    int const corners = static_cast<int>(outline.size());
+    std::vector<QEBposition> points;
+    std::vector<std::vector<int>> faces(2);
+    for (auto const& [x, y] : outline) points.emplace_back(x, y, 0);
+    for (auto const& [x, y] : outline) points.emplace_back(x, y, 3 + slope * y);
+    for (int i = 0; i < corners; ++i) {
+        int const next = (i + 1) % corners;
+        faces[0].push_back(corners - 1 - i);
+        faces[1].push_back(corners + i);
+        faces.push_back({i, next, corners + next, corners + i});
+    }
+    if (hasFin) {
+        points.insert(points.end(), {{15, 5, 0}, {15, 5, 3}});
+        faces.push_back({2, 2 * corners, 2 * corners + 1, corners + 2});
+    }
+    return make_polyhedron(points, faces);
+}
+
+enum side { below, above, beside = 3, strip, beyond };
+
+BODY* without(side which, BODY* body) {
+    BODY* alone = nullptr;
+    check_outcome(api_unhook_face(facesOf(body)[which], alone));
+    alone->lose();
+    return body;
+}
+
+// A strip goes only into a face that it has for itself, and no two into each other.
+TEST(SmallElements, SliversGoWhereTheirNeighboursCanTakeTheirPlace) {
+    struct {
+        char const* name;
+        BODY* body;
+        int gone;
+    } const cases[] = {
+        {"two side by side", plateWithStrips(2), 2},
+        {"three side by side", plateWithStrips(3), 3},
+        {"whose ends are points", plateWithStrips(1, 8e-7), 1},
+        {"with none before it", without(beside, plateWithStrips(1)), 0},
+        {"with none behind it", without(beyond, plateWithStrips(1)), 0},
+        {"with none at its end", without(above, plateWithStrips(1)), 0},
+        {"with one before it that is turned",
+         [] {
+             BODY* const body = plateWithStrips(1);
+             reverse_loop(facesOf(body)[beside]->loop());
+             return body;
+         }(),
+         0},
+        {"with two before it", plateWithStrips(1, tiny, 0, true), 0},
+        {"in a slot of one face",
+         make_polyhedron(
+             {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {2, 5, 0}, {8, 5, 0}, {8, 5 + tiny, 0}, {2, 5 + tiny, 0}},
+             {{0, 1, 2, 3, 0, 4, 7, 6, 5, 4}, {4, 5, 6, 7}}),
+         0},
+        {"round a needle", make_frustum({0, 0, 0}, {0, 0, 9}, 1e-5, 1e-5), 0},
+    };
+    for (auto const& [name, body, gone] : cases) {
+        SCOPED_TRACE(name);
+        std::size_t const faces = facesOf(body).size();
+        std::string const before = text_of(body);
+        slivers.run(body);
+        EXPECT_EQ(faces - facesOf(body).size(), gone);
+        EXPECT_EQ(text_of(body) == before, gone == 0);
+        EXPECT_TRUE(gone == 0 || flawsOf(body) == "") << flawsOf(body);
+    }
+}
+
+// Between two edges that run together. What is a hair beside a long edge is the width of a short one's own face.
+TEST(SmallElements, TwoSidedSliversAreThinForTheirLength) {
+    struct {
+        double length, width;
+        bool goes;
+        std::vector<int> free = {}; // sides without a neighbour
+    } const cases[] = {{9, 1e-3, true},      {0.5, 1e-3, false},   {0.5, 4e-4, true},       {9, 3e-3, false},
+                       {9, 1e-3, true, {0}}, {9, 1e-3, true, {1}}, {9, 1e-3, false, {0, 1}}};
+    for (auto const& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.width << " beside " << each.length << ", " << each.free.size());
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+        FACE* const sliver = make_strip(make_short_start(straightEdge(body), each.length));
+        COEDGE* const side = sliver->loop()->start();
+        QEBposition const from = side->start_position(), to = side->end_position();
+        QEBunit_vector const along = normalise(to - from), up = normalise(along * QEBvector(1, 2, 3));
+        QEBposition const points[] = {from, from + 0.5 * (to - from) - each.width * normalise(up * along), to};
+        detail::exchange_surface(sliver, plane(from, up));
+        side->edge()->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
+        side->edge()->set_sense(side->sense());
+        std::vector<COEDGE*> const sides = detail::ring(sliver->loop());
+        for (int const i : each.free) {
+            BODY* alone = nullptr;
+            check_outcome(api_unhook_face(sides[i]->partner()->loop()->face(), alone));
+        }
+        slivers.run(body);
+        EXPECT_EQ(sliver->dead(), each.goes);
+    }
+}
+
+TEST(SmallElements, TheLongerSideOfASliverGoes) {
+    for (double const slope : {0.1, -0.1}) {
+        BODY* const body = plateWithStrips(1, tiny, slope);
+        slivers.run(body);
+        for (EDGE const* const edge : found<EDGE>(body))
+            if (is_TEDGE(edge) && edge->length() > 1.0) {
+                EXPECT_NEAR(edge->length(), 3 + slope * 5 + std::min(0.0, slope * tiny), 1e-7);
+            }
+    }
+}
+
+// Round a single edge. Its neighbours close over a small one; without any there is nothing to close.
+TEST(SmallElements, FacesRoundOneEdgeGoWhereNothingIsTornOpen) {
+    auto const thereAndBack = [] {
+        QEBposition const points[] = {{2, 5, 0}, {8, 5, 0}, {2, 5, 0}};
+        double const knots[] = {0, 0, 1, 2, 2};
+        VERTEX* const end = vertex_at(points[0]);
+        return new EDGE(
+            end, end,
+            make_curve(
+                intcurve(bs3_curve_from_ctrlpts(1, 0, 0, 0, 3, points, nullptr, QEBresabs, 5, knots, QEBresnor), 0.0)),
+            0, 9, QEBinterval(0, 2));
+    };
+    auto const sheet = [&](bool isShared) {
+        plane const ground({0, 0, 0}, {0, 0, 1});
+        EDGE *const slit = thereAndBack(), *const other = isShared ? slit : thereAndBack();
+        FACE* const square = make_squares(ground, {{0, 0, 10}});
+        detail::set_parts(square, {square->loop(), detail::make_loop({{slit, 1}})});
+        return make_body({square, make_face(ground, {{{other, 0}}})});
+    };
+    struct {
+        char const* name;
+        BODY* body;
+        int gone;
+    } const cases[] = {
+        {"tip of a cone", make_frustum({0, 0, 0}, {0, 0, 4}, 2, 4e-6), 1},
+        {"end of a frustum", make_frustum({0, 0, 0}, {0, 0, 4}, 2, 1e-4), 0},
+        {"alone",
+         make_body({make_face(plane({0, 0, 0}, {0, 0, 1}), {{{make_circle({0, 0, 0}, {0, 0, 1}, {4e-6, 0, 0}), 0}}})}),
+         0},
+        {"tip of a pyramid, round three edges",
+         make_polyhedron({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, {4e-6, 0, 4}, {0, 4e-6, 4}},
+                         {{0, 2, 1}, {3, 4, 5}, {0, 1, 4, 3}, {1, 2, 5, 4}, {2, 0, 3, 5}}),
+         0},
+        {"lid of a slit", sheet(true), 0},
+        {"over a slit of another face", sheet(false), 1},
+    };
+    for (auto const& [name, body, gone] : cases) {
+        SCOPED_TRACE(name);
+        std::size_t const faces = facesOf(body).size();
+        std::size_t const flaws = flawsOf(body).size();
+        bool const isClosed = Ko_BodyTag::of(body)->isClosedSolid();
+        ko_remove_tiny_faces(Ko_BodyTag::of(body));
+        EXPECT_EQ(faces - facesOf(body).size(), gone);
+        EXPECT_LE(flawsOf(body).size(), flaws); // the slits have some
+        EXPECT_EQ(Ko_BodyTag::of(body)->isClosedSolid(), isClosed);
+    }
+}
+
 TEST(SmallElements, ShortPiecesOfCirclesGo) {
     for (Step const& step : {smallEdges, smallEdgesOneByOne})
         for (real_part const& part : real_parts()) {
@@ -176,6 +399,22 @@ TEST(SmallElements, TwoShortEdgesInARowGoAnywhere) {
         int const before = edgesOf(body).count();
         smallEdges.run(body);
         EXPECT_EQ(edgesOf(body).count(), before - 2);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// The kernel keeps short edges at the end of a sliver, which would close with them. Where two are in a row, it does.
+TEST(SmallElements, ASliverClosesAtAnEndThatIsCut) {
+    for (bool const isCut : {false, true}) {
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+        std::vector<EDGE*> end;
+        for (COEDGE const* const side : detail::ring(make_sliver(rectangle(body), tiny)->loop()))
+            if (side->edge()->length() < 1 && end.empty()) end.push_back(side->edge());
+        if (isCut) end.push_back(make_cut(end[0]));
+        int const before = edgesOf(body).count();
+        smallEdges.run(body);
+        for (EDGE const* const edge : end) EXPECT_EQ(edge->dead(), isCut);
+        EXPECT_EQ(edgesOf(body).count(), isCut ? before - 2 : before);
         EXPECT_EQ(flawsOf(body), "");
     }
 }

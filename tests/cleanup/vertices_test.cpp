@@ -18,6 +18,7 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/file_info.h"
@@ -155,6 +156,101 @@ TEST_F(Vertices, OnlyWhatLeavesTheShapeRunsOn) {
     }
 }
 
+// An edge round the left side of its way (1), or the right one (-1). Its curve ends where it does.
+std::function<EDGE*(VERTEX*, VERTEX*)> arcRound(QEBposition const& centre, QEBvector const& major, double side = 1,
+                                                double ratio = 1) {
+    return [=](VERTEX* from, VERTEX* to) {
+        ellipse shape(centre, {0, 0, side}, major, ratio);
+        QEBinterval const range(shape.param(from->geometry()->coords()), shape.param(to->geometry()->coords()));
+        shape.limit(range);
+        return new EDGE(from, to, make_curve(shape), 0, 9, range);
+    };
+}
+
+EDGE* turnedLine(VERTEX* from, VERTEX* to) {
+    QEBposition const end = to->geometry()->coords();
+    return new EDGE(from, to, make_curve(straight(end, normalise(from->geometry()->coords() - end))), 1);
+}
+
+// Two edges that meet smoothly are one if they have one curve. Short ones may look so without it.
+TEST_F(Vertices, OnlyWhatHasOneCurveRunsOn) {
+    double constexpr step = 0.002, size = 5, rise = step * step / (2 * size); // off its tangent
+    QEBposition const origin(0, 0, 0), left(0, size, 0), right(0, -size, 0);
+    QEBvector const radius(size, 0, 0);
+    struct {
+        char const* name;
+        std::function<EDGE*(VERTEX*, VERTEX*)> first, second; // through the origin
+        QEBposition from, to;
+        bool isMerged;
+        std::array<double, 2> tolerances = {}; // of the tolerant ones
+    } const cases[] = {
+        {"line, and line told backwards", line_between, turnedLine, {-3, 0, 0}, {4, 0, 0}, true},
+        {"line told backwards, and line", turnedLine, line_between, {-3, 0, 0}, {4, 0, 0}, true},
+        {"short line, and line told backwards", line_between, turnedLine, {-1e-5, 2.6e-7, 0}, {4, 0, 0}, true},
+        {"arcs of one circle", arcRound(left, radius), arcRound(left, radius), {-size, size, 0}, {size, size, 0}, true},
+        {"line and arc", line_between, arcRound(left, radius), {-3, 0, 0}, {step, rise, 0}, false},
+        {"arc to the left and arc to the right",
+         arcRound(left, radius),
+         arcRound(right, radius, -1),
+         {-step, rise, 0},
+         {step, -rise, 0},
+         false},
+        {"arcs of two sizes",
+         arcRound(left, radius),
+         arcRound({0, 2 * size, 0}, 2 * radius),
+         {-step, rise, 0},
+         {step, 0.5 * rise, 0},
+         false},
+        {"arcs that are merely alike",
+         arcRound(left, radius),
+         arcRound(left, (1 + 1e-14) * radius),
+         {-step, rise, 0},
+         {step, rise, 0},
+         false},
+        {"ellipses that are merely alike",
+         arcRound(left, 2 * radius, 1, 0.5),
+         arcRound(left, 2 * radius, 1, 0.5 + 1e-14),
+         {-step, rise / 4, 0},
+         {step, rise / 4, 0},
+         false},
+        {"broad and narrow side of an ellipse",
+         arcRound(left, 2 * radius, 1, 0.5),
+         arcRound({0, 2 * size, 0}, {0, 2 * size, 0}, 1, 0.5),
+         {-step, rise / 4, 0},
+         {step, 2 * rise, 0},
+         false},
+        {"line and tolerant line", line_between, line_between, {-3, 0, 0}, {4, 0, 0}, false, {0.01, 0}},
+        {"tolerant lines", line_between, line_between, {-3, 0, 0}, {4, 0, 0}, true, {0.01, 0.02}},
+        {"tolerant lines the other way round", line_between, line_between, {-3, 0, 0}, {4, 0, 0}, true, {0.02, 0.01}},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.name);
+        VERTEX* const corners[] = {vertex_at(each.from), vertex_at(origin), vertex_at(each.to), vertex_at({0, 30, 0})};
+        EDGE* const edges[] = {each.first(corners[0], corners[1]), each.second(corners[1], corners[2]),
+                               line_between(corners[2], corners[3]), line_between(corners[3], corners[0])};
+        FACE* const face =
+            make_face(plane(origin, {0, 0, 1}), {{{edges[0], 0}, {edges[1], 0}, {edges[2], 0}, {edges[3], 0}}});
+        face->set_sides(1);
+        BODY* const body = make_body({face});
+        settle_ends({edges[0], edges[1], edges[2], edges[3]});
+        ASSERT_EQ(flawsOf(body), "");
+        for (int const i : {0, 1})
+            if (TEDGE* made = nullptr; each.tolerances[i] > 0) {
+                check_outcome(api_replace_edge_with_tedge(edges[i], made));
+                made->set_tolerance(each.tolerances[i]);
+            }
+        double const area = areaOf(body);
+        redundant.run(body);
+        EXPECT_EQ(countOf(body, get_edges), each.isMerged ? 3 : 4);
+        EXPECT_EQ(countOf(body, get_vertices), each.isMerged ? 3 : 4);
+        double widest = 0;
+        for (EDGE const* const edge : found<EDGE>(body)) widest = std::max(widest, edge->tolerance());
+        EXPECT_EQ(widest, std::ranges::max(each.tolerances));
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
+    }
+}
+
 // Along one straight edge a wall that bends by a degree would no longer be bounded.
 TEST_F(Vertices, TheBorderOfABentWallKeepsItsBends) {
     double const angle = std::numbers::pi / 180;
@@ -261,6 +357,22 @@ TEST_F(Vertices, PolesAndWiresKeepTheirVertices) {
     EXPECT_FALSE(util.getPole(side, side->start()));
     EXPECT_FALSE(util.getPole(nullptr, side->start()));
     EXPECT_FALSE(util.getPole(side, nullptr));
+}
+
+// One edge over a pole has no trace on the ball.
+TEST_F(Vertices, HalvesOfACircleThatMeetAtAPoleStayTwo) {
+    EDGE* const rim = make_circle({0, 0, 0}, {0, 1, 0}, {0, 0, 3});
+    BODY* const body = make_body(
+        {make_face(sphere({0, 0, 0}, 3), {{{rim, 0}}}), make_face(plane({0, 0, 0}, {0, -1, 0}), {{{rim, 1}}})});
+    settle_ends({rim});
+    api_split_edges_at_poles(body);
+    for (ENTITY* const half : edgesOf(body)) make_cut(static_cast<EDGE*>(half));
+    EXPECT_EQ(countOf(body, get_edges), 4);
+    redundant.run(body);
+    EXPECT_EQ(countOf(body, get_edges), 2);
+    std::string const after = text_of(body);
+    api_split_edges_at_poles(body);
+    EXPECT_EQ(text_of(body), after);
 }
 
 TEST_F(Vertices, TellWhatTookThePlaceOfAnother) {
@@ -435,27 +547,91 @@ TEST_F(Vertices, ThousandsMeetInOnePlace) {
 std::vector<QEBposition> const slitSquare{{0, 0, 0},  {5, 0, 0},   {5, 5, 0}, {5, 0, 0},
                                           {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
 
-void bend(EDGE* edge) {
+void bend(EDGE* edge, double depth = 2) {
     QEBposition const from = edge->start_position(), to = edge->end_position();
-    QEBposition const points[] = {from, {4, 2, 0}, to};
+    QEBposition const points[] = {from, {4, depth, 0}, to};
     edge->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
 }
 
+// On a circle that bulges by as much as it is wide.
+void round(EDGE* edge) {
+    QEBposition const from = edge->start_position(), to = edge->end_position(), middle = from + 0.5 * (to - from);
+    edge->set_geometry(make_curve(ellipse(middle, {0, 0, from.y < to.y ? -1.0 : 1.0}, from - middle, 1.0)));
+}
+
+// Banks that part between their ends are the rim of an opening.
 TEST_F(Vertices, TheBanksOfASlitBecomeOneEdge) {
-    for (bool const isBent : {false, true}) {
-        BODY* const body = outlineOf(slitSquare);
+    struct {
+        char const* name;
+        void (*shape)(EDGE* there, EDGE* back);
+        bool isSewn;
+        double apart = 0; // at the mouth
+    } const cases[] = {
+        {"straight", [](EDGE*, EDGE*) {}, true},
+        {"bent", [](EDGE* there, EDGE* back) { bend(there), bend(back); }, true},
+        {"one of them bent", [](EDGE* there, EDGE*) { bend(there); }, false},
+        {"the other one bent", [](EDGE*, EDGE* back) { bend(back); }, false},
+        {"bent less than the other", [](EDGE* there, EDGE* back) { bend(there), bend(back, 1); }, false},
+        {"round", [](EDGE* there, EDGE* back) { round(there), round(back); }, false},
+        {"a wedge apart", [](EDGE*, EDGE*) {}, false, 5e-5},
+    };
+    for (auto const& [name, shape, isSewn, apart] : cases) {
+        SCOPED_TRACE(name);
+        std::vector<QEBposition> points = slitSquare;
+        points[3].x += apart;
+        BODY* const body = outlineOf(points);
         ENTITY_LIST const edges = edgesOf(body);
-        if (isBent)
-            for (int const bank : {1, 2}) bend(static_cast<EDGE*>(edges[bank]));
+        shape(static_cast<EDGE*>(edges[1]), static_cast<EDGE*>(edges[2]));
+        double const area = areaOf(body);
         tolerant.run(body);
-        EXPECT_EQ(countOf(body, get_edges), 6);
-        EXPECT_EQ(countOf(body, get_vertices), 6);
-        EXPECT_NEAR(areaOf(body), 100, 1e-6);
-        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_EQ(countOf(body, get_edges), isSewn ? 6 : 7);
+        EXPECT_EQ(countOf(body, get_vertices), apart > 0 ? 7 : 6);
+        EXPECT_NEAR(areaOf(body), isSewn ? 100 : area, 1e-6);
+        if (isSewn) {
+            EXPECT_EQ(flawsOf(body), "");
+        }
         std::string const after = text_of(body);
         tolerant.run(body);
         EXPECT_EQ(text_of(body), after);
     }
+}
+
+// Hosts ask for a set, and find what is left of its members.
+TEST_F(Vertices, WhatIsKeptJoinsTheGroupsOfWhatGoes) {
+    struct {
+        char const* name;
+        Step const& step;
+        BODY* (*make)();
+        std::vector<ENTITY*> (*parts)(BODY*); // one of which goes
+    } const cases[] = {
+        {"halves of an edge", redundant, make_cube,
+         [](BODY* body) -> std::vector<ENTITY*> {
+             EDGE* const edge = straightEdge(body);
+             return {edge, make_cut(edge)};
+         }},
+        {"banks of a slit", tolerant, [] { return outlineOf(slitSquare); },
+         [](BODY* body) -> std::vector<ENTITY*> {
+             return {edgesOf(body)[1], edgesOf(body)[2]};
+         }},
+        {"wires", coincident,
+         [] {
+             return separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, 4e-7, 0}, {8, 3, 0}}});
+         },
+         [](BODY* body) -> std::vector<ENTITY*> {
+             SHELL* const first = body->lump()->shell();
+             return {first->wire(), first->next()->wire()};
+         }},
+    };
+    for (auto const& each : cases)
+        for (int const member : {0, 1}) {
+            SCOPED_TRACE(testing::Message() << each.name << ", " << member);
+            BODY* const body = each.make();
+            std::vector<ENTITY*> const parts = each.parts(body);
+            QEBGROUP* const set = decorate({parts[member]}, {.selection_set = "set"})[0];
+            each.step.run(body);
+            EXPECT_NE(parts[0]->dead(), parts[1]->dead());
+            EXPECT_GE(set->members().lookup(parts[parts[0]->dead()]), 0);
+        }
 }
 
 TEST_F(Vertices, ALoopWithANeighbourIsNotSewn) {

@@ -77,11 +77,15 @@ TEST_F(PointBodiesTest, TheVertexAnswersBeforeTheBody) {
     EXPECT_TRUE(name.equals("point"));
     EXPECT_EQ(colour.red(), 1);
     EXPECT_EQ(layer, 7);
+    find_attrib(vertex, ATTRIB_ST_TYPE, ATTRIB_RGB_TYPE)->lose();
+    EXPECT_FALSE(Ko_AttribTransfer::getColor(vertex, colour)); // it had but one
 }
 
 TEST_F(PointBodiesTest, SeveralPointsAndThoseOfASetStayBodies) {
     BODY* const inSet = make_point({0, 0, 0});
     new ATTRIB_GEN_STRING(inSet, Ko_AttribName::PointSet, "set");
+    BODY* const inDirectedSet = make_point({5, 0, 0});
+    new ATTRIB_GEN_STRING(inDirectedSet, Ko_AttribName::DirectedPointSet, "set");
     BODY* const twoPoints = make_point({1, 0, 0});
     WIRE* const second = wireOf(make_point({2, 0, 0}));
     wireOf(twoPoints)->set_next(second);
@@ -91,12 +95,13 @@ TEST_F(PointBodiesTest, SeveralPointsAndThoseOfASetStayBodies) {
     auto* const ball = new FACE(nullptr, nullptr, make_surface(sphere({4, 0, 0}, 1)), 0);
     inBall->lump()->shell()->set_face(ball);
     ball->set_shell(inBall->lump()->shell());
-    for (BODY* const body : {twoPoints, inSet, nowhere, inBall}) document.AddBody(body);
+    for (BODY* const body : {twoPoints, inSet, nowhere, inBall, inDirectedSet}) document.AddBody(body);
 
     VORNOption setsStay("PsetToPolyline", false);
     Ko_OptionDoc::PsetToPolyline = &setsStay;
     document.MakeAcornBodies();
     EXPECT_EQ(document.GetSolidAt(1)->getEntity(), inSet);
+    EXPECT_EQ(document.GetSolidAt(4)->getEntity(), inDirectedSet);
     Ko_OptionDoc::PsetToPolyline = nullptr;
     document.MakeAcornBodies();
     EXPECT_EQ(document.GetSolidAt(0)->getEntity(), twoPoints);

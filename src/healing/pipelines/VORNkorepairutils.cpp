@@ -21,6 +21,7 @@
 #include "platform/kernel/modelling/boxes.h"
 #include "platform/kernel/modelling/cleaning.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
@@ -269,7 +270,7 @@ void VORNKoRepairUtils::postProcessRepairInventor(Ko_CocoonTag* container) {
     if (!container) return;
     if (!optionValue(Ko_OptionDoc::TranslateAllStates))
         Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) {
-            if (visit.body() && visit.body()->isWireBody()) ko_drop(visit, "is a wire or a point");
+            if (visit.body() && is_wire_body(visit.body()->getDef())) ko_drop(visit, "is a wire or a point");
         });
     container->doStandardRepair();
 }

@@ -27,11 +27,13 @@ bool VORNKoRepairUtils::isEmpty(BODY* body) {
     return !shell || (!shell->face() && !shell->wire());
 }
 
+// A wire beside a solid doesn't open it.
 bool VORNKoRepairUtils::isOpenBody(BODY* body) {
     if (!body) return false;
+    auto const isBeside = [&](SHELL const* shell) { return shell->wire() && !shell->face() && !is_wire_body(body); };
     for (LUMP const* const lump : linked(body->lump()))
         for (SHELL const* const shell : linked(lump->shell()))
-            if (!shell->is_closed()) return true;
+            if (!shell->is_closed() && !isBeside(shell)) return true;
     return false;
 }
 

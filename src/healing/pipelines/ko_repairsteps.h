@@ -27,7 +27,9 @@ void ko_repair_loops(Ko_BodyTag* body);                        // a face for eac
 VORNDynamicArray<Ko_BodyTag*> ko_repair_single_face(Ko_BodyTag* body);     // its loops; returns the bodies that this splits off
 void ko_take_in(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& splitOff);      // they join, and a warning counts them
 
-void ko_report_repaired(int number);                           // tells the framework how far the repair has come
+// Tells the framework how far the repair has come. Hosts know the number as each format counts: bodies that have had their turn
+// (Pell, Ug, Ps, IGES; STEP from 0), or places in the list that the container will have (ProE, Lorn, VDA).
+void ko_report_repaired(int number);
 
 // A warning for each body that is not sound after its repair, with what is wrong. Made before the repair, which turns a solid
 // that lost a face into a sheet.

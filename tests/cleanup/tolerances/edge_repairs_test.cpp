@@ -88,6 +88,48 @@ TEST(EdgeCurvesTest, ComeBackTheLongWayRoundADrop) {
     expectWhole(body, area, volume);
 }
 
+// Faces that lie in one plane meet anywhere in it.
+TEST(EdgeCurvesTest, ComeBackStraightWithinAPlane) {
+    for (double const height : {0.0, 0.004, 1.0}) { // in the plane, beside it by what files round away, and a fold
+        SCOPED_TRACE(height);
+        BODY* const body = make_polyhedron({{0, 0, 0}, {4, 0, 0}, {4, 5, 0}, {0, 5, 0}, {9, 0, height}, {9, 5, height}},
+                                           {{0, 1, 2, 3}, {1, 4, 5, 2}});
+        double const area = areaOf(body);
+        EDGE* between = nullptr;
+        for (EDGE* const edge : found<EDGE>(body))
+            if (edge->coedge()->partner()) between = edge;
+        between->set_geometry(nullptr);
+        EXPECT_TRUE(AddCurveToEdge(between));
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-6);
+    }
+}
+
+// A plane cuts a tube along two lines. Rounded apart, the vertices of a short edge lean across the one between them.
+TEST(EdgeCurvesTest, ComeBackBesideLeaningVertices) {
+    double constexpr height = 0.03, off = 0.004;
+    auto const arc = [](VERTEX* from, VERTEX* to, double z) {
+        return new EDGE(from, to, make_curve(ellipse({0, 0, z}, {0, 0, 1}, {5, 0, 0}, 1.0)), 0);
+    };
+    VERTEX *const a = vertex_at({3, 4, 0}), *const b = vertex_at({3, 4, height}), *const c = vertex_at({3, -2, height}),
+                  *const d = vertex_at({3, -2, 0}), *const e = vertex_at({0, 5, height}),
+                  *const f = vertex_at({0, 5, 0});
+    EDGE *const between = line_between(a, b), *const others[] = {line_between(b, c), line_between(c, d),
+                                                                 line_between(d, a), arc(b, e, height),
+                                                                 line_between(e, f), arc(a, f, 0)};
+    make_body(
+        {make_face(plane({3, 0, 0}, {-1, 0, 0}), {{{between, 0}, {others[0], 0}, {others[1], 0}, {others[2], 0}}}),
+         make_face(cone(ellipse({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1.0), 0.0, 1.0),
+                   {{{between, 1}, {others[5], 0}, {others[4], 1}, {others[3], 1}}})});
+    a->set_geometry(new APOINT({3 + off, 4, 0}));
+    b->set_geometry(new APOINT({3 - off, 4, height}));
+    between->set_geometry(nullptr);
+    ASSERT_TRUE(AddCurveToEdge(between));
+    QEBposition const middle = between->middle_position();
+    EXPECT_NEAR(middle.x, 3, 1e-6);
+    EXPECT_NEAR(middle.y, 4, 1e-6);
+}
+
 // Two equal pipes meet along two ellipses, and all their four edges run between the two points where these cross.
 TEST(EdgeCurvesTest, ComeBackOnTheRightOneOfCrossingBranches) {
     auto const crossing = std::ranges::find(random_kinds(), std::string_view("crossing"), &random_kind::name);

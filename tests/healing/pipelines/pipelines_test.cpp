@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "cleanup/body_cleanup.h"
+#include "cleanup/loops/ko_waysround.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
@@ -58,6 +61,8 @@ protected:
 std::pair<char const*, char const*> const silentSteps[] = {{"api_split_edges_at_poles", "poles"},
                                                            {"trim_body_faces", "trim"},
                                                            {"api_split_edge_at_disc", "corners"},
+                                                           {"api_clean_entity", "merges"},
+                                                           {"api_minimize_entities", "minimizes"},
                                                            {"api_separate_body", "pieces"},
                                                            {"api_reset_boxes", "boxes"}};
 
@@ -81,6 +86,18 @@ std::string stepsHeard(VORNEventRecorder const& heard) {
     return steps;
 }
 
+std::string stepsOf(std::function<void()> const& healing) {
+    kernel_test_plan plan;
+    for (auto const& [function, step] : silentSteps)
+        plan.act(
+            function, [step] { VORNWarningEvent::Fire("%s", step); }, 0);
+    VORNEventRecorder const heard;
+    healing();
+    return stepsHeard(heard);
+}
+
+Pipeline const& pipelineOf(std::string const& format) { return *std::ranges::find(pipelines, format, &Pipeline::name); }
+
 TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
     struct Row {
         VORNOption* option; // with those of all rows below it
@@ -92,7 +109,8 @@ TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
              {Ko_OptionDoc::HealBodyPostProcessLorn, "trim edges standard vertices pieces 1. trim edges standard "
                                                      "vertices pieces 2. trim edges standard vertices pieces 3. "},
              {Ko_OptionDoc::HealBodyPostProcessPell,
-              "edges standard vertices boxes 1. edges standard vertices boxes 2. edges standard vertices boxes 3. "},
+              "minimizes edges standard vertices boxes minimizes 1. minimizes edges standard vertices boxes minimizes "
+              "2. minimizes edges standard vertices boxes minimizes 3. minimizes "},
              {Ko_OptionDoc::HealBodyPostProcessUg,
               "edges standard slivers 1. edges standard slivers 2. corners edges standard slivers 3. "},
              {Ko_OptionDoc::HealBodyPostProcessVda,
@@ -116,13 +134,33 @@ TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
             if (isBelow) pipeline.option->SetValue(true);
         }
         std::vector<BODY*> const bodies{make_cube(), make_patch(), make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})};
-        kernel_test_plan plan;
-        for (auto const& [function, step] : silentSteps)
-            plan.act(
-                function, [step] { VORNWarningEvent::Fire("%s", step); }, 0);
-        VORNEventRecorder const heard;
-        heal(bodies);
-        EXPECT_EQ(stepsHeard(heard), row.steps);
+        EXPECT_EQ(stepsOf([&] { heal(bodies); }), row.steps);
+    }
+}
+
+TEST_F(PipelinesTest, LeaveOutWhatHasNothingToDo) {
+    auto* const empty = +[] { return new BODY; };
+    struct Row {
+        char const* format;
+        VORNOption* option;
+        bool value;
+        char const* steps;
+        BODY* (*make)() = make_cube;
+    };
+    for (Row const& row : std::initializer_list<Row>{
+             {"Lorn", Ko_OptionDoc::UseSurfaceLimits, true, "edges standard vertices pieces 1. "},
+             {"Pell", Ko_OptionDoc::MergeC1Edges, true,
+              "merges minimizes edges standard vertices boxes minimizes 1. minimizes "},
+             {"Vda", Ko_OptionDoc::RepairGeometry, false, "standard 1. "},
+             {"Ps", Ko_OptionDoc::HealBody, false, "1. "},
+             {"Iges", Ko_OptionDoc::HealBody, false, "1. "},
+             {"Pell", Ko_OptionDoc::HealBody, true, "minimizes edges standard minimizes 1. minimizes ", empty},
+             {"JT", Ko_OptionDoc::HealBody, true, "standard ", empty},
+         }) {
+        SCOPED_TRACE(testing::Message() << row.format << ", " << row.steps);
+        askFor(pipelineOf(row.format).option);
+        row.option->SetValue(row.value);
+        EXPECT_EQ(stepsOf([&] { heal({row.make()}); }), row.steps);
     }
 }
 
@@ -293,6 +331,14 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
     auto const apart = [] { return row_of_blocks(2, 2, VORNKoRepairUtils::Lumps); };
     auto const inThree = [] { return row_of_blocks(3, 2, VORNKoRepairUtils::Shells); };
     auto const touchingShells = [] { return row_of_blocks(3, 1, VORNKoRepairUtils::Shells); };
+    auto const blockWithWire = [] {
+        BODY *const body = make_cube(), *const other = wire();
+        LUMP* const whisker = other->lump();
+        detail::detach(whisker);
+        other->lose();
+        detail::append(body, whisker);
+        return body;
+    };
     auto const touchingLumps = [] { return row_of_blocks(2, 1, VORNKoRepairUtils::Lumps); };
     for (Row const& row : std::initializer_list<Row>{
              {Ko_OptionDoc::HealBodyPostProcessProE, {apart, make_cube}, "1 + 2, reported 2 3"},
@@ -321,6 +367,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               1},
              {Ko_OptionDoc::HealBodyPostProcessIdeas, {faultyWire, nothing, wire, make_cube}, "+ + + 3 4, reported"},
              {Ko_OptionDoc::HealBodyPostProcessInventor, {wire, make_cube, point}, "2, reported", 2},
+             {Ko_OptionDoc::HealBodyPostProcessInventor, {blockWithWire, wire}, "1, reported", 1},
              {Ko_OptionDoc::HealBodyPostProcessJT, {touchingShells, nothing, make_cube}, "1 0 3 + +, reported"},
          }) {
         SCOPED_TRACE(row.result);
@@ -444,6 +491,141 @@ TEST_F(PipelinesTest, MendGeometryThatStrays) {
             EXPECT_NE(flawsOf(body), "");
             expectSound(heal({body}), part.area, part.volume, 1e-3);
         }
+}
+
+// Their own repairs, for what their formats bring. Each has nothing left to do afterwards.
+TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
+    using Cleanup = Ko_PostProcessUtil;
+    auto const tube = [] { return ofSplines(make_frustum({0, 0, 0}, {0, 0, 9}, 4, 4)); };
+    auto const with = [&](auto const& fault) {
+        return [=] {
+            BODY* const body = tube();
+            fault(body);
+            return body;
+        };
+    };
+    auto const small = [] {
+        BODY* const body = make_block({0, 0, 0}, {30, 20, 10});
+        EDGE* const edge = make_short_start(straightEdge(body), 0.03);
+        for (VERTEX* const end : {edge->start(), edge->end()}) {
+            TVERTEX* made = nullptr;
+            api_replace_vertex_with_tvertex(end, made);
+            made->set_tolerance(0.08);
+        }
+        return body;
+    };
+    auto const open = [] {
+        BODY *const body = make_cube(), *alone = nullptr;
+        api_unhook_face(first_face(body), alone);
+        alone->lose();
+        return body;
+    };
+    auto const torn = [] {
+        BODY* const body = make_wire({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}}, {{0, 1}, {1, 2}});
+        make_doubled_start(static_cast<EDGE*>(edgesOf(body)[1]), {4e-7, 0, 0});
+        return body;
+    };
+    struct Row {
+        char const* name;
+        std::initializer_list<char const*> formats;
+        std::function<BODY*()> make;
+        std::function<void(Ko_BodyTag*)> step;
+    };
+    auto const cleanup = [](auto const& work) { return [=](Ko_BodyTag* body) { std::invoke(work, Cleanup(body)); }; };
+    for (Row const& row : std::initializer_list<Row>{
+             {"forms of curves",
+              {"Ug", "Vda", "Iges"},
+              with([](BODY* body) { markCurves(body, bs_open); }),
+              cleanup(&Cleanup::fixCurveForms)},
+             {"forms of surfaces",
+              {"Vda", "Iges"},
+              with([](BODY* body) { markSurfaces(body, bs_open); }),
+              cleanup(&Cleanup::fixSurfaceForms)},
+             {"curves that almost close",
+              {"Lorn"},
+              with([](BODY* body) { openCurves(body, 9e-4); }),
+              cleanup(&Cleanup::MakeCurvesClosed)},
+             {"double control points of curves",
+              {"Ps", "Iges"},
+              with(doubleCurvePoles),
+              cleanup(&Cleanup::fixCurveCntrlPntCoincidence)},
+             {"double control points of surfaces",
+              {"Ps", "Iges"},
+              with(doubleSurfacePoles),
+              cleanup(&Cleanup::fixSurfCntrlPntCoincidence)},
+             {"small edge within its vertices",
+              {"Lorn", "Ug", "Vda", "Ps", "Step", "Iges"},
+              small,
+              [](Ko_BodyTag* body) { Cleanup(body).removeSmallTolerantEdges(true); }},
+             {"one-sided sheet",
+              {"ProE", "Pell", "Ideas"},
+              open,
+              [](Ko_BodyTag* body) { VORNKoRepairUtils::makeDoubleSided(body->getDef()); }},
+             {"wire whose ends lie on each other",
+              {"Ug", "Vda"},
+              torn,
+              [](Ko_BodyTag* body) { body->remDuplVerticesByReplaceVert(); }},
+         })
+        for (char const* const format : row.formats) {
+            SCOPED_TRACE(testing::Message() << format << ", " << row.name);
+            askFor(pipelineOf(format).option);
+            BODY* const broken = row.make();
+            std::string const before = text_of(broken);
+            row.step(Ko_BodyTag::of(broken));
+            EXPECT_NE(text_of(broken), before);
+            VORNDynamicArray<Ko_BodyTag*> const healed = heal({row.make()});
+            ASSERT_EQ(healed.count(), 1);
+            std::string const mended = text_of(healed[0]->getDef());
+            row.step(healed[0]);
+            EXPECT_EQ(text_of(healed[0]->getDef()), mended);
+        }
+}
+
+// Its arcs come first.
+BODY* eighthOfABall(double radius) {
+    VERTEX *const middle = vertex_at({0, 0, 0}), *const ends[] = {vertex_at({radius, 0, 0}), vertex_at({0, radius, 0}),
+                                                                  vertex_at({0, 0, radius})};
+    QEBvector const axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    EDGE *arcs[3], *spokes[3];
+    for (int i = 0; i < 3; ++i) {
+        ellipse const circle({0, 0, 0}, normalise(axes[(i + 2) % 3]), radius * axes[i], 1.0);
+        arcs[i] = new EDGE(ends[i], ends[(i + 1) % 3], make_curve(circle), 0);
+        spokes[i] = line_between(middle, ends[i]);
+    }
+    std::vector<FACE*> faces{make_face(sphere({0, 0, 0}, radius), {{{arcs[0], 0}, {arcs[1], 0}, {arcs[2], 0}}})};
+    for (int i = 0; i < 3; ++i)
+        faces.push_back(make_face(plane({0, 0, 0}, -normalise(axes[(i + 2) % 3])),
+                                  {{{spokes[(i + 1) % 3], 0}, {arcs[i], 1}, {spokes[i], 1}}}));
+    settle_ends({arcs[0], arcs[1], arcs[2], spokes[0], spokes[1], spokes[2]});
+    return make_body(faces);
+}
+
+// An arc that was told the long way round leads over a pole: cut there, it could never turn back. And a surface is cut
+// down to its face, which ends at its vertices as long as the rim between them has no curve.
+TEST_F(PipelinesTest, SettleTheirEdgesBeforeTheyCut) {
+    struct {
+        char const* name;
+        BODY* (*make)();
+        void (*damage)(EDGE*);
+        std::initializer_list<char const*> formats;
+    } const rows[] = {
+        {"the long way round", [] { return eighthOfABall(5); }, ko_turn_round, {"ProE", "Ps"}},
+        {"without its curve",
+         [] {
+             return ofSplines(make_frustum({0, 0, 0}, {0, 0, 9}, 4, 4));
+         },
+         [](EDGE* edge) { edge->set_geometry(nullptr); },
+         {"Lorn"}},
+    };
+    for (auto const& [name, make, damage, formats] : rows)
+        for (char const* const format : formats)
+            for (int i = 0; i < 3; ++i) {
+                SCOPED_TRACE(testing::Message() << format << ", edge " << i << " " << name);
+                askFor(pipelineOf(format).option);
+                BODY* const body = make();
+                damage(static_cast<EDGE*>(edgesOf(body)[i]));
+                expectSound(heal({body}), areaOf(make()), volumeOf(make()), 1e-4);
+            }
 }
 
 // Each face in turn looks another way than those beside it, or its loops run with theirs.

@@ -1,3 +1,6 @@
+#include <array>
+#include <numbers>
+
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -129,6 +132,11 @@ TEST(StepHealerLoops, ASplineFaceThatGoesRoundIsCut) {
     double const area = areaOf(body);
     FACE* const wall = make_seamless(facesOf(body).back());
     int rings[] = {0, 0, 2, 0, 0}, lone[] = {0, 0, 1, 0, 0}, none[] = {1, 1, 0, 0, 0};
+    int acrossIt[] = {0, 0, 0, 2, 0};
+    FACE* const round = facesOf(make_drilled_block({0, 0, 0}, {10, 10, 4}, 2)).back();
+    EXPECT_FALSE(VORNStepTolmHealer::needsSplineFaceSplit(round, rings));
+    EXPECT_TRUE(VORNStepTolmHealer::needsSplineFaceSplit(
+        facesOf(ofSplines(make_drilled_block({0, 0, 0}, {10, 10, 4}, 2))).back(), acrossIt));
     EXPECT_FALSE(VORNStepTolmHealer::needsSplineFaceSplit(wall, lone));
     EXPECT_FALSE(VORNStepTolmHealer::needsSplineFaceSplit(wall, none));
     EXPECT_TRUE(wall->loop()->next());
@@ -136,6 +144,50 @@ TEST(StepHealerLoops, ASplineFaceThatGoesRoundIsCut) {
     EXPECT_FALSE(wall->loop()->next());
     EXPECT_EQ(flawsOf(body), "");
     EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+}
+
+// Round a tube or a ring it needs no second one.
+TEST(StepHealerLoops, WhereALoneRingMayStay) {
+    struct {
+        char const* name;
+        BODY* body;
+        std::array<int, 5> counts;
+        bool stays;
+    } const cases[] = {
+        {"tube", make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2), {0, 0, 1, 0, 0}, true},
+        {"tube with a piece", make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2), {1, 0, 1, 0, 0}, false},
+        {"tube with two rings", make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2), {0, 0, 2, 0, 0}, false},
+        {"tube with one the other way", make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2), {0, 0, 0, 1, 0}, false},
+        {"ring", make_torus({0, 0, 0}, {0, 0, 1}, 5, 1), {0, 0, 1, 0, 0}, true},
+        {"ring with one the other way", make_torus({0, 0, 0}, {0, 0, 1}, 5, 1), {0, 0, 0, 1, 0}, true},
+        {"ring with two", make_torus({0, 0, 0}, {0, 0, 1}, 5, 1), {0, 0, 2, 0, 0}, false},
+        {"ball", make_sphere({0, 0, 0}, 5), {0, 0, 1, 0, 0}, false},
+    };
+    for (auto const& each : cases) {
+        std::array<int, 5> counts = each.counts;
+        for (FACE* const face : facesOf(each.body))
+            if (!is_planar_face(face)) {
+                EXPECT_EQ(VORNStepTolmHealer::removeFaceIfNeeded(face, counts.data()), each.stays) << each.name;
+            }
+    }
+}
+
+// On splines they are cut along their seams besides, which other readers ask for.
+TEST(StepHealerLoops, BandsOfOneFaceComeApart) {
+    for (bool const splines : {false, true}) {
+        SCOPED_TRACE(splines);
+        std::vector<std::vector<detail::loop_side>> rings;
+        for (double const z : {0, 2, 4, 9})
+            rings.push_back({{make_circle({0, 0, z}, {0, 0, 1}, {2, 0, 0}), rings.size() % 2 != 0}});
+        FACE* const tube = make_face(cone({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1), rings);
+        FACE* const lid = make_face(plane({0, 0, 9}, {0, 0, 1}), {{{rings[3][0].edge, 0}}});
+        BODY* const body = splines ? ofSplines(make_body({tube, lid})) : make_body({tube, lid});
+        ASSERT_FALSE(hasSoundLoops(tube));
+        expectMended(body, 32 * std::numbers::pi);
+        EXPECT_EQ(facesOf(body).size(), 3u);
+        for (FACE* const face : facesOf(body))
+            EXPECT_EQ(detail::chain(face->loop()).size(), splines || is_planar_face(face) ? 1u : 2u);
+    }
 }
 
 // There and back along splines that pass a point beside the straight way.

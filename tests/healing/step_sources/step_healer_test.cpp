@@ -149,24 +149,30 @@ TEST_F(StepHealerTest, PartsFromStepSourcesArriveHealed) {
             }
 }
 
-// A prism over a regular polygon of radius 1. Its sides are one face, creased at each corner.
-BODY* prism(int corners, bool isExact) {
+// A prism over a regular polygon of radius 1. Its sides are one face, creased at each corner, which follow each other
+// in u or in v.
+BODY* prism(int corners, bool isExact, bool inV) {
     std::vector<QEBposition> rims[2], points;
     std::vector<double> knots{0.0};
     for (int i = 0; i <= corners; ++i) {
         double const angle = 2.0 * std::numbers::pi * (i % corners) / corners;
         for (int const z : {0, 1}) {
             rims[z].emplace_back(std::cos(angle), std::sin(angle), 2.0 * z);
-            points.push_back(rims[z].back());
+            if (!inV) points.push_back(rims[z].back());
         }
         knots.push_back(i);
     }
     knots.push_back(corners);
+    if (inV)
+        for (auto const& rim : rims) points.insert(points.end(), rim.begin(), rim.end());
     double const across[] = {0, 0, 1, 1};
     int uPole = 0, vPole = 0;
+    int const count = static_cast<int>(knots.size());
     bs3_surf_def* const net =
-        bs3_surface_from_ctrlpts(1, 0, bs_periodic, uPole, corners + 1, 1, 0, bs_open, vPole, 2, points.data(), nullptr,
-                                 QEBresabs, int(knots.size()), knots.data(), 4, across, QEBresnor);
+        inV ? bs3_surface_from_ctrlpts(1, 0, bs_open, uPole, 2, 1, 0, bs_periodic, vPole, corners + 1, points.data(),
+                                       nullptr, QEBresabs, 4, across, count, knots.data(), QEBresnor)
+            : bs3_surface_from_ctrlpts(1, 0, bs_periodic, uPole, corners + 1, 1, 0, bs_open, vPole, 2, points.data(),
+                                       nullptr, QEBresabs, count, knots.data(), 4, across, QEBresnor);
     spline const side = isExact ? spline(net) : spline(new skin_spl_sur(net, 0.0));
     std::vector<EDGE*> edges;
     for (auto const& rim : rims) {
@@ -176,7 +182,7 @@ BODY* prism(int corners, bool isExact) {
         VERTEX* const vertex = vertex_at(rim.front());
         edges.push_back(new EDGE(vertex, vertex, make_curve(shape), 0, 9, QEBinterval(0.0, corners)));
     }
-    BODY* const body = make_body({make_face(side, {{{edges[0], 0}}, {{edges[1], 1}}}),
+    BODY* const body = make_body({make_face(side, {{{edges[0], 0}}, {{edges[1], 1}}}, inV),
                                   make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, -1)), {{{edges[0], 1}}}),
                                   make_face(plane({0, 0, 2}, QEBunit_vector(0, 0, 1)), {{{edges[1], 0}}})});
     sg_add_pcurves_to_entity(body);
@@ -186,9 +192,10 @@ BODY* prism(int corners, bool isExact) {
 TEST_F(StepHealerTest, CreasedFacesAreSplit) {
     for (int const corners : {3, 4, 7})
         for (bool const isExact : {false, true})
-            for (bool const splitsAll : {false, true}) {
-                SCOPED_TRACE(testing::Message() << corners << " corners, exact " << isExact << ", all " << splitsAll);
-                BODY* const body = prism(corners, isExact);
+            for (auto const& [splitsAll, inV] : {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
+                SCOPED_TRACE(testing::Message()
+                             << corners << " corners, exact " << isExact << ", all " << splitsAll << ", in v " << inV);
+                BODY* const body = prism(corners, isExact, inV);
                 ASSERT_EQ(flawsOf(body), "");
                 double const area = areaOf(body), volume = volumeOf(body);
                 Ko_OptionDoc::SplitAllNonG1ContinuousFaces->SetValue(splitsAll);
