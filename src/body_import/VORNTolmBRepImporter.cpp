@@ -26,6 +26,7 @@
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/groups.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/scope.h"
@@ -180,11 +181,11 @@ QEBIResult VORNTolmBRepImporter::ImportBRep(VORNExportRepresentation* source, Gk
     return wholeOrGone([&]() -> QEBIResult {
         ko_contain([&] { InitializeGeometryImporter(bodies, context->unitMorph); });
         handOverLayers();
+        begun_ = 0;
         if (servesKernelBodies(*context)) {
             CopyBRepData(bodies, context);
-            return VORN_S_OK;
+            return begun_ > 0 && GetNumberOfBodies() == 0 ? VORN_E_FAIL : VORN_S_OK;
         }
-        begun_ = 0;
         importStages(bodies, context);
         for (Ko_BodyTag* const body : cocoon_->extractSolids()) AddBody(body);
         if (GetNumberOfBodies() > 0 || document_->GetNumberOfLayerFilters() > 0) return VORN_S_OK;
@@ -367,6 +368,17 @@ void linkToCopies(VORNRepLinker& linker, ENTITY* original, ENTITY* copy) {
     }
 }
 
+// It raises rather than give a body of another size.
+Ko_BodyTag* copyInUnit(Ko_BodyTag const* original, VORNMorph3D const& morph) {
+    Ko_BodyTag* copy = nullptr;
+    all_or_nothing([&] {
+        copy = original->Copy();
+        detail::need(copy);
+        copy->apply(morph);
+    });
+    return copy;
+}
+
 } // namespace
 
 // A copy lies in copies of its groups. Those that are layers become the document's, unless it has the same layer. The
@@ -408,13 +420,14 @@ QEBIResult VORNTolmBRepImporter::CopyBRepData(VORNBRepExporter* source, Gk_Impor
         importEach(count, "Body", "BRep", [&](int i) -> QEBIResult {
             Id body;
             source->GetBodyAt(i, body);
-            ENTITY* const original = VORNTolmEntityUtils::GetEntity(body);
-            if (Ko_BodyTag* const copy = is_BODY(original) ? Ko_BodyTag::ofEntity(original)->Copy() : nullptr) {
+            if (ENTITY* const original = VORNTolmEntityUtils::GetEntity(body); is_BODY(original)) {
+                ++begun_;
+                Ko_BodyTag* const copy = copyInUnit(Ko_BodyTag::ofEntity(original), context->unitMorph);
                 cocoon_->insertSolids(copy);
-                if (linker) linkToCopies(*linker, original, copy->getEntity());
-                copy->apply(context->unitMorph);
-                keepLayers(copy->getDef());
                 AddBody(copy);
+                if (linker) linkToCopies(*linker, original, copy->getEntity());
+                if (!ko_attempt([&] { keepLayers(copy->getDef()); }))
+                    VORNWarningEvent::Fire("Body %d could not join all of its layers", i + 1);
             }
             progress.setDone(i + 1);
             return VORN_S_OK;

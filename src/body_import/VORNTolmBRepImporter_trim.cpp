@@ -43,7 +43,7 @@ public:
             importFaces(creator);
             creator.MakeSheets();
         });
-        if (!result.ok() && sheets->getSolids().count() == 0) VORNWarningEvent::Fire("1 sheet body failed to create");
+        if (!result.ok()) VORNWarningEvent::Fire("1 sheet body failed to create");
     }
 
     // What the source says of the faces' layers and of the body as a whole. Null stands for a face without a sheet.

@@ -104,6 +104,7 @@ void Ko_BaseStitchCreator::MakeSheets() {
         for (FACE* face : _faces) {
             BODY* sheet = nullptr;
             api_mk_by_faces(nullptr, 1, &face, sheet);
+            if (!sheet) VORNWarningEvent::Fire("1 sheet body failed to create");
             _cocoon->insertSolids(Ko_BodyTag::of(sheet));
         }
     }

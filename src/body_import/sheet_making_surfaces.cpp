@@ -70,14 +70,17 @@ std::unique_ptr<surface> importSurface(VORNGeometryExporter* geometry, Id const&
     return std::unique_ptr<surface>(importer.GetSurface());
 }
 
-// By the importer that all roads share. It keeps the surface; null: none.
-SURFACE* convertSurface(Id id, VORNTolmBRepImporter const* importer) {
+// A plane by the default importer, where the user wants that one; the caller's to lose. All else takes the usual road, which
+// knows every kind, and where one ends that no face trims.
+SURFACE* convertPlane(Id id, VORNTolmBRepImporter const* importer) {
     VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
     SURFACE* made = nullptr;
-    if (!converter) return nullptr;
-    converter->BeginBody(); // a free surface is one
+    if (!converter || !optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) return nullptr;
+    converter->BeginBody(); // it must not share what goes
     converter->ConvertSurface(id, made);
-    return made;
+    if (!made || is_PLANE(made)) return made;
+    made->lose();
+    return nullptr;
 }
 
 } // namespace
@@ -97,9 +100,9 @@ FACE* Ko_BaseStitchCreator::CreateFaceFromFreeSurface(VORNGeometryExporter* geom
     FACE* made = nullptr;
     // When a listener breaks the import off, the face is in nobody's hands.
     all_or_nothing([&] {
-        if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter)) {
-            SURFACE* const shape = convertSurface(id, _importer);
-            if (is_PLANE(shape) || is_SPLINE(shape)) made = CreateFaceFromSurface(shape->equation(), 1.0);
+        if (SURFACE* const ground = convertPlane(id, _importer)) {
+            made = CreateFaceFromSurface(ground->equation(), 1.0);
+            ground->lose();
         } else {
             made = CreateFaceFromSurface(importSurface(geometry, id, true, _context).get(),
                                          morphOf(_context).scaleFactor());
@@ -119,8 +122,11 @@ FACE* Ko_BaseStitchCreator::CreateFaceFromFreeFaceSurface(Id const& face, VORNBR
     geometry->GetSurfaceType(surfaceId, type);
     if (type != VORNSurfacePlane) return CreateFace(face, source); // which makes it where the surface closes round
 
-    if (optionValue(Ko_OptionDoc::UseDefaultGeomImporter))
-        return CreateFaceFromPlane(convertSurface(surfaceId, _importer), 1.0);
+    if (SURFACE* const ground = convertPlane(surfaceId, _importer)) {
+        FACE* const made = CreateFaceFromPlane(ground, 1.0);
+        ground->lose();
+        return made;
+    }
     bool sameSense = true;
     source->GetFaceSurfaceOrientation(face, sameSense);
     std::unique_ptr<surface> const shape = importSurface(geometry, surfaceId, sameSense, _context);

@@ -137,7 +137,7 @@ Ko_BodyTag* Ko_BodyTag::Copy() const {
 }
 
 void Ko_BodyTag::apply(VORNMorph3D const& morph) {
-    api_apply_transf(getDef(), Ko_Morph(morph));
+    check_outcome(api_apply_transf(getDef(), Ko_Morph(morph)));
     applyTrans();
 }
 

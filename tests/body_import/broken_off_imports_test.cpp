@@ -296,4 +296,35 @@ TEST_F(BrokenOffImportsTest, NoFurtherFaceIsMadeOnceTheUserHasCancelled) {
     }
 }
 
+// Another body arrives, so the result says nothing.
+TEST_F(BrokenOffImportsTest, WhatTheKernelCannotMakeIsTold) {
+    struct {
+        char const *kind, *function;
+        int nth;
+        failure how;
+    } const cases[] = {
+        {"wire of two bodies", "api_make_ewires", 1, failure::raised},
+        {"pair of points", "api_make_ewire", 2, failure::returned},
+        {"pair of points", "api_make_ewire", 2, failure::raised},
+        {"sheet of trimmed faces", "api_mk_by_faces", 2, failure::returned},
+        {"sheet of trimmed faces", "api_mk_by_faces", 2, failure::raised},
+    };
+    for (auto const& [name, function, nth, how] : cases) {
+        SCOPED_TRACE(testing::Message() << name << (how == failure::raised ? ", raised" : ""));
+        Kind const& kind = *std::ranges::find(kinds, std::string_view(name), &Kind::name);
+        Ko_OptionDoc::Reset();
+        kind.choose();
+        ScriptedBody source;
+        kind.make(source);
+        source.solid({source.shellOfBlock({20, 0, 0}, {21, 1, 1})});
+        kernel_test_plan plan;
+        plan.fail(function, 1, nth, how);
+        VORNEventRecorder const heard;
+        Imported const target(source);
+        EXPECT_EQ(target.result, VORN_S_OK);
+        EXPECT_GE(plan.calls(function), nth);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    }
+}
+
 } // namespace

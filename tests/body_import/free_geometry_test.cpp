@@ -31,16 +31,19 @@ using Id = VORNIdentifier;
 using Transfer = VORNTolmBRepAttribTransfer;
 constexpr double pi = std::numbers::pi;
 
-class FreeGeometryTest : public DefaultOptionsTest {
+// With the default geometry importer, too, all of it arrives as without.
+class FreeGeometryTest : public DefaultOptionsTest, public testing::WithParamInterface<bool> {
 protected:
+    FreeGeometryTest() { Ko_OptionDoc::UseDefaultGeomImporter->SetValue(GetParam()); }
     ScriptedBody source;
 };
+INSTANTIATE_TEST_SUITE_P(EachImporter, FreeGeometryTest, testing::Bool());
 
 bool has(ENTITY* entity, char const* attribute) { return Ko_AttribTransfer::IsAttribPresent(entity, attribute); }
 
 EDGE* edgeOf(BODY* body) { return static_cast<EDGE*>(found(api_get_edges, body)[0]); }
 
-TEST_F(FreeGeometryTest, PointsBecomeMarkedBodiesAtTheirPlaces) {
+TEST_P(FreeGeometryTest, PointsBecomeMarkedBodiesAtTheirPlaces) {
     ScriptedBody source("Scripted", VORNUnitInch);
     for (double const x : {1, 2, 3, 4}) source.freePoints.push_back(source.geometry.point(x, 0, -x));
     source.geometry.failNext("GetPoint", VORN_E_FAIL, 2); // which makes no body
@@ -63,7 +66,7 @@ TEST_F(FreeGeometryTest, PointsBecomeMarkedBodiesAtTheirPlaces) {
     EXPECT_EQ(counted, "1 2 3 4 ");
 }
 
-TEST_F(FreeGeometryTest, CurvesKeepTheirDomain) {
+TEST_P(FreeGeometryTest, CurvesKeepTheirDomain) {
     struct Case {
         char const* name;
         Id curve;
@@ -97,7 +100,7 @@ TEST_F(FreeGeometryTest, CurvesKeepTheirDomain) {
 }
 
 // A surface is taken as far as it goes. Where it meets itself, or ends in a tip, the face has a loop of one point.
-TEST_F(FreeGeometryTest, SurfacesBecomeFacesWithTheirApexes) {
+TEST_P(FreeGeometryTest, SurfacesBecomeFacesWithTheirApexes) {
     struct Case {
         char const* name;
         VORNSurfaceType type;
@@ -132,7 +135,7 @@ TEST_F(FreeGeometryTest, SurfacesBecomeFacesWithTheirApexes) {
 
 // Surfaces that stand on others are faces as far as they have an end, and one unit of the source where they have none.
 // Their seams lie on them to the last digit.
-TEST_F(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
+TEST_P(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
     auto const offset = [&](VORNSurfaceType type, std::vector<double> const& numbers) {
         return source.geometry.surface(VORNSurfaceOffset, {2}, {source.geometry.surface(type, numbers)});
     };
@@ -166,7 +169,7 @@ TEST_F(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
 }
 
 // Their range may be told from its end to its beginning, or go on where the profile has ended.
-TEST_F(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
+TEST_P(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
     double const poles[] = {3, 0, 0, 3, 0, 4}, knots[] = {0, 4};
     int const multiplicities[] = {2, 2};
     Id const line = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
@@ -194,7 +197,7 @@ TEST_F(FreeGeometryTest, SweptSurfacesEndWithTheirRangeAndTheirProfile) {
         }
 }
 
-TEST_F(FreeGeometryTest, FacesWithoutLoopsEndAlsoBesideOthers) {
+TEST_P(FreeGeometryTest, FacesWithoutLoopsEndAlsoBesideOthers) {
     Id const line = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
     Id const strip = source.geometry.surface(VORNSurfaceSwept, {0, 1, 0}, {line});
     source.geometry.geometry(strip).uRange[1] = 4;
@@ -207,7 +210,7 @@ TEST_F(FreeGeometryTest, FacesWithoutLoopsEndAlsoBesideOthers) {
 }
 
 // Free or a face without loops. A full turn may be told as 6.28.
-TEST_F(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
+TEST_P(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
     double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 0}, knots[] = {0, 1};
     int const multiplicities[] = {2, 2};
     VORNBSplineNetDef3D const rectangle(1, 1, 2, 2, poles, nullptr, 2, knots, multiplicities, 2, knots, multiplicities,
@@ -264,7 +267,7 @@ TEST_F(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
 }
 
 // A file with any of these could not be read again.
-TEST_F(FreeGeometryTest, ShapesThatAreNoneAreRefusedAndTold) {
+TEST_P(FreeGeometryTest, ShapesThatAreNoneAreRefusedAndTold) {
     std::pair<VORNSurfaceType, std::vector<double>> const shapes[] = {
         {VORNSurfacePlane, {1, 2, 3, 1, 0, 0, 0, 0, 0}},
         {VORNSurfaceCylinder, {0, 1, 2, 3, 1, 0, 0, 0, 0, 1}},
@@ -283,7 +286,7 @@ TEST_F(FreeGeometryTest, ShapesThatAreNoneAreRefusedAndTold) {
     EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), std::size(shapes) + 3);
 }
 
-TEST_F(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {
+TEST_P(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {
     source.freeSurfaces = {source.geometry.surface(VORNSurfaceSphere, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1})};
     source.freeCurves = {source.geometry.curve(VORN3DCurveLine, {1, 0, 0, 0, 1, 0})};
     source.freePoints = {source.geometry.point(1, 2, 3)};
@@ -304,7 +307,7 @@ TEST_F(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {
 }
 
 // Each kind has rules of its own for what comes along.
-TEST_F(FreeGeometryTest, NamesAndLayersComeAlongAsTheOptionsAsk) {
+TEST_P(FreeGeometryTest, NamesAndLayersComeAlongAsTheOptionsAsk) {
     struct Attributes : VORNUMBAttributeExporter {
         QEBIResult GetName(Id const&, VORNString& name) override { return name = "one", VORN_S_OK; }
         QEBIResult GetLayer(Id const&, int& number) override { return number = 7, VORN_S_OK; }

@@ -12,6 +12,7 @@
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/options.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_export/exported.h"
 #include "tests/body_import/importing.h"
 #include "tests/support/default_options.h"
@@ -262,6 +263,33 @@ TEST_F(ImporterTest, KernelBodiesAreCopiedAndScaled) {
     EXPECT_EQ(linker->GetLinkedEntities(idOf(first_face(cube)), linked), VORN_S_OK);
     ASSERT_EQ(linked.count(), 1);
     EXPECT_EQ(linked[0].GetNativeEntity(), first_face(copy));
+}
+
+// Also when it could be copied, but not scaled.
+TEST_F(ImporterTest, ABodyThatCannotBeCopiedIsToldAndCostsNoOther) {
+    struct {
+        char const* function;
+        int bodies; // in the source
+        std::size_t copies;
+        QEBIResult result;
+    } const cases[] = {{"api_copy_body", 2, 1, VORN_S_OK},
+                       {"api_apply_transf", 2, 1, VORN_S_OK},
+                       {"api_copy_body", 1, 0, VORN_E_FAIL},
+                       {"api_ct_return_groups", 1, 1, VORN_S_OK}}; // it lacks its layers alone
+    for (auto const& [function, bodies, copies, result] : cases) {
+        SCOPED_TRACE(testing::Message() << function << " of " << bodies);
+        Exported const source(bodies == 2 ? std::initializer_list<ENTITY*>{make_cube(), make_cube()}
+                                          : std::initializer_list<ENTITY*>{make_cube()});
+        source.document->SetUnit(VORNUnitInch);
+        kernel_test_plan plan;
+        plan.fail(function, 1, 1, std::string(function) == "api_ct_return_groups" ? failure::raised : failure::returned);
+        VORNEventRecorder const heard;
+        Imported const target(*source.exporter);
+        EXPECT_EQ(target.result, result);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+        ASSERT_EQ(target.bodies().size(), copies);
+        for (BODY* const copy : target.bodies()) EXPECT_NEAR(areaOf(copy), 6 * 25.4 * 25.4, 1e-6);
+    }
 }
 
 TEST_F(ImporterTest, CopiesAreCountedUnlessTheProductIs) {

@@ -131,13 +131,13 @@ bool hasKernelNormal(VORNGeometryExporter& geometry, VORNIdentifier const& surfa
     return sense != isTurned;
 }
 
-// To the letter, by the importer that all faces share. False: no surface. Its spheres stand upright, but the seam of a
-// face runs between the source's poles.
+// To the letter, by the importer that all faces share. False: no surface. It doesn't know where one ends that no loop
+// bounds, and its spheres stand upright, but the seam of a face runs between the source's poles.
 bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& source, VORNGeometryExporter& geometry,
                     VORNTolmGeometryImporter* converter) {
     VORNIdentifier surfaceId;
     SURFACE* surface = nullptr;
-    if (!converter || !source.GetFaceSurface(id, surfaceId).IsSuccess() || !surfaceId.IsValid()) return false;
+    if (!converter || !face->loop() || !source.GetFaceSurface(id, surfaceId).IsSuccess() || !surfaceId.IsValid()) return false;
     int type = VORNSurfaceNone;
     geometry.GetSurfaceType(surfaceId, type);
     if (type == VORNSurfaceSphere) return false;

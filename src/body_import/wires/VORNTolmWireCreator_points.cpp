@@ -56,8 +56,10 @@ Ko_CocoonTagHandle VORNTolmWireCreator::ImportFreeVertices(Id const& body) {
                 QEBposition place;
                 VERTEX* vertex = nullptr;
                 BODY* made = nullptr;
-                if (readVertex(*source, *geometry, id, GetMorph(), place))
+                if (readVertex(*source, *geometry, id, GetMorph(), place)) {
                     all_or_nothing([&] { made = makePointBody(vertex = new VERTEX(new APOINT(place))); });
+                    if (!made) VORNWarningEvent::Fire("A point could not be made and is left out");
+                }
                 if (!made) {
                     source->ReleaseGeometryOfTopology(id, SourceTopology::Vertex);
                     return;

@@ -13,6 +13,7 @@
 #include "model/ko_assembly.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
+#include "model/ko_edgetag.h"
 #include "model/ko_formation.h"
 #include "model/ko_part.h"
 #include "platform/connector/attrib_transfer.h"
@@ -528,40 +529,6 @@ TEST_F(ExportPreparationTest, WhatCannotBeUnstitchedLeavesAsSheetsThatLookLikeTh
     EXPECT_NEAR(after.at(before.begin()->first), 12, 1e-9);
 }
 
-TEST_F(ExportPreparationTest, ScarsGoWithTheirMarks) {
-    for (bool const isMarked : {false, true}) {
-        BODY* const body = make_block({0, 0, 0}, {4, 4, 4});
-        std::string const whole = structureOf(body);
-        EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(Ko_BodyTag::of(body)));
-        EDGE* const scar = make_scribe(first_face(body)->loop()->start(), {2, 2, 0});
-        if (isMarked) new NO_MERGE_ATTRIB(scar);
-        EXPECT_NE(structureOf(body), whole);
-        EXPECT_TRUE(VORNPreprocessTolmUtils::removeScarEdges(Ko_BodyTag::of(body)));
-        EXPECT_EQ(structureOf(body), whole);
-        EXPECT_EQ(flawsOf(body), "");
-    }
-    VORNEventRecorder const heard;
-    EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(static_cast<Ko_BodyTag*>(nullptr)));
-    EXPECT_EQ(heard.GetLines().size(), 2u);
-}
-
-long timesTold(VORNEventRecorder const& heard, std::string const& task) {
-    auto const events = heard.GetEvents<QEBCStartTaskEvent>();
-    return std::ranges::count_if(events, [&](QEBCStartTaskEvent const& event) { return event.task == task; });
-}
-
-TEST_F(ExportPreparationTest, TheFirstFormatThatIsAskedForDecides) {
-    Ko_OptionDoc::PreprocessBodyPreProcessIdeas->SetValue(true);
-    for (bool const isIges : {false, true}) {
-        Ko_OptionDoc::PreprocessBodyPreProcessIges->SetValue(isIges);
-        VORNEventRecorder const heard;
-        Exported const source({make_cube()});
-        preparedBodies(*source.exporter);
-        EXPECT_EQ(timesTold(heard, "PreprocessBsplineConv"), isIges ? 0 : 1);
-        EXPECT_EQ(timesTold(heard, "PreprocessSplitPeriodic"), 1);
-    }
-}
-
 // What a target format may want to be rid of, and whether a body still has it.
 struct Unwanted {
     char const* name;
@@ -596,6 +563,71 @@ Unwanted const unwanted[] = {
      [](BODY* body) { return splineOf(first_face(body))->param_range_u().length() < 0.001; }},
     {"planes", plainBlock, [](BODY* body) { return !splineOf(first_face(body)); }},
 };
+
+// Taken apart or not, as the format wants it.
+TEST_F(ExportPreparationTest, WiresGoOutBesideTheFacesOfTheirBody) {
+    forEachFormat([] {
+        for (bool const fails : {false, true}) {
+            Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+            BODY* const body = make_touching_blocks();
+            BODY* const other = make_wire({{9, 0, 0}, {9, 3, 0}, {9, 3, 4}}, {{0, 1}, {1, 2}});
+            LUMP* const lump = other->lump();
+            detail::detach(lump);
+            detail::append(body, lump);
+            kernel_test_plan plan;
+            if (fails) plan.fail("api_unstitch_nonmani");
+            Exported const source({body});
+            double area = 0, length = 0;
+            for (BODY* const each : preparedBodies(*source.exporter)) {
+                area += areaOf(each);
+                for (Ko_EdgeTag* const edge : Ko_BodyTag::of(each)->getWireEdges()) length += edge->getDef()->length();
+            }
+            EXPECT_NEAR(area, 12, 1e-9);
+            EXPECT_NEAR(length, 7, 1e-9);
+        }
+    });
+}
+
+TEST_F(ExportPreparationTest, ScarsGoWithTheirMarks) {
+    for (bool const isMarked : {false, true}) {
+        BODY* const body = make_block({0, 0, 0}, {4, 4, 4});
+        std::string const whole = structureOf(body);
+        EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(Ko_BodyTag::of(body)));
+        EDGE* const scar = make_scribe(first_face(body)->loop()->start(), {2, 2, 0});
+        if (isMarked) new NO_MERGE_ATTRIB(scar);
+        EXPECT_NE(structureOf(body), whole);
+        EXPECT_TRUE(VORNPreprocessTolmUtils::removeScarEdges(Ko_BodyTag::of(body)));
+        EXPECT_EQ(structureOf(body), whole);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+    VORNEventRecorder const heard;
+    EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(static_cast<Ko_BodyTag*>(nullptr)));
+    EXPECT_EQ(heard.GetLines().size(), 2u);
+
+    Ko_DocumentTag document(nullptr);
+    BODY* const body = unwanted[0].make();
+    for (BODY* const each : {make_cube(), body, make_cube()}) document.AddBody(Ko_BodyTag::of(each));
+    EXPECT_TRUE(VORNPreprocessTolmUtils::removeScarEdges(&document));
+    EXPECT_FALSE(hasFurtherEdges(body));
+    EXPECT_FALSE(VORNPreprocessTolmUtils::removeScarEdges(&document));
+}
+
+long timesTold(VORNEventRecorder const& heard, std::string const& task) {
+    auto const events = heard.GetEvents<QEBCStartTaskEvent>();
+    return std::ranges::count_if(events, [&](QEBCStartTaskEvent const& event) { return event.task == task; });
+}
+
+TEST_F(ExportPreparationTest, TheFirstFormatThatIsAskedForDecides) {
+    Ko_OptionDoc::PreprocessBodyPreProcessIdeas->SetValue(true);
+    for (bool const isIges : {false, true}) {
+        Ko_OptionDoc::PreprocessBodyPreProcessIges->SetValue(isIges);
+        VORNEventRecorder const heard;
+        Exported const source({make_cube()});
+        preparedBodies(*source.exporter);
+        EXPECT_EQ(timesTold(heard, "PreprocessBsplineConv"), isIges ? 0 : 1);
+        EXPECT_EQ(timesTold(heard, "PreprocessSplitPeriodic"), 1);
+    }
+}
 
 std::string removedFromBodies() {
     std::string removed;
@@ -649,6 +681,36 @@ TEST_F(ExportPreparationTest, WhoWantsOnlyPropertiesGetsTheBodiesAsTheyAre) {
         EXPECT_EQ(document.IsPreprocessDone(), !onlyProperties);
         EXPECT_EQ(body->transform() != nullptr, onlyProperties);
     }
+}
+
+// Somebody may prepare a document for one format by itself.
+TEST_F(ExportPreparationTest, EachFormatCanBeAskedForByName) {
+    using Utils = VORNPreprocessTolmUtils;
+    void (*const byName[])(Ko_DocumentTag*) = {
+        Utils::preProcessBodiesLorn,  Utils::preProcessBodiesPell,    Utils::PreProcessBodiesStep,
+        Utils::preProcessBodiesVda,   Utils::preProcessBodiesIges,    Utils::preProcessBodiesGeneric,
+        Utils::preProcessBodiesIdeas, Utils::preProcessBodiesCompare, Utils::preProcessBodiesDefault};
+    auto each = std::begin(byName);
+    forEachFormat([&] {
+        Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+        Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+        std::string prepared[2];
+        for (bool const isNamed : {false, true}) {
+            Ko_DocumentTag document(nullptr);
+            for (BODY* const body :
+                 {make_touching_blocks(), make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2), unwanted[0].make(), make_cube()}) {
+                api_apply_transf(body, translate_transf({5, 6, 7}));
+                document.AddBody(Ko_BodyTag::of(body));
+            }
+            isNamed ? (*each)(&document) : Utils::preProcessBodies(&document);
+            for (Ko_BodyTag* const solid : document.GetSolids()) {
+                EXPECT_EQ(solid->getDef()->transform(), nullptr);
+                prepared[isNamed] += text_of(solid->getEntity());
+            }
+        }
+        EXPECT_EQ(prepared[1], prepared[0]);
+        ++each;
+    });
 }
 
 // Also where somebody prepares a document for IGES alone.
@@ -721,6 +783,31 @@ TEST_F(ExportPreparationTest, ABodyThatCannotBecomeSplinesIsNamedAndStaysWithIts
     auto const again = exporterOf(source.document);
     again->DoPreProcess();
     EXPECT_EQ(preparedBodies(*again).size(), 2u);
+}
+
+TEST_F(ExportPreparationTest, WhatCannotBePreparedGoesOutAsItIsAndIsNamed) {
+    Ko_OptionDoc::PreprocessBodyPreProcessIdeas->SetValue(true);
+    struct {
+        char const *function, *what;
+        failure how;
+    } const cases[] = {{"api_ct_remove", "could not be prepared", failure::raised},
+                       {"api_change_body_trans", "has a placement that", failure::returned}};
+    for (auto const& [function, what, how] : cases) {
+        BODY* const body = make_cube();
+        decorate({body}, {.name = "stubborn one"});
+        api_apply_transf(body, translate_transf({5, 6, 7}));
+        Ko_DocumentTag document(nullptr);
+        document.AddBody(Ko_BodyTag::of(body));
+        kernel_test_plan plan;
+        plan.fail(function, 1, 1, how);
+        VORNEventRecorder const heard;
+        VORNPreprocessTolmUtils::preProcessBodies(&document);
+        ASSERT_EQ(document.GetNumberOfSolids(), 1);
+        EXPECT_EQ(document.GetSolidAt(0)->getDef(), body);
+        auto const warnings = heard.GetEvents<VORNWarningEvent>();
+        ASSERT_EQ(warnings.size(), 1u) << function;
+        EXPECT_NE(warnings[0].text.find("stubborn one\" " + std::string(what)), std::string::npos);
+    }
 }
 
 TEST_F(ExportPreparationTest, FacesWithoutASurfaceGoWithAWarningEach) {
