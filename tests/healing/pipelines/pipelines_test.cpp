@@ -13,6 +13,7 @@
 #include "cleanup/loops/ko_waysround.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
+#include "healing/pipelines/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "platform/connector/option_doc.h"
@@ -449,6 +450,24 @@ TEST_F(PipelinesTest, ABodyThatCannotBeHealedCostsItselfAlone) {
         EXPECT_TRUE(warnings[0].text.find("trouble") != std::string::npos) << warnings[0].text;
         EXPECT_EQ(warnings[1].text, "The body \"Bracket\" could not be healed and stays as it was");
     }
+}
+
+// What a turn had split off is gone with it, and so must be its entry.
+TEST_F(PipelinesTest, AFailedTurnTakesBackWhatHadJoined) {
+    Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+    std::vector<BODY*> const bodies{make_cube(), make_cube()};
+    for (BODY* const body : bodies) container->insertSolids(Ko_BodyTag::of(body));
+    int turns = 0;
+    Ko_RepairWalk::forEachBody(container, [&](Ko_RepairWalk& visit) {
+        if (++turns > 2) return;
+        visit.join({1, Ko_BodyTag::of(make_cube())});
+        if (turns == 1) throw std::runtime_error("trouble");
+    });
+    EXPECT_EQ(turns, 3);
+    VORNDynamicArray<Ko_BodyTag*> const left = container->extractSolids();
+    ASSERT_EQ(left.count(), 3);
+    for (int const i : {0, 1}) EXPECT_EQ(left[i]->getDef(), bodies[i]);
+    for (Ko_BodyTag* const body : left) EXPECT_FALSE(body->getEntity()->dead());
 }
 
 // Each body once, alive; together as large as before.
