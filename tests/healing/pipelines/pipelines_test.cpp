@@ -352,6 +352,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               {faceWithoutSurface, wire, nothing, make_cube},
               "2 4, reported 2 3 4",
               2},
+             {Ko_OptionDoc::HealBodyPostProcessUg, {[] { return new BODY; }, make_cube}, "2, reported 2", 1},
              {Ko_OptionDoc::HealBodyPostProcessVda,
               {faceOfTwoSquares, nothing, make_cube},
               "1 0 3 +, reported 1 2 3 4",
