@@ -634,6 +634,35 @@ TEST_F(Vertices, WhatIsKeptJoinsTheGroupsOfWhatGoes) {
         }
 }
 
+// Both its ends have two vertices: one where the loop comes by, one where it comes back.
+TEST_F(Vertices, TheBridgeToAnIslandIsOneEdge) {
+    BODY* const body = outlineOf({{0, 0, 0},
+                                  {5, 0, 0},
+                                  {5, 3, 0},
+                                  {3, 3, 0},
+                                  {3, 6, 0},
+                                  {7, 6, 0},
+                                  {7, 3, 0},
+                                  {5, 3, 0},
+                                  {5, 0, 0},
+                                  {10, 0, 0},
+                                  {10, 10, 0},
+                                  {0, 10, 0}});
+    double const area = areaOf(body);
+    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+    EXPECT_EQ(countOf(body, get_edges), 11);
+    EXPECT_EQ(countOf(body, get_vertices), 10);
+    EXPECT_NEAR(areaOf(body), area, 1e-9);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+// Told twice the same way, a stretch is no slit.
+TEST_F(Vertices, OnlyEdgesThatLeadBackAreSewn) {
+    BODY* const body = outlineOf({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 0, 0}, {5, 0, 0}, {9, 9, 0}});
+    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+    EXPECT_EQ(countOf(body, get_edges), 6);
+}
+
 TEST_F(Vertices, ALoopWithANeighbourIsNotSewn) {
     std::vector<QEBposition> points = slitSquare;
     points.emplace_back(-5, 5, 0);
