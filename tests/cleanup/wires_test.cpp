@@ -253,14 +253,15 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
 
 // In its second lump every edge finds a body of its own, and nothing of the lump stays behind.
 TEST(Wires, NoEdgeIsLostWhenOneCannotBeCopied) {
-    for (int const failing : {1, 2, 3}) {
-        SCOPED_TRACE(failing);
+    for (auto const& [step, failing] : std::initializer_list<std::pair<char const*, int>>{
+             {"copy_single_entity", 1}, {"copy_single_entity", 2}, {"copy_single_entity", 3}, {"api_make_ewire", 2}}) {
+        SCOPED_TRACE(testing::Message() << step << ", " << failing);
         BODY* const body = faultyWire();
         LUMP* const second = make_wire({{0, 9, 0}, {4, 9, 0}, {8, 9, 3}}, {{0, 1}, {1, 2}})->lump();
         detail::detach(second);
         detail::append(body, second);
         kernel_test_plan plan;
-        plan.fail("copy_single_entity", 1, failing);
+        plan.fail(step, 1, failing);
         std::vector<BODY*> const pieces = explode(body);
         ASSERT_EQ(pieces.size(), 5u);
         EXPECT_EQ(pieces.back(), body);
