@@ -686,20 +686,30 @@ TEST_F(Vertices, ATubeClosesAlongItsSeam) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
-// A vertex that stands off its edge, towards another one.
+// A vertex that stands off its edge, towards another one. The nearer they are, the less there is to be kept apart.
 TEST_F(Vertices, OneThatStandsAsideMovesBack) {
-    for (bool const mayMove : {false, true}) {
-        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
-        BODY* const body = trianglesFrom({{0, 0, 0}, {0.035, 0, 0}});
-        VERTEX* const tip = static_cast<EDGE*>(edgesOf(body)[0])->start();
-        for (EDGE* const edge : detail::edges_at(tip)) edge->set_param_range(edge->param_range());
-        tip->set_geometry(new APOINT({0.02, 0, 0}));
-        TVERTEX* const aside = widen(tip, 0.021);
-        tolerant.run(body);
-        EXPECT_EQ(countOf(body, get_vertices), 6);
-        EXPECT_NEAR(aside->geometry()->coords().x, mayMove ? 0.0 : 0.02, 1e-9);
-        EXPECT_EQ(flawsOf(body), "");
-    }
+    struct {
+        double apart; // where they belong
+        int left, leftIfItMayMove;
+    } const cases[] = {{0.035, 6, 6}, {0.009, 5, 6}, {4e-4, 5, 6}, {8e-5, 5, 5}};
+    for (auto const& each : cases)
+        for (bool const mayMove : {false, true}) {
+            SCOPED_TRACE(testing::Message() << each.apart << ", may move " << mayMove);
+            Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+            BODY* const body = trianglesFrom({{0, 0, 0}, {each.apart, 0, 0}});
+            VERTEX* const tip = static_cast<EDGE*>(edgesOf(body)[0])->start();
+            for (EDGE* const edge : detail::edges_at(tip)) edge->set_param_range(edge->param_range());
+            double const off = 0.57 * each.apart;
+            tip->set_geometry(new APOINT({off, 0, 0}));
+            TVERTEX* const aside = widen(tip, 1.05 * off);
+            tolerant.run(body);
+            int const left = countOf(body, get_vertices);
+            EXPECT_EQ(left, mayMove ? each.leftIfItMayMove : each.left);
+            if (left == 6) {
+                EXPECT_NEAR(aside->geometry()->coords().x, mayMove ? 0.0 : off, 1e-9);
+            }
+            EXPECT_EQ(flawsOf(body), "");
+        }
 }
 
 // Moved back to its corner, the vertex would no longer reach the other end of the short edge.
@@ -749,6 +759,18 @@ TEST_F(Vertices, TheFileSaysHowFarIsFar) {
         EXPECT_EQ(countOf(body, get_vertices), isInMetres ? 6 : 5);
     }
     save_info->set_units(units);
+}
+
+// Told to put vertices where they belong, the user trusts their tolerances.
+TEST_F(Vertices, ThoseOfTwoFacesMayBeFarApart) {
+    for (bool const mayMove : {false, true}) {
+        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+        BODY* const body = trianglesFrom({{0, 0, 0}, {0.02, 0, 0}});
+        widen(static_cast<EDGE*>(edgesOf(body)[0])->start(), 0.03);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_vertices), mayMove ? 5 : 6);
+        EXPECT_EQ(flawsOf(body), "");
+    }
 }
 
 // Where a loop is narrower than a vertex is wide, it would be pinched.
