@@ -773,6 +773,24 @@ TEST_F(Vertices, ThoseOfTwoFacesMayBeFarApart) {
     }
 }
 
+// Of the two edges between them one is as short as they are near, and the other leads round the face.
+TEST_F(Vertices, ACircleWithAGapCloses) {
+    for (double const gap : {tiny, 0.009}) {
+        SCOPED_TRACE(gap);
+        VERTEX *const start = vertex_at({3, 0, 0}), *const end =
+                                                        vertex_at({3 * std::cos(gap / 3), -3 * std::sin(gap / 3), 0});
+        EDGE* const round = new EDGE(start, end, make_curve(ellipse({0, 0, 0}, {0, 0, 1}, {3, 0, 0}, 1.0)), 0);
+        EDGE* const across = line_between(end, start);
+        BODY* const body = make_body({make_face(plane({0, 0, 0}, {0, 0, 1}), {{{round, 0}, {across, 0}}})});
+        settle_ends({round, across});
+        widen(start, 1.5 * gap);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_edges), 1);
+        EXPECT_NEAR(areaOf(body), 9 * std::numbers::pi, 0.05);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
 // Where a loop is narrower than a vertex is wide, it would be pinched.
 TEST_F(Vertices, AWaistIsPinchedOnlyOnRequest) {
     Ko_OptionDoc::ChangeVertexGeom->SetValue(true);
