@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <numbers>
 
 #include "cleanup/body_cleanup.h"
@@ -416,6 +417,45 @@ TEST(SmallElements, ASliverClosesAtAnEndThatIsCut) {
         for (EDGE const* const edge : end) EXPECT_EQ(edge->dead(), isCut);
         EXPECT_EQ(edgesOf(body).count(), isCut ? before - 2 : before);
         EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// By the length that was asked for, and by what is small beside the body. A hole is none, however small.
+TEST(SmallElements, WhatIsLargerStays) {
+    auto const block = [] { return make_block({0, 0, 0}, {10, 10, 4}); };
+    auto const with = [&](auto const& add) {
+        return [=] {
+            BODY* const body = block();
+            add(body);
+            return body;
+        };
+    };
+    struct {
+        char const* name;
+        std::function<BODY*()> make;
+        void (*step)(Ko_PostProcessUtil&);
+    } const cases[] = {
+        {"edge longer than asked", with([](BODY* body) { make_short_start(straightEdge(body), tiny); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSmallEdges(0.1 * tiny, false); }},
+        {"edge longer than asked, one by one", with([](BODY* body) { make_short_start(straightEdge(body), tiny); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSmallEdges(0.1 * tiny, true); }},
+        {"ledge that is no sliver on this body", with([](BODY* body) { make_sliver(rectangle(body), 5e-3); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSliverFaces(1.0, false); }},
+        {"closed line longer than asked", with([](BODY* body) { make_closed_line(straightEdge(body), tiny); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSingleVertexSmallLinearEdge(0.1 * tiny); }},
+        {"pinhole",
+         [] {
+             return make_drilled_block({0, 0, 0}, {10, 10, 4}, 0.1 * tiny);
+         },
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSingleVertexSmallLinearEdge(tiny); }},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.name);
+        BODY* const body = each.make();
+        std::string const before = text_of(body);
+        Ko_PostProcessUtil cleanup(Ko_BodyTag::of(body));
+        each.step(cleanup);
+        EXPECT_EQ(text_of(body), before);
     }
 }
 
