@@ -231,6 +231,9 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
         BODY* const body = variant.apply(faultyWire());
         decorate({body}, {.name = "wire"});
         QEBGROUP* const layer = decorate(entries_of(edgesOf(body)), {.layer = 4})[0];
+        ENTITY_LIST corners;
+        get_vertices(body, corners);
+        QEBGROUP* const set = decorate(entries_of(corners), {.selection_set = "corners"})[0];
         auto const whole = boxOf(body);
         std::vector<BODY*> const pieces = explode(body);
         EXPECT_TRUE(body->dead());
@@ -242,6 +245,9 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
             EXPECT_EQ(edgesOf(piece).count(), 1);
             EXPECT_TRUE(piece->first_attribute()); // its name
             EXPECT_GE(layer->members().lookup(edgesOf(piece)[0]), 0);
+            auto const* const edge = static_cast<EDGE*>(edgesOf(piece)[0]);
+            EXPECT_GE(set->members().lookup(edge->start()), 0);
+            EXPECT_GE(set->members().lookup(edge->end()), 0);
             EXPECT_EQ(explode(piece), std::vector<BODY*>{piece});
         }
         QEBposition low, high;

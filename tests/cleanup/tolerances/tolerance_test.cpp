@@ -90,16 +90,18 @@ TEST(EdgeToleranceTest, ATolerantEdgeNoLongerClaimsToLieOnItsFace) {
 }
 
 TEST(EdgeToleranceTest, AStrayVertexMakesItsEdgesTolerantToo) {
-    for (bool const newer : {false, true}) {
+    for (auto const& [newer, isEnd] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << (newer ? "newer" : "older") << (isEnd ? ", at its end" : ", at its start"));
         BODY* const body = make_cube();
         EDGE* const edge = listedEdges(body).front();
         move_vertex(edge, {0.01, 0.01, 0.01});
+        if (isEnd) withEdgesTurned(body);
         VORNEventRecorder const heard;
         EDGE* made = nullptr;
         EXPECT_TRUE(Ko_EdgeTag::of(edge)->setTolerance(&made, newer));
         ASSERT_TRUE(is_TEDGE(made));
-        EXPECT_TRUE(is_TVERTEX(made->start()));
-        EXPECT_FALSE(is_TVERTEX(made->end()));
+        EXPECT_EQ(is_TVERTEX(made->start()) != 0, !isEnd);
+        EXPECT_EQ(is_TVERTEX(made->end()) != 0, isEnd);
         std::vector<std::string> kinds = told(heard);
         std::sort(kinds.begin(), kinds.end());
         EXPECT_EQ(kinds, (std::vector<std::string>{"EDGE", "VERTEX"}));
