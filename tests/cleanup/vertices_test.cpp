@@ -489,6 +489,16 @@ TEST_F(Vertices, WiresThatMeetBecomeOne) {
     }
 }
 
+TEST_F(Vertices, APointStaysBesideTheWireThatItEnds) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        SCOPED_TRACE(step->name);
+        BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, 0, 0}}});
+        step->run(body);
+        EXPECT_EQ(found(api_get_wires, body).count(), 2);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
 TEST_F(Vertices, WiresOfSingleEdgesOnlyShareTheirVertices) {
     Ko_OptionDoc::CreateSingleEdgeWires->SetValue(true);
     for (Step const* const step : {&coincident, &tolerant}) {

@@ -513,6 +513,12 @@ TEST_F(PipelinesTest, MendGeometryThatStrays) {
         }
 }
 
+TEST_F(PipelinesTest, ABodyAloneGetsTheStandardRepair) {
+    askFor(Ko_OptionDoc::HealBodyPostProcessProE);
+    EXPECT_EQ(stepsOf([] { VORNKoRepairUtils::postProcessHeal(Ko_BodyTag::of(make_cube())); }), "standard ");
+    VORNKoRepairUtils::postProcessHeal(static_cast<Ko_BodyTag*>(nullptr));
+}
+
 // Their own repairs, for what their formats bring. Each has nothing left to do afterwards.
 TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
     using Cleanup = Ko_PostProcessUtil;
