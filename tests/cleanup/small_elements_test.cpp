@@ -352,6 +352,7 @@ TEST(SmallElements, FacesRoundOneEdgeGoWhereNothingIsTornOpen) {
         {"alone",
          make_body({make_face(plane({0, 0, 0}, {0, 0, 1}), {{{make_circle({0, 0, 0}, {0, 0, 1}, {4e-6, 0, 0}), 0}}})}),
          0},
+        {"ends of a needle", make_frustum({0, 0, 0}, {0, 0, 4}, 4e-6, 4e-6), 0},
         {"tip of a pyramid, round three edges",
          make_polyhedron({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, {4e-6, 0, 4}, {0, 4e-6, 4}},
                          {{0, 2, 1}, {3, 4, 5}, {0, 1, 4, 3}, {1, 2, 5, 4}, {2, 0, 3, 5}}),
