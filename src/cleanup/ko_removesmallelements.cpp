@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "cleanup/edge_collapse.h"
+#include "cleanup/loops/ko_neighbours.h"
+#include "foundation/trial.h"
 #include "foundation/units.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_edgetag.h"
@@ -269,9 +271,12 @@ void ko_remove_tiny_faces(Ko_BodyTag* body) {
         if (!closable) closable = determine_sliver_tolerance(body->getDef());
         if (side->partner() && !detail::is_shorter(edge, *closable)) continue;
         if (!isTiny(face)) continue; // an integral: last
-        ko_remove_face(face);
-        --left;
-        if (!edge->dead()) detail::collapse(edge);
+        FACE* const beyond = faceAcross(side);
+        left -= ko_keep_if([&] { // a cone closes in a tip there, but a needle would lose its end
+            ko_remove_face(face);
+            if (!edge->dead()) detail::collapse(edge);
+            return !beyond || beyond->dead() || ko_is_bound(beyond);
+        });
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <numbers>
 
 #include "cleanup/body_cleanup.h"
@@ -351,6 +352,7 @@ TEST(SmallElements, FacesRoundOneEdgeGoWhereNothingIsTornOpen) {
         {"alone",
          make_body({make_face(plane({0, 0, 0}, {0, 0, 1}), {{{make_circle({0, 0, 0}, {0, 0, 1}, {4e-6, 0, 0}), 0}}})}),
          0},
+        {"ends of a needle", make_frustum({0, 0, 0}, {0, 0, 4}, 4e-6, 4e-6), 0},
         {"tip of a pyramid, round three edges",
          make_polyhedron({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}, {4e-6, 0, 4}, {0, 4e-6, 4}},
                          {{0, 2, 1}, {3, 4, 5}, {0, 1, 4, 3}, {1, 2, 5, 4}, {2, 0, 3, 5}}),
@@ -416,6 +418,45 @@ TEST(SmallElements, ASliverClosesAtAnEndThatIsCut) {
         for (EDGE const* const edge : end) EXPECT_EQ(edge->dead(), isCut);
         EXPECT_EQ(edgesOf(body).count(), isCut ? before - 2 : before);
         EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// By the length that was asked for, and by what is small beside the body. A hole is none, however small.
+TEST(SmallElements, WhatIsLargerStays) {
+    auto const block = [] { return make_block({0, 0, 0}, {10, 10, 4}); };
+    auto const with = [&](auto const& add) {
+        return [=] {
+            BODY* const body = block();
+            add(body);
+            return body;
+        };
+    };
+    struct {
+        char const* name;
+        std::function<BODY*()> make;
+        void (*step)(Ko_PostProcessUtil&);
+    } const cases[] = {
+        {"edge longer than asked", with([](BODY* body) { make_short_start(straightEdge(body), tiny); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSmallEdges(0.1 * tiny, false); }},
+        {"edge longer than asked, one by one", with([](BODY* body) { make_short_start(straightEdge(body), tiny); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSmallEdges(0.1 * tiny, true); }},
+        {"ledge that is no sliver on this body", with([](BODY* body) { make_sliver(rectangle(body), 5e-3); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSliverFaces(1.0, false); }},
+        {"closed line longer than asked", with([](BODY* body) { make_closed_line(straightEdge(body), tiny); }),
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSingleVertexSmallLinearEdge(0.1 * tiny); }},
+        {"pinhole",
+         [] {
+             return make_drilled_block({0, 0, 0}, {10, 10, 4}, 0.1 * tiny);
+         },
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSingleVertexSmallLinearEdge(tiny); }},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.name);
+        BODY* const body = each.make();
+        std::string const before = text_of(body);
+        Ko_PostProcessUtil cleanup(Ko_BodyTag::of(body));
+        each.step(cleanup);
+        EXPECT_EQ(text_of(body), before);
     }
 }
 

@@ -8,8 +8,10 @@
 #include "model/ko_bodytag.h"
 #include "platform/kernel/bspline/definitions.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
@@ -126,6 +128,23 @@ TEST(SplineFaults, CurvesMayBeClosedBeforeTheirSurfaces) {
         EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
     }
     EXPECT_GT(count, 0);
+}
+
+// The gap, and not only the edge's fit, was what its tolerance answered for.
+TEST(SplineFaults, ATolerantEdgeFitsAgainOnceItsCurveIsClosed) {
+    BODY* const body = ofSplines(make_frustum({0, 0, 0}, {0, 0, 5}, 3, 2));
+    openCurves(body, 9e-4);
+    std::vector<TEDGE*> rims;
+    for (ENTITY* const edge : edgesOf(body))
+        if (TEDGE* made = nullptr; static_cast<EDGE*>(edge)->closed()) {
+            check_outcome(api_replace_edge_with_tedge(static_cast<EDGE*>(edge), made));
+            made->set_tolerance(0.1);
+            rims.push_back(made);
+        }
+    ASSERT_EQ(rims.size(), 2u);
+    closing.on(body);
+    EXPECT_EQ(flawsOf(body), "");
+    for (TEDGE const* const rim : rims) EXPECT_LT(rim->tolerance(), 1e-3);
 }
 
 // Its ends are rounded apart, and yet it has to close for the edge that runs on across them.

@@ -489,6 +489,16 @@ TEST_F(Vertices, WiresThatMeetBecomeOne) {
     }
 }
 
+TEST_F(Vertices, APointStaysBesideTheWireThatItEnds) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        SCOPED_TRACE(step->name);
+        BODY* const body = separateWires({{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, 0, 0}}});
+        step->run(body);
+        EXPECT_EQ(found(api_get_wires, body).count(), 2);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
 TEST_F(Vertices, WiresOfSingleEdgesOnlyShareTheirVertices) {
     Ko_OptionDoc::CreateSingleEdgeWires->SetValue(true);
     for (Step const* const step : {&coincident, &tolerant}) {
@@ -634,6 +644,35 @@ TEST_F(Vertices, WhatIsKeptJoinsTheGroupsOfWhatGoes) {
         }
 }
 
+// Both its ends have two vertices: one where the loop comes by, one where it comes back.
+TEST_F(Vertices, TheBridgeToAnIslandIsOneEdge) {
+    BODY* const body = outlineOf({{0, 0, 0},
+                                  {5, 0, 0},
+                                  {5, 3, 0},
+                                  {3, 3, 0},
+                                  {3, 6, 0},
+                                  {7, 6, 0},
+                                  {7, 3, 0},
+                                  {5, 3, 0},
+                                  {5, 0, 0},
+                                  {10, 0, 0},
+                                  {10, 10, 0},
+                                  {0, 10, 0}});
+    double const area = areaOf(body);
+    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+    EXPECT_EQ(countOf(body, get_edges), 11);
+    EXPECT_EQ(countOf(body, get_vertices), 10);
+    EXPECT_NEAR(areaOf(body), area, 1e-9);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+// Told twice the same way, a stretch is no slit.
+TEST_F(Vertices, OnlyEdgesThatLeadBackAreSewn) {
+    BODY* const body = outlineOf({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 0, 0}, {5, 0, 0}, {9, 9, 0}});
+    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+    EXPECT_EQ(countOf(body, get_edges), 6);
+}
+
 TEST_F(Vertices, ALoopWithANeighbourIsNotSewn) {
     std::vector<QEBposition> points = slitSquare;
     points.emplace_back(-5, 5, 0);
@@ -657,20 +696,30 @@ TEST_F(Vertices, ATubeClosesAlongItsSeam) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
-// A vertex that stands off its edge, towards another one.
+// A vertex that stands off its edge, towards another one. The nearer they are, the less there is to be kept apart.
 TEST_F(Vertices, OneThatStandsAsideMovesBack) {
-    for (bool const mayMove : {false, true}) {
-        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
-        BODY* const body = trianglesFrom({{0, 0, 0}, {0.035, 0, 0}});
-        VERTEX* const tip = static_cast<EDGE*>(edgesOf(body)[0])->start();
-        for (EDGE* const edge : detail::edges_at(tip)) edge->set_param_range(edge->param_range());
-        tip->set_geometry(new APOINT({0.02, 0, 0}));
-        TVERTEX* const aside = widen(tip, 0.021);
-        tolerant.run(body);
-        EXPECT_EQ(countOf(body, get_vertices), 6);
-        EXPECT_NEAR(aside->geometry()->coords().x, mayMove ? 0.0 : 0.02, 1e-9);
-        EXPECT_EQ(flawsOf(body), "");
-    }
+    struct {
+        double apart; // where they belong
+        int left, leftIfItMayMove;
+    } const cases[] = {{0.035, 6, 6}, {0.009, 5, 6}, {4e-4, 5, 6}, {8e-5, 5, 5}};
+    for (auto const& each : cases)
+        for (bool const mayMove : {false, true}) {
+            SCOPED_TRACE(testing::Message() << each.apart << ", may move " << mayMove);
+            Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+            BODY* const body = trianglesFrom({{0, 0, 0}, {each.apart, 0, 0}});
+            VERTEX* const tip = static_cast<EDGE*>(edgesOf(body)[0])->start();
+            for (EDGE* const edge : detail::edges_at(tip)) edge->set_param_range(edge->param_range());
+            double const off = 0.57 * each.apart;
+            tip->set_geometry(new APOINT({off, 0, 0}));
+            TVERTEX* const aside = widen(tip, 1.05 * off);
+            tolerant.run(body);
+            int const left = countOf(body, get_vertices);
+            EXPECT_EQ(left, mayMove ? each.leftIfItMayMove : each.left);
+            if (left == 6) {
+                EXPECT_NEAR(aside->geometry()->coords().x, mayMove ? 0.0 : off, 1e-9);
+            }
+            EXPECT_EQ(flawsOf(body), "");
+        }
 }
 
 // Moved back to its corner, the vertex would no longer reach the other end of the short edge.
@@ -720,6 +769,36 @@ TEST_F(Vertices, TheFileSaysHowFarIsFar) {
         EXPECT_EQ(countOf(body, get_vertices), isInMetres ? 6 : 5);
     }
     save_info->set_units(units);
+}
+
+// Told to put vertices where they belong, the user trusts their tolerances.
+TEST_F(Vertices, ThoseOfTwoFacesMayBeFarApart) {
+    for (bool const mayMove : {false, true}) {
+        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+        BODY* const body = trianglesFrom({{0, 0, 0}, {0.02, 0, 0}});
+        widen(static_cast<EDGE*>(edgesOf(body)[0])->start(), 0.03);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_vertices), mayMove ? 5 : 6);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// Of the two edges between them one is as short as they are near, and the other leads round the face.
+TEST_F(Vertices, ACircleWithAGapCloses) {
+    for (double const gap : {tiny, 0.009}) {
+        SCOPED_TRACE(gap);
+        VERTEX *const start = vertex_at({3, 0, 0}), *const end =
+                                                        vertex_at({3 * std::cos(gap / 3), -3 * std::sin(gap / 3), 0});
+        EDGE* const round = new EDGE(start, end, make_curve(ellipse({0, 0, 0}, {0, 0, 1}, {3, 0, 0}, 1.0)), 0);
+        EDGE* const across = line_between(end, start);
+        BODY* const body = make_body({make_face(plane({0, 0, 0}, {0, 0, 1}), {{{round, 0}, {across, 0}}})});
+        settle_ends({round, across});
+        widen(start, 1.5 * gap);
+        tolerant.run(body);
+        EXPECT_EQ(countOf(body, get_edges), 1);
+        EXPECT_NEAR(areaOf(body), 9 * std::numbers::pi, 0.05);
+        EXPECT_EQ(flawsOf(body), "");
+    }
 }
 
 // Where a loop is narrower than a vertex is wide, it would be pinched.

@@ -231,6 +231,9 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
         BODY* const body = variant.apply(faultyWire());
         decorate({body}, {.name = "wire"});
         QEBGROUP* const layer = decorate(entries_of(edgesOf(body)), {.layer = 4})[0];
+        ENTITY_LIST corners;
+        get_vertices(body, corners);
+        QEBGROUP* const set = decorate(entries_of(corners), {.selection_set = "corners"})[0];
         auto const whole = boxOf(body);
         std::vector<BODY*> const pieces = explode(body);
         EXPECT_TRUE(body->dead());
@@ -242,6 +245,9 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
             EXPECT_EQ(edgesOf(piece).count(), 1);
             EXPECT_TRUE(piece->first_attribute()); // its name
             EXPECT_GE(layer->members().lookup(edgesOf(piece)[0]), 0);
+            auto const* const edge = static_cast<EDGE*>(edgesOf(piece)[0]);
+            EXPECT_GE(set->members().lookup(edge->start()), 0);
+            EXPECT_GE(set->members().lookup(edge->end()), 0);
             EXPECT_EQ(explode(piece), std::vector<BODY*>{piece});
         }
         QEBposition low, high;
@@ -253,14 +259,15 @@ TEST(Wires, FaultyOnesFallIntoTheirEdges) {
 
 // In its second lump every edge finds a body of its own, and nothing of the lump stays behind.
 TEST(Wires, NoEdgeIsLostWhenOneCannotBeCopied) {
-    for (int const failing : {1, 2, 3}) {
-        SCOPED_TRACE(failing);
+    for (auto const& [step, failing] : std::initializer_list<std::pair<char const*, int>>{
+             {"copy_single_entity", 1}, {"copy_single_entity", 2}, {"copy_single_entity", 3}, {"api_make_ewire", 2}}) {
+        SCOPED_TRACE(testing::Message() << step << ", " << failing);
         BODY* const body = faultyWire();
         LUMP* const second = make_wire({{0, 9, 0}, {4, 9, 0}, {8, 9, 3}}, {{0, 1}, {1, 2}})->lump();
         detail::detach(second);
         detail::append(body, second);
         kernel_test_plan plan;
-        plan.fail("copy_single_entity", 1, failing);
+        plan.fail(step, 1, failing);
         std::vector<BODY*> const pieces = explode(body);
         ASSERT_EQ(pieces.size(), 5u);
         EXPECT_EQ(pieces.back(), body);

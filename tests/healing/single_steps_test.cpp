@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "attributes/VORNTolmBRepAttribTransfer.h"
+#include "cleanup/body_cleanup.h"
 #include "model/ko_bodytag.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
@@ -18,6 +19,7 @@
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/everywhere.h"
+#include "tests/support/shaping.h"
 #include "tests/support/spline_bodies.h"
 
 namespace {
@@ -166,6 +168,20 @@ TEST_F(SingleStepsTest, ASolidIsNotTurnedForOneWrongFace) {
                 Ko_BodyTag::of(body)->CheckAndFixReverseBody();
                 EXPECT_TRUE(text_of(body) == before);
             }
+}
+
+// Nobody beside it tells which is wrong, the face or its loop. Each step answers with its own.
+TEST_F(SingleStepsTest, AFaceAloneIsTurnedByItsArea) {
+    for (bool const turnsLoop : {false, true}) {
+        BODY* const body = make_body({make_squares(plane({0, 0, 0}, {0, 0, 1}), {{0, 0, 2, true}})});
+        FACE* const face = first_face(body);
+        ASSERT_LT(areaOf(body), 0);
+        int const sense = face->sense();
+        Ko_PostProcessUtil cleanup(Ko_BodyTag::of(body));
+        EXPECT_TRUE(turnsLoop ? cleanup.correctLoopSense(face) : cleanup.correctFaceSense(face));
+        EXPECT_NEAR(areaOf(body), 4, 1e-9);
+        EXPECT_EQ(face->sense() != sense, !turnsLoop);
+    }
 }
 
 // Whole balls have no corners to tell where they lie.

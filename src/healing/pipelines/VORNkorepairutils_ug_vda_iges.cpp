@@ -10,13 +10,10 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "model/ko_edgetag.h"
-#include "model/ko_facetag.h"
-#include "model/walks.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/base/tolerance.h"
-#include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/scope.h"
@@ -79,11 +76,6 @@ void removeAllSmallTolerantEdges(Ko_BodyTag* body, Ko_PostProcessUtil& cleanup) 
     }
 }
 
-bool isLoneHole(FACE* face) {
-    int counts[5] = {}; // outer loops, holes, rings of three kinds
-    return found(api_get_loops, face).count() == 1 && !api_check_face_loops(face, counts).ok() && counts[1] == 1;
-}
-
 } // namespace
 
 void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
@@ -113,11 +105,6 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
             }
             if (repairsGeometry && !isWire) removeAllSmallTolerantEdges(body, cleanup);
             if (isSingleFace) Ko_PostProcessUtil(body).removeSliverFaces(ko_small_length(1.5e-05), false);
-
-            VORNDynamicArray<Ko_FaceTag*> const faces = body->getFaces();
-            if (isSingleFace && faces.count() == 0) return ko_drop(visit, "has no face left");
-            if (faces.count() == 1 && isLoneHole(faces[0]->getDef()))
-                cleanup.removeSmallEdges(ko_small_length(5e-05), true);
         },
         [](Ko_RepairWalk const& visit) {
             if (!visit.isRemoved()) ko_report_repaired(visit.place());

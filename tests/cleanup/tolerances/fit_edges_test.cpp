@@ -57,6 +57,66 @@ TEST(FitEdgesTest, AVertexStandsWhereItsEdgesMeet) {
     }
 }
 
+// Which way a whole rim runs, its vertex doesn't tell.
+void turnSide(EDGE const* edge, COEDGE* side) {
+    if (edge->start() != edge->end()) side->set_sense(1 - side->sense());
+}
+
+// One edge of a body is told wrongly, and all round it says so.
+TEST(FitEdgesTest, WhatOneEdgeIsToldWronglyComesBack) {
+    sample_body const bodies[] = {
+        {"plate with a round corner",
+         [] {
+             return make_plate({{0, 0}, {20, 0, 0.41421356}, {22, 2}, {22, 10}, {0, 10}}, 5);
+         }},
+        {"drilled block",
+         [] {
+             return make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+         }},
+        {"plate of splines",
+         [] {
+             return ofSplines(make_plate({{0, 0}, {20, 0, 0.41421356}, {22, 2}, {22, 10}, {0, 10}}, 5));
+         }},
+    };
+    struct {
+        char const* name;
+        void (*damage)(EDGE*);
+    } const faults[] = {
+        {"side turned", [](EDGE* edge) { turnSide(edge, edge->coedge()); }},
+        {"side beyond turned", [](EDGE* edge) { turnSide(edge, edge->coedge()->partner()); }},
+        {"curve elsewhere",
+         [](EDGE* edge) {
+             move_curve(edge, {1.3, 1.2, 0.7});
+         }},
+        {"curve and traces elsewhere",
+         [](EDGE* edge) {
+             move_curve(edge, {1.3, 1.2, 0.7});
+             for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
+         }},
+        {"without curve", [](EDGE* edge) { edge->set_geometry(nullptr); }},
+        {"without traces",
+         [](EDGE* edge) {
+             for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
+         }},
+    };
+    for (auto const& sample : bodies)
+        for (auto const& [name, damage] : faults) {
+            int const count = edgesOf(sample.make()).count();
+            double const area = areaOf(sample.make()), volume = volumeOf(sample.make());
+            for (int i = 0; i < count; ++i) {
+                SCOPED_TRACE(testing::Message() << sample.name << ", edge " << i << ", " << name);
+                BODY* const body = sample.make();
+                auto* const edge = static_cast<EDGE*>(edgesOf(body)[i]);
+                damage(edge);
+                ko_fit_edges(body);
+                ko_add_curves(edgesOf(body));
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+                EXPECT_NEAR(volumeOf(body), volume, 1e-4 * volume);
+            }
+        }
+}
+
 // The planes meet along a line, which leads from no vertex to itself.
 TEST(FitEdgesTest, BetweenPlanesAnEdgeFromAVertexToItselfIsAPoint) {
     BODY* const body = make_block({0, 0, 0}, {10, 10, 4});

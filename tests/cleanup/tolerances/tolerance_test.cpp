@@ -5,8 +5,11 @@
 #include "model/ko_edgetag.h"
 #include "model/ko_vertextag.h"
 #include "platform/framework/documents/links.h"
+#include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
@@ -68,17 +71,37 @@ TEST(EdgeToleranceTest, AnEdgeOffItsFacesGivesWayToATolerantOne) {
         }
 }
 
+// A curve that is told by one surface would lead its traces back there.
+TEST(EdgeToleranceTest, ATolerantEdgeNoLongerClaimsToLieOnItsFace) {
+    BODY* const body = make_cube();
+    convert_to_spline(body);
+    EDGE *const edge = listedEdges(body).front(), *made = nullptr;
+    auto const* const shape = static_cast<intcurve const*>(detail::curve_of(edge));
+    intcurve onFace(bs3_curve_copy(shape->cur()), 0.0, *detail::surface_of(edge->coedge()));
+    if (shape->reversed()) onFace.negate();
+    QEBinterval const range = edge->param_range();
+    edge->set_geometry(make_curve(onFace));
+    edge->set_param_range(range);
+    move_curve(edge, {2e-3, 3e-3, -1e-3});
+    ASSERT_EQ(static_cast<intcurve const*>(detail::curve_of(edge))->def().type(), par_int_cur::id());
+    EXPECT_TRUE(Ko_EdgeTag::of(edge)->setTolerance(&made, true));
+    EXPECT_NE(static_cast<intcurve const*>(detail::curve_of(made))->def().type(), par_int_cur::id());
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 TEST(EdgeToleranceTest, AStrayVertexMakesItsEdgesTolerantToo) {
-    for (bool const newer : {false, true}) {
+    for (auto const& [newer, isEnd] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << (newer ? "newer" : "older") << (isEnd ? ", at its end" : ", at its start"));
         BODY* const body = make_cube();
         EDGE* const edge = listedEdges(body).front();
         move_vertex(edge, {0.01, 0.01, 0.01});
+        if (isEnd) withEdgesTurned(body);
         VORNEventRecorder const heard;
         EDGE* made = nullptr;
         EXPECT_TRUE(Ko_EdgeTag::of(edge)->setTolerance(&made, newer));
         ASSERT_TRUE(is_TEDGE(made));
-        EXPECT_TRUE(is_TVERTEX(made->start()));
-        EXPECT_FALSE(is_TVERTEX(made->end()));
+        EXPECT_EQ(is_TVERTEX(made->start()) != 0, !isEnd);
+        EXPECT_EQ(is_TVERTEX(made->end()) != 0, isEnd);
         std::vector<std::string> kinds = told(heard);
         std::sort(kinds.begin(), kinds.end());
         EXPECT_EQ(kinds, (std::vector<std::string>{"EDGE", "VERTEX"}));

@@ -204,6 +204,19 @@ TEST_F(TolerizerTest, TracesMayEndInACreaseAtTheSeam) {
         EXPECT_FALSE(VORNTolmEntityTolerizer::HasPCurveDirectionErrors(side, true, true));
 }
 
+TEST_F(TolerizerTest, SplitsEdgesAtPolesOnRequest) {
+    for (bool const splits : {false, true}) {
+        Ko_OptionDoc::SplitEdgesAtPoles->SetValue(splits);
+        EDGE* const rim = make_circle({0, 0, 0}, {0, 1, 0}, {3, 0, 0}); // it leads over both
+        BODY* const half = make_body(
+            {make_face(sphere({0, 0, 0}, 3), {{{rim, 0}}}), make_face(plane({0, 0, 0}, {0, -1, 0}), {{{rim, 1}}})});
+        settle_ends({rim});
+        tolerize(half);
+        EXPECT_EQ(edgesOf(half).count(), splits ? 3 : 1);
+        EXPECT_EQ(flawsOf(half), "");
+    }
+}
+
 TEST_F(TolerizerTest, PutsItsKernelOptionsBack) {
     for (bool const usability : {false, true}) {
         Ko_OptionDoc::CheckTolmTolerizeUsability->SetValue(usability);

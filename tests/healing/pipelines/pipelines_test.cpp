@@ -13,6 +13,7 @@
 #include "cleanup/loops/ko_waysround.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
+#include "healing/pipelines/ko_repairwalk.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
 #include "platform/connector/option_doc.h"
@@ -351,6 +352,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               {faceWithoutSurface, wire, nothing, make_cube},
               "2 4, reported 2 3 4",
               2},
+             {Ko_OptionDoc::HealBodyPostProcessUg, {[] { return new BODY; }, make_cube}, "2, reported 2", 1},
              {Ko_OptionDoc::HealBodyPostProcessVda,
               {faceOfTwoSquares, nothing, make_cube},
               "1 0 3 +, reported 1 2 3 4",
@@ -451,6 +453,24 @@ TEST_F(PipelinesTest, ABodyThatCannotBeHealedCostsItselfAlone) {
     }
 }
 
+// What a turn had split off is gone with it, and so must be its entry.
+TEST_F(PipelinesTest, AFailedTurnTakesBackWhatHadJoined) {
+    Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+    std::vector<BODY*> const bodies{make_cube(), make_cube()};
+    for (BODY* const body : bodies) container->insertSolids(Ko_BodyTag::of(body));
+    int turns = 0;
+    Ko_RepairWalk::forEachBody(container, [&](Ko_RepairWalk& visit) {
+        if (++turns > 2) return;
+        visit.join({1, Ko_BodyTag::of(make_cube())});
+        if (turns == 1) throw std::runtime_error("trouble");
+    });
+    EXPECT_EQ(turns, 3);
+    VORNDynamicArray<Ko_BodyTag*> const left = container->extractSolids();
+    ASSERT_EQ(left.count(), 3);
+    for (int const i : {0, 1}) EXPECT_EQ(left[i]->getDef(), bodies[i]);
+    for (Ko_BodyTag* const body : left) EXPECT_FALSE(body->getEntity()->dead());
+}
+
 // Each body once, alive; together as large as before.
 void expectSound(VORNDynamicArray<Ko_BodyTag*> const& bodies, double area, double volume, double accuracy = 1e-5) {
     double const allArea = area, allVolume = volume;
@@ -491,6 +511,12 @@ TEST_F(PipelinesTest, MendGeometryThatStrays) {
             EXPECT_NE(flawsOf(body), "");
             expectSound(heal({body}), part.area, part.volume, 1e-3);
         }
+}
+
+TEST_F(PipelinesTest, ABodyAloneGetsTheStandardRepair) {
+    askFor(Ko_OptionDoc::HealBodyPostProcessProE);
+    EXPECT_EQ(stepsOf([] { VORNKoRepairUtils::postProcessHeal(Ko_BodyTag::of(make_cube())); }), "standard ");
+    VORNKoRepairUtils::postProcessHeal(static_cast<Ko_BodyTag*>(nullptr));
 }
 
 // Their own repairs, for what their formats bring. Each has nothing left to do afterwards.

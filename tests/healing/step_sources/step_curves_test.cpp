@@ -10,6 +10,7 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/scope.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/healing/saw.h"
 #include "tests/support/everywhere.h"
 #include "tests/support/real_parts.h"
@@ -230,6 +231,46 @@ TEST(StepCurvesTest, DropsPiecesThatAToleranceHides) {
         EXPECT_EQ(edgesOf(body).count(), millimetres == 1 ? 14 : 15);
         EXPECT_EQ(flawsOf(body), "");
     }
+}
+
+// No piece may be shorter than points must be apart.
+TEST(StepCurvesTest, SplitsOnlyWhereAPieceIsLeft) {
+    struct {
+        char const* name;
+        std::vector<double> breaks; // on an edge of length 10
+        int pieces;
+        int refusals = 0; // the kernel fails at this one
+    } const cases[] = {{"two breaks", {0.3, 0.6}, 3},
+                       {"side by side", {0.3, 0.3 + 4e-8}, 2},
+                       {"refused first", {0.3, 0.6}, 2, 1},
+                       {"refused later", {0.3, 0.6}, 2, 2}};
+    for (auto const& [name, breaks, pieces, refusals] : cases) {
+        SCOPED_TRACE(name);
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 10});
+        auto* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        breakCurve(edge, breaks, Break::gap, {0, 0, 0.01});
+        kernel_test_plan plan;
+        if (refusals > 0) plan.fail("sg_split_edge_at_vertex", 1, refusals);
+        VORNStepTolmHealer::fixCurveG0Errors(edge);
+        EXPECT_EQ(edgesOf(body).count(), 11 + pieces);
+        EXPECT_NEAR(volumeOf(body), 1000, 1);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+// Its sides would disagree on the pieces.
+TEST(StepCurvesTest, AnEdgeOfThreeFacesStaysWhole) {
+    BODY* const body =
+        std::ranges::find(furtherBodies, std::string("three faces at an edge"), &sample_body::name)->make();
+    for (ENTITY* const entity : edgesOf(body))
+        if (auto* const edge = static_cast<EDGE*>(entity); VORNStepTolmHealer::isEdgeNonMani(edge)) {
+            breakCurve(edge, {0.3}, Break::gap, {0, 0, 0.01});
+            int const before = edgesOf(body).count();
+            VORNStepTolmHealer::fixCurveG0Errors(edge);
+            EXPECT_EQ(edgesOf(body).count(), before);
+            return;
+        }
+    FAIL();
 }
 
 TEST(StepCurvesTest, LosesSurplusKnotsWithItsCorners) {
