@@ -310,6 +310,25 @@ TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
         span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
         EXPECT_EQ(detail::singular_lines(*imported(id)).size(), off[0] < 0.01 ? 2u : 1u);
     }
+
+    // Of a large one a hair of its length is more than that, and yet it goes on no farther.
+    double const poles[] = {0, 0, 0, 300, 0, 0, 300, 0, 500, 0.01, 0, 500}, knots[] = {0, 1};
+    int const multiplicities[] = {4, 4};
+    VORNIdentifier const dome = source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
+    VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {dome});
+    span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+    EXPECT_EQ(imported(id)->param_range_u(), QEBinterval(0, 1));
+}
+
+TEST_F(ProceduralSurfacesTest, AnEndlessLineIsTurnedAsFarAsItsFaceGoes) {
+    VORNIdentifier const beside = source.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    auto importer = importerOf(source, source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {beside}));
+    importer.ReachTo({{3, 0, 1}, {0, 3, 5}});
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_TRUE(made->param_range_u() >> QEBinterval(1, 5));
+    EXPECT_LT(made->param_range_u().length(), 20);
 }
 
 // The flatter an endless line leans against its way, the farther both have to go to the same place.
