@@ -140,6 +140,18 @@ TEST_F(FaceSurfacesTest, ASplineSurfaceIsEnlargedToCoverItsFace) {
     }
 }
 
+TEST_F(FaceSurfacesTest, AnEnlargedSurfaceKeepsWhatItHad) {
+    source.surface = source.geometry.surface(ramp());
+    Ko_FaceTag* const face = newFace();
+    EXPECT_TRUE(add(face));
+    std::unique_ptr<surface> const own(face->getDef()->geometry()->equation()->copy_surf());
+    surface* shape = own.get();
+    QEBpar_box span(QEBinterval(0.2, 1.5), QEBinterval(0.2, 0.4));
+    EXPECT_TRUE(Ko_FaceTag::ExtendSurface(shape, span));
+    std::unique_ptr<surface> const larger(shape);
+    EXPECT_TRUE(span.u_range() == QEBinterval(0, 1.5) && span.v_range() == QEBinterval(0, 1));
+}
+
 // For a source it may be the dearest question of all.
 TEST_F(FaceSurfacesTest, OnlySurfacesThatDependOnTheirFaceAskForItsSpan) {
     source.surface = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
@@ -168,7 +180,7 @@ TEST_F(FaceSurfacesTest, WhateverIsKnownOfItsBorderTellsWhereAFaceLies) {
     struct {
         char const* name;
         ScriptedEntity edge;
-        VORNIdentifier trace;
+        VORNIdentifier trace = {};
     } const cases[] = {
         {"a vertex", {.start = top, .domain = {0, 0}}},
         {"a curve", {.curve = slant, .domain = {1, 2}}},
