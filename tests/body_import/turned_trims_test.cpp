@@ -266,6 +266,34 @@ TEST_F(TurnedTrimsTest, APatchThatIsToldInParametersMayBeTheLargerPart) {
     }
 }
 
+// It leads on to where its neighbour starts, or ends: nothing is missing there.
+TEST_F(TurnedTrimsTest, ASideThatIsCutShortGoesOnToTheCorner) {
+    VORNPoint3D const corners[] = {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}};
+    for (double const lack : {0.01, 0.5})
+        for (bool const atEnd : {false, true}) {
+            SCOPED_TRACE(testing::Message() << lack << (atEnd ? " at its end" : " at its start"));
+            ScriptedBody source;
+            ScriptedBody::Ids sides;
+            for (int i = 0; i < 4; ++i) {
+                VORNPoint3D const &from = corners[i], way = corners[(i + 1) % 4] - from;
+                double const length = way.Length();
+                VORNPoint3D const along = way * (1 / length);
+                Id const line =
+                    source.geometry.curve(VORN3DCurveLine, {from[0], from[1], from[2], along[0], along[1], along[2]});
+                double const low = i == 0 && !atEnd ? lack : 0, high = i == 0 && atEnd ? length - lack : length;
+                sides.push_back(source.coedge(
+                    source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = line, .domain = {low, high}})));
+            }
+            Id const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+            source.sheets({source.shell({source.face(plane, {source.loop(sides)})})});
+            VORNEventRecorder const heard;
+            Sheets const sheets(source, true, 1);
+            EXPECT_NEAR(sheets.area, 6, 1e-6);
+            EXPECT_EQ(sheets.flaws, "");
+            EXPECT_TRUE(heard.GetEvents<VORNWarningEvent>().empty());
+        }
+}
+
 // The last side isn't told at all.
 TEST_F(TurnedTrimsTest, AContourThatLacksASideGetsOne) {
     for (bool const isArc : {false, true}) {
