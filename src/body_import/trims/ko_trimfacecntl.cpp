@@ -15,6 +15,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
+#include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -134,6 +135,13 @@ bool isOfType(LoopType wanted, LOOP* loop) {
     return api_loop_type(loop, type).ok() && type == wanted;
 }
 
+// Whether the only contour runs round a part of a ball or a ring that is meant even if it is the larger one: it is told
+// in the surface's parameters, too, or the rest would be a ring with a hole.
+bool isSureBorder(Contours const& contours, std::vector<LOOP*> const& loops) {
+    if (loops.size() != 1 || contours.all.size() != 1 || !isOfType(Border, loops[0])) return false;
+    return contours.all[0].second.isTraced() || detail::singular_lines(*detail::surface_of(loops[0]->face())).empty();
+}
+
 } // namespace
 
 bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
@@ -156,11 +164,9 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
             // A ball that has nothing but holes shows its larger part, so the smaller one is no better guess there.
-            // Nor is it where the parameters of the surface tell of the larger one, and the contour runs round that.
-            bool const isTold = loops.size() == 1 && contours.all.size() == 1 && contours.all[0].second.isTraced() &&
-                                isOfType(Border, loops[0]);
+            bool const isSure = isSureBorder(contours, loops);
             settleSenses(face, contours.borders > 0 && isToldAnyWay(id, *source));
-            if (isTold && isOfType(Hole, loops[0])) reverse_loop(loops[0]);
+            if (isSure && isOfType(Hole, loops[0])) reverse_loop(loops[0]);
             made = face;
             return;
         }
