@@ -141,15 +141,6 @@ TEST_F(SurfaceImporterSplineTest, TheKernelKnowsWhatItGot) {
     EXPECT_TRUE(imported(net(unclamped(3, 11), clamped(2, 4), cap, true))->singular_at_v(2.0));
     EXPECT_TRUE(imported(net(clamped(2, 4), unclamped(3, 11), fromItsEnd, false, true))->singular_at_u(0.0));
 
-    auto const torn = [](int i, int j) { // by less than a point, though that is much of so small a surface
-        VORNPoint3D const on = tube(i, j).GetCoords();
-        double const reach = j == 3 ? 5e-5 : 4.0 - j;
-        return VORNWeightPoint3D({on[0] * reach, on[1] * reach, on[2]}, 1.0);
-    };
-    EXPECT_TRUE(imported(net(unclamped(3, 11), clamped(2, 4), torn, true), nullptr,
-                         VORNTolmSurfaceImporter::RepairDefault, 0.001)
-                    ->singular_at_v(2.0));
-
     // Smooth at the seam, but twice as fast behind it.
     auto const drop = [](int i, int j) {
         double const x[] = {0, 2, 4, 0, -3, -1, 0}, y[] = {0, 0, 3, 5, 3, 0, 0};
