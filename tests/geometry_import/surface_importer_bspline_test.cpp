@@ -265,6 +265,10 @@ TEST_F(SurfaceImporterSplineTest, SurfacesReachAsFarAsTheirFaceOnRequest) {
     EXPECT_EQ(turned.low().u, -0.5);
     EXPECT_EQ(turned.high().u, 3.0);
 
+    kernel_test_plan plan;
+    imported(shape, new Gk_Span(Gk_Domain(0.5, 1.5, 1e-9), Gk_Domain(0.5, 1, 1e-9)));
+    EXPECT_EQ(plan.calls("extend_surface"), 0);
+
     // Without a span, or with one that has no ends, nobody asks for more than there is.
     EXPECT_EQ(imported(shape)->param_range().high().u, 2.0);
     auto const endless = new Gk_Span(Gk_Domain(-HUGE_VAL, HUGE_VAL, 1e-9), Gk_Domain(0, 1, 1e-9));
