@@ -127,8 +127,7 @@ void settleSenses(FACE* face, bool isToldAnyWay) {
     error_trap([&] { all_or_nothing([&] { ko_settle_senses(alone, isToldAnyWay); }); });
 }
 
-// Whether the face lies inside the loop or outside, in the parameters of its surface. Another kind of loop runs round
-// that.
+// On which side of the loop the face lies, in the parameters of its surface. Other loops run round that.
 enum LoopType : loop_type { Border = 1, Hole = 2 };
 bool isOfType(LoopType wanted, LOOP* loop) {
     loop_type type = 0;
@@ -163,8 +162,8 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         if ((isUntrimmed && giveBorder(face)) || isBounded(face, loops, contours.filled)) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
-            // A ball that has nothing but holes shows its larger part, so the smaller one is no better guess there.
             bool const isSure = isSureBorder(contours, loops);
+            // A ball that has nothing but holes shows its larger part, so the smaller one is no better guess there.
             settleSenses(face, contours.borders > 0 && isToldAnyWay(id, *source));
             if (isSure && isOfType(Hole, loops[0])) reverse_loop(loops[0]);
             made = face;

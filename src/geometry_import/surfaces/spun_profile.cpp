@@ -104,13 +104,13 @@ QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& pr
     if (whole.is_finite() || places.empty()) return usual;
     QEBposition const start = profile.eval_position(0.0);
     QEBvector const along = profile.eval_deriv(0.0), outwards = along - dot(along, axis.direction) * axis.direction;
-    double farthest = axis.root.distance_to_point(start);
-    double const beside = farthest;
+    double const own = axis.root.distance_to_point(start);
+    double farthest = own;
     for (QEBposition const& place : places) farthest = std::max(farthest, axis.root.distance_to_point(place));
-    double const around = 2.0 * (beside + farthest) / along.len();
+    double const around = 2.0 * (own + farthest) / along.len();
     double const toTip = 2.0 * std::fabs(dot(Radius::spokeTo(start, axis), outwards)) / outwards.len_sq();
     double constexpr mostSlender = 1000.0;
-    double const far = std::max(toTip < mostSlender * around ? std::max(around, toTip) : around, usual.high());
+    double const far = std::max({usual.high(), around, toTip < mostSlender * around ? toTip : 0.0});
     return {-far, far};
 }
 
