@@ -134,11 +134,14 @@ bool isOfType(LoopType wanted, LOOP* loop) {
     return api_loop_type(loop, type).ok() && type == wanted;
 }
 
-// Whether the only contour runs round a part of a ball or a ring that is meant even if it is the larger one: it is told
-// in the surface's parameters, too, or the rest would be a ring with a hole.
-bool isSureBorder(Contours const& contours, std::vector<LOOP*> const& loops) {
-    if (loops.size() != 1 || contours.all.size() != 1 || !isOfType(Border, loops[0])) return false;
-    return contours.all[0].second.isTraced() || detail::singular_lines(*detail::surface_of(loops[0]->face())).empty();
+// Whether the only contour bounds what lies inside it, even if that is the larger part of a ball or a ring. On a ball
+// the source has to tell it in the surface's parameters, too. The rest of a ring would be one with a hole, and none is
+// told.
+bool isSureBorder(Contours const& contours, std::vector<LOOP*> const& loops, bool isToldAnyWay) {
+    if (loops.size() != 1 || contours.all.size() != 1) return false;
+    bool const hasPoles = !detail::singular_lines(*detail::surface_of(loops[0]->face())).empty();
+    if (isOfType(Border, loops[0])) return !hasPoles || contours.all[0].second.isTraced();
+    return !hasPoles && isToldAnyWay && isOfType(Hole, loops[0]);
 }
 
 } // namespace
@@ -162,9 +165,10 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
         if ((isUntrimmed && giveBorder(face)) || isBounded(face, loops, contours.filled)) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
-            bool const isSure = isSureBorder(contours, loops);
             // A ball that has nothing but holes shows its larger part, so the smaller one is no better guess there.
-            settleSenses(face, contours.borders > 0 && isToldAnyWay(id, *source));
+            bool const isAnyWay = contours.borders > 0 && isToldAnyWay(id, *source);
+            bool const isSure = isSureBorder(contours, loops, isAnyWay);
+            settleSenses(face, isAnyWay);
             if (isSure && isOfType(Hole, loops[0])) reverse_loop(loops[0]);
             made = face;
             return;
