@@ -136,8 +136,8 @@ TEST_P(FreeGeometryTest, SurfacesBecomeFacesWithTheirApexes) {
 // Surfaces that stand on others are faces as far as they have an end, and one unit of the source where they have none.
 // Their seams lie on them to the last digit.
 TEST_P(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
-    auto const offset = [&](VORNSurfaceType type, std::vector<double> const& numbers) {
-        return source.geometry.surface(VORNSurfaceOffset, {2}, {source.geometry.surface(type, numbers)});
+    auto const offset = [&](VORNSurfaceType type, std::vector<double> const& numbers, std::vector<Id> const& of = {}) {
+        return source.geometry.surface(VORNSurfaceOffset, {2}, {source.geometry.surface(type, numbers, of)});
     };
     Id const line = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
     Id const askew = source.geometry.curve(VORN3DCurveLine, {3, 0, 0, 0, 0.6, 0.8});
@@ -154,6 +154,7 @@ TEST_P(FreeGeometryTest, SurfacesOnOthersBecomeFacesWithAnEnd) {
         {"round a torus", offset(VORNSurfaceTorus, {7, 2, 0, 0, 0, 1, 0, 0, 0, 0, 1}), 4 * pi * pi * 28},
         {"a line, turned", source.geometry.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 1, 0, 0}, {line}), 6 * pi},
         {"a circle, moved", source.geometry.surface(VORNSurfaceSwept, {0, 0, 10}, {circle}), 6 * pi},
+        {"beside a line, moved", offset(VORNSurfaceSwept, {0, 1, 0}, {line}), 1},
         {"a line, moved askew", source.geometry.surface(VORNSurfaceSwept, {0, 0, 10}, {askew}), 0.6},
     };
     for (auto const& each : cases)
@@ -236,6 +237,7 @@ TEST_P(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
         {"half a ring", spun(ring), {0, 2 * pi}, {-1, pi - 1}, 6 * pi * pi},
         {"a strip", geometry.surface(VORNSurfaceSwept, {0, 2, 0}, {line}), {1, 4}, {-1, 1}, 12},
         {"half a rectangle", geometry.surface(rectangle), {0.5, 1}, {0, 1}, 10},
+        {"half a rectangle, told beyond its end", geometry.surface(rectangle), {0.5, 9}, {0, 1}, 10},
         {"beside half a tube", geometry.surface(VORNSurfaceOffset, {1}, {spun(line)}), {0, 4}, {0, pi}, 8 * pi},
     };
     for (auto const& each : cases) {

@@ -275,8 +275,13 @@ TEST_F(ProfiledBodiesTest, EndlessOnesReachAsFarAsTheirFace) {
         source.turn(source.geometry.curve(VORN3DCurveLine, {9, 0, 0, -9 / 41.0, 0, 40 / 41.0}), 0, 41);
         source.forgetSeam();
     };
-    for (auto const& shape :
-         std::vector<std::function<void(ProfiledBody&)>>{longBoard, pipeOfSmallSteps, tallCone, hatOfOneRim})
+    auto const spireOfOneRim = [](ProfiledBody& source) {
+        source.turn(source.geometry.curve(VORN3DCurveLine, {9e3, 0, 0, -9 / 401.0, 0, std::sqrt(401 * 401 - 81) / 401}),
+                    0, 401e3);
+        source.forgetSeam();
+    };
+    for (auto const& shape : std::vector<std::function<void(ProfiledBody&)>>{longBoard, pipeOfSmallSteps, tallCone,
+                                                                             hatOfOneRim, spireOfOneRim})
         arrives(shape, true, {Told::Nothing});
 }
 

@@ -266,6 +266,67 @@ TEST_F(TurnedTrimsTest, APatchThatIsToldInParametersMayBeTheLargerPart) {
     }
 }
 
+// Else it would be a ring with a hole, and no hole is told. So its contour may run either way.
+TEST_F(TurnedTrimsTest, APatchOnARingMayBeTheLargerPartWithoutTraces) {
+    for (bool const isTurned : {false, true}) {
+        SCOPED_TRACE(isTurned);
+        ScriptedBody source;
+        auto const side = [&](double radius, VORNPoint3D const& centre, VORNPoint3D const& major,
+                              VORNPoint3D const& normal, bool forward) {
+            Id const circle =
+                source.geometry.curve(VORN3DCurveCircle, {radius, centre[0], centre[1], centre[2], major[0], major[1],
+                                                          major[2], normal[0], normal[1], normal[2]});
+            return source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle, .domain = {0, 5}}),
+                                 forward);
+        };
+        auto const level = [&](double v, bool forward) {
+            return side(5 + 2 * std::cos(v), {0, 0, 2 * std::sin(v)}, {1, 0, 0}, {0, 0, 1}, forward);
+        };
+        auto const across = [&](double u, bool forward) {
+            VORNPoint3D const out(std::cos(u), std::sin(u), 0);
+            return side(2, out * 5, out, {out[1], -out[0], 0}, forward);
+        };
+        Id const ring = source.geometry.surface(VORNSurfaceTorus, {5, 2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+        Id const loop = source.loop({level(0, true), across(5, true), level(5, false), across(0, false)});
+        if (isTurned) {
+            std::ranges::reverse(source[loop].coedges);
+            for (Id const& each : source[loop].coedges) turn(source, each);
+        }
+        source.sheets({source.shell({source.face(ring, {loop})})});
+        Sheets const sheets(source, true, 1);
+        EXPECT_NEAR(sheets.area, 10 * (25 + 2 * std::sin(5)), 0.01);
+        EXPECT_EQ(sheets.flaws, "");
+    }
+}
+
+// It leads on to where its neighbour starts, or ends: nothing is missing there.
+TEST_F(TurnedTrimsTest, ASideThatIsCutShortGoesOnToTheCorner) {
+    VORNPoint3D const corners[] = {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}};
+    for (double const lack : {0.01, 0.5})
+        for (bool const atEnd : {false, true}) {
+            SCOPED_TRACE(testing::Message() << lack << (atEnd ? " at its end" : " at its start"));
+            ScriptedBody source;
+            ScriptedBody::Ids sides;
+            for (int i = 0; i < 4; ++i) {
+                VORNPoint3D const &from = corners[i], way = corners[(i + 1) % 4] - from;
+                double const length = way.Length();
+                VORNPoint3D const along = way * (1 / length);
+                Id const line =
+                    source.geometry.curve(VORN3DCurveLine, {from[0], from[1], from[2], along[0], along[1], along[2]});
+                double const low = i == 0 && !atEnd ? lack : 0, high = i == 0 && atEnd ? length - lack : length;
+                sides.push_back(source.coedge(
+                    source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = line, .domain = {low, high}})));
+            }
+            Id const plane = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+            source.sheets({source.shell({source.face(plane, {source.loop(sides)})})});
+            VORNEventRecorder const heard;
+            Sheets const sheets(source, true, 1);
+            EXPECT_NEAR(sheets.area, 6, 1e-6);
+            EXPECT_EQ(sheets.flaws, "");
+            EXPECT_TRUE(heard.GetEvents<VORNWarningEvent>().empty());
+        }
+}
+
 // The last side isn't told at all.
 TEST_F(TurnedTrimsTest, AContourThatLacksASideGetsOne) {
     for (bool const isArc : {false, true}) {

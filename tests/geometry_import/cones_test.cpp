@@ -23,6 +23,7 @@ TEST(ConesTest, ConesOpenAsTheirLinesDo) {
         {{-1, 0, 9}, {1, 0, 1}, -h, h},     {{1, 0, 0}, {0, 0, 1}, 0, 1},
         {{1, 0, 0}, {0, 0, -1}, 0, -1},     {{0, 0, 0}, {1, 0, 1}, h, h},
         {{1, 0, 0}, {1e-6, 0, 1}, 1e-6, 1}, // a slight taper
+        {{0, 0, 9}, {1, 0, -1}, h, -h},     // down from the apex
     };
     for (auto const& row : cases) {
         straight const line(row.root, row.along);
@@ -34,6 +35,11 @@ TEST(ConesTest, ConesOpenAsTheirLinesDo) {
         double const far = row.cosine == 1 ? 1000 : 0.5;
         EXPECT_TRUE(made->test_point_tol(line.eval_position(far), 1e-9));
     }
+    straight const upToApex({0, 0, -9}, {-1, 0, -1}); // it would go on widening below
+    std::unique_ptr<surface> const above(Ko_SurfApproxUtil::makeCone(&axis, &upToApex, Ko_Pt3(upToApex.root), none));
+    EXPECT_NEAR(static_cast<cone const&>(*above).sine, -h, 1e-12);
+    straight const itself({0, 0, 5}, {0, 0, 1});
+    EXPECT_FALSE(Ko_SurfApproxUtil::makeCone(&axis, &itself, Ko_Pt3(itself.root), none));
 }
 
 // Sources tell normals to a few digits, and of any length.

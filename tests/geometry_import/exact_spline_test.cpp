@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "geometry_import/surfaces/exact_spline.h"
 #include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/entities/geometry_entities.h"
+#include "platform/kernel/geometry/conic.h"
 #include "platform/kernel/geometry/procedural.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/test_plan.h"
@@ -30,6 +33,27 @@ TEST(ExactSplineTest, ASplineOfAnyKindBecomesAnExactOneOfTheSameSense) {
                     EXPECT_LE(in.eval_position(uv).distance_to_point(out.eval_position(uv)), QEBresfit);
                 }
         }
+}
+
+// A ball, as small in metres as a millimetre.
+TEST(ExactSplineTest, PolesSeamsAndSmallSizesStay) {
+    double const pi = std::numbers::pi, radius = 1e-3;
+    ellipse const half({0, 0, 0}, QEBunit_vector(0, -1, 0), {radius, 0, 0}, 1.0);
+    spline const in(
+        new rot_spl_sur(half, {0, 0, 0}, QEBunit_vector(0, 0, 1), QEBinterval(-pi / 2, pi / 2), QEBinterval(-pi, pi)));
+    spline out = in;
+    ko_conv_inexact_surf_to_exact_surf(in, out, nullptr);
+    ASSERT_EQ(out.def().type(), exact_spl_sur::id());
+    EXPECT_EQ(out.sur()->get_sur()->pole_u, 3); // at both ends
+    EXPECT_EQ(out.closed_v(), in.closed_v());
+    for (double const v : {-2.0, 0.1, 1.7})
+        EXPECT_NEAR(out.eval_position(QEBpar_pos(0.3, v)).distance_to_point({0, 0, 0}), radius, 2e-6);
+
+    // What a face covers of its surface may be small, too.
+    FACE* const face = first_face(make_spun());
+    spline const large = spline(new rot_spl_sur(straight({5, 0, 0}, QEBunit_vector(0, 0, 1)), {0, 0, 0},
+                                                QEBunit_vector(0, 0, 1), QEBinterval(-900.0, 900.0)));
+    EXPECT_LT(ko_fit_for(large, face), 0.5 * ko_fit_for(large, nullptr));
 }
 
 TEST(ExactSplineTest, ATinyEdgeAsksForACloserFit) {

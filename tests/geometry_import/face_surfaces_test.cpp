@@ -16,6 +16,7 @@
 #include "tests/support/default_options.h"
 #include "tests/support/probe_brep_exporter.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/scripted_body.h"
 #include "tests/support/scripted_source.h"
 
 namespace {
@@ -32,13 +33,14 @@ public:
     }
     QEBIResult GetFaceSurface(Id const&, Id& id) override { return id = surface, VORN_S_OK; }
     QEBIResult GetFaceSpan(Id const&, double* u, double* v) override {
+        ++spansAsked;
         if (span.empty()) return VORN_E_FAIL;
         for (int i : {0, 1}) u[i] = span[i], v[i] = span[2 + i];
         return VORN_S_OK;
     }
     QEBIResult GetNumberOfLoopsFromFace(Id const&, int& n) override { return n = loops, VORN_S_OK; }
     QEBIResult GetLoopFromFaceAt(Id const&, int& i, Id& loop) override {
-        if (i > 0) return VORN_E_FAIL;
+        if (i != namedLoop) return VORN_E_FAIL;
         return loop = {&pcurves, VORNBRepTypeLoop, this, "loop", {}}, VORN_S_OK;
     }
     QEBIResult GetNumberOfCoedgesFromLoop(Id const&, int& n) override {
@@ -56,7 +58,7 @@ public:
     bool served = true;
     VORNIdentifier surface;
     std::vector<double> span; // u from and to, v from and to
-    int loops = 1;
+    int loops = 1, namedLoop = 0, spansAsked = 0;
     std::vector<VORNIdentifier> pcurves;
 };
 
@@ -109,10 +111,12 @@ TEST_F(FaceSurfacesTest, ASplineSurfaceIsEnlargedToCoverItsFace) {
         {"u reversed", ramp(), {1, -1, 0, 1, 1, 0}, {-0.8, -0.2, 0, 1}, unit, unit},
         {"crossed", ramp(), {0, 1, 0, 0, 1, 0}, {0, 1, 0, 1.5}, {0, 1.5}, unit},
         {"closed in u", tube(), {}, {0, 5, -1, 2}, {0, 4}, unit},
+        {"closed in u, beyond in v", tube(), {}, {0, 4, -1, 2}, {0, 4}, unit},
         {"unknown", ramp(), {}, {}, unit, unit},
         {"no limits", ramp(), {}, {0, 0, 0, 0}, unit, unit},
         {"absurd", ramp(), {}, {-infinity, infinity, 0, std::nan("")}, unit, unit},
         {"out of reach", ramp(), {}, {0, 1e300, 0, 1}, unit, unit},
+        {"endless one way", ramp(), {}, {0, 1.5, 0, infinity}, unit, unit},
     };
     for (auto const& row : cases) {
         SCOPED_TRACE(row.name);
@@ -122,6 +126,77 @@ TEST_F(FaceSurfacesTest, ASplineSurfaceIsEnlargedToCoverItsFace) {
         EXPECT_TRUE(add(face));
         EXPECT_TRUE(rangeOf(face).u_range() == row.u) << rangeOf(face).u_range().low();
         EXPECT_TRUE(rangeOf(face).v_range() == row.v) << rangeOf(face).v_range().low();
+    }
+
+    // Nor where no loop says that the face goes on, and offsets are as large as what they stand on.
+    source.surface = source.geometry.surface(ramp());
+    source.span = {0.2, 1.25, 0, 1};
+    for (bool const isTrimmed : {false, true}) {
+        source.loops = isTrimmed;
+        if (isTrimmed) source.surface = source.geometry.surface(VORNSurfaceOffset, {1}, {source.surface});
+        Ko_FaceTag* const face = newFace();
+        EXPECT_TRUE(add(face));
+        EXPECT_TRUE(rangeOf(face).u_range() >> QEBinterval(0.2, 1) && unit >> rangeOf(face).u_range());
+    }
+}
+
+TEST_F(FaceSurfacesTest, AnEnlargedSurfaceKeepsWhatItHad) {
+    source.surface = source.geometry.surface(ramp());
+    Ko_FaceTag* const face = newFace();
+    EXPECT_TRUE(add(face));
+    std::unique_ptr<surface> const own(face->getDef()->geometry()->equation()->copy_surf());
+    surface* shape = own.get();
+    QEBpar_box span(QEBinterval(0.2, 1.5), QEBinterval(0.2, 0.4));
+    EXPECT_TRUE(Ko_FaceTag::ExtendSurface(shape, span));
+    std::unique_ptr<surface> const larger(shape);
+    EXPECT_TRUE(span.u_range() == QEBinterval(0, 1.5) && span.v_range() == QEBinterval(0, 1));
+}
+
+// For a source it may be the dearest question of all.
+TEST_F(FaceSurfacesTest, OnlySurfacesThatDependOnTheirFaceAskForItsSpan) {
+    source.surface = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+    EXPECT_TRUE(add(newFace()));
+    EXPECT_EQ(source.spansAsked, 0);
+    source.surface = source.geometry.surface(ramp());
+    source.span = {0, 1, 0, 1};
+    EXPECT_TRUE(add(newFace()));
+    EXPECT_EQ(source.spansAsked, 1);
+    EXPECT_EQ(plan.calls("extend_surface"), 0);
+}
+
+// A double cone without an end: any place on the border of its face tells which half is meant, the upper one here.
+TEST_F(FaceSurfacesTest, WhateverIsKnownOfItsBorderTellsWhereAFaceLies) {
+    ScriptedBody body;
+    ScriptedSource& shapes = body.geometry;
+    VORNIdentifier const slant = shapes.curve(VORN3DCurveLine, {0, 0, 0, 0.6, 0, 0.8});
+    VORNIdentifier const cone = shapes.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {slant});
+    VORNIdentifier const fromBelow = shapes.curve(VORN3DCurveLine, {-3, 0, -4, 0.6, 0, 0.8});
+    VORNIdentifier const top = body.vertex(3, 0, 4);
+    double const bent[] = {3, 0, 4, 0, 0, 0, 0, 3, 4}, knots[] = {0, 1, 2}, along[] = {2, 0, 3, 1}, ends[] = {0, 1};
+    int const multiplicities[] = {2, 1, 2};
+    VORNIdentifier const throughTip =
+        shapes.curve(VORNBSplineDef3D(1, 3, bent, 3, knots, multiplicities, nullptr, false));
+    VORNIdentifier const trace = shapes.pcurve(VORNBSplineDef2D(1, 2, along, 2, ends, lineEnds, nullptr, false));
+    struct {
+        char const* name;
+        ScriptedEntity edge;
+        VORNIdentifier trace = {};
+    } const cases[] = {
+        {"a vertex", {.start = top, .domain = {0, 0}}},
+        {"a curve", {.curve = slant, .domain = {1, 2}}},
+        {"a curve that runs the other way", {.curve = slant, .domain = {-2, -1}, .sameSense = false}},
+        {"a curve that touches the other half", {.curve = throughTip, .domain = {0, 2}}},
+        {"a vertex, and a curve of which no part is told", {.curve = fromBelow, .start = top, .domain = {0, 0}}},
+        {"a trace", {.domain = {0, 1}}, trace},
+    };
+    for (auto const& row : cases) {
+        SCOPED_TRACE(row.name);
+        VORNIdentifier const side = body.coedge(body.add(VORNBRepExporter::VORNBRepTypeEdge, row.edge));
+        body[side].pcurve = row.trace;
+        Ko_FaceTag* const face = newFace();
+        EXPECT_TRUE(face->addSurface(body.face(cone, {body.loop({side})}), &body, VORNMorph3D(), nullptr, &map));
+        EXPECT_GT(rangeOf(face).u_range().low(), -1e-6);
+        EXPECT_GT(rangeOf(face).u_range().high(), 1.9);
     }
 }
 
@@ -209,6 +284,13 @@ TEST_F(FaceSurfacesTest, CoedgesGetTheParameterCurvesOfTheSource) {
             bool const wanted = onAnalytics || id == curved;
             EXPECT_EQ(given, std::vector<bool>({wanted, false, wanted, false}));
         }
+
+    // Behind a loop that the source can't name, nobody knows which coedge is which.
+    source.loops = 2;
+    source.namedLoop = 1;
+    FACE* const face = first_face(make_cube());
+    EXPECT_TRUE(Ko_FaceTag::of(face)->attachSurface(source.face(), &source, VORNMorph3D()));
+    for (COEDGE* coedge : detail::ring(face->loop())) EXPECT_FALSE(coedge->geometry());
 }
 
 } // namespace

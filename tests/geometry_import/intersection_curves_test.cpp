@@ -279,6 +279,7 @@ TEST_F(IntersectionCurvesTest, ACurveThatMissesTheSourcesPointsIsRefused) {
 }
 
 TEST_F(IntersectionCurvesTest, AListedCurveHelpsWhereItCanAndElseDoesNoHarm) {
+    Ko_OptionDoc::EnableDebugPrintfs->SetValue(true);
     for (bool const isOfOtherSide : {false, true}) {
         EdgeSource source(pipeCrossing, 0.0, pi);
         VORNScriptedGeometry& listed = source.geometry.geometry(source.curve);
@@ -295,8 +296,13 @@ TEST_F(IntersectionCurvesTest, AListedCurveHelpsWhereItCanAndElseDoesNoHarm) {
         }
         EDGE* const edge = edgeBetween(upright, lying, source.start.at, source.end.at);
         VORNTolmCurveImporter importer(&source, {}, Ko_EdgeTag::of(edge), {}, false);
+        std::size_t const before = plan.printed().size();
         ASSERT_EQ(importer.CreateIntersectionCurve(), VORN_S_OK) << isOfOtherSide;
         EXPECT_GT(edge->middle_position().y, 0.99);
+        EXPECT_EQ(plan.printed().substr(before), isOfOtherSide
+                                                     ? "intersection curve not successful : chart & not-blend\n"
+                                                       "intersection curve successful:chart unsuccessful : old SSI\n"
+                                                     : "intersection curve successful : chart \n");
     }
 }
 

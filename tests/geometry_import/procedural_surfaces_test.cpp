@@ -175,6 +175,8 @@ TEST_F(ProceduralSurfacesTest, ATowerOfOffsetsIsOneOffset) {
     for (int i = 0; i < 40; ++i) id = source.surface(VORNSurfaceOffset, {0.1}, {id});
     std::unique_ptr<surface> const made = imported(id);
     EXPECT_NEAR(made->eval_position(QEBpar_pos(0.3, 0.4)).distance_to_point({0, 0, 0}), 6, 1e-12);
+    for (int i = 0; i < 20; ++i) id = source.surface(VORNSurfaceOffset, {0.1}, {id});
+    EXPECT_FALSE(imported(id)) << "nobody means that";
 }
 
 // Conics are counted by their angle, whatever the source counts.
@@ -195,6 +197,7 @@ TEST_F(ProceduralSurfacesTest, TheMapOfARoundProfileGoesIntoTheSurfaces) {
 TEST_F(ProceduralSurfacesTest, SweepsEndWithTheirFaceAndElseFarOff) {
     VORNIdentifier const along = source.curve(VORN3DCurveLine, {0, 0, 0, 1, 0, 0});
     VORNIdentifier const round = source.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    VORNIdentifier const bow = source.curve(hook({0, 1, 0}, 0));
     double const turn = 2 * std::numbers::pi;
     struct {
         VORNIdentifier profile;
@@ -205,9 +208,15 @@ TEST_F(ProceduralSurfacesTest, SweepsEndWithTheirFaceAndElseFarOff) {
         {along, new Gk_Span, -10000, 10000, -10000, 10000}, // told to have no limits
         {along, new Gk_Span(span(1, 4, 2, 3)), 1, 4, 2, 3},
         {along, new Gk_Span(span(6e9, 6e9 + 0.5, 2, 3)), 6e9, 6e9 + 0.5, 2, 3}, // a small part in map coordinates
+        {along, new Gk_Span(span(1, 1, 2, 3)), -10000, 10000, 2, 3},            // nothing is no length
+        {along, new Gk_Span(span(1.23457, 4, 2, 3)), 1.23456, 4, 2, 3},         // it may have been 1.234565
+        {bow, new Gk_Span(span(1, 3, 2, 3)), 1, 2, 2, 3},
+        {bow, new Gk_Span(span(6, 9, 2, 3)), 0, 2, 2, 3}, // there is nothing
         {round, nullptr, 0, turn, -10000, 10000},
-        {round, new Gk_Span(span(1, 9, 2, 3)), 1, 1 + turn, 2, 3},  // never more than a turn
-        {round, new Gk_Span(span(-1e6, 1e6, 2, 3)), 0, turn, 2, 3}, // nor far off where it is told without limits
+        {round, new Gk_Span(span(3, 3, 2, 3)), 0, turn, 2, 3},
+        {round, new Gk_Span(span(1e17, 2e17, 2, 3)), 0, turn, 2, 3}, // where no turn can be told
+        {round, new Gk_Span(span(1, 9, 2, 3)), 1, 1 + turn, 2, 3},   // never more than a turn
+        {round, new Gk_Span(span(-1e6, 1e6, 2, 3)), 0, turn, 2, 3},  // nor far off where it is told without limits
     };
     for (auto const& row : cases) {
         auto importer =
@@ -232,20 +241,34 @@ TEST_F(ProceduralSurfacesTest, SpunLinesWithoutARangeHaveNoEnds) {
 // Ellipses go on beyond the source's range, other profiles may not.
 TEST_F(ProceduralSurfacesTest, SpunSurfacesReachAsFarAsTheirFaceWithinTheSourcesRange) {
     VORNIdentifier const beside = source.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    VORNIdentifier const bow = source.curve(hook({0, 0, 1}, 0));
     VORNIdentifier const oval = source.curve(VORN3DCurveEllipse, {2, 1, 5, 0, 0, 1, 0, 0, 0, 1, 0});
     struct {
         VORNIdentifier profile;
         double low, high, madeLow, madeHigh;
-    } const cases[] = {{beside, 1, 2, 1, 2}, {beside, 1, 4, 0, 3}, {oval, 1, 2, 1, 2}, {oval, 1, 4, 1, 4}};
+        double range = 3; // 0: none
+    } const cases[] = {
+        {beside, 1, 2, 1, 2}, {beside, 1, 4, 0, 3},    {oval, 1, 2, 1, 2},
+        {oval, 1, 4, 1, 4},   {beside, 1, 4, 1, 4, 0}, {bow, 5, 6, 0, 2, 3}, // told beyond its ends
+    };
     for (auto const& row : cases) {
         SCOPED_TRACE(&row - cases);
         VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {row.profile});
-        span(0, 3, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+        double const end = row.profile == bow ? 9 : 3;
+        span(end - row.range, end, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
         auto importer = importerOf(source, id, {}, true, new Gk_Span(span(row.low, row.high, 0, 6)));
         importer.CreateSurface();
         std::unique_ptr<surface> const made(importer.GetSurface());
         EXPECT_EQ(made->param_range_u(), QEBinterval(row.madeLow, row.madeHigh));
     }
+}
+
+TEST_F(ProceduralSurfacesTest, ALineFromOneSideOfTheAxisToTheOtherMakesNoCone) {
+    Ko_OptionDoc::ApproximateSurf->SetValue(true);
+    VORNIdentifier const across = source.curve(VORN3DCurveLine, {0, 0, 0, 1, 0, 1});
+    VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {across});
+    span(-2, 2, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+    EXPECT_TRUE(is_spline(imported(id).get()));
 }
 
 // Beyond the axis the surface comes a second time. Where the border of a face doesn't say which is meant, the longer
@@ -287,6 +310,25 @@ TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
         span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
         EXPECT_EQ(detail::singular_lines(*imported(id)).size(), off[0] < 0.01 ? 2u : 1u);
     }
+
+    // Of a large one a hair of its length is more than that, and yet it goes on no farther.
+    double const poles[] = {0, 0, 0, 300, 0, 0, 300, 0, 500, 0.01, 0, 500}, knots[] = {0, 1};
+    int const multiplicities[] = {4, 4};
+    VORNIdentifier const dome = source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
+    VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {dome});
+    span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+    EXPECT_EQ(imported(id)->param_range_u(), QEBinterval(0, 1));
+}
+
+TEST_F(ProceduralSurfacesTest, AnEndlessLineIsTurnedAsFarAsItsFaceGoes) {
+    VORNIdentifier const beside = source.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    auto importer = importerOf(source, source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {beside}));
+    importer.ReachTo({{3, 0, 1}, {0, 3, 5}});
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_TRUE(made->param_range_u() >> QEBinterval(1, 5));
+    EXPECT_LT(made->param_range_u().length(), 20);
 }
 
 // The flatter an endless line leans against its way, the farther both have to go to the same place.
@@ -299,6 +341,42 @@ TEST_F(ProceduralSurfacesTest, ALeaningLineIsSweptAsFarAsItsFace) {
     std::unique_ptr<surface> const made(importer.GetSurface());
     ASSERT_TRUE(made);
     EXPECT_LT(made->eval_position(made->param(place)).distance_to_point(place), 1e-6);
+}
+
+// Its edges may bend out beyond their ends. What stands on it reaches as far.
+TEST_F(ProceduralSurfacesTest, AFreeProfileIsSweptBeyondThePlacesOfItsFace) {
+    VORNIdentifier const wall = source.surface(VORNSurfaceSwept, {0, 1, 0}, {source.curve(hook({0, 0, 1}, 0))});
+    for (VORNIdentifier const& id : {wall, source.surface(VORNSurfaceOffset, {1}, {wall})}) {
+        auto importer = importerOf(source, id);
+        importer.ReachTo({{3, 20000, 0}});
+        importer.CreateSurface();
+        std::unique_ptr<surface> const made(importer.GetSurface());
+        ASSERT_TRUE(made);
+        EXPECT_GT(made->param_range_v().high(), 30000);
+    }
+}
+
+// In whatever parameters either of them counts.
+TEST_F(ProceduralSurfacesTest, AnOffsetCoversWhatItsFaceTells) {
+    VORNIdentifier const line = source.curve(VORN3DCurveLine, {0, 0, 0, 1, 0, 0});
+    VORNIdentifier const wall = source.surface(VORNSurfaceSwept, {0, 1, 0}, {line}, {1, 2, 0, 1, 4, 0});
+    auto importer =
+        importerOf(source, source.surface(VORNSurfaceOffset, {1}, {wall}), {}, true, new Gk_Span(span(1, 3, 2, 30000)));
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->param_range_u(), QEBinterval(1, 3));
+    EXPECT_EQ(made->param_range_v(), QEBinterval(2, 30000));
+
+    // A face without limits leaves it to the source of what lies below.
+    VORNIdentifier const tube =
+        source.surface(VORNSurfaceSpun, {0, 5, 0, 1, 0, 0, 0, 0, 0}, {line}, {1, 1, 2, 1, 1, 0});
+    span(-4, 4, 0, 6).GetDoubles(source.geometry(tube).uRange, source.geometry(tube).vRange);
+    auto above = importerOf(source, source.surface(VORNSurfaceOffset, {1}, {tube}), {}, true, new Gk_Span);
+    above.CreateSurface();
+    std::unique_ptr<surface> const round(above.GetSurface());
+    ASSERT_TRUE(round);
+    EXPECT_EQ(round->param_range_u(), QEBinterval(-2, 6));
 }
 
 // Few digits end half a turn at 3.14. What lies beyond would be missing where no face hides it.
@@ -316,6 +394,22 @@ TEST_F(ProceduralSurfacesTest, AProfileToldWithFewDigitsIsMeantAsAWhole) {
     EXPECT_EQ(made->param_range_u(), QEBinterval(0, std::numbers::pi));
 }
 
+// A plane or a cone in its place would go on for ever.
+TEST_F(ProceduralSurfacesTest, WhatNoFaceTrimsKeepsItsEnds) {
+    Ko_OptionDoc::ApproximateSurf->SetValue(true);
+    VORNIdentifier const line = source.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
+    for (VORNIdentifier const& id : {source.surface(VORNSurfaceSwept, {0, 1, 0}, {line}),
+                                     source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {line})}) {
+        span(1, 3, 0, 2).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+        auto importer = importerOf(source, id);
+        importer.StandAlone();
+        importer.CreateSurface();
+        std::unique_ptr<surface> const made(importer.GetSurface());
+        ASSERT_TRUE(made);
+        EXPECT_EQ(made->param_range_u(), QEBinterval(1, 3));
+    }
+}
+
 // The source's B-spline of the surface takes their place.
 TEST_F(ProceduralSurfacesTest, SurfacesThatCantBeSweptOutComeAsBSplines) {
     double const corners[] = {0, 0, 7, 0, 1, 7, 1, 0, 7, 1, 1, 7}, knots[] = {0, 1};
@@ -324,12 +418,17 @@ TEST_F(ProceduralSurfacesTest, SurfacesThatCantBeSweptOutComeAsBSplines) {
                                   false, false, false);
     VORNIdentifier const flat = source.curve(hook({0, 1, 0}, 0)), nothing = source.curve(VORN3DCurveNone, {});
     VORNIdentifier const upright = source.curve(VORN3DCurveLine, {0, 0, 0, 0, 0, 1});
+    VORNIdentifier const beside = source.curve(VORN3DCurveLine, {3, 0, 0, 0, 0.6, 0.8});
+    double const nan = std::numeric_limits<double>::quiet_NaN();
     std::vector<double> const axis{0, 0, 0, 0, 0, 1, 0, 0, 0};
     VORNIdentifier const cases[] = {
         source.surface(VORNSurfaceSpun, axis, {flat}),
         source.surface(VORNSurfaceSpun, axis, {nothing}),
         source.surface(VORNSurfaceSpun, axis, {upright}),
         source.surface(VORNSurfaceSpun, std::vector<double>(9, 0.0), {upright}),
+        source.surface(VORNSurfaceSpun, std::vector<double>(9, 0.0), {beside}),
+        source.surface(VORNSurfaceSpun, {nan, 0, 0, 0, 0, 1, 0, 0, 0}, {beside}),
+        source.surface(VORNSurfaceOffset, {nan}, {source.surface(VORNSurfacePlane, {1, 2, 3, 0, 1, 0, 0.6, 0, 0.8})}),
         source.surface(VORNSurfaceSpun, {}, {}),
         source.surface(VORNSurfaceSwept, {0, 0, 1}, {nothing}),
         source.surface(VORNSurfaceSwept, {0, 0, 1}, {upright}),

@@ -1,6 +1,7 @@
 // Whatever a source says of an edge's course, the edge ends up on its stretch of the curve, and its traces under it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <optional>
@@ -10,6 +11,7 @@
 #include "geometry_import/curves/curve_making.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/curves/stretches.h"
+#include "model/walks.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/bspline/space_curves.h"
@@ -18,7 +20,10 @@
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/numbers.h"
+#include "platform/kernel/runtime/test_plan.h"
+#include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/sample_bodies.h"
 
@@ -270,6 +275,50 @@ TEST(SettleEdgeTest, ATraceThatOthersShareStaysTheirs) {
     settleTrace(own);
     EXPECT_TRUE(own->geometry()->equation().param_range() == own->param_range());
     EXPECT_TRUE(other->geometry()->equation().param_range() == QEBinterval(17, 19));
+}
+
+// A straight trace round a tube is exact, and the one on its lid only a fit, whichever face comes first.
+TEST(SettleFacesTest, OfTwoTracesAStraightOneMakesTheCurve) {
+    for (bool const isBack : {false, true}) {
+        BODY* const body = withPCurves(make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2));
+        std::vector<FACE*> faces;
+        for (FACE* const face : found<FACE>(body)) faces.push_back(face);
+        if (isBack) std::ranges::reverse(faces);
+        for (COEDGE* const coedge : found<COEDGE>(body)) {
+            if (!detail::curve_of(coedge->edge()) || !is_plane(detail::surface_of(coedge))) continue;
+            pcurve fit = coedge->geometry()->equation();
+            fit.unshare();
+            bs_curve_data const own = *fit.cur()->get_cur();
+            for (int i = 0; i < own.count(); ++i)
+                bs2_curve_set_ctrlpt(fit.cur(), i, {1.0001 * own.point(i).x, 1.0001 * own.point(i).y}, own.weight(i));
+            coedge->set_geometry(new PCURVE(fit));
+            coedge->edge()->set_geometry(nullptr);
+        }
+        settleFaces(faces, {});
+        for (COEDGE* const coedge : found<COEDGE>(body)) {
+            ASSERT_TRUE(detail::curve_of(coedge->edge()));
+            QEBposition const middle = coedge->edge()->middle_position();
+            EXPECT_NEAR(std::hypot(middle.x, middle.y), 2, 1e-6) << isBack;
+        }
+    }
+}
+
+TEST(SettleFacesTest, ATraceThatCantBeMadeCostsNoOther) {
+    BODY* const patch = make_patch();
+    for (COEDGE* const coedge : found<COEDGE>(patch)) coedge->set_geometry(nullptr);
+    kernel_test_plan plan;
+    plan.fail("sg_add_pcurves_to_entity", 1, 1, failure::raised);
+    settleFaces({first_face(patch)}, {});
+    for (COEDGE* const coedge : found<COEDGE>(patch)) EXPECT_TRUE(coedge->geometry());
+}
+
+// A loop turns back along it as along a seam, but it leads past the poles.
+TEST(SettleEdgeTest, ASlitInABallKeepsItsOwnEnds) {
+    ellipse const slanting({0, 0, 0}, QEBunit_vector(0, 1, 1), {2, 0, 0}, 1.0);
+    EDGE* const slit = new EDGE(nullptr, nullptr, make_curve(slanting), 0);
+    new FACE(detail::make_loop({{slit, 0}, {slit, 1}}), nullptr, make_surface(sphere({0, 0, 0}, 2)), 0);
+    settleEdge(slit, {1, 2});
+    EXPECT_NEAR(slit->length(), 2, 1e-6);
 }
 
 } // namespace

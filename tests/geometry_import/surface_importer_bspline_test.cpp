@@ -149,6 +149,9 @@ TEST_F(SurfaceImporterSplineTest, TheKernelKnowsWhatItGot) {
     EXPECT_TRUE(imported(net(clamped(3, 7), clamped(2, 4), drop, true))->periodic_u());
     EXPECT_FALSE(imported(net(clamped(3, 7), clamped(2, 4), drop))->periodic_u());
     EXPECT_TRUE(imported(net(unclamped(1, 9), clamped(2, 4), tube, true))->periodic_u()); // one corner among others
+    auto const across = [](Pole const& pole) { return [=](int i, int j) { return pole(j, i); }; };
+    EXPECT_TRUE(imported(net(clamped(2, 4), clamped(3, 7), across(drop), false, true))->periodic_v());
+    EXPECT_TRUE(imported(net(clamped(2, 4), unclamped(1, 9), across(tube), false, true))->periodic_v());
 }
 
 TEST_F(SurfaceImporterSplineTest, SupportsLoseTheirKinks) {
@@ -261,6 +264,10 @@ TEST_F(SurfaceImporterSplineTest, SurfacesReachAsFarAsTheirFaceOnRequest) {
             ->param_range();
     EXPECT_EQ(turned.low().u, -0.5);
     EXPECT_EQ(turned.high().u, 3.0);
+
+    kernel_test_plan plan;
+    imported(shape, new Gk_Span(Gk_Domain(0.5, 1.5, 1e-9), Gk_Domain(0.5, 1, 1e-9)));
+    EXPECT_EQ(plan.calls("extend_surface"), 0);
 
     // Without a span, or with one that has no ends, nobody asks for more than there is.
     EXPECT_EQ(imported(shape)->param_range().high().u, 2.0);

@@ -26,6 +26,7 @@ struct Kind {
 // Upright shapes at a slanting place, so that no axis falls on another one by chance.
 std::vector<Kind> const kinds{
     {"plane", VORNSurfacePlane, {1, 2, 3, 0, 2, 0, 0, 0, 1}, span(-3, 4, -2, 5)},
+    {"pin that is told as a cone", VORNSurfaceCone, {5e-4, 0, 0, 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(-3, 4, -1, 2)},
     {"cylinder", VORNSurfaceCylinder, {2, 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(-3, 4, -1, 2)},
     {"cone that opens along its axis",
      VORNSurfaceCone,
@@ -109,6 +110,22 @@ TEST_F(SurfaceImporterTest, PlanesWithoutADirectionInThemKeepTheirParameters) {
         std::unique_ptr<surface> const made(importer.GetSurface());
         ASSERT_TRUE(made);
         EXPECT_EQ(importer.GetSourceSurfaceParameterization().getVMap().scale, 1.0);
+    }
+}
+
+// Few digits may lean a direction out of its plane.
+TEST_F(SurfaceImporterTest, DirectionsThatLeanMakeNothingOval) {
+    auto const pipe =
+        imported<cone>(source.surface(VORNSurfaceCylinder, {2, /*base*/ 0, 0, 0, 1, 0, 1e-4, /*axis*/ 0, 0, 1}));
+    EXPECT_EQ(pipe->base.ratio, 1.0);
+
+    VORNIdentifier const floor = source.surface(VORNSurfacePlane, {1, 2, 3, 0.6, 0, 0.8, 0, 0, 1});
+    auto importer = importerOf(source, floor);
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    for (double const v : {1.0, 5.0}) { // v is as long as u, which leans
+        QEBpar_pos const uv = Ko_Pt2(importer.GetSourceSurfaceParameterization().apply({0, v}));
+        EXPECT_NEAR(made->eval_position(uv).y, 2 + v, 1e-12);
     }
 }
 

@@ -15,6 +15,7 @@
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
 #include "platform/framework/documents/import_machine.h"
+#include "platform/kernel/bspline/parameter_lines.h"
 #include "platform/kernel/entities/face.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -126,12 +127,21 @@ void settleSenses(FACE* face, bool isToldAnyWay) {
     error_trap([&] { all_or_nothing([&] { ko_settle_senses(alone, isToldAnyWay); }); });
 }
 
-// Whether the face lies inside the loop or outside, in the parameters of its surface. Another kind of loop runs round
-// that.
+// On which side of the loop the face lies, in the parameters of its surface. Other loops run round that.
 enum LoopType : loop_type { Border = 1, Hole = 2 };
 bool isOfType(LoopType wanted, LOOP* loop) {
     loop_type type = 0;
     return api_loop_type(loop, type).ok() && type == wanted;
+}
+
+// Whether the only contour bounds what lies inside it, even if that is the larger part of a ball or a ring. On a ball
+// the source has to tell it in the surface's parameters, too. The rest of a ring would be one with a hole, and none is
+// told.
+bool isSureBorder(Contours const& contours, std::vector<LOOP*> const& loops, bool isToldAnyWay) {
+    if (loops.size() != 1 || contours.all.size() != 1) return false;
+    bool const hasPoles = !detail::singular_lines(*detail::surface_of(loops[0]->face())).empty();
+    if (isOfType(Border, loops[0])) return !hasPoles || contours.all[0].second.isTraced();
+    return !hasPoles && isToldAnyWay && isOfType(Hole, loops[0]);
 }
 
 } // namespace
@@ -156,11 +166,10 @@ bool Ko_TrimFaceCntl::seed(VORNIdentifier const& id, VORNBRepExporter* source) {
             if (int(loops.size()) < contours.filled && !detail::is_whole(*detail::surface_of(face)))
                 VORNWarningEvent::Fire("A face lost a loop of which no curve could be made");
             // A ball that has nothing but holes shows its larger part, so the smaller one is no better guess there.
-            // Nor is it where the parameters of the surface tell of the larger one, and the contour runs round that.
-            bool const isTold = loops.size() == 1 && contours.all.size() == 1 && contours.all[0].second.isTraced() &&
-                                isOfType(Border, loops[0]);
-            settleSenses(face, contours.borders > 0 && isToldAnyWay(id, *source));
-            if (isTold && isOfType(Hole, loops[0])) reverse_loop(loops[0]);
+            bool const isAnyWay = contours.borders > 0 && isToldAnyWay(id, *source);
+            bool const isSure = isSureBorder(contours, loops, isAnyWay);
+            settleSenses(face, isAnyWay);
+            if (isSure && isOfType(Hole, loops[0])) reverse_loop(loops[0]);
             made = face;
             return;
         }

@@ -372,7 +372,6 @@ QEBIResult VORNTolmSurfaceImporter::CreateOffset() {
         ground = lower->base();
         distance += lower->distance();
     }
-    if (!std::isfinite(distance)) return VORN_E_FAIL;
     std::unique_ptr<spline> made(new spline(new off_spl_sur(*ground, distance)));
     if (!ko_has_points(*made)) return VORN_E_FAIL;
     if (optionValue(Ko_OptionDoc::UseNewApi) && isSurfIrregularOrNonG0(made.get())) {

@@ -97,15 +97,20 @@ std::vector<QEBinterval> sides(double period, std::vector<double> meetings, QEBi
     return found;
 }
 
-// An endless profile is a line. Turned about the axis, a place on it keeps its distance from each point there. The apex
-// of a cone may lie farther away than any place on its rim.
+// An endless profile is a line. Turned about the axis, a place on it keeps its distance from each point there. The tip
+// of a slender cone lies much farther away than any place on its rim, and what is nearly a tube has none.
 QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& profile, straight const& axis) {
     QEBinterval const whole = profile.param_range(), usual = detail::finite_part(whole);
     if (whole.is_finite() || places.empty()) return usual;
-    double const start = axis.root.distance_to_point(profile.eval_position(0.0));
-    double farthest = start;
+    QEBposition const start = profile.eval_position(0.0);
+    QEBvector const along = profile.eval_deriv(0.0), outwards = along - dot(along, axis.direction) * axis.direction;
+    double const own = axis.root.distance_to_point(start);
+    double farthest = own;
     for (QEBposition const& place : places) farthest = std::max(farthest, axis.root.distance_to_point(place));
-    double const far = std::max(usual.high(), 2.0 * (start + farthest) / profile.eval_deriv(0.0).len());
+    double const around = 2.0 * (own + farthest) / along.len();
+    double const toTip = 2.0 * std::fabs(dot(Radius::spokeTo(start, axis), outwards)) / outwards.len_sq();
+    double constexpr mostSlender = 1000.0;
+    double const far = std::max({usual.high(), around, toTip < mostSlender * around ? toTip : 0.0});
     return {-far, far};
 }
 
