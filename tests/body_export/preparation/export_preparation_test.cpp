@@ -518,6 +518,32 @@ BODY* make_touching_corners() {
                            {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}, {0, 4, 5}, {0, 6, 4}, {4, 6, 5}, {6, 0, 5}});
 }
 
+// Placed, its faces with two sides, and one edge needlessly in two.
+TEST_F(ExportPreparationTest, PiecesAreSoundSolidsWhereTheirBodyStands) {
+    for (bool const fails : {false, true}) {
+        BODY* const body = make_touching_blocks();
+        for (FACE* const face : facesOf(body)) face->set_sides(1);
+        make_cut(straightEdge(body));
+        api_apply_transf(body, translate_transf({5, 6, 7}));
+        auto const box = boxOf(body);
+        kernel_test_plan plan;
+        if (fails) plan.fail("api_unstitch_nonmani");
+        int edges = 0;
+        QEBbox covered;
+        auto const pieces = Ko_BodyTag::of(body)->unstitchNonManifold();
+        EXPECT_EQ(pieces.count(), fails ? 1 : 2);
+        for (Ko_BodyTag* const piece : pieces) {
+            edges += piece->getEdges().count();
+            covered |= QEBbox(boxOf(piece->getDef()).first, boxOf(piece->getDef()).second);
+            if (fails) continue;
+            EXPECT_EQ(piece->getDef()->transform(), nullptr);
+            for (FACE* const face : facesOf(piece->getDef())) EXPECT_EQ(face->sides(), 0);
+        }
+        EXPECT_EQ(edges, fails ? 23 : 24);
+        EXPECT_NEAR(covered.low().distance_to_point(box.first) + covered.high().distance_to_point(box.second), 0, 1e-4);
+    }
+}
+
 TEST_F(ExportPreparationTest, BodiesComeApartWhereTheirFormatOrTheUserWants) {
     BODY* (*const bodies[])() = {make_touching_blocks, make_touching_corners, make_tetrahedra, furtherBodies[3].make};
     // How many leave in place of each; "s": faces keep two sides. As it is, and with edges or vertices to be unstitched.
@@ -727,12 +753,12 @@ TEST_F(ExportPreparationTest, ABodyIsFinishedAsItsFormatWants) {
     // What goes when slivers are unwanted, then short edges, then both; "split" are closed surfaces, "placed" is the body.
     char const* const cases[] = {
         /* Lorn      */ "scars crowded knots | scars crowded knots | scars crowded knots | ",
-        /* Pell      */ "slivers crowded knots | short edges crowded knots | slivers short edges crowded knots split | ",
+        /* Pell      */ "slivers crowded knots | short edges crowded knots split | slivers short edges crowded knots split | ",
         /* Step      */ "scars | scars | scars | ",
         /* Vda       */ "scars | scars | scars | ",
-        /* Iges      */ "scars short edges placed | scars short edges placed | scars short edges split placed | ",
+        /* Iges      */ "scars short edges split placed | scars short edges split placed | scars short edges split placed | ",
         /* Generic   */ "| | | ",
-        /* Ideas     */ "scars slivers planes | scars slivers short edges planes | scars slivers short edges planes split | ",
+        /* Ideas     */ "scars slivers planes split | scars slivers short edges planes split | scars slivers short edges planes split | ",
         /* Compare   */ "slivers | | slivers short edges | ",
         /* any other */ "slivers | | slivers short edges | ",
     };
@@ -741,7 +767,8 @@ TEST_F(ExportPreparationTest, ABodyIsFinishedAsItsFormatWants) {
     forEachFormat([&] {
         std::string told;
         for (int const wishes : {1, 2, 3}) {
-            Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(wishes == 3);
+            Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+            Ko_OptionDoc::SplitPeriodic->SetValue(wishes == 2); // Pell wants one of the two as well
             Ko_OptionDoc::SplitBody->SetValue(wishes == 3);
             Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(wishes & 1 ? 0.001 : 0.0);
             Ko_OptionDoc::RemoveSmallEdgeTolerance->SetValue(wishes & 2 ? 0.001 : 0.0);
@@ -794,9 +821,13 @@ TEST_F(ExportPreparationTest, EachFormatCanBeAskedForByName) {
                 api_apply_transf(body, translate_transf({5, 6, 7}));
                 document.AddBody(Ko_BodyTag::of(body));
             }
+            document.AddBody(Ko_BodyTag::ofEntity(vertex_at({7, 7, 7}))); // as imports may leave it
             isNamed ? (*each)(&document) : Utils::preProcessBodies(&document);
+            Utils::removeScarEdges(&document);
             for (Ko_BodyTag* const solid : document.GetSolids()) {
-                EXPECT_EQ(solid->getDef()->transform(), nullptr);
+                if (is_BODY(solid->getEntity())) {
+                    EXPECT_EQ(solid->getDef()->transform(), nullptr);
+                }
                 prepared[isNamed] += text_of(solid->getEntity());
             }
         }
@@ -857,7 +888,14 @@ TEST_F(ExportPreparationTest, LooseEntitiesBecomeBodiesOfSplines) {
 
     VERTEX* const vertex = vertex_at({1, 2, 3});
     EXPECT_TRUE(VORNPreprocessTolmUtils::vendel_splconvert_entity(vertex)->isVertexBody());
-    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump())}) {
+    WIRE* const wire = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})->lump()->shell()->wire();
+    for (ENTITY* const each : {static_cast<ENTITY*>(wire), static_cast<ENTITY*>(line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0})))}) {
+        Ko_BodyTag* const made = VORNPreprocessTolmUtils::vendel_splconvert_entity(each);
+        ASSERT_TRUE(made);
+        ASSERT_EQ(made->getWireEdges().count(), 1);
+        EXPECT_TRUE(is_intcurve(made->getWireEdges()[0]->getDef()->geometry()->equation()));
+    }
+    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump()), static_cast<ENTITY*>(new APOINT({1, 2, 3}))}) {
         EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_supported_entity(other));
         EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_splconvert_entity(other));
     }
@@ -986,6 +1024,9 @@ TEST_F(ExportPreparationTest, PellSheetsAreCalledAfterTheirOnlyFace) {
         Ko_AttribTransfer::getLabel(preparedBodies(*source.exporter)[0], name);
         EXPECT_TRUE(name.equals(*own ? own : "face"));
     }
+    VORNString none;
+    Exported const nameless({make_patch()});
+    EXPECT_FALSE(Ko_AttribTransfer::getLabel(preparedBodies(*nameless.exporter)[0], none));
 }
 
 TEST_F(ExportPreparationTest, PellTrimsEdgesWhileItSplitsAndNoLonger) {
