@@ -420,6 +420,8 @@ TEST_F(TopologyBodiesTest, PartsBearTheMarksOfTheirSources) {
                 mark(id);
     }
     source[body].layer = 1;
+    mark(source[body].lumps[0]);
+    for (Id const& face : source[shell].faces) mark(source[face].loops[0]);
     char const* const useAliases = VORNOptionName::XTolm_UseAttributeImporter;
     VORNInternalOptionManager::SetOption(useAliases, true);
     scope_exit const forget([&] { VORNInternalOptionManager::RemoveOption(useAliases); });
@@ -447,6 +449,8 @@ TEST_F(TopologyBodiesTest, PartsBearTheMarksOfTheirSources) {
         }
         Gk_ImportMachine::SetObserver(row.kind, "XTolm", "Scripted", {});
     }
+    for (auto const& query : {api_get_lumps, api_get_loops}) // which lie on no layers of their own
+        for (ENTITY* const part : found(query, made)) EXPECT_EQ(marksOf(part), "N");
 }
 
 } // namespace

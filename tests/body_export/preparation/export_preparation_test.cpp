@@ -374,6 +374,7 @@ TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
         BODY* const body = make_touching_blocks();
         auto* const parts = new EE_LIST(1);
         parts->add(new KO_PART(body, translate_transf({1, 2, 3})));
+        Ko_AttribTransfer::setLabel(parts->entities()[0], "both");
         auto* const below = new KO_ASSEMBLY(parts, nullptr, QEBtransf());
         auto* const formations = new EE_LIST(1);
         formations->add(new KO_FORMATION(below, QEBtransf()));
@@ -392,6 +393,8 @@ TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
                 std::vector<BODY*> placed;
                 for (KO_PART const* const part : below->parts()) {
                     placed.push_back(part->body);
+                    VORNString name;
+                    EXPECT_TRUE(Ko_AttribTransfer::getLabel(const_cast<KO_PART*>(part), name) && name.equals("both"));
                     EXPECT_EQ(part->transform->value().translation()[0], 1);
                 }
                 EXPECT_EQ(placed, bodies);
