@@ -285,7 +285,7 @@ TEST_F(ImporterTest, WhatCameOfAHostsFaceIsLinkedToIt) {
             linker->GetLinkedEntities(idOf(face), linked);
             ASSERT_EQ(linked.count(), 1);
             auto* const made = static_cast<ENTITY*>(linked[0].GetNativeEntity());
-            EXPECT_LE(boxOf(made).first.distance_to_point(boxOf(face).first), 1e-5);
+            EXPECT_LE(boxOf(made).first.distance_to_point(boxOf(face).first + QEBvector(5, 6, 7)), 1e-5);
         }
     }
 }
