@@ -279,6 +279,9 @@ TEST_F(ImporterTest, WhatCameOfAHostsFaceIsLinkedToIt) {
         linker->Open();
         Imported const target(*source.exporter, {{"Healing", false}});
         linker->Close();
+        VORNIdentifiers pieces;
+        linker->GetLinkedEntities(idOf(body), pieces);
+        EXPECT_EQ(pieces.count(), comesApart ? 2 : 1);
         EXPECT_EQ(target.bodies().size(), comesApart ? 2u : 1u);
         for (ENTITY* const face : found(api_get_faces, body)) {
             VORNIdentifiers linked;
