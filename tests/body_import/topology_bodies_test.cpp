@@ -133,8 +133,10 @@ TEST_F(TopologyBodiesTest, LooseFacesJoinWhereTheyShareEdges) {
     BODY* const body = import(source);
     EXPECT_EQ(body->lump()->next(), nullptr);
     std::vector<std::size_t> faces;
-    for (SHELL* const shell : detail::chain(body->lump()->shell()))
+    for (SHELL* const shell : detail::chain(body->lump()->shell())) {
         faces.push_back(detail::chain(shell->face()).size());
+        EXPECT_EQ(detail::chain(shell->face()).back()->next(), nullptr) << "the row ends";
+    }
     EXPECT_EQ(faces, (std::vector<std::size_t>{2, 1}));
 }
 
