@@ -329,6 +329,23 @@ TEST_F(TopologyBodiesTest, FacesWithoutASurfaceAreLeftOut) {
 }
 
 // By both geometry importers.
+// As damaged files tell them. The curves know better.
+TEST_F(TopologyBodiesTest, AVertexBeyondAllMeasuresIsPutWhereItsEdgesEnd) {
+    for (double const far : {1e200, std::numeric_limits<double>::quiet_NaN()}) {
+        ScriptedBody lost;
+        Id const shell = lost.shellOfBlock({1, 1, 1}, {2, 3, 4});
+        lost.solid({shell});
+        Id const edge = lost[lost[lost[lost[shell].faces[0]].loops[0]].coedges[0]].edge;
+        lost[lost[edge].start].point = lost.geometry.point(far, 0, 0);
+        Imported const target(lost, {{"Healing", true}});
+        ASSERT_EQ(target.bodies().size(), 1u);
+        BODY* const made = target.bodies()[0];
+        for (ENTITY* const vertex : found(api_get_vertices, made))
+            EXPECT_LE(static_cast<VERTEX*>(vertex)->geometry()->coords().distance_to_point({1.5, 2, 2.5}), 2);
+        EXPECT_NEAR(volumeOf(made), 6, 1e-6);
+    }
+}
+
 TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
     double const turn = 2 * std::numbers::pi;
     Id const circle = source.add(
