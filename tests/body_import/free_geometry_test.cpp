@@ -325,8 +325,8 @@ TEST_P(FreeGeometryTest, NamesAndLayersComeAlongAsTheOptionsAsk) {
     struct Case {
         bool withAttributes;
         int namedKinds;
-        char const*
-            expected; // of surface, curve and point: name and layer of the body, and the PID, name and layer of its face or vertex
+        char const* expected; // of surface, curve and point: name and layer of the body, and the PID, name and layer of
+                              // its face or vertex
     };
     for (Case const& each : {Case{false, 4, "-LP-- ----- -L--l"}, {true, 1, "NL-n- NL--- NLPnl"}}) {
         Ko_OptionDoc::TransferAttribute->SetValue(each.withAttributes);

@@ -296,10 +296,12 @@ TEST_F(ImporterTest, WhatCameOfAHostsFaceIsLinkedToIt) {
 TEST_F(ImporterTest, PartsOfCopiesJoinTheirLayersToo) {
     BODY* const cube = make_cube();
     EDGE* const edge = first_face(cube)->loop()->start()->edge();
-    QEBGROUP *const ofFace = decorate({first_face(cube)}, {.layer = 4})[0], *const ofEdge = decorate({edge}, {.layer = 5})[0];
+    QEBGROUP *const ofFace = decorate({first_face(cube)}, {.layer = 4})[0], *const ofEdge =
+                                                                                decorate({edge}, {.layer = 5})[0];
     Exported const source({cube, ofFace, ofEdge});
     QEBGROUP* const known = decorate({}, {.layer = 5})[0];
-    Imported const target(*source.exporter, {{Name::TranslateLayersAndFilters, true}}, VORNUnitMillimetre, list_of({known}));
+    Imported const target(*source.exporter, {{Name::TranslateLayersAndFilters, true}}, VORNUnitMillimetre,
+                          list_of({known}));
     ASSERT_EQ(target.bodies().size(), 1u);
     FACE* const face = first_face(target.bodies()[0]);
     ASSERT_EQ(target.entities().count(), 3);
@@ -327,7 +329,8 @@ TEST_F(ImporterTest, ABodyThatCannotBeCopiedIsToldAndCostsNoOther) {
                                           : std::initializer_list<ENTITY*>{make_cube()});
         source.document->SetUnit(VORNUnitInch);
         kernel_test_plan plan;
-        plan.fail(function, 1, 1, std::string(function) == "api_ct_return_groups" ? failure::raised : failure::returned);
+        plan.fail(function, 1, 1,
+                  std::string(function) == "api_ct_return_groups" ? failure::raised : failure::returned);
         VORNEventRecorder const heard;
         Imported const target(*source.exporter);
         EXPECT_EQ(target.result, result);

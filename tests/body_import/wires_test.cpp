@@ -364,7 +364,8 @@ TEST_F(WiresTest, PointSetsBecomePolylines) {
         for (ENTITY* const edge : found(api_get_edges, made))
             EXPECT_NEAR(static_cast<EDGE*>(edge)->length(), length, 1e-9);
         VORNString name;
-        for (ENTITY* const vertex : found(api_get_vertices, made)) EXPECT_TRUE(Ko_AttribTransfer::getLabel(vertex, name));
+        for (ENTITY* const vertex : found(api_get_vertices, made))
+            EXPECT_TRUE(Ko_AttribTransfer::getLabel(vertex, name));
     }
     source.bodies.clear();
     source.points({a, b}); // of no set

@@ -549,16 +549,13 @@ TEST_F(ExportPreparationTest, PiecesAreSoundSolidsWhereTheirBodyStands) {
 
 TEST_F(ExportPreparationTest, BodiesComeApartWhereTheirFormatOrTheUserWants) {
     BODY* (*const bodies[])() = {make_touching_blocks, make_touching_corners, make_tetrahedra, furtherBodies[3].make};
-    // How many leave in place of each; "s": faces keep two sides. As it is, and with edges or vertices to be unstitched.
-    std::pair<char const*, char const*> const cases[] = {{"Lorn", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},
-                                                         {"Pell", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},
-                                                         {"Step", "1 1 1 1s | 2 1 3 3s | 1 2 3 1s | "},
-                                                         {"Vda", "1 1 1 1s | 1 1 1 1s | 1 1 1 1s | "},
-                                                         {"Iges", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},
-                                                         {"Generic", "2 2 3 3s | 2 2 3 3s | 2 2 3 3s | "},
-                                                         {"Ideas", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},
-                                                         {"Compare", "1 1 1 1s | 1 1 1 1s | 1 1 1 1s | "},
-                                                         {"any other", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "}};
+    // How many leave in place of each; "s": faces keep two sides. Unasked, then with edges or vertices to unstitch.
+    std::pair<char const*, char const*> const cases[] = {
+        {"Lorn", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},     {"Pell", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},
+        {"Step", "1 1 1 1s | 2 1 3 3s | 1 2 3 1s | "},     {"Vda", "1 1 1 1s | 1 1 1 1s | 1 1 1 1s | "},
+        {"Iges", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},     {"Generic", "2 2 3 3s | 2 2 3 3s | 2 2 3 3s | "},
+        {"Ideas", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},    {"Compare", "1 1 1 1s | 1 1 1 1s | 1 1 1 1s | "},
+        {"any other", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "}};
     auto each = std::begin(cases);
     forEachFormat([&] {
         std::string told;
@@ -748,20 +745,23 @@ TEST_F(ExportPreparationTest, EachFormatIsRidOfWhatItCannotTake) {
 // A single body, too, can be finished for one format by name.
 TEST_F(ExportPreparationTest, ABodyIsFinishedAsItsFormatWants) {
     using Utils = VORNPreprocessTolmUtils;
-    void (*const byName[])(Ko_BodyTag*) = {Utils::PreProcessBodyLorn,  Utils::PreProcessBodyPell,
-                                           Utils::PreProcessBodyStep,  Utils::PreProcessBodyVda,
-                                           Utils::PreProcessBodyIges,  Utils::PreProcessBodyGeneric,
-                                           Utils::PreProcessBodyIdeas, Utils::PreProcessBodyDefault,
-                                           Utils::PreProcessBodyDefault};
-    // What goes when slivers are unwanted, then short edges, then both; "split" are closed surfaces, "placed" is the body.
+    void (*const byName[])(Ko_BodyTag*) = {
+        Utils::PreProcessBodyLorn,  Utils::PreProcessBodyPell,    Utils::PreProcessBodyStep,
+        Utils::PreProcessBodyVda,   Utils::PreProcessBodyIges,    Utils::PreProcessBodyGeneric,
+        Utils::PreProcessBodyIdeas, Utils::PreProcessBodyDefault, Utils::PreProcessBodyDefault};
+    // What goes when slivers are unwanted, short edges, or both. "split" are closed surfaces, "placed" is the body.
     char const* const cases[] = {
         /* Lorn      */ "scars crowded knots | scars crowded knots | scars crowded knots | ",
-        /* Pell      */ "slivers crowded knots | short edges crowded knots split | slivers short edges crowded knots split | ",
+        /* Pell      */
+        "slivers crowded knots | short edges crowded knots split | slivers short edges crowded knots split | ",
         /* Step      */ "scars | scars | scars | ",
         /* Vda       */ "scars | scars | scars | ",
-        /* Iges      */ "scars short edges split placed | scars short edges split placed | scars short edges split placed | ",
+        /* Iges      */
+        "scars short edges split placed | scars short edges split placed | scars short edges split placed | ",
         /* Generic   */ "| | | ",
-        /* Ideas     */ "scars slivers planes split | scars slivers short edges planes split | scars slivers short edges planes split | ",
+        /* Ideas     */
+        "scars slivers planes split | scars slivers short edges planes split | scars slivers short edges planes split "
+        "| ",
         /* Compare   */ "slivers | | slivers short edges | ",
         /* any other */ "slivers | | slivers short edges | ",
     };
@@ -892,13 +892,15 @@ TEST_F(ExportPreparationTest, LooseEntitiesBecomeBodiesOfSplines) {
     VERTEX* const vertex = vertex_at({1, 2, 3});
     EXPECT_TRUE(VORNPreprocessTolmUtils::vendel_splconvert_entity(vertex)->isVertexBody());
     WIRE* const wire = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})->lump()->shell()->wire();
-    for (ENTITY* const each : {static_cast<ENTITY*>(wire), static_cast<ENTITY*>(line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0})))}) {
+    for (ENTITY* const each :
+         {static_cast<ENTITY*>(wire), static_cast<ENTITY*>(line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0})))}) {
         Ko_BodyTag* const made = VORNPreprocessTolmUtils::vendel_splconvert_entity(each);
         ASSERT_TRUE(made);
         ASSERT_EQ(made->getWireEdges().count(), 1);
         EXPECT_TRUE(is_intcurve(made->getWireEdges()[0]->getDef()->geometry()->equation()));
     }
-    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump()), static_cast<ENTITY*>(new APOINT({1, 2, 3}))}) {
+    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump()),
+                                static_cast<ENTITY*>(new APOINT({1, 2, 3}))}) {
         EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_supported_entity(other));
         EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_splconvert_entity(other));
     }

@@ -119,7 +119,8 @@ TEST_F(UnsupportedSurfacesTest, ASurfaceWithoutASplineStaysAndIsTold) {
     EXPECT_EQ(text_of(body), before);
     EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
     VORNPreprocessTolmUtils::PreProcessBody(Ko_BodyTag::of(body)); // every format's bodies are rid of them
-    for (FACE* const face : facesOf(body)) EXPECT_NE(Ko_SurfaceTag::of(face->geometry())->typeId(), Gk_SurfaceType3::Other);
+    for (FACE* const face : facesOf(body))
+        EXPECT_NE(Ko_SurfaceTag::of(face->geometry())->typeId(), Gk_SurfaceType3::Other);
 }
 
 } // namespace

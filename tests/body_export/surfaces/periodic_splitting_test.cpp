@@ -192,8 +192,8 @@ TEST_F(PeriodicSplittingTest, EdgesEndAtPoles) {
     Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
     surface const& ball = *first_face(make_sphere({0, 0, 0}, 3))->geometry()->equation();
     std::unique_ptr<bs3_surf_def> net(bs3_surface_make_sur(ball, QEBbox({0, -3, -3}, {3, 3, 3}), 1e-6));
-    FACE* const half =
-        make_face(spline(net.release()), {{{make_circle({0, 0, 0}, {1, 0, 0}, {0, std::sqrt(4.5), std::sqrt(4.5)}), 0}}});
+    FACE* const half = make_face(spline(net.release()),
+                                 {{{make_circle({0, 0, 0}, {1, 0, 0}, {0, std::sqrt(4.5), std::sqrt(4.5)}), 0}}});
     half->set_sides(1);
     BODY* const body = make_body({half});
     Ko_BodyTag::of(body)->splitPeriodics();
