@@ -366,6 +366,45 @@ TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
     }
 }
 
+// Half discs, above and below. The source counts in its own way, the edge may run against its curve, and without
+// vertices its domain alone tells which half of the circle it is.
+TEST_F(TopologyBodiesTest, AnArcIsTheStretchThatItsSourceTells) {
+    double const pi = std::numbers::pi;
+    struct {
+        bool isDefault, isAbove, withCurve, hasVertices;
+        double scale, shift;
+    } each;
+    for (int i = 0; i < 48; ++i) {
+        each = {i % 2 > 0,         i / 2 % 2 > 0, i / 4 % 2 > 0, i / 8 % 2 > 0, i < 16 ? 1.0 : i < 32 ? 2.0 : -1.0,
+                i < 16 ? 0.0 : 0.5};
+        auto const& [isDefault, isAbove, withCurve, hasVertices, scale, shift] = each;
+        SCOPED_TRACE(testing::Message() << (isDefault ? "default importer, " : "") << (isAbove ? "above" : "below")
+                                        << (withCurve ? ", with" : ", against") << " the curve, scale " << scale
+                                        << (hasVertices ? "" : ", no vertices"));
+        Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+        ScriptedBody half;
+        Id const right = half.vertex(2, 0, 0), left = half.vertex(-2, 0, 0);
+        Id const &from = isAbove ? right : left, &to = isAbove ? left : right; // counter-clockwise
+        double const begin = ((isAbove ? 0 : pi) - shift) / scale, end = ((isAbove ? pi : 2 * pi) - shift) / scale;
+        bool const isForward = withCurve == (scale > 0); // round the disc
+        ScriptedEntity arc{.curve =
+                               half.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, scale, shift),
+                           .sameSense = withCurve};
+        if (hasVertices) arc.start = isForward ? from : to, arc.end = isForward ? to : from;
+        arc.domain[0] = withCurve ? std::min(begin, end) : -std::max(begin, end);
+        arc.domain[1] = withCurve ? std::max(begin, end) : -std::min(begin, end);
+        Id const edge = half.add(VORNBRepExporter::VORNBRepTypeEdge, arc);
+        Id const plane = half.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+        Id const loop = half.loop({half.coedge(edge, isForward), half.coedge(half.line(to, from))});
+        half.sheets({half.shell({half.face(plane, {loop})})});
+        BODY* const made = import(half);
+        EXPECT_NEAR(areaOf(made), 2 * pi, 1e-6);
+        auto const [low, high] = boxOf(made);
+        EXPECT_NEAR(isAbove ? high.y : -low.y, 2, 1e-4);
+        EXPECT_EQ(flawsOf(made), "");
+    }
+}
+
 // A tube with corners ends where it closes. The seam of its face may be at any of them, or between two.
 TEST_F(TopologyBodiesTest, ATubeOpensWhereItsFaceDoes) {
     double const corners[][2] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}}, knots[] = {0, 1, 2, 3, 4}, ends[] = {0, 1};
