@@ -395,7 +395,9 @@ TEST_F(TopologyBodiesTest, AnArcIsTheStretchThatItsSourceTells) {
         arc.domain[1] = withCurve ? std::max(begin, end) : -std::min(begin, end);
         Id const edge = half.add(VORNBRepExporter::VORNBRepTypeEdge, arc);
         Id const plane = half.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
-        Id const loop = half.loop({half.coedge(edge, isForward), half.coedge(half.line(to, from))});
+        Id const line = half.line(to, from);
+        if (!hasVertices) half[line].start = half[line].end = {};
+        Id const loop = half.loop({half.coedge(edge, isForward), half.coedge(line)});
         half.sheets({half.shell({half.face(plane, {loop})})});
         BODY* const made = import(half);
         EXPECT_NEAR(areaOf(made), 2 * pi, 1e-6);
