@@ -366,45 +366,47 @@ TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
     }
 }
 
-// Half discs, above and below. The source counts in its own way, the edge may run against its curve, and without
-// vertices its domain alone tells which half of the circle it is.
+// Half discs, above and below. The source counts in its own way, and the edge may run against its curve. Without
+// vertices its domain alone tells which half of the circle it is; and it stays there when its neighbour has exchanged
+// its own.
 TEST_F(TopologyBodiesTest, AnArcIsTheStretchThatItsSourceTells) {
+    enum vertices { all, missing, exchanged };
+    constexpr std::pair<double, double> countings[] = {{1, 0}, {2, 0.5}, {-1, 0.5}};
     double const pi = std::numbers::pi;
-    struct {
-        bool isDefault, isAbove, withCurve, hasVertices;
-        double scale, shift;
-    } each;
-    for (int i = 0; i < 48; ++i) {
-        each = {i % 2 > 0,         i / 2 % 2 > 0, i / 4 % 2 > 0, i / 8 % 2 > 0, i < 16 ? 1.0 : i < 32 ? 2.0 : -1.0,
-                i < 16 ? 0.0 : 0.5};
-        auto const& [isDefault, isAbove, withCurve, hasVertices, scale, shift] = each;
-        SCOPED_TRACE(testing::Message() << (isDefault ? "default importer, " : "") << (isAbove ? "above" : "below")
-                                        << (withCurve ? ", with" : ", against") << " the curve, scale " << scale
-                                        << (hasVertices ? "" : ", no vertices"));
-        Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+    auto const makeHalf = [&](bool isAbove, bool withCurve, vertices told, double scale, double shift) {
         ScriptedBody half;
         Id const right = half.vertex(2, 0, 0), left = half.vertex(-2, 0, 0);
         Id const &from = isAbove ? right : left, &to = isAbove ? left : right; // counter-clockwise
+        bool const isForward = withCurve == (scale > 0);
         double const begin = ((isAbove ? 0 : pi) - shift) / scale, end = ((isAbove ? pi : 2 * pi) - shift) / scale;
-        bool const isForward = withCurve == (scale > 0); // round the disc
-        ScriptedEntity arc{.curve =
-                               half.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, scale, shift),
-                           .sameSense = withCurve};
-        if (hasVertices) arc.start = isForward ? from : to, arc.end = isForward ? to : from;
-        arc.domain[0] = withCurve ? std::min(begin, end) : -std::max(begin, end);
-        arc.domain[1] = withCurve ? std::max(begin, end) : -std::min(begin, end);
-        Id const edge = half.add(VORNBRepExporter::VORNBRepTypeEdge, arc);
-        Id const plane = half.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+        auto const [low, high] = std::minmax({withCurve ? begin : -begin, withCurve ? end : -end});
+        Id const circle = half.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, scale, shift);
+        Id const arc = half.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle,
+                                                                     .start = isForward ? from : to,
+                                                                     .end = isForward ? to : from,
+                                                                     .domain = {low, high},
+                                                                     .sameSense = withCurve});
         Id const line = half.line(to, from);
-        if (!hasVertices) half[line].start = half[line].end = {};
-        Id const loop = half.loop({half.coedge(edge, isForward), half.coedge(line)});
-        half.sheets({half.shell({half.face(plane, {loop})})});
-        BODY* const made = import(half);
-        EXPECT_NEAR(areaOf(made), 2 * pi, 1e-6);
-        auto const [low, high] = boxOf(made);
-        EXPECT_NEAR(isAbove ? high.y : -low.y, 2, 1e-4);
-        EXPECT_EQ(flawsOf(made), "");
-    }
+        if (told == exchanged) std::swap(half[line].start, half[line].end);
+        if (told == missing)
+            for (Id const& edge : {arc, line}) half[edge].start = half[edge].end = {};
+        Id const plane = half.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+        half.sheets({half.shell({half.face(plane, {half.loop({half.coedge(arc, isForward), half.coedge(line)})})})});
+        return import(half);
+    };
+    for (bool const isDefault : {false, true})
+        for (bool const isAbove : {false, true})
+            for (bool const withCurve : {false, true})
+                for (vertices const told : {all, missing, exchanged})
+                    for (auto const& [scale, shift] : countings) {
+                        SCOPED_TRACE(testing::Message() << isDefault << isAbove << withCurve << told << " " << scale);
+                        Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+                        BODY* const made = makeHalf(isAbove, withCurve, told, scale, shift);
+                        EXPECT_NEAR(areaOf(made), 2 * pi, 1e-6);
+                        auto const [low, high] = boxOf(made);
+                        EXPECT_NEAR(isAbove ? high.y : -low.y, 2, 1e-4);
+                        EXPECT_EQ(flawsOf(made).empty(), told != exchanged); // which the repair mends
+                    }
 }
 
 // A tube with corners ends where it closes. The seam of its face may be at any of them, or between two.
