@@ -70,8 +70,8 @@ std::unique_ptr<surface> importSurface(VORNGeometryExporter* geometry, Id const&
     return std::unique_ptr<surface>(importer.GetSurface());
 }
 
-// A plane by the default importer, where the user wants that one; the caller's to lose. All else takes the usual road, which
-// knows every kind, and where one ends that no face trims.
+// A plane by the default importer, where the user wants that one; the caller's to lose. All else takes the usual road,
+// which knows every kind, and where one ends that no face trims.
 SURFACE* convertPlane(Id id, VORNTolmBRepImporter const* importer) {
     VORNTolmGeometryImporter* const converter = importer ? importer->GetGeometryImporter() : nullptr;
     SURFACE* made = nullptr;

@@ -18,15 +18,16 @@ struct AliasesTest : testing::Test {
 };
 
 TEST_F(AliasesTest, AreAskedForWhateverRemembersItsSource) {
-    ENTITY_LIST vertices;
+    ENTITY_LIST vertices, edges;
     api_get_vertices(body, vertices);
-    for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(face), vertices[0]})
+    api_get_edges(body, edges);
+    for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(face), edges[0], vertices[0]})
         rememberSource(each);
     AttachAliases(&source, component, publisher, body);
-    for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(face), vertices[0]})
+    for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(face), edges[0], vertices[0]})
         EXPECT_EQ(aliasesOf(each), (Names{"first", "second"}));
     EXPECT_TRUE(aliasesOf(vertices[1]).empty());
-    EXPECT_EQ(source.askedFor, (Names{"", "", "body"})) << "the body last";
+    EXPECT_EQ(source.askedFor, (Names{"", "", "", "body"})) << "the body last";
     EXPECT_EQ(source.askedAs, std::pair(publisher.GetNativeEntity(), component.GetNativeEntity()));
     EXPECT_EQ(source.lent, 0);
 }

@@ -236,6 +236,8 @@ TEST_F(ComponentTest, NamesTellTheWayDown) {
     EXPECT_EQ(nameOf(placed[0]), "Bolt#M8|Body");
     place(source->place({}, source->part("", nullptr), "Nut"), true);
     EXPECT_EQ(nameOf(placed[0]), "Nut;Body");
+    place(source->place({}, m8, ""), true);
+    EXPECT_EQ(nameOf(placed[0]), "Body");
     EXPECT_EQ(nameOf(body), "Body");
 }
 

@@ -77,6 +77,19 @@ TEST_F(AssembliesTest, CopiesShareTheLayersAndSetsOfTheirOriginal) {
         }
 }
 
+// Each part knows its own layers alone.
+TEST_F(AssembliesTest, AFilterOfAllLayersShowsThoseOfOtherPartsToo) {
+    ScriptedAssembly source;
+    Id const filtered = source->part("filtered", [] { return makeSorted(4); });
+    Id const other = source->part("other", [] {
+        BODY* const body = make_cube();
+        return list_of({body, decorate({body}, {.layer = 5}).front()});
+    });
+    for (Id const& part : {filtered, other}) source->place({}, part, "one");
+    Assembled const target(source, {{"TranslateLayersAndFilters", true}});
+    EXPECT_EQ(sizesOf(target.entities())["all layers"], 3);
+}
+
 // Groups that the importer does not know, and some that it must leave alone.
 TEST_F(AssembliesTest, ACopyGoesIntoTheGroupsOfWhatItWasCopiedFrom) {
     BODY *const original = make_cube(), *copy = nullptr;

@@ -99,4 +99,16 @@ TEST_F(AssembliesTest, NameWhatIsMissingOnce) {
         }
 }
 
+TEST_F(AssembliesTest, SayWhyTheyCannotBeRead) {
+    ScriptedAssembly source;
+    source->place({}, source->part("cube", [] { return list_of({make_cube()}); }), "cube");
+    source->beforeEach = []() -> QEBIResult { throw std::runtime_error("the file is locked"); };
+    VORNEventRecorder const heard;
+    Assembled const target(source);
+    EXPECT_TRUE(target.bodies().empty());
+    EXPECT_FALSE(target.result.IsSuccess());
+    ASSERT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>()[0].text, "The assembly could not be read: the file is locked");
+}
+
 } // namespace

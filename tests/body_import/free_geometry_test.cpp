@@ -327,10 +327,10 @@ TEST_P(FreeGeometryTest, NamesAndLayersComeAlongAsTheOptionsAsk) {
     struct Case {
         bool withAttributes;
         int namedKinds;
-        char const*
-            expected; // of surface, curve and point: name and layer of the body, and the PID of its face or vertex
+        char const* expected; // of surface, curve and point: name and layer of the body, and the PID, name and layer of
+                              // its face or vertex
     };
-    for (Case const& each : {Case{false, 4, "-LP --- -L-"}, {true, 1, "NL- NL- NLP"}}) {
+    for (Case const& each : {Case{false, 4, "-LP-- ----- -L--l"}, {true, 1, "NL-n- NL--- NLPnl"}}) {
         Ko_OptionDoc::TransferAttribute->SetValue(each.withAttributes);
         Ko_OptionDoc::TransferAttributePID->SetValue(each.namedKinds);
         Imported const target(source);
@@ -345,6 +345,10 @@ TEST_P(FreeGeometryTest, NamesAndLayersComeAlongAsTheOptionsAsk) {
             seen += Ko_AttribTransfer::getLabel(body, name) ? 'N' : '-';
             seen += layers.count() == 1 ? 'L' : '-';
             seen += has(part, "ATTRIB_XTOLM_PID") ? 'P' : '-';
+            seen += Ko_AttribTransfer::getLabel(part, name) ? 'n' : '-';
+            ENTITY_LIST layersOfPart;
+            api_ct_return_groups(part, layersOfPart);
+            seen += layersOfPart.count() == 1 ? 'l' : '-';
             EXPECT_EQ(has(body, "PSET"), Transfer::IsFreePoint(body));
             EXPECT_EQ(Transfer::GetPlaneUnboundedness(body), face != nullptr);
         }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "model/ko_bodytag.h"
+#include "model/walks.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/framework/base/errors.h"
 #include "platform/framework/base/events.h"
@@ -265,6 +266,52 @@ TEST_F(ImporterTest, KernelBodiesAreCopiedAndScaled) {
     EXPECT_EQ(linked[0].GetNativeEntity(), first_face(copy));
 }
 
+// By this, groups and sets find their members, though a copy went out in place of the host's body, in one piece or two.
+TEST_F(ImporterTest, WhatCameOfAHostsFaceIsLinkedToIt) {
+    for (bool const comesApart : {false, true}) {
+        Ko_OptionDoc::UnstitchNMEdge->SetValue(comesApart);
+        BODY* const body = make_touching_blocks();
+        api_apply_transf(body, translate_transf({5, 6, 7}));
+        Exported const source({body});
+        source.document->SetTranslatorName("Elsewhere");
+        VORNRepLinker* linker = nullptr;
+        source.document->GetRepLinker(linker, true);
+        linker->Open();
+        Imported const target(*source.exporter, {{"Healing", false}});
+        linker->Close();
+        VORNIdentifiers pieces;
+        linker->GetLinkedEntities(idOf(body), pieces);
+        EXPECT_EQ(pieces.count(), comesApart ? 2 : 1);
+        EXPECT_EQ(target.bodies().size(), comesApart ? 2u : 1u);
+        for (ENTITY* const face : found(api_get_faces, body)) {
+            VORNIdentifiers linked;
+            linker->GetLinkedEntities(idOf(face), linked);
+            ASSERT_EQ(linked.count(), 1);
+            auto* const made = static_cast<ENTITY*>(linked[0].GetNativeEntity());
+            EXPECT_LE(boxOf(made).first.distance_to_point(boxOf(face).first + QEBvector(5, 6, 7)), 1e-5);
+        }
+    }
+}
+
+TEST_F(ImporterTest, PartsOfCopiesJoinTheirLayersToo) {
+    BODY* const cube = make_cube();
+    EDGE* const edge = first_face(cube)->loop()->start()->edge();
+    QEBGROUP *const ofFace = decorate({first_face(cube)}, {.layer = 4})[0], *const ofEdge =
+                                                                                decorate({edge}, {.layer = 5})[0];
+    Exported const source({cube, ofFace, ofEdge});
+    QEBGROUP* const known = decorate({}, {.layer = 5})[0];
+    Imported const target(*source.exporter, {{Name::TranslateLayersAndFilters, true}}, VORNUnitMillimetre,
+                          list_of({known}));
+    ASSERT_EQ(target.bodies().size(), 1u);
+    FACE* const face = first_face(target.bodies()[0]);
+    ASSERT_EQ(target.entities().count(), 3);
+    EXPECT_EQ(known->members()[0], face->loop()->start()->edge());
+    ENTITY_LIST layers;
+    api_ct_return_groups(face, layers);
+    ASSERT_EQ(layers.count(), 1);
+    EXPECT_GE(target.entities().lookup(layers[0]), 0);
+}
+
 // Also when it could be copied, but not scaled.
 TEST_F(ImporterTest, ABodyThatCannotBeCopiedIsToldAndCostsNoOther) {
     struct {
@@ -282,7 +329,8 @@ TEST_F(ImporterTest, ABodyThatCannotBeCopiedIsToldAndCostsNoOther) {
                                           : std::initializer_list<ENTITY*>{make_cube()});
         source.document->SetUnit(VORNUnitInch);
         kernel_test_plan plan;
-        plan.fail(function, 1, 1, std::string(function) == "api_ct_return_groups" ? failure::raised : failure::returned);
+        plan.fail(function, 1, 1,
+                  std::string(function) == "api_ct_return_groups" ? failure::raised : failure::returned);
         VORNEventRecorder const heard;
         Imported const target(*source.exporter);
         EXPECT_EQ(target.result, result);

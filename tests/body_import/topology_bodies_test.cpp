@@ -133,8 +133,10 @@ TEST_F(TopologyBodiesTest, LooseFacesJoinWhereTheyShareEdges) {
     BODY* const body = import(source);
     EXPECT_EQ(body->lump()->next(), nullptr);
     std::vector<std::size_t> faces;
-    for (SHELL* const shell : detail::chain(body->lump()->shell()))
+    for (SHELL* const shell : detail::chain(body->lump()->shell())) {
         faces.push_back(detail::chain(shell->face()).size());
+        EXPECT_EQ(detail::chain(shell->face()).back()->next(), nullptr) << "the row ends";
+    }
     EXPECT_EQ(faces, (std::vector<std::size_t>{2, 1}));
 }
 
@@ -327,6 +329,23 @@ TEST_F(TopologyBodiesTest, FacesWithoutASurfaceAreLeftOut) {
 }
 
 // By both geometry importers.
+// As damaged files tell them. The curves know better.
+TEST_F(TopologyBodiesTest, AVertexBeyondAllMeasuresIsPutWhereItsEdgesEnd) {
+    for (double const far : {1e200, std::numeric_limits<double>::quiet_NaN()}) {
+        ScriptedBody lost;
+        Id const shell = lost.shellOfBlock({1, 1, 1}, {2, 3, 4});
+        lost.solid({shell});
+        Id const edge = lost[lost[lost[lost[shell].faces[0]].loops[0]].coedges[0]].edge;
+        lost[lost[edge].start].point = lost.geometry.point(far, 0, 0);
+        Imported const target(lost, {{"Healing", true}});
+        ASSERT_EQ(target.bodies().size(), 1u);
+        BODY* const made = target.bodies()[0];
+        for (ENTITY* const vertex : found(api_get_vertices, made))
+            EXPECT_LE(static_cast<VERTEX*>(vertex)->geometry()->coords().distance_to_point({1.5, 2, 2.5}), 2);
+        EXPECT_NEAR(volumeOf(made), 6, 1e-6);
+    }
+}
+
 TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
     double const turn = 2 * std::numbers::pi;
     Id const circle = source.add(
@@ -345,6 +364,49 @@ TEST_F(TopologyBodiesTest, EdgesWithoutVerticesGetThem) {
         EXPECT_DOUBLE_EQ(edge->param_range().length(), turn);
         EXPECT_EQ(faultsOf(disc), "");
     }
+}
+
+// Half discs, above and below. The source counts in its own way, and the edge may run against its curve. Without
+// vertices its domain alone tells which half of the circle it is; and it stays there when its neighbour has exchanged
+// its own.
+TEST_F(TopologyBodiesTest, AnArcIsTheStretchThatItsSourceTells) {
+    enum vertices { all, missing, exchanged };
+    constexpr std::pair<double, double> countings[] = {{1, 0}, {2, 0.5}, {-1, 0.5}};
+    double const pi = std::numbers::pi;
+    auto const makeHalf = [&](bool isAbove, bool withCurve, vertices told, double scale, double shift) {
+        ScriptedBody half;
+        Id const right = half.vertex(2, 0, 0), left = half.vertex(-2, 0, 0);
+        Id const &from = isAbove ? right : left, &to = isAbove ? left : right; // counter-clockwise
+        bool const isForward = withCurve == (scale > 0);
+        double const begin = ((isAbove ? 0 : pi) - shift) / scale, end = ((isAbove ? pi : 2 * pi) - shift) / scale;
+        auto const [low, high] = std::minmax({withCurve ? begin : -begin, withCurve ? end : -end});
+        Id const circle = half.geometry.curve(VORN3DCurveCircle, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, scale, shift);
+        Id const arc = half.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = circle,
+                                                                     .start = isForward ? from : to,
+                                                                     .end = isForward ? to : from,
+                                                                     .domain = {low, high},
+                                                                     .sameSense = withCurve});
+        Id const line = half.line(to, from);
+        if (told == exchanged) std::swap(half[line].start, half[line].end);
+        if (told == missing)
+            for (Id const& edge : {arc, line}) half[edge].start = half[edge].end = {};
+        Id const plane = half.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
+        half.sheets({half.shell({half.face(plane, {half.loop({half.coedge(arc, isForward), half.coedge(line)})})})});
+        return import(half);
+    };
+    for (bool const isDefault : {false, true})
+        for (bool const isAbove : {false, true})
+            for (bool const withCurve : {false, true})
+                for (vertices const told : {all, missing, exchanged})
+                    for (auto const& [scale, shift] : countings) {
+                        SCOPED_TRACE(testing::Message() << isDefault << isAbove << withCurve << told << " " << scale);
+                        Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+                        BODY* const made = makeHalf(isAbove, withCurve, told, scale, shift);
+                        EXPECT_NEAR(areaOf(made), 2 * pi, 1e-6);
+                        auto const [low, high] = boxOf(made);
+                        EXPECT_NEAR(isAbove ? high.y : -low.y, 2, 1e-4);
+                        EXPECT_EQ(flawsOf(made).empty(), told != exchanged); // which the repair mends
+                    }
 }
 
 // A tube with corners ends where it closes. The seam of its face may be at any of them, or between two.
@@ -420,6 +482,8 @@ TEST_F(TopologyBodiesTest, PartsBearTheMarksOfTheirSources) {
                 mark(id);
     }
     source[body].layer = 1;
+    mark(source[body].lumps[0]);
+    for (Id const& face : source[shell].faces) mark(source[face].loops[0]);
     char const* const useAliases = VORNOptionName::XTolm_UseAttributeImporter;
     VORNInternalOptionManager::SetOption(useAliases, true);
     scope_exit const forget([&] { VORNInternalOptionManager::RemoveOption(useAliases); });
@@ -447,6 +511,8 @@ TEST_F(TopologyBodiesTest, PartsBearTheMarksOfTheirSources) {
         }
         Gk_ImportMachine::SetObserver(row.kind, "XTolm", "Scripted", {});
     }
+    for (auto const& query : {api_get_lumps, api_get_loops}) // which lie on no layers of their own
+        for (ENTITY* const part : found(query, made)) EXPECT_EQ(marksOf(part), "N");
 }
 
 } // namespace

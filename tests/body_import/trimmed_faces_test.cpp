@@ -247,6 +247,27 @@ TEST_F(TrimmedFacesTest, SheetsBringAlongWhatTheSourceSaysOfThem) {
     }
 }
 
+TEST_F(TrimmedFacesTest, SheetsBearTheNameOfAShellThatIsAlone) {
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    for (int const shells : {1, 2}) {
+        ScriptedBody named;
+        ScriptedBody::Ids all;
+        for (int i = 0; i < shells; ++i) {
+            all.push_back(named.shellOfBlock({5.0 * i, 0, 0}, {5.0 * i + 1, 1, 1}));
+            named[all.back()].name = "skin";
+        }
+        named.sheets(all);
+        Imported const target(named, plain);
+        EXPECT_EQ(target.bodies().size(), 6u * shells);
+        for (BODY* const sheet : target.bodies()) {
+            VORNString name;
+            EXPECT_EQ(Ko_AttribTransfer::getLabel(sheet->lump()->shell(), name), shells == 1);
+            for (ENTITY* const vertex : found(api_get_vertices, sheet))
+                EXPECT_EQ(static_cast<VERTEX*>(vertex)->edge(1), nullptr) << "one edge leads to the others";
+        }
+    }
+}
+
 // The curve is a full circle, whatever the edge takes of it.
 TEST_F(TrimmedFacesTest, AnEdgeTakesItsShareOfAClosedCurve) {
     for (double const from : {0.0, 1.0, 5.0})

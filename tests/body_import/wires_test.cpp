@@ -353,8 +353,9 @@ TEST_F(WiresTest, PointSetsBecomePolylines) {
         ScriptedBody set("Scripted", VORNUnitCentimetre);
         ScriptedBody::Ids vertices;
         for (VORNPoint3D const& at : points) vertices.push_back(set.vertex(at[0], at[1], at[2]));
+        for (VORNIdentifier const& vertex : vertices) set[vertex].name = "named";
         set[set.points(vertices)].pointSet = "PS1";
-        Imported const target(set, {{"PsetToPolyline", true}});
+        Imported const target(set, {{"PsetToPolyline", true}, {"TranslateAttributes", true}});
         ASSERT_EQ(target.bodies().size(), 1u);
         BODY* const made = target.bodies()[0];
         EXPECT_EQ(structureOf(made), structure);
@@ -362,12 +363,27 @@ TEST_F(WiresTest, PointSetsBecomePolylines) {
         EXPECT_NE(find_named_attribute(made, "PSET"), nullptr);
         for (ENTITY* const edge : found(api_get_edges, made))
             EXPECT_NEAR(static_cast<EDGE*>(edge)->length(), length, 1e-9);
+        VORNString name;
+        for (ENTITY* const vertex : found(api_get_vertices, made))
+            EXPECT_TRUE(Ko_AttribTransfer::getLabel(vertex, name));
     }
     source.bodies.clear();
     source.points({a, b}); // of no set
     Imported const noSet(source, {{"PsetToPolyline", true}});
     EXPECT_TRUE(noSet.bodies().empty());
     EXPECT_EQ(noSet.result, VORN_S_NO_ENTITIES) << "nobody wanted them";
+}
+
+TEST_F(WiresTest, AnImportThatLosesAllHasFailed) {
+    for (bool const isPoint : {false, true}) {
+        ScriptedBody lost;
+        if (isPoint)
+            lost[lost[lost[lost.points({lost.vertex(1, 2, 3)})].acorns[0]].vertices[0]].point = {};
+        else
+            lost.wires({{VORNIdentifier()}});
+        EXPECT_EQ(Imported(lost).result, VORN_E_FAIL);
+        EXPECT_EQ(Imported(lost, {{"PsetToPolyline", true}}).result, isPoint ? VORN_S_NO_ENTITIES : VORN_E_FAIL);
+    }
 }
 
 } // namespace

@@ -44,16 +44,13 @@ void clean(Ko_BodyTag* body) {
 void Ko_BodyTag::removeScribes(bool wholeBody) { Ko_ScribeRem(this).removeScribes(wholeBody); }
 
 int Ko_BodyTag::isNonManifold() const {
-    outcome classified;
-    ENTITY_LIST *made[4] = {}, unread[2];
+    ENTITY_LIST *made[4] = {}, unread[2]; // none are made when it fails: then the body stays in one piece
     EntityLists lists[4];
-    error_trap(
-        [&] { classified = api_manifold_class(getDef(), made[0], made[1], unread[0], unread[1], made[2], made[3]); },
-        trap_end::raise_again,
-        [&] {
-            for (int i = 0; i < 4; ++i) lists[i].reset(made[i]);
-        });
-    if (!classified.ok()) return Manifold;
+    error_trap([&] { api_manifold_class(getDef(), made[0], made[1], unread[0], unread[1], made[2], made[3]); },
+               trap_end::raise_again,
+               [&] {
+                   for (int i = 0; i < 4; ++i) lists[i].reset(made[i]);
+               });
     bool const hasBadVertices = hasEntities(lists[3]);
     if (hasEntities(lists[2])) return hasBadVertices ? NonManifoldBoth : NonManifoldEdges;
     return hasBadVertices ? NonManifoldVertices : Manifold;

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "body_export/preparation/ko_edgesplits.h"
+#include "cleanup/body_cleanup.h"
 #include "foundation/conversions.h"
 #include "foundation/options.h"
 #include "foundation/progress.h"
@@ -87,6 +88,7 @@ void Ko_BodyTag::splitPeriodics() {
     if (!optionValue(Ko_OptionDoc::SplitPeriodicPreProcess)) return;
     bool const forPell = optionValue(Ko_OptionDoc::PreprocessBodyPreProcessPell);
     BODY* const body = getDef();
+    Ko_PostProcessUtil(this).fixSurfaceForms(); // a tube that calls itself a ring would be cut across
     api_split_periodic_faces(body);
     SplitPeriodicSplineFaces();
     api_block([&] { sg_split_edges_at_poles(body); });

@@ -137,7 +137,8 @@ bool convertSurface(FACE* face, VORNIdentifier const& id, VORNBRepExporter& sour
                     VORNTolmGeometryImporter* converter) {
     VORNIdentifier surfaceId;
     SURFACE* surface = nullptr;
-    if (!converter || !face->loop() || !source.GetFaceSurface(id, surfaceId).IsSuccess() || !surfaceId.IsValid()) return false;
+    if (!converter || !face->loop() || !source.GetFaceSurface(id, surfaceId).IsSuccess() || !surfaceId.IsValid())
+        return false;
     int type = VORNSurfaceNone;
     geometry.GetSurfaceType(surfaceId, type);
     if (type == VORNSurfaceSphere) return false;

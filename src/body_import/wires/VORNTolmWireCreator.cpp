@@ -38,7 +38,8 @@ void VORNTolmWireCreator::FlushCatalogues() {
 Ko_CocoonTagHandle VORNTolmWireCreator::gather(std::function<void()> const& work) {
     int const before = cocoon_->getSolids().count();
     if (!api_block(work).ok())
-        VORNWarningEvent::Fire("A body of wires or points could not be built completely, and what is missing is left out");
+        VORNWarningEvent::Fire(
+            "A body of wires or points could not be built completely, and what is missing is left out");
     Ko_CocoonTagHandle const made(new Ko_CocoonTag);
     for (int i = before; i < cocoon_->getSolids().count(); ++i) made->insertSolids(cocoon_->getSolids()[i]);
     return made;

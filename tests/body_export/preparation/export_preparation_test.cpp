@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <map>
 #include <sstream>
 #include <string>
@@ -373,6 +374,7 @@ TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
         BODY* const body = make_touching_blocks();
         auto* const parts = new EE_LIST(1);
         parts->add(new KO_PART(body, translate_transf({1, 2, 3})));
+        Ko_AttribTransfer::setLabel(parts->entities()[0], "both");
         auto* const below = new KO_ASSEMBLY(parts, nullptr, QEBtransf());
         auto* const formations = new EE_LIST(1);
         formations->add(new KO_FORMATION(below, QEBtransf()));
@@ -391,6 +393,8 @@ TEST_F(ExportPreparationTest, PiecesStandForTheirBodyWhileItGoesOut) {
                 std::vector<BODY*> placed;
                 for (KO_PART const* const part : below->parts()) {
                     placed.push_back(part->body);
+                    VORNString name;
+                    EXPECT_TRUE(Ko_AttribTransfer::getLabel(const_cast<KO_PART*>(part), name) && name.equals("both"));
                     EXPECT_EQ(part->transform->value().translation()[0], 1);
                 }
                 EXPECT_EQ(placed, bodies);
@@ -511,22 +515,93 @@ TEST_F(ExportPreparationTest, ExportersTakeTurnsOnlyInWhatTheyShare) {
     } while (std::ranges::next_permutation(leaving).found);
 }
 
+// Two tetrahedra that touch in a corner.
+BODY* make_touching_corners() {
+    return make_polyhedron({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}, {0, -1, 0}, {0, 0, -1}},
+                           {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}, {0, 4, 5}, {0, 6, 4}, {4, 6, 5}, {6, 0, 5}});
+}
+
+// Placed, its faces with two sides, and one edge needlessly in two.
+TEST_F(ExportPreparationTest, PiecesAreSoundSolidsWhereTheirBodyStands) {
+    for (bool const fails : {false, true}) {
+        BODY* const body = make_touching_blocks();
+        for (FACE* const face : facesOf(body)) face->set_sides(1);
+        make_cut(straightEdge(body));
+        api_apply_transf(body, translate_transf({5, 6, 7}));
+        auto const box = boxOf(body);
+        kernel_test_plan plan;
+        if (fails) plan.fail("api_unstitch_nonmani");
+        int edges = 0;
+        QEBbox covered;
+        auto const pieces = Ko_BodyTag::of(body)->unstitchNonManifold();
+        EXPECT_EQ(pieces.count(), fails ? 1 : 2);
+        for (Ko_BodyTag* const piece : pieces) {
+            edges += piece->getEdges().count();
+            covered |= QEBbox(boxOf(piece->getDef()).first, boxOf(piece->getDef()).second);
+            if (fails) continue;
+            EXPECT_EQ(piece->getDef()->transform(), nullptr);
+            for (FACE* const face : facesOf(piece->getDef())) EXPECT_EQ(face->sides(), 0);
+        }
+        EXPECT_EQ(edges, fails ? 23 : 24);
+        EXPECT_NEAR(covered.low().distance_to_point(box.first) + covered.high().distance_to_point(box.second), 0, 1e-4);
+    }
+}
+
+TEST_F(ExportPreparationTest, BodiesComeApartWhereTheirFormatOrTheUserWants) {
+    BODY* (*const bodies[])() = {make_touching_blocks, make_touching_corners, make_tetrahedra, furtherBodies[3].make};
+    // How many leave in place of each; "s": faces keep two sides. Unasked, then with edges or vertices to unstitch.
+    std::pair<char const*, char const*> const cases[] = {
+        {"Lorn", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},     {"Pell", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},
+        {"Step", "1 1 1 1s | 2 1 3 3s | 1 2 3 1s | "},     {"Vda", "1 1 1 1s | 1 1 1 1s | 1 1 1 1s | "},
+        {"Iges", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},     {"Generic", "2 2 3 3s | 2 2 3 3s | 2 2 3 3s | "},
+        {"Ideas", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "},    {"Compare", "1 1 1 1s | 1 1 1 1s | 1 1 1 1s | "},
+        {"any other", "1 1 3 1s | 2 1 3 3s | 1 2 3 1s | "}};
+    auto each = std::begin(cases);
+    forEachFormat([&] {
+        std::string told;
+        for (VORNOption* const option : {none, Ko_OptionDoc::UnstitchNMEdge, Ko_OptionDoc::UnstitchNMVertex}) {
+            VORNOptionKeeper const kept(option);
+            if (option) option->SetValue(true);
+            for (auto* const make : bodies) {
+                Exported const source({make()});
+                std::vector<BODY*> const prepared = preparedBodies(*source.exporter);
+                bool isTwoSided = false;
+                for (BODY* const body : prepared)
+                    for (FACE* const face : facesOf(body)) isTwoSided |= face->sides() != 0;
+                told += std::to_string(prepared.size()) + (isTwoSided ? "s " : " ");
+            }
+            told += "| ";
+        }
+        EXPECT_EQ(told, each++->second);
+    });
+}
+
+void appendWire(BODY* body) {
+    BODY* const wire = make_wire({{9, 0, 0}, {9, 3, 0}, {9, 3, 4}}, {{0, 1}, {1, 2}});
+    LUMP* const lump = wire->lump();
+    detail::detach(lump);
+    detail::append(body, lump);
+}
+
 TEST_F(ExportPreparationTest, WhatCannotBeUnstitchedLeavesAsSheetsThatLookLikeTheirBody) {
     Ko_OptionDoc::PreprocessBodyPreProcessGeneric->SetValue(true);
-    BODY* const body = make_touching_blocks();
-    decorate({body}, {.layer = 4, .name = "pair", .colour = rgb_color(2)});
-    auto const before = areasByLook({body});
-    kernel_test_plan plan;
-    plan.fail("api_unstitch_nonmani");
-    VORNEventRecorder const heard;
-    Exported const source({body});
-    std::vector<BODY*> const sheets = preparedBodies(*source.exporter);
-    EXPECT_EQ(sheets.size(), 12u);
-    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
-    for (BODY* const sheet : sheets) EXPECT_EQ(flawsOf(sheet), "");
-    auto const after = areasByLook(sheets);
-    ASSERT_EQ(after.size(), 1u);
-    EXPECT_NEAR(after.at(before.begin()->first), 12, 1e-9);
+    for (bool const hasWires : {false, true}) {
+        BODY* const body = make_touching_blocks();
+        if (hasWires) appendWire(body);
+        decorate({body}, {.layer = 4, .name = "pair", .colour = rgb_color(2)});
+        auto const before = areasByLook({body});
+        kernel_test_plan plan;
+        plan.fail("api_unstitch_nonmani");
+        VORNEventRecorder const heard;
+        Exported const source({body});
+        std::vector<BODY*> const sheets = preparedBodies(*source.exporter);
+        EXPECT_EQ(sheets.size(), hasWires ? 13u : 12u); // the wires keep the body
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+        for (BODY* const sheet : sheets) EXPECT_EQ(flawsOf(sheet), "");
+        auto const after = areasByLook(sheets);
+        ASSERT_EQ(after.size(), 1u);
+        EXPECT_NEAR(after.at(before.begin()->first), 12, 1e-9);
+    }
 }
 
 // What a target format may want to be rid of, and whether a body still has it.
@@ -570,10 +645,7 @@ TEST_F(ExportPreparationTest, WiresGoOutBesideTheFacesOfTheirBody) {
         for (bool const fails : {false, true}) {
             Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
             BODY* const body = make_touching_blocks();
-            BODY* const other = make_wire({{9, 0, 0}, {9, 3, 0}, {9, 3, 4}}, {{0, 1}, {1, 2}});
-            LUMP* const lump = other->lump();
-            detail::detach(lump);
-            detail::append(body, lump);
+            appendWire(body);
             kernel_test_plan plan;
             if (fails) plan.fail("api_unstitch_nonmani");
             Exported const source({body});
@@ -670,6 +742,56 @@ TEST_F(ExportPreparationTest, EachFormatIsRidOfWhatItCannotTake) {
     });
 }
 
+// A single body, too, can be finished for one format by name.
+TEST_F(ExportPreparationTest, ABodyIsFinishedAsItsFormatWants) {
+    using Utils = VORNPreprocessTolmUtils;
+    void (*const byName[])(Ko_BodyTag*) = {
+        Utils::PreProcessBodyLorn,  Utils::PreProcessBodyPell,    Utils::PreProcessBodyStep,
+        Utils::PreProcessBodyVda,   Utils::PreProcessBodyIges,    Utils::PreProcessBodyGeneric,
+        Utils::PreProcessBodyIdeas, Utils::PreProcessBodyDefault, Utils::PreProcessBodyDefault};
+    // What goes when slivers are unwanted, short edges, or both. "split" are closed surfaces, "placed" is the body.
+    char const* const cases[] = {
+        /* Lorn      */ "scars crowded knots | scars crowded knots | scars crowded knots | ",
+        /* Pell      */
+        "slivers crowded knots | short edges crowded knots split | slivers short edges crowded knots split | ",
+        /* Step      */ "scars | scars | scars | ",
+        /* Vda       */ "scars | scars | scars | ",
+        /* Iges      */
+        "scars short edges split placed | scars short edges split placed | scars short edges split placed | ",
+        /* Generic   */ "| | | ",
+        /* Ideas     */
+        "scars slivers planes split | scars slivers short edges planes split | scars slivers short edges planes split "
+        "| ",
+        /* Compare   */ "slivers | | slivers short edges | ",
+        /* any other */ "slivers | | slivers short edges | ",
+    };
+    auto each = std::begin(byName);
+    auto expected = std::begin(cases);
+    forEachFormat([&] {
+        std::string told;
+        for (int const wishes : {1, 2, 3}) {
+            Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+            Ko_OptionDoc::SplitPeriodic->SetValue(wishes == 2); // Pell wants one of the two as well
+            Ko_OptionDoc::SplitBody->SetValue(wishes == 3);
+            Ko_OptionDoc::RemoveSliverFaceTolerance->SetValue(wishes & 1 ? 0.001 : 0.0);
+            Ko_OptionDoc::RemoveSmallEdgeTolerance->SetValue(wishes & 2 ? 0.001 : 0.0);
+            for (auto const& [name, make, isThere] : unwanted) {
+                BODY* const body = make();
+                (*each)(Ko_BodyTag::of(body));
+                if (!isThere(body)) told += std::string(name) + ' ';
+            }
+            BODY* const tube = make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2);
+            api_apply_transf(tube, translate_transf({5, 6, 7}));
+            (*each)(Ko_BodyTag::of(tube));
+            if (facesOf(tube).size() > 3) told += "split ";
+            if (!tube->transform()) told += "placed ";
+            told += "| ";
+        }
+        EXPECT_EQ(told, *expected++);
+        ++each;
+    });
+}
+
 TEST_F(ExportPreparationTest, WhoWantsOnlyPropertiesGetsTheBodiesAsTheyAre) {
     for (bool const onlyProperties : {true, false}) {
         Ko_OptionDoc::PreprocessBodyPreProcessProperties->SetValue(onlyProperties);
@@ -702,9 +824,13 @@ TEST_F(ExportPreparationTest, EachFormatCanBeAskedForByName) {
                 api_apply_transf(body, translate_transf({5, 6, 7}));
                 document.AddBody(Ko_BodyTag::of(body));
             }
+            document.AddBody(Ko_BodyTag::ofEntity(vertex_at({7, 7, 7}))); // as imports may leave it
             isNamed ? (*each)(&document) : Utils::preProcessBodies(&document);
+            Utils::removeScarEdges(&document);
             for (Ko_BodyTag* const solid : document.GetSolids()) {
-                EXPECT_EQ(solid->getDef()->transform(), nullptr);
+                if (is_BODY(solid->getEntity())) {
+                    EXPECT_EQ(solid->getDef()->transform(), nullptr);
+                }
                 prepared[isNamed] += text_of(solid->getEntity());
             }
         }
@@ -713,19 +839,24 @@ TEST_F(ExportPreparationTest, EachFormatCanBeAskedForByName) {
     });
 }
 
-// Also where somebody prepares a document for IGES alone.
+// Whether a document is given the body, finds it listed and is prepared for IGES alone, or is exported.
 TEST_F(ExportPreparationTest, OldIgesAttributesBecomeGenericOnes) {
     Ko_OptionDoc::TransferOldIgesHuskAsAttribs->SetValue(true);
-    BODY* const body = make_cube();
-    auto* const old = new ATTRIB_PRAV_IGES_LAYER(body);
-    old->layer_number = 3;
-    Ko_DocumentTag document(nullptr);
-    document.AddBody(Ko_BodyTag::of(body));
-    VORNPreprocessTolmUtils::preProcessBodiesIges(&document);
-    EXPECT_TRUE(old->dead());
-    int layer = 0;
-    EXPECT_TRUE(Ko_AttribTransfer::getLayer(body, layer));
-    EXPECT_EQ(layer, 3);
+    enum { isGiven, isListed, isExported };
+    for (int const way : {isGiven, isListed, isExported}) {
+        BODY* const body = make_cube();
+        auto* const old = new ATTRIB_PRAV_IGES_LAYER(body);
+        old->layer_number = 3;
+        Exported const source({body});
+        Ko_DocumentTag document(way == isListed ? static_cast<VORNTolmDocument*>(source.document) : nullptr);
+        if (way == isGiven) document.AddBody(Ko_BodyTag::of(body));
+        if (way == isListed) document.GetBRepEntities();
+        VORNPreprocessTolmUtils::preProcessBodiesIges(&document);
+        EXPECT_EQ(old->dead(), way != isExported) << "hosts keep theirs";
+        int layer = 0;
+        EXPECT_TRUE(Ko_AttribTransfer::getLayer(way == isExported ? preparedBodies(*source.exporter)[0] : body, layer));
+        EXPECT_EQ(layer, 3);
+    }
 }
 
 TEST_F(ExportPreparationTest, StepBodiesAreSplitAtTheirSeamsOrGoOutWhole) {
@@ -760,7 +891,16 @@ TEST_F(ExportPreparationTest, LooseEntitiesBecomeBodiesOfSplines) {
 
     VERTEX* const vertex = vertex_at({1, 2, 3});
     EXPECT_TRUE(VORNPreprocessTolmUtils::vendel_splconvert_entity(vertex)->isVertexBody());
-    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump())}) {
+    WIRE* const wire = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})->lump()->shell()->wire();
+    for (ENTITY* const each :
+         {static_cast<ENTITY*>(wire), static_cast<ENTITY*>(line_between(vertex_at({0, 0, 0}), vertex_at({1, 0, 0})))}) {
+        Ko_BodyTag* const made = VORNPreprocessTolmUtils::vendel_splconvert_entity(each);
+        ASSERT_TRUE(made);
+        ASSERT_EQ(made->getWireEdges().count(), 1);
+        EXPECT_TRUE(is_intcurve(made->getWireEdges()[0]->getDef()->geometry()->equation()));
+    }
+    for (ENTITY* const other : {static_cast<ENTITY*>(nullptr), static_cast<ENTITY*>(make_cube()->lump()),
+                                static_cast<ENTITY*>(new APOINT({1, 2, 3}))}) {
         EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_supported_entity(other));
         EXPECT_FALSE(VORNPreprocessTolmUtils::vendel_splconvert_entity(other));
     }
@@ -821,6 +961,63 @@ TEST_F(ExportPreparationTest, FacesWithoutASurfaceGoWithAWarningEach) {
     EXPECT_EQ(flawsOf(prepared), "");
 }
 
+TEST_F(ExportPreparationTest, AnalyticSurfacesAreKeptBesideTheSplinesOfLorn) {
+    Ko_OptionDoc::PreprocessBodyPreProcessLorn->SetValue(true);
+    for (bool const isWanted : {true, false}) {
+        Ko_OptionDoc::NeedAnalyticWhileSplining->SetValue(isWanted);
+        Exported const source({make_frustum({1, 2, 3}, {0, 0, 5}, 2, 1)});
+        for (FACE* const face : facesOf(preparedBodies(*source.exporter)[0])) {
+            EXPECT_TRUE(splineOf(face));
+            VORNIdentifier surface;
+            EXPECT_EQ(source.exporter->GetFaceSurfaceAnalytic(idOf(face), surface).IsSuccess(), isWanted);
+        }
+    }
+}
+
+TEST_F(ExportPreparationTest, ModelsAreCheckedOnTheirWayOutWhenAsked) {
+    BODY* const flawed = make_cube();
+    first_face(flawed)->loop()->start()->start()->geometry()->set_coords({5, 5, 5});
+    for (bool const isWanted : {false, true}) {
+        Ko_OptionDoc::CheckBody->SetValue(isWanted);
+        VORNEventRecorder const heard;
+        Exported const source({make_cube(), flawed});
+        auto const summaries = heard.GetEvents<VORNConversionSummaryEvent>();
+        ASSERT_EQ(summaries.size(), isWanted ? 1u : 0u);
+        if (isWanted) {
+            EXPECT_EQ(std::pair(summaries[0].total, summaries[0].passed), std::pair(2, 1));
+        }
+    }
+}
+
+// Then solids change nothing but their place.
+bool isCompared() { return VORNOptionUtils::GetBoolValue(Ko_OptionDoc::PreprocessBodyPreProcessCompare); }
+
+TEST_F(ExportPreparationTest, WhatHasNoExtentStaysBehind) {
+    forEachFormat([] {
+        BODY* const body = make_cube();
+        make_short_start(straightEdge(body), 1e-7);
+        Exported const source({body});
+        EXPECT_EQ(edgesOf(preparedBodies(*source.exporter)[0]).count(), isCompared() ? 13 : 12);
+    });
+}
+
+TEST_F(ExportPreparationTest, ABodyWithoutMeasuresIsNamedAndLeftAlone) {
+    forEachFormat([] {
+        askForEverything();
+        for (double const far : {1e200, std::numeric_limits<double>::quiet_NaN()}) {
+            BODY* const body = make_cube();
+            first_face(body)->loop()->start()->start()->geometry()->set_coords({far, 0, 0});
+            std::string const before = text_of(body);
+            VORNEventRecorder const heard;
+            Exported const source({body, make_cube()});
+            std::vector<BODY*> const bodies = preparedBodies(*source.exporter);
+            ASSERT_EQ(bodies.size(), 2u);
+            EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), isCompared() ? 0u : 1u);
+            EXPECT_EQ(text_of(bodies[0]), before);
+        }
+    });
+}
+
 TEST_F(ExportPreparationTest, PellSheetsAreCalledAfterTheirOnlyFace) {
     Ko_OptionDoc::PreprocessBodyPreProcessPell->SetValue(true);
     for (char const* const own : {"", "sheet"}) {
@@ -832,6 +1029,9 @@ TEST_F(ExportPreparationTest, PellSheetsAreCalledAfterTheirOnlyFace) {
         Ko_AttribTransfer::getLabel(preparedBodies(*source.exporter)[0], name);
         EXPECT_TRUE(name.equals(*own ? own : "face"));
     }
+    VORNString none;
+    Exported const nameless({make_patch()});
+    EXPECT_FALSE(Ko_AttribTransfer::getLabel(preparedBodies(*nameless.exporter)[0], none));
 }
 
 TEST_F(ExportPreparationTest, PellTrimsEdgesWhileItSplitsAndNoLonger) {

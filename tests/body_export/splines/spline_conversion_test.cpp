@@ -6,8 +6,11 @@
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/base/events.h"
+#include "platform/kernel/bspline/plane_curves.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/tolerance.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/healing/converted_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/random_parts.h"
@@ -131,10 +134,12 @@ TEST_F(SplineConversionTest, SurfacesEndWithTheirFacesUnlessTheirLimitsCount) {
     pushed_option const leaveRoom("trim_faces", 0);
     for (bool const limitsCount : {false, true}) {
         Ko_OptionDoc::UseSurfaceLimits->SetValue(limitsCount);
-        BODY* const body = make_block({0, 0, 0}, {10, 10, 10});
-        Ko_BodyTag::of(body)->bspline(false, false);
-        QEBbox const filled = splineOf(first_face(body))->bound();
-        EXPECT_NEAR(filled.high().x - filled.low().x, limitsCount ? 11 : 10, 1e-3);
+        for (double const at : {0, 1000}) {
+            BODY* const body = make_block({at, 0, 0}, {at + 10, 10, 10});
+            Ko_BodyTag::of(body)->bspline(false, false);
+            QEBbox const filled = splineOf(first_face(body))->bound();
+            EXPECT_NEAR(filled.high().x - filled.low().x, limitsCount ? 11 : 10, 1e-3);
+        }
     }
 }
 
@@ -153,22 +158,45 @@ TEST_F(SplineConversionTest, WiresBecomeSplinesToo) {
 TEST_F(SplineConversionTest, TolerantEdgesKeepTheirOwnTracesOnPlanes) {
     Ko_OptionDoc::ScaleBndBoxCnvrtToSpline->SetValue(true);
     Ko_OptionDoc::UseSurfaceLimits->SetValue(true);
-    BODY* const body = make_tolerant_block();
-    TCOEDGE* side = nullptr;
-    for (ENTITY* const entity : edgesOf(body))
-        if (is_TEDGE(entity)) side = static_cast<TCOEDGE*>(static_cast<EDGE*>(entity)->coedge());
-    pcurve beside = side->geometry()->equation();
-    beside.set_offset({1e-4, 1e-4});
-    side->set_geometry(new PCURVE(beside));
-    auto const place = [&](double share) {
-        return side->loop()->face()->geometry()->equation()->eval_position(
-            side->geometry()->equation().eval_position(side->param_range().interpolate(share)));
-    };
-    QEBposition const before[] = {place(0), place(0.3), place(1)};
-    Ko_BodyTag::of(body)->bspline(false, false);
-    ASSERT_TRUE(isExact(side->loop()->face()));
-    int i = 0;
-    for (double const share : {0.0, 0.3, 1.0}) EXPECT_LE(place(share).distance_to_point(before[i++]), 1e-9);
+    for (bool const isReversed : {false, true}) { // its spline then runs the other way
+        BODY* const body = make_tolerant_block();
+        TCOEDGE* side = nullptr;
+        for (ENTITY* const entity : edgesOf(body))
+            if (is_TEDGE(entity)) side = static_cast<TCOEDGE*>(static_cast<EDGE*>(entity)->coedge());
+        pcurve beside = side->geometry()->equation();
+        if (isReversed) {
+            bs2_curve_def* const turned = bs2_curve_copy(beside.cur()); // the trace's
+            bs2_curve_reverse(turned);
+            beside = pcurve(turned, beside.fitol(), *detail::surface_of(side));
+            beside.negate();
+        }
+        beside.set_offset({1e-4, 1e-4});
+        side->set_geometry(new PCURVE(beside));
+        auto const place = [&](double share) {
+            return side->loop()->face()->geometry()->equation()->eval_position(
+                side->geometry()->equation().eval_position(side->param_range().interpolate(share)));
+        };
+        QEBposition const before[] = {place(0), place(0.3), place(1)};
+        Ko_BodyTag::of(body)->bspline(false, false);
+        ASSERT_TRUE(isExact(side->loop()->face()));
+        int i = 0;
+        for (double const share : {0.0, 0.3, 1.0}) EXPECT_LE(place(share).distance_to_point(before[i++]), 1e-9);
+    }
+}
+
+// A tube that came as a spline is known for one again, which takes fewer poles.
+TEST_F(SplineConversionTest, SurfacesAreSimplifiedFirstWhenAsked) {
+    Ko_OptionDoc::ConicAsNUBS->SetValue(true);
+    for (bool const isAsked : {false, true}) {
+        Ko_OptionDoc::EnableSurfaceSimplification->SetValue(isAsked);
+        BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2);
+        convert_to_spline(body);
+        Ko_BodyTag::of(body)->bspline(false, false);
+        int most = 0;
+        for (FACE* const face : facesOf(body)) most = std::max(most, splineOf(face)->sur()->get_sur()->nv());
+        EXPECT_EQ(most > 100, !isAsked);
+        EXPECT_EQ(flawsOf(body), "");
+    }
 }
 
 // An edge on part of a circle gets a curve of its own that ends where it ends. Whole circles stay.

@@ -4,6 +4,7 @@
 #include "model/ko_bodytag.h"
 #include "model/ko_surfacetag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
 #include "tests/healing/converted_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/shaping.h"
@@ -108,13 +109,18 @@ TEST_F(UnsupportedSurfacesTest, OnlyWhatTheFrameworkHasNoFormForBecomesASpline) 
     VORNPreprocessTolmUtils::SplineConvertVantriUnsupportedSurfaces(nullptr);
 }
 
-TEST_F(UnsupportedSurfacesTest, ASurfaceWithoutASplineStays) {
+TEST_F(UnsupportedSurfacesTest, ASurfaceWithoutASplineStaysAndIsTold) {
     BODY* const body = ovalFrustum();
     kernel_test_plan plan;
     plan.answer("bs3_surface_make_sur", {});
     std::string const before = text_of(body);
+    VORNEventRecorder const heard;
     VORNPreprocessTolmUtils::SplineConvertVantriUnsupportedSurfaces(Ko_BodyTag::of(body));
     EXPECT_EQ(text_of(body), before);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    VORNPreprocessTolmUtils::PreProcessBody(Ko_BodyTag::of(body)); // every format's bodies are rid of them
+    for (FACE* const face : facesOf(body))
+        EXPECT_NE(Ko_SurfaceTag::of(face->geometry())->typeId(), Gk_SurfaceType3::Other);
 }
 
 } // namespace

@@ -174,6 +174,39 @@ TEST_F(PeriodicSplittingTest, ClosedEdgesOfPlaneFacesAreHalvedToo) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
+// Where a spline closes, and not where it says so: a tube that calls itself a ring was cut across.
+TEST_F(PeriodicSplittingTest, SplinesAreSplitWhereTheyClose) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    for (int const form : {bs_open, bs_closed, bs_periodic}) {
+        BODY* const tube = ofSplines(make_frustum({1, 2, 3}, {0, 0, 5}, 2, 2));
+        markSurfaces(tube, form);
+        Ko_BodyTag::of(tube)->splitPeriodics();
+        EXPECT_EQ(Ko_BodyTag::of(tube)->getFaces().count(), 4);
+        EXPECT_NEAR(volumeOf(tube), 20 * std::numbers::pi, 1e-3);
+        EXPECT_EQ(flawsOf(tube), "");
+    }
+}
+
+// Half a ball: the circle round it leads over both poles.
+TEST_F(PeriodicSplittingTest, EdgesEndAtPoles) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    surface const& ball = *first_face(make_sphere({0, 0, 0}, 3))->geometry()->equation();
+    std::unique_ptr<bs3_surf_def> net(bs3_surface_make_sur(ball, QEBbox({0, -3, -3}, {3, 3, 3}), 1e-6));
+    FACE* const half = make_face(spline(net.release()),
+                                 {{{make_circle({0, 0, 0}, {1, 0, 0}, {0, std::sqrt(4.5), std::sqrt(4.5)}), 0}}});
+    half->set_sides(1);
+    BODY* const body = make_body({half});
+    Ko_BodyTag::of(body)->splitPeriodics();
+    EXPECT_NEAR(areaOf(body), 18 * std::numbers::pi, 1e-3);
+    EXPECT_EQ(flawsOf(body), "");
+    for (double const z : {-3, 3}) {
+        bool isThere = false;
+        for (ENTITY* const vertex : found(api_get_vertices, body))
+            isThere |= static_cast<VERTEX*>(vertex)->geometry()->coords().distance_to_point({0, 0, z}) < 1e-6;
+        EXPECT_TRUE(isThere);
+    }
+}
+
 // A saw blade, a wire whose curvature jumps once, and a skin from pole to pole.
 TEST_F(PeriodicSplittingTest, OnlyPellWantsSmoothEdgesAndHalvedSkins) {
     Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);

@@ -2,6 +2,7 @@
 
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "tests/healing/converted_bodies.h"
 #include "tests/support/default_options.h"
@@ -75,13 +76,15 @@ TEST_F(SurfaceReplacementTest, AnArcNeedsNoWeights) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
-TEST_F(SurfaceReplacementTest, AFailureCostsItsOwnFaceAlone) {
+TEST_F(SurfaceReplacementTest, AFailureCostsItsOwnFaceAloneAndIsTold) {
     for (char const* const step : {"bs3_surface_proc", "sg_add_pcurves_to_entity"}) {
         SCOPED_TRACE(step);
         BODY* const body = quarterTubes(3);
         kernel_test_plan plan;
         plan.fail(step, 1, 2, failure::raised);
+        VORNEventRecorder const heard;
         Ko_BodyTag::of(body)->replaceRationalSurf();
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
         std::vector<bool> weights;
         for (FACE* const face : facesOf(body)) weights.push_back(hasWeights(face));
         EXPECT_EQ(weights, (std::vector<bool>{false, true, false}));

@@ -103,4 +103,46 @@ TEST_F(CurvesFromTracesTest, ParameterCurvesAreCutToTheirCoedges) {
     }
 }
 
+// The default importer takes them over to the letter, however the source counts along them.
+TEST_F(CurvesFromTracesTest, ParameterCurvesThatAreToldKeepTheirPoles) {
+    Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(true);
+    Ko_OptionDoc::UseDefaultGeomImporter->SetValue(true);
+    double const poles[] = {0, 0, 0, 0, 3, 0, 4, 0, 0, 4, 3, 1}, u[] = {0, 4}, v[] = {0, 3};
+    int const twice[] = {2, 2};
+    for (bool const withCoedge : {true, false})
+        for (double const scale : {1.0, 2.0, -1.0}) {
+            SCOPED_TRACE(testing::Message() << (withCoedge ? "with" : "against") << " the coedge, scale " << scale);
+            ScriptedBody source;
+            VORNPoint2D const corners[] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
+            ScriptedBody::Ids vertices;
+            for (VORNPoint2D const& at : corners)
+                vertices.push_back(source.vertex(at[0], at[1], at[0] > 0 && at[1] > 0 ? 1 : 0));
+            auto const face = source.polygon(vertices);
+            source[face].surface = source.geometry.surface(
+                VORNBSplineNetDef3D(1, 1, 2, 2, poles, nullptr, 2, u, twice, 2, v, twice, false, false, false));
+            for (int i = 0; i < 4; ++i) {
+                ScriptedEntity& use = source[source[source[face].loops[0]].coedges[i]];
+                use.pcurveSense = withCoedge;
+                VORNPoint2D from = corners[i], to = corners[(i + 1) % 4];
+                // What the curve's own parameters are at both ends of the coedge.
+                double const first = scale * (withCoedge ? use.domain[0] : -use.domain[0]) + 0.5;
+                double const second = scale * (withCoedge ? use.domain[1] : -use.domain[1]) + 0.5;
+                if (first > second) std::swap(from, to);
+                double const low = std::min(first, second), high = std::max(first, second);
+                VORNPolygonWeight2D const row{{from, 1.0}, {(from + to) * 0.5, 1.0}, {to, 1.0}};
+                std::vector<Gk_BreakPt> const knots{{low, 2}, {0.5 * (low + high), 1}, {high, 2}};
+                use.pcurve = source.geometry.pcurve(VORNBSplineDef2D({1, knots}, row, false), scale, 0.5);
+            }
+            source.sheets({source.shell({face})});
+            Imported const target(source, {{"Healing", false}});
+            BODY* const body = target.bodies().at(0);
+            expectTracesAlongEdges(body);
+            EXPECT_EQ(faultsOf(body), "");
+            for (COEDGE* const coedge : detail::ring(first_face(body)->loop())) {
+                ASSERT_NE(coedge->geometry(), nullptr);
+                EXPECT_EQ(coedge->geometry()->equation().cur()->get_cur()->count(), 3);
+            }
+        }
+}
+
 } // namespace
