@@ -42,6 +42,11 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
         }
         return found;
     }
+    auto const seam = std::ranges::find_if(polygons, ko_side_of_seam);
+    if (isWhole && seam != polygons.end()) { // the face lies on both sides of that, and all other loops are holes in it
+        isPeriphery[seam - polygons.begin()] = ko_side_of_seam(*seam) < 0;
+        return {isPeriphery};
+    }
     detail::nesting const nesting = ko_nesting_of(polygons);
     if (!nesting.undecided.empty()) return {};
     auto const outermost = std::ranges::count(nesting.depth, 0);
