@@ -18,9 +18,12 @@ namespace {
 
 bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
 
-// The only loop goes round, and the cone closes over its tip, however far off.
-bool hasBareTip(surface const& ground, std::vector<LOOP*> const& loops) {
-    return is_cone(&ground) && !is_cylinder(&ground) && loops.size() == 1 && goesRound(ps_polygon(loops[0]));
+// The only loop goes round, and the cone closes over its tip. Few mean one that lies ten times as far off as it is
+// wide.
+int bareTipOf(surface const& ground, std::vector<LOOP*> const& loops) {
+    if (!is_cone(&ground) || is_cylinder(&ground) || loops.size() != 1 || !goesRound(ps_polygon(loops[0]))) return 0;
+    cone const& shape = static_cast<cone const&>(ground);
+    return std::abs(shape.sine) < 0.1 * std::abs(shape.cosine) ? 2 : 1;
 }
 
 // Which loops may be the odd ones, the likeliest guess first.
@@ -38,6 +41,11 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
             for (std::size_t i = 0; i < rings.size(); ++i) found.back()[rings[i]] = way >> i & 1;
         }
         return found;
+    }
+    auto const seam = std::ranges::find_if(polygons, ko_side_of_seam);
+    if (isWhole && seam != polygons.end()) { // the face lies on both sides of that, and all other loops are holes in it
+        isPeriphery[seam - polygons.begin()] = ko_side_of_seam(*seam) < 0;
+        return {isPeriphery};
     }
     detail::nesting const nesting = ko_nesting_of(polygons);
     if (!nesting.undecided.empty()) return {};
@@ -74,7 +82,7 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     surface const* const ground = detail::surface_of(face);
     if (!ground || loops.empty()) return;
     bool const isWhole = detail::is_whole(*ground);
-    isBare = hasBareTip(*ground, loops);
+    bareTip = bareTipOf(*ground, loops);
     if (!isWhole && wouldBeSound(face, loops, isOdd)) return;
     if (Flags const all(loops.size(), true); !isWhole && wouldBeSound(face, loops, all)) { // so are nearly all others
         isOdd = all;
@@ -101,7 +109,7 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
 
 int Ko_FaceReading::faults() const {
     if (!isSound) return 7;
-    return isBare + 2 * (std::ranges::count(isOdd, true) > 0);
+    return std::min(3, bareTip + 2 * (std::ranges::count(isOdd, true) > 0));
 }
 
 double ko_part_shown(FACE* face) {

@@ -10,7 +10,7 @@ struct Ko_FaceReading {
     std::vector<bool> isOdd;                                   // those that contradict the sense as it is told
     bool              isSound = true;                          // once they are reversed
     bool              isOpen  = false;                         // seen from the other side, they bound the rest of the surface: as good a face
-    bool              isBare  = false;                         // it closes over the tip of a cone, a corner that nobody named
+    int               bareTip = 0;                             // 1: it closes over the tip of a cone, a corner that nobody named, 2: far off
 
     Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops);   // turns the face to find out, and back
     explicit Ko_FaceReading(std::size_t loops) : isOdd(loops), isSound(false) {}   // nothing can be read

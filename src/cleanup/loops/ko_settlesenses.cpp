@@ -6,12 +6,14 @@
 #include <deque>
 #include <functional>
 #include <numbers>
+#include <optional>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
+#include "cleanup/loops/ko_borders.h"
 #include "cleanup/loops/ko_facereading.h"
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_questions.h"
@@ -32,7 +34,7 @@ namespace {
 
 class Settlement {
 public:
-    explicit Settlement(ENTITY_LIST const& faces) {
+    explicit Settlement(ENTITY_LIST const& faces) : listed_(faces) {
         owners_.push_back(0);
         faces_.reserve(faces.count());
         questionOf_.reserve(faces.count());
@@ -70,8 +72,7 @@ public:
                     bool const isRim = side->start() == side->end() && ko_has_two_ways(side->edge());
                     if (isRim && other && other->sense() == side->sense()) consider(side->edge(), side);
                 }
-            // A bare tip alone turns nothing: the cone may be meant so, whatever steps its rim has.
-            if (auto const& [faults, folds, length] = best.gain; faults < 1 || (faults == 1 && folds < 1)) continue;
+            if (!best.isWorthIt()) continue;
             best.take();
             turned.add(best.edge);
             for (auto& [face, reading] : best.readings) {
@@ -133,24 +134,33 @@ private:
         });
     }
 
-    bool isTorn(Face const& each) const {
-        return !each.reading.isSound || each.reading.isBare || coversItsNeighbour(each) || hasWrongArc(each);
+    bool isTorn(Face const& each) {
+        return !each.reading.isSound || each.reading.bareTip > 0 || coversItsNeighbour(each) || hasWrongArc(each);
     }
 
-    static bool hasWrongArc(Face const& each) {
-        auto const isWrong = [](COEDGE const* side) { return faultsOf(side->edge()) > 0; };
+    bool hasWrongArc(Face const& each) {
+        auto const isWrong = [&](COEDGE const* side) { return faultsOf(side->edge()) > 0; };
         return std::ranges::any_of(each.loops,
                                    [&](LOOP* loop) { return std::ranges::any_of(detail::ring(loop), isWrong); });
     }
 
     // Of the edge itself, whatever its faces say.
-    static int faultsOf(EDGE const* edge) {
+    int faultsOf(EDGE* edge) {
         int faults = 0;
         if (ko_has_two_ways(edge))
             error_trap([&] {
-                faults = areShownTwice(edge->coedge()) || crossBeyond(edge->coedge()) ? 2 : ko_runs_back(edge);
+                faults = isMet(edge) || areShownTwice(edge->coedge()) || crossBeyond(edge->coedge())
+                             ? 2
+                             : ko_runs_back(edge) || ko_runs_far(edge);
             });
         return faults;
+    }
+
+    bool isMet(EDGE* edge) {
+        if (!borders_) borders_.emplace(listed_);
+        bool isFound = false;
+        error_trap([&] { isFound = borders_->isMet(edge); });
+        return isFound;
     }
 
     // Any loop on a ball is sound. But round the wrong arc between them two parts of one show more than all of it.
@@ -212,45 +222,41 @@ private:
         std::tuple<int, int, double> gain{}; // fewer faults, fewer folds, less length
 
         void take() const { side ? side->set_sense(!side->sense()) : ko_turn_round(edge); }
-        void measure(int sign) {
-            auto& [faults, folds, length] = gain;
-            for (auto const& [face, reading] : readings) faults += sign * reading.faults();
-            faults += sign * faultsOf(edge);
-            folds += sign * ko_folds_back(edge);
-            length += sign * edge->length(true);
+        // A bare tip alone turns nothing: the cone may be meant so, whatever steps its rim has.
+        bool isWorthIt() const {
+            auto const& [faults, folds, length] = gain;
+            return faults > 1 || (faults == 1 && folds > 0);
         }
     };
 
-    static bool runsLeft(LOOP* loop) {
-        double area = 0.0;
-        error_trap([&] { area = ps_polygon(loop).signed_area(); });
-        return area > 0.0;
-    }
-
     OtherWay otherWayOf(EDGE* edge, COEDGE* side) {
         OtherWay other{edge, side};
+        auto& [faults, folds, length] = other.gain;
         for (COEDGE const* const each : detail::ring(edge)) {
             std::size_t const question = questionOf(each->loop());
             if (question == truth_) return {}; // that face stays as it is
             Face* const face = &faces_[owners_[question]];
             auto const isFace = [&](auto const& known) { return known.first == face; };
-            if ((!side || each == side) && std::ranges::none_of(other.readings, isFace))
-                other.readings.emplace_back(face, face->reading);
+            if ((side && each != side) || std::ranges::any_of(other.readings, isFace)) continue;
+            other.readings.emplace_back(face, face->reading);
+            faults += face->reading.faults();
         }
-        other.measure(1);
-        std::vector<std::pair<LOOP*, bool>> beside;
-        for (COEDGE const* const each : detail::ring(edge))
-            if (isPlane(each->loop()->face())) beside.emplace_back(each->loop(), runsLeft(each->loop()));
+        // Planes may have any number of loops. They are read last, if they still matter.
+        std::ranges::stable_partition(other.readings, [](auto const& known) { return !isPlane(known.first->face); });
+        auto const add = [&](int sign) {
+            faults += sign * faultsOf(edge);
+            folds += sign * ko_folds_back(edge);
+            length += sign * edge->length(true);
+        };
+        add(1);
         ko_keep_if([&] {
             other.take();
-            for (auto& [face, reading] : other.readings)
-                if (!isPlane(face->face) || isForPlanes(edge))
-                    reading = read(face->face, face->loops);
-                else // round the other way, the arc may turn its loop: so it does with a rim
-                    for (auto const& [loop, wasLeft] : beside)
-                        if (loop->face() == face->face && runsLeft(loop) != wasLeft)
-                            reading.isOdd[questionOf(loop) - face->loop(0)].flip();
-            other.measure(-1);
+            add(-1);
+            for (auto& [face, reading] : other.readings) {
+                if (!other.isWorthIt()) break;
+                reading = read(face->face, face->loops);
+                faults -= reading.faults();
+            }
             return false; // only a trial
         });
         return other;
@@ -516,6 +522,8 @@ private:
         return seam;
     }
 
+    ENTITY_LIST const& listed_;
+    std::optional<Ko_Borders> borders_; // made when somebody first asks
     Ko_Questions questions_;
     std::size_t const truth_ = questions_.add(); // the answer is no
     std::vector<Face> faces_;

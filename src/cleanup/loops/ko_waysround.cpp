@@ -5,6 +5,7 @@
 #include <memory>
 #include <numbers>
 
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "platform/kernel/entities/edge.h"
 #include "platform/kernel/entities/face.h"
@@ -94,6 +95,15 @@ bool ko_runs_back(EDGE const* edge) {
     });
 }
 
+bool ko_runs_far(EDGE const* edge) {
+    if (edge->start() == edge->end()) return false;
+    double more = 0.1 * edge->length(true);
+    for (COEDGE const* const side : detail::ring(edge))
+        for (COEDGE const* at = side->next(); at && at != side; at = at->next())
+            if (more -= at->edge()->length(true); more <= 0.0) return false;
+    return true;
+}
+
 void ko_renew_traces(ENTITY_LIST const& edges) {
     ENTITY_LIST sides;
     for (ENTITY* const each : edges)
@@ -101,9 +111,10 @@ void ko_renew_traces(ENTITY_LIST const& edges) {
             surface const* const ground = detail::surface_of(side);
             if (!ground || !side->edge()->geometry()) continue;
             sides.add(side);
-            if (!ground->closed_u() && !ground->closed_v()) continue;
+            bool const closes = ground->closed_u() || ground->closed_v();
             for (COEDGE* const other : detail::ring(side->loop()))
-                if (other->edge()->geometry()) sides.add(other);
+                if (other->edge()->geometry() && (closes || VORNTolmEntityTolerizer::HasStrayPcurve(other)))
+                    sides.add(other);
         }
     ko_renew_pcurves(sides);
 }

@@ -17,6 +17,9 @@ bool ko_folds_back(EDGE const* edge);
 // back all the way.
 bool ko_runs_back(EDGE const* edge);
 
+// It is ten times as long as all that bounds its faces beside it, as on the flat side of a large circle or ellipse.
+bool ko_runs_far(EDGE const* edge);
+
 // Once such edges are laid, they get their traces back. Round a closed surface those beside them do as well, which may have got
 // the wrong side of a seam.
 void ko_renew_traces(ENTITY_LIST const& edges);

@@ -120,6 +120,27 @@ TEST(SettleSenses, ASolidInsideARingIsNoCavity) {
     EXPECT_EQ(text_of(body), told);
 }
 
+// Its border runs up and down a seam, and so has the face on both sides there, whichever way it looks.
+TEST(SettleSenses, AHoleInABandRoundARingStaysOne) {
+    for (bool const isSense : {true, false}) {
+        BODY* const body = make_turned({{9, 0}, {10, 0, 0.7}, {10, 4}, {9, 4}});
+        std::vector<FACE*> const faces = facesOf(body);
+        FACE* const wall = *std::ranges::find_if(faces, [](FACE* face) { return is_torus(detail::surface_of(face)); });
+        QEBpar_box band;
+        ASSERT_TRUE(sg_get_face_par_box(wall, band));
+        FACE* const window = make_squares(*detail::surface_of(wall), {{band.mid().u, band.mid().v, 0.1, true}});
+        std::vector<LOOP*> loops = detail::chain(wall->loop());
+        loops.push_back(window->loop());
+        detail::set_parts(wall, loops);
+        ASSERT_EQ(flawsOf(body), "");
+        double const area = areaOf(body);
+        isSense ? turn(wall) : reverse_loops(wall);
+        settle(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
+    }
+}
+
 TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
     BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
     std::string const sound = text_of(body);
