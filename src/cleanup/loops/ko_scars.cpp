@@ -57,30 +57,22 @@ bool isBound(FACE* face) {
     return isSound;
 }
 
-// Up and down the seams of a ball or a ring: all of that lies inside.
-bool isAllRound(LOOP* loop) {
-    ps_polygon const polygon(loop);
-    QEBpar_box const box = polygon.box();
-    return std::abs(polygon.signed_area()) > 0.5 * box.u_range().length() * box.v_range().length();
-}
-
 } // namespace
 
-bool ko_is_scar(LOOP* loop) {
-    bool isAlone = true; // no other loop has its edges
+bool ko_is_scar(LOOP const* loop) {
     for (COEDGE const* const side : detail::on_ring(loop)) {
         COEDGE const* const other = ko_other_side(side);
         if (!other || other->loop()->face() != loop->face()) return isToldTwice(loop);
-        isAlone &= other->loop() == loop;
     }
-    return !isAlone || !isAllRound(loop);
+    return true;
 }
 
 bool ko_remove_scars(FACE* face) {
     std::vector<LOOP*> scars = detail::chain(face->loop());
     std::size_t const count = scars.size();
     std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop); });
-    if (scars.empty() || scars.size() == count || isBound(face)) return false;
+    int counts[5];
+    if (scars.empty() || scars.size() == count || api_check_face_loops(face, counts).ok()) return false;
     for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
     return true;
 }

@@ -4,10 +4,9 @@ class FACE;
 class LOOP;
 
 // A loop that has its face on both sides of every edge bounds nothing: a slit, a line there and back, each of two opposite circles.
-// But the seams of a whole ball or ring bound that.
-bool ko_is_scar(LOOP* loop);
+bool ko_is_scar(LOOP const* loop);
 
-// Such loops go from a face that isn't bound with them, whichever way its loops run. False: it has none, needs them or has no others.
+// Such loops go from a face that isn't bound as it is told. False: it has none, or no others.
 bool ko_remove_scars(FACE* face);
 
 // Rounding may put both ends of a short arc on one place, and it seems to lead all the way round. Such arcs go from a face that is

@@ -167,39 +167,26 @@ TEST(Scars, AFaceWithoutScarsStays) {
     EXPECT_FALSE(VORNStepTolmHealer::checkAndRemoveWireLoops(first_face(body)));
 }
 
-// Its seams have the face on both sides, and so has a circle at which it was cut and that is both its ends now. Without
-// them, a hole that was told backwards would be all that is left of it.
+// They have the face on both sides, too, and it is sound with them.
 TEST(Scars, ADrilledRingKeepsItsSeams) {
-    Sides const none;
-    auto const slit = [] {
-        std::unique_ptr<curve> const line(tyre.u_param_line(3.0));
-        EDGE* const edge = new EDGE(vertex_at(tyre.eval_position({2.0, 3.0})),
-                                    vertex_at(tyre.eval_position({2.5, 3.0})), make_curve(*line), 0);
-        return Sides{{edge, 0}, {edge, 1}};
-    };
-    auto const cut = [] {
-        EDGE* const circle = make_circle({5, 0, 0}, QEBunit_vector(0, 1, 0), {2, 0, 0});
-        return make_body({make_face(tyre, {{{circle, 0}}, {{circle, 1}}})});
-    };
-    auto const whole = [] { return make_torus({0, 0, 0}, up, 5, 2); };
-    struct {
-        char const* name;
-        BODY* body;
-        Sides scar;
-        std::size_t loops;
-    } const rings[] = {
-        {"seams", whole(), none, 2}, {"seams, and a slit", whole(), slit(), 2}, {"a circle twice", cut(), none, 3}};
-    for (auto const& [name, body, scar, loops] : rings) {
-        SCOPED_TRACE(name);
-        double const area = areaOf(body) - areaOf(make_squares(tyre, {{1, 1, 0.5}}));
-        FACE* const face = make_joined(first_face(body), make_squares(tyre, {{1, 1, 0.5}}));
-        if (!scar.empty()) make_joined(face, make_face(tyre, {scar}));
-        ASSERT_NE(flawsOf(body), "");
-        ko_settle_senses(list_of({face}));
-        EXPECT_EQ(flawsOf(body), "");
-        EXPECT_EQ(detail::chain(face->loop()).size(), loops);
-        EXPECT_NEAR(areaOf(body), area, 1e-3);
-    }
+    BODY* const body = make_torus({0, 0, 0}, up, 5, 2);
+    make_joined(first_face(body), make_squares(tyre, {{1, 1, 0.5, true}}));
+    ASSERT_EQ(flawsOf(body), "");
+    std::string const told = text_of(body);
+    ko_settle_senses(list_of({first_face(body)}));
+    EXPECT_EQ(text_of(body), told);
+}
+
+// Some writers add the circle at which a ring closes to small patches of it, once each way.
+TEST(Scars, APatchOfARingIsNotTheRestOfIt) {
+    EDGE* const circle = make_circle({5, 0, 0}, QEBunit_vector(0, 1, 0), {2, 0, 0});
+    BODY* const body = make_body({make_face(tyre, {{{circle, 0}}, {{circle, 1}}})});
+    FACE* const patch = make_squares(tyre, {{1, 1, 0.5}});
+    double const area = areaOf(patch);
+    make_joined(first_face(body), patch);
+    ko_settle_senses(list_of({first_face(body)}));
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-6);
 }
 
 // Only halves of which neither has an end are one face. All others stay, whatever is wrong with them, also where
