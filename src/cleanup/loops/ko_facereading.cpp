@@ -18,9 +18,9 @@ namespace {
 
 bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
 
-// The only loop goes round, and the cone closes over its tip, however far off.
+// The only loop goes round, and the cone closes over its tip, however far off. A cylinder has none, and isn't sound so.
 bool hasBareTip(surface const& ground, std::vector<LOOP*> const& loops) {
-    return is_cone(&ground) && !is_cylinder(&ground) && loops.size() == 1 && goesRound(ps_polygon(loops[0]));
+    return is_cone(&ground) && loops.size() == 1 && goesRound(ps_polygon(loops[0]));
 }
 
 // Which loops may be the odd ones, the likeliest guess first.
@@ -28,7 +28,7 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
     Flags isPeriphery;
     std::vector<std::size_t> rings;
     for (std::size_t i = 0; i < polygons.size(); ++i) {
-        isPeriphery.push_back(!goesRound(polygons[i]) && polygons[i].signed_area() > 0.0);
+        isPeriphery.push_back(polygons[i].signed_area() > 0.0); // none has one that goes round
         if (goesRound(polygons[i])) rings.push_back(i);
     }
     std::vector<Flags> found;
@@ -42,24 +42,22 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
     detail::nesting const nesting = ko_nesting_of(polygons);
     if (!nesting.undecided.empty()) return {};
     auto const outermost = std::ranges::count(nesting.depth, 0);
-    if (outermost == 1 && (!isWhole || std::ranges::max(nesting.depth) < 2)) {
+    if (outermost == 1) {
         found.push_back(isPeriphery);
         for (std::size_t i = 0; i < polygons.size(); ++i) {
             bool const isHole = nesting.depth[i] % 2 == 1;
             found[0][i] = isPeriphery[i] == isHole;
         }
     }
-    if (isWhole && outermost == std::ssize(polygons)) found.push_back(isPeriphery); // holes in the whole surface
+    if (isWhole) found.push_back(isPeriphery); // holes in the whole surface
     return found;
 }
 
-// Turns the face to ask, and back.
+// Turns the loops to ask, and back.
 bool wouldBeSound(FACE* face, std::vector<LOOP*> const& loops, Flags const& isOdd) {
-    bool const turnsFace = 2 * std::ranges::count(isOdd, true) > std::ssize(isOdd);
     auto const turn = [&] {
         for (std::size_t i = 0; i < loops.size(); ++i)
-            if (isOdd[i] != turnsFace) reverse_loop(loops[i]);
-        if (turnsFace) face->set_sense(!face->sense());
+            if (isOdd[i]) reverse_loop(loops[i]);
     };
     int counts[5];
     turn();
@@ -93,10 +91,9 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     isSound = sound != found.end();
     // With an island in a hole, it is still to be split: then how its loops nest tells.
     if (isSound || (!isWhole && found.size() == 1)) isOdd = isSound ? *sound : found[0];
-    if (!isSound || !isWhole || !std::ranges::all_of(polygons, goesRound)) return;
     Flags opposite = isOdd;
     opposite.flip();
-    isOpen = fits(opposite);
+    isOpen = isSound && fits(opposite);
 }
 
 int Ko_FaceReading::faults() const {
